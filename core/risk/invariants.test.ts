@@ -256,7 +256,7 @@ async function storm(seed: number) {
   return { broken, sent: sent.size, refusals };
 }
 
-const storms = Promise.all(Array.from({ length: 1500 }, (_, seed) => storm(seed + 1)));
+const storms = Promise.all(Array.from({ length: 1600 }, (_, seed) => storm(seed + 1)));
 
 test.each<[string, Promised, RegExp]>([
   ["no order without its confirmation", "confirmed", /unknown or already used/],

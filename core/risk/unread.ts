@@ -1,6 +1,5 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { NOISE } from "../analysis/round.ts";
 import type { OpenRequest } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { type LostOrder, lastingName, theCall } from "../call/call.ts";
@@ -14,6 +13,9 @@ const REMEMBERED_MS = 10 * 60_000;
 
 /** Tickets, conditional orders, tokens of what a kill cut short, and orders whose answers were lost. */
 type Known = readonly unknown[];
+
+/** Lots that are worked out from a risk change with the price. */
+const ALIKE = 1.2;
 
 /** What each AI was told of an account's positions and waiting orders, instead of sending its own order at once. */
 export class ToldFirst {
@@ -38,7 +40,7 @@ export class ToldFirst {
    */
   knows(order: string, now: number, read: number, all: Known, lots: number): boolean {
     const told = this.#told.get(order);
-    if (!told || told.nth > read || now - told.at >= REMEMBERED_MS || lots > told.lots + NOISE) return false;
+    if (!told || told.nth > read || now - told.at >= REMEMBERED_MS || lots > told.lots * ALIKE) return false;
     return all.every((one) => told.known.includes(one));
   }
 }
