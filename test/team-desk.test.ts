@@ -377,6 +377,26 @@ describe("a waiting entry", () => {
   });
 
   test.each([
+    ["before the look that ends its time", 2],
+    ["while another is cancelled since its time is over", 1],
+  ])("that the user moved %s is theirs", async (_, left) => {
+    const { id, desk, orders, terminal, clock, told } = await waiting();
+    clock.ahead = 3_600_000;
+    terminal.fault("trade", { delay: 150, times: 1, match: cancels });
+    if (left === 2) orders[1].price_open = 1994;
+    const looked = desk.track(id);
+    if (left === 1) {
+      await vi.waitUntil(() => terminal.commands("trade").some(({ params }) => cancels(params)));
+      orders[1].price_open = 1994;
+    }
+    expect((await looked).outcome).toBe("taken_over");
+    expect([terminal.account.orders.size, told(id).includes("1 order yang belum terisi dibatalkan.")]).toEqual([
+      left,
+      left === 1,
+    ]);
+  });
+
+  test.each([
     ["target", { tp: 2012 }],
     ["stop", { sl: 1984 }],
     ["price", { price_open: 1994 }],
@@ -541,6 +561,49 @@ describe("an open position", () => {
     const { id, desk, asGuard, positions } = await active();
     await asGuard("guard_move_stop", { sl: 1991, reason: "tighter" });
     positions[0].sl = 1985;
+    expect((await desk.track(id)).outcome).toBe("taken_over");
+  });
+
+  const isTrade = (action: string, dry: string) => (params: Record<string, unknown>) =>
+    params.action === action && params.dry === dry;
+
+  test.each([
+    ["closes another", "close", "0", "in MT5", 1, "Penjaga sudah menutup posisi"],
+    ["is about to close it", "close", "1", "in the program", 2, undefined],
+    ["moves the stop of another", "modify", "0", "in the program", 2, "Penjaga sudah menggeser SL posisi"],
+    ["is about to move its stop", "modify", "1", "in MT5", 2, undefined],
+  ])("that its user takes over while the guard %s stays as it is", async (_, action, dry, where, left, did) => {
+    const { id, asGuard, terminal, positions, rt, key, told } = await active();
+    const [first, second] = positions;
+    terminal.setPrice("XAUUSD", 1992);
+    terminal.fault("trade", { delay: 150, times: 1, match: isTrade(action, dry) });
+    const asked =
+      action === "close"
+        ? asGuard("guard_close_position", { reason: "out" })
+        : asGuard("guard_move_stop", { sl: 1991, reason: "out" });
+    const refused = expect(asked).rejects.toThrow("taken over");
+    await vi.waitUntil(() => terminal.commands("trade").some(({ params }) => isTrade(action, dry)(params)));
+    const { guard } = rt.resolve(key);
+    if (where === "in MT5") second.sl = 1980;
+    else await guard.confirm((await guard.previewModify(second.ticket, 1980)).confirm_token);
+    await refused;
+    expect([second.sl, terminal.account.positions.size, rt.team.need(id).outcome]).toEqual([1980, left, "taken_over"]);
+    expect(told(id).find((text) => text.startsWith("Penjaga"))).toEqual(
+      did && expect.stringMatching(`^${did} #${first.ticket}.*: out$`),
+    );
+  });
+
+  test("gets no rule if its user moves its stop while another gets it", async () => {
+    const { approved, desk, terminal } = await teamCore();
+    const id = await approved({ trail_distance: 8 });
+    const isRule = isTrade("auto", "0");
+    terminal.fault("trade", { delay: 150, times: 1, match: isRule });
+    const sending = desk.execute(id);
+    await vi.waitUntil(() => terminal.commands("trade").some(({ params }) => isRule(params)));
+    const [first, second] = terminal.account.positions.values();
+    second.sl = 1980;
+    await sending;
+    expect([...terminal.expert.autos.keys()]).toEqual([first.ticket]);
     expect((await desk.track(id)).outcome).toBe("taken_over");
   });
 

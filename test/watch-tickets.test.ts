@@ -131,6 +131,22 @@ test("a watch that is off touches nothing, whether its AI looked before or after
   expect(brief).toContain("Leave `actions` empty");
 });
 
+test.each([
+  ["the stop was moved", { do: "move_sl", sl: 1996 }, "diubah di luar pantauan"],
+  ["the watch was switched off", { do: "close" }, "Pantauan ini mati"],
+] as const)("what the terminal still checks doesn't leave once %s", async (_, action, why) => {
+  const { acted, watches, gold, on, terminal } = await entered();
+  const held = terminal.account.positions.get(on.ticket)!;
+  terminal.fault("trade", { delay: 150, times: 1, match: ({ dry }) => dry === "1" });
+  const before = terminal.commands("trade").length;
+  const acting = acted(gold, { ...action, ...on });
+  await vi.waitUntil(() => terminal.commands("trade").length > before);
+  if (action.do === "close") watches.setEnabled(gold, false, Date.now());
+  else held.sl = 1980;
+  expect(await acting).toMatchObject({ status: "refused", status_note: expect.stringContaining(why) });
+  expect([terminal.account.positions.size, held.sl]).toEqual([1, action.do === "close" ? 1990 : 1980]);
+});
+
 test("nothing is done that a round decided by what its user has changed since", async () => {
   const { reported, watches, desk, gold, on, terminal, key } = await entered();
   const edit = (change: Partial<WatchConfig>) =>

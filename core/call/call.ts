@@ -110,6 +110,11 @@ export interface Call {
    * changed their mind since.
    */
   readonly revoked?: () => Reason | undefined;
+  /**
+   * Looks right before any request leaves: why it may not after all, as somebody else has taken over what a desk changes or
+   * closes here.
+   */
+  readonly takenOver?: () => Promise<Reason | undefined>;
   /** "bulk" is one of many requests, which wait for each other, so that a long scan never delays an order. */
   readonly lane?: "bulk";
   /** The user's question in the window, word for word, while an AI works on its answer. */
@@ -155,8 +160,8 @@ export function onAccount<T>(account: TradingAccount, work: () => T): T {
  * the time of its beginning: a sleep of the computer, a change of the mode or of its user's mind since then still counts.
  */
 export const inNameOf = <T>(by: Caller, work: () => T): T => {
-  const { account, begun, revoked } = theCall();
-  return calls.run({ by, account, begun, revoked }, work);
+  const { account, begun, revoked, takenOver } = theCall();
+  return calls.run({ by, account, begun, revoked, takenOver }, work);
 };
 
 /** Carries out what this caller has set up beforehand. */
@@ -164,7 +169,7 @@ export const arrangedBy = <T>(by: Caller, work: () => T): T =>
   inNameOf(by, () => calls.run({ ...theCall(), arranged: true }, work));
 
 /** Goes on with the present call, with these fields changed. */
-export const going = <T>(how: Pick<Call, "signal" | "revoked" | "lane" | "atEnd">, work: () => T): T =>
+export const going = <T>(how: Pick<Call, "signal" | "revoked" | "takenOver" | "lane" | "atEnd">, work: () => T): T =>
   calls.run({ ...theCall(), ...how }, work);
 
 /** The call that the present work belongs to. */

@@ -180,7 +180,11 @@ async function recheck(guard: TradeGuard, preview: StoredPreview, checked: Quick
   problems.push(...(await recheckGain(guard, preview, [request])));
   if (problems.length > 0) return problems;
   const unmarked = await magicProblem(guard);
-  return unmarked ? [unmarked] : [];
+  if (unmarked) return [unmarked];
+  // The last to look: all that waits before it is time in which the entry may be taken over.
+  const { takenOver } = theCall();
+  const why = takenOver && (await takenOver());
+  return why ? [why] : [];
 }
 
 /** Notes a new order on disk before it goes: if the program is killed before the answer, the order still counts. */

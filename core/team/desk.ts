@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { refuse } from "../../shared/refusals/refusals.ts";
+import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { DeskHand, TeamCase } from "../../shared/team.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
@@ -122,11 +122,15 @@ export class TeamDesk {
     return this.#guard(id, (job) => guardClose(job, reason));
   }
 
-  /** Looks first: the user may have taken the position over while the guard's AI was thinking. */
+  /** Looks first: the user may have taken the position over while the guard's AI was thinking. Or they do while it acts. */
   #guard(id: number, work: (job: Job) => Promise<void>): Promise<TeamCase> {
     return this.#work(id, async (job) => {
-      await inNameOf(PROGRAM, () => this.#look(id, job));
-      await work(job);
+      const look = () => inNameOf(PROGRAM, () => this.#look(id, job));
+      await look();
+      await work(job).catch(async (error) => {
+        if (refusedFor(error, "case_taken_over")) await look();
+        throw error;
+      });
     });
   }
 

@@ -5,6 +5,8 @@ import { ct } from "../text/ct.ts";
 import { carryOut, type Job, newsAhead } from "./job.ts";
 import { unfit } from "./moves/move.ts";
 import { guardAsked, guardEvent, guardNote, guardPending, openExecution, remember } from "./moves/order.ts";
+import { notice } from "./moves/turns.ts";
+import { isCaseTaken } from "./taken-over.ts";
 
 /** The share of the way from the entry to the stop that wakes the guard. */
 const NEAR_STOP = 0.7;
@@ -54,6 +56,29 @@ async function held(job: Job): Promise<Position[]> {
   throw refuse("case_position_closed", { number: job.read().id });
 }
 
+/** Acts on one position after the other. If the rest stays, the case still tells of those that were done. */
+async function actOn(
+  job: Job,
+  positions: readonly Position[],
+  preview: (ticket: number) => Promise<{ confirm_token: string }>,
+  told: (tickets: string) => string,
+): Promise<void> {
+  const done: number[] = [];
+  try {
+    for (const { ticket } of positions) {
+      await carryOut(
+        job,
+        () => preview(ticket),
+        () => isCaseTaken(job),
+      );
+      done.push(ticket);
+    }
+  } catch (error) {
+    if (done.length > 0) job.move(notice(told(done.map((ticket) => `#${ticket}`).join(", "))));
+    throw error;
+  }
+}
+
 /** A stop is never widened or removed. */
 export async function guardMoveStop(job: Job, sl: number, reason: string): Promise<void> {
   const positions = await held(job);
@@ -67,12 +92,15 @@ export async function guardMoveStop(job: Job, sl: number, reason: string): Promi
     throw unfit(`the stop can only move closer to the price: for this ${type} it must be ${where}`);
   }
   job.move(remember({ stops: [...stops, sl] }));
-  for (const { ticket } of toMove) await carryOut(job, () => job.guard.previewModify(ticket, sl));
+  const told = (tickets: string) =>
+    ct("Penjaga sudah menggeser SL posisi {tickets} ke {sl}: {reason}", { tickets, sl, reason });
+  await actOn(job, toMove, (ticket) => job.guard.previewModify(ticket, sl), told);
   job.move(guardNote(reason, { action: "moved_stop", sl, from: positions[0].sl }));
 }
 
 export async function guardClose(job: Job, reason: string): Promise<void> {
   const positions = await held(job);
-  for (const { ticket } of positions) await carryOut(job, () => job.guard.previewClose(ticket));
+  const told = (tickets: string) => ct("Penjaga sudah menutup posisi {tickets}: {reason}", { tickets, reason });
+  await actOn(job, positions, (ticket) => job.guard.previewClose(ticket), told);
   job.move(guardNote(reason, { action: "closed", price: positions[0].price_current }));
 }

@@ -1,7 +1,8 @@
-import { refuse } from "../../shared/refusals/refusals.ts";
+import { because, refuse } from "../../shared/refusals/refusals.ts";
 import type { TeamCase, TeamNote } from "../../shared/team.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
+import { going } from "../call/call.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import { majorReleases, symbolCurrencies } from "../risk/news.ts";
 import type { Move } from "./moves/move.ts";
@@ -20,9 +21,18 @@ export interface Job {
   lostMs: number;
 }
 
-/** Previews and confirms a real change. Fails in simulation, where it would only be checked and seem done. */
-export async function carryOut({ guard }: Job, preview: () => Promise<{ confirm_token: string }>): Promise<void> {
-  const done = guard.mode === "LIVE" && (await guard.confirm((await preview()).confirm_token)).executed;
+/**
+ * Previews and confirms a real change, unless `isTaken` finds right before it leaves that it is no longer the team's to make.
+ * Fails in simulation, where it would only be checked and seem done.
+ */
+export async function carryOut(
+  { guard, read }: Job,
+  preview: () => Promise<{ confirm_token: string }>,
+  isTaken: () => Promise<boolean>,
+): Promise<void> {
+  const takenOver = async () => ((await isTaken()) ? because("case_taken_over", { number: read().id }) : undefined);
+  const send = async () => guard.confirm((await preview()).confirm_token);
+  const done = guard.mode === "LIVE" && (await going({ takenOver }, send)).executed;
   if (!done) throw refuse("simulation_on");
 }
 

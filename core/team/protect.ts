@@ -1,4 +1,4 @@
-import { userWords } from "../../shared/refusals/refusals.ts";
+import { refusedFor, userWords } from "../../shared/refusals/refusals.ts";
 import type { TeamPlan } from "../../shared/team.ts";
 import type { EaAutoRule } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
@@ -9,6 +9,7 @@ import { ct } from "../text/ct.ts";
 import { carryOut, type Job } from "./job.ts";
 import { ruleNote, unruled } from "./moves/order.ts";
 import { isPausing } from "./pause.ts";
+import { isTakenSince, type Opened } from "./taken-over.ts";
 
 /** The first and the longest. */
 const PAUSES_MS = [10_000, 120_000] as const;
@@ -21,12 +22,13 @@ const isUsers = ({ be_trigger, be_offset, trail }: EaAutoRule, { breakeven_at = 
  * Gives the plan's break-even and trailing rule to each position that lacks it. The expert applies it by itself. A rule that
  * is refused is tried again, after longer and longer pauses, for as long as its position is open.
  */
-export async function protectIn(job: Job, positions: readonly number[]): Promise<void> {
-  const { plan, hand } = job.read();
+export async function protectIn(job: Job, positions: readonly Opened[]): Promise<void> {
+  const one = job.read();
+  const { plan, hand } = one;
   const { breakeven_at, trail_distance } = plan ?? {};
   if (!plan || !(breakeven_at || trail_distance)) return;
   const ruled = [...(hand.ruled ?? [])];
-  const bare = positions.filter((ticket) => !ruled.includes(ticket));
+  const bare = positions.filter(({ ticket }) => !ruled.includes(ticket));
   const { tries = 0, at = 0 } = hand.unruled ?? {};
   if (bare.length === 0) {
     if (tries > 0) job.move(unruled(null, { unruled: undefined }));
@@ -41,18 +43,21 @@ export async function protectIn(job: Job, positions: readonly number[]): Promise
   const held = await knownRules(job.guard);
   const set: number[] = [];
   const failures: string[] = [];
-  for (const ticket of bare) {
+  for (const position of bare) {
+    const { ticket } = position;
     const own = held.find((each) => each.ticket === ticket);
     if (own && isUsers(own, plan)) {
       ruled.push(ticket);
       continue;
     }
+    const isTaken = () => isTakenSince(job, { ...one, plan }, position);
     try {
-      await inNameOf(PROGRAM, () => carryOut(job, () => job.guard.previewAuto(ticket, rule, own ?? {})));
+      await inNameOf(PROGRAM, () => carryOut(job, () => job.guard.previewAuto(ticket, rule, own ?? {}), isTaken));
       set.push(ticket);
     } catch (error) {
+      if (refusedFor(error, "case_taken_over")) ruled.push(ticket);
       // What only couldn't be sent is tried at the next look.
-      if (!(await lineBroke(job.broker, error))) failures.push(`${ticket}: ${userWords(error)}`);
+      else if (!(await lineBroke(job.broker, error))) failures.push(`${ticket}: ${userWords(error)}`);
     }
   }
   ruled.push(...set);

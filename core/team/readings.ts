@@ -7,8 +7,10 @@ import type { Deal, PendingOrder, Position, SymbolInfo } from "../bridge/records
 import { dealResult } from "../desks/deal-result.ts";
 import { fixed } from "../risk/volume.ts";
 
+export type PlannedCase = TeamCase & { plan: TeamPlan };
+
 /** A case whose order has reached the broker. */
-export type SentCase = TeamCase & { plan: TeamPlan; execution: TeamExecution };
+export type SentCase = PlannedCase & { execution: TeamExecution };
 
 export const atBroker = (one: TeamCase): one is SentCase =>
   (one.status === "waiting_entry" || one.status === "active") && one.plan !== null && one.execution !== null;
@@ -35,7 +37,7 @@ export const userMovedOrder = (one: SentCase, orders: readonly PendingOrder[]): 
   );
 
 /** Whether the expert's rule can have put the stop here: break-even at the entry, trailing from there on. */
-function isByRule(one: SentCase, { sl, price_open }: Position): boolean {
+function isByRule(one: PlannedCase, { sl, price_open }: Position): boolean {
   const { trail_distance, side } = one.plan;
   if (samePrice(one, sl, price_open)) return hasRule(one.plan);
   return sl > 0 && Boolean(trail_distance) && (sl - price_open) * directionOf(side) > 0;
@@ -43,7 +45,7 @@ function isByRule(one: SentCase, { sl, price_open }: Position): boolean {
 
 /** `isMoved` tells whether its user has sent a change of this ticket's levels, wherever they now stand. */
 export function userChangedPosition(
-  one: SentCase,
+  one: PlannedCase,
   positions: readonly Position[],
   isMoved: (ticket: number) => boolean,
 ): boolean {

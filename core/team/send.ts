@@ -146,7 +146,7 @@ export async function send(
   tellOpened(job, asFilled);
   if (taken.length < expected) return recover(job);
   record(job, taken, refusedLeg(bracket)?.why?.map(toUser).join(" ").slice(0, 300) ?? "");
-  if (plan.order_type === "market") await protectIn(job, ticketsOf(taken));
+  if (plan.order_type === "market") await protectIn(job, taken);
 }
 
 const leftLegs = ({ legs }: Bracket) => legs.filter(({ sent, fate }) => sent || fate === "unknown");
@@ -220,7 +220,7 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
   );
   tellOpened(job, why);
   record(job, legs, ct("sambungan terputus"));
-  await protectIn(job, ticketsOf(found.positions));
+  await protectIn(job, found.positions);
 }
 
 /** `why`: what its user must know of the positions. */

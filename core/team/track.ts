@@ -1,4 +1,4 @@
-import { reasonsOf, toUser } from "../../shared/refusals/refusals.ts";
+import { reasonsOf, refusedFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
@@ -10,15 +10,8 @@ import { carryOut, type Job } from "./job.ts";
 import { closed, filled, noticeOnce, remember, standing } from "./moves/order.ts";
 import { end } from "./moves/turns.ts";
 import { protectIn } from "./protect.ts";
-import {
-  allClosed,
-  atBroker,
-  hasRule,
-  resultOf,
-  type SentCase,
-  userChangedPosition,
-  userMovedOrder,
-} from "./readings.ts";
+import { allClosed, atBroker, hasRule, resultOf, type SentCase, userMovedOrder } from "./readings.ts";
+import { areOrdersTaken, isTakenOver } from "./taken-over.ts";
 
 /** What of a case is at the broker. */
 interface Seen {
@@ -53,9 +46,10 @@ export async function track(job: Job, emptyBefore: boolean): Promise<Look> {
   let seen = await look(job, one);
   await noteFills(job, seen);
 
-  const { cancelled, refusal } = await withdraw(job, seen);
-  if (cancelled > 0 || refusal) {
-    // An order may have filled while it was being cancelled.
+  const withdrawal = await withdraw(job, seen);
+  const { cancelled = 0, refusal } = withdrawal ?? {};
+  if (withdrawal) {
+    // An order may have filled while it was being cancelled, or its user has changed it.
     seen = await look(job, one);
     await noteFills(job, seen);
   }
@@ -106,12 +100,8 @@ async function noteFills(job: Job, { orders, positions, deals }: Seen): Promise<
   // A rule that comes late must not move the stop of a position that its user has taken over. What has just filled gets its
   // rule in any case: its user may have changed the order.
   if (!atBroker(one) || (!isNew && isTakenOver(job, one, positions))) return;
-  const open = positions.map(({ ticket }) => ticket);
-  await protectIn(job, open);
+  await protectIn(job, positions);
 }
-
-const isTakenOver = ({ guard }: Job, one: SentCase, positions: readonly Position[]) =>
-  userChangedPosition(one, positions, (ticket) => guard.audit.isMovedByOthers(ticket, one.account));
 
 const isLate = ({ now }: Job, { plan, execution }: SentCase) =>
   now() - Date.parse(execution.sent_at) >= plan.valid_minutes * 60_000;
@@ -122,29 +112,39 @@ function waitedInVain({ plan }: SentCase) {
   return { outcome: "expired", why, by: "app" } as const;
 }
 
-/** Cancels the waiting orders when that was asked for, their time is up, or the trade that they belong to is over. */
-async function withdraw(job: Job, { orders, deals }: Seen): Promise<Withdrawal> {
+/**
+ * Cancels the waiting orders when that was asked for, their time is up, or the trade that they belong to is over. Those that
+ * their user has changed stay, unless the case was cancelled.
+ */
+async function withdraw(job: Job, { orders, deals }: Seen): Promise<Withdrawal | undefined> {
   const one = job.read();
-  if (orders.length === 0 || !atBroker(one)) return { cancelled: 0 };
+  if (orders.length === 0 || !atBroker(one)) return undefined;
   const { withdrawing } = one.hand;
-  if (!withdrawing && !isLate(job, one) && !allClosed(deals)) return { cancelled: 0 };
+  if (!withdrawing && !isLate(job, one) && !allClosed(deals)) return undefined;
+  if (withdrawing?.outcome === "cancelled") return cancelOrders(job, orders, async () => false);
+  if (userMovedOrder(one, orders)) return undefined;
   if (!withdrawing && one.status === "waiting_entry") job.move(remember({ withdrawing: waitedInVain(one) }));
   return cancelOrders(job, orders);
 }
 
 /** Throws when the line fails: the next look shows what came of it. */
-async function cancelOrders(job: Job, orders: readonly PendingOrder[]): Promise<Withdrawal> {
+async function cancelOrders(
+  job: Job,
+  orders: readonly PendingOrder[],
+  areTaken = () => areOrdersTaken(job),
+): Promise<Withdrawal> {
   const done: Withdrawal = { cancelled: 0 };
   for (const { ticket } of orders) {
     try {
-      await carryOut(job, () => job.guard.previewCancel(ticket));
+      await carryOut(job, () => job.guard.previewCancel(ticket), areTaken);
       done.cancelled += 1;
     } catch (error) {
+      if (refusedFor(error, "case_taken_over")) break;
       if (await lineBroke(job.broker, error)) throw error;
       done.refusal ??= { ticket, why: reasonsOf(error) };
     }
   }
-  if (done.cancelled > 0 && job.read().status === "active") {
+  if (done.cancelled > 0 && (done.cancelled < orders.length || job.read().status === "active")) {
     job.move(noticeOnce(ct("{n} order yang belum terisi dibatalkan.", { n: done.cancelled })));
   }
   return done;
@@ -179,13 +179,13 @@ async function yieldToUser(job: Job, one: SentCase, { orders, positions }: Seen)
   }
   if (!isTakenOver(job, one, positions)) return;
   // Cancel the orders that still wait: after the team has stopped, nobody would cancel them in time.
-  const { refusal } = await cancelOrders(job, orders);
+  const { cancelled, refusal } = await cancelOrders(job, orders);
   if (refusal) job.move(leftStanding(refusal));
   const rules = await knownRules(job.guard);
   if (rules.some(({ ticket }) => positions.some((position) => position.ticket === ticket)))
     job.move(noticeOnce(ct("Aturan pengaman di EA tetap berjalan dan masih bisa memindahkan SL.")));
   const why = ct("SL atau TP posisi tim diubah di luar tim. Tim berhenti menjaga semua posisi peluang ini.");
-  job.move(remember({ owed: owedRules(job, one, refusal ? orders : [], positions) }));
+  job.move(remember({ owed: owedRules(job, one, cancelled < orders.length ? orders : [], positions) }));
   job.move(end("taken_over", why, "user"));
 }
 
@@ -204,10 +204,7 @@ async function settleRules(job: Job, owed: readonly number[], emptyBefore: boole
   const ours = ({ ticket }: { ticket: number }) => owed.includes(ticket);
   const orders = (await broker.getPendingOrders()).filter(ours);
   const positions = (await broker.getPositions()).filter(ours);
-  await protectIn(
-    job,
-    positions.map(({ ticket }) => ticket),
-  );
+  await protectIn(job, positions);
   const { ruled = [] } = job.read().hand;
   const left = owed.filter((ticket) => !ruled.includes(ticket));
   const listed = [...orders, ...positions].map(({ ticket }) => ticket);

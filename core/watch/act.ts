@@ -1,7 +1,8 @@
-import { isOfLimits, reasonsOf, userWords } from "../../shared/refusals/refusals.ts";
+import { because, isOfLimits, reasonsOf, userWords } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { WatchAction, WatchTicket } from "../../shared/watch.ts";
 import { persistence } from "../broker/line.ts";
+import { going } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
 import { ct } from "../text/ct.ts";
 import { follow } from "./care.ts";
@@ -43,17 +44,26 @@ function refusalText(error: unknown): string {
   return isOfLimits(reasonsOf(error)) ? ct("ditolak penjaga risiko: {why}", { why }) : why;
 }
 
+/** The step that the action comes to as things stand now; otherwise why it isn't done. */
+async function stepNow(job: Job, row: WatchAction): Promise<Step | string> {
+  const own = ownTicket(job, row);
+  return typeof own === "string" ? own : stepFor(job, own, row.action, await readHeld(job.broker));
+}
+
 /** Carries out one action, once. */
 export async function act(job: Job, row: WatchAction): Promise<void> {
   let whyNot = unreadable;
+  /** The checks take time, in which the user may switch the watch off or move the stop. */
+  const takenOver = async () => {
+    const step = await stepNow(job, row);
+    return typeof step === "string" ? because("action_refused", { why: step }) : undefined;
+  };
   const attempt = async () => {
     whyNot = unreadable;
-    const own = ownTicket(job, row);
-    if (typeof own === "string") return own;
-    const step = stepFor(job, own, row.action, await readHeld(job.broker));
+    const step = await stepNow(job, row);
     if (typeof step === "string") return step;
     whyNot = refusalText;
-    const answer = await asWatch(job, row.watch_id, step.preview).catch((error) => {
+    const answer = await going({ takenOver }, () => asWatch(job, row.watch_id, step.preview)).catch((error) => {
       if (fateOf(error) === "refused") throw error;
     });
     return { step, answer };

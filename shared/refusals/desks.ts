@@ -80,6 +80,11 @@ const TEAM_REASONS = {
     en: ({ number, why }, say) =>
       `Case #${number} still has its order in MT5. ${why.map(say).join(" ") || "The app goes on cancelling it."}`,
   }),
+  case_taken_over: wording<{ number: number }>({
+    ai: "the user has taken over the orders and positions of team case {number} meanwhile, so this was not sent. Leave them alone",
+    id: "Posisi atau order peluang #{number} sudah diubah di luar tim, jadi ini tidak dikirim.",
+    en: "A position or order of case #{number} was changed outside the team, so this was not sent.",
+  }),
   case_position_closed: wording<{ number: number }>({
     ai: "the position of team case {number} is already closed",
     id: "Posisi peluang #{number} sudah ditutup.",
@@ -122,6 +127,7 @@ const WATCH_REASONS = {
   }),
   /** `why` is in the user's words already: it stands on a finding that the watch sends by itself. */
   finding_refused: wording<{ why: string }>({ ai: "{why}", id: "{why}", en: "{why}" }),
+  action_refused: wording<{ why: string }>({ ai: "{why}", id: "{why}", en: "{why}" }),
 
   // A finding's prices
   finding_without_entry: wording<{ type: string }>({

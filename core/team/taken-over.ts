@@ -1,0 +1,47 @@
+import type { PendingOrder, Position } from "../bridge/records.ts";
+import type { Job } from "./job.ts";
+import { atBroker, type PlannedCase, userChangedPosition, userMovedOrder } from "./readings.ts";
+
+/** Whether anybody but the team has changed one of these positions. */
+export const isTakenOver = ({ guard }: Job, one: PlannedCase, positions: readonly Position[]): boolean =>
+  userChangedPosition(one, positions, (ticket) => guard.audit.isMovedByOthers(ticket, one.account));
+
+/** What these tickets are at the broker in this moment. Orders first: one that fills between the two reads is still found. */
+export async function entriesNow(
+  { broker }: Job,
+  tickets: readonly number[],
+): Promise<{ orders: PendingOrder[]; positions: Position[] }> {
+  await broker.prime({});
+  const ours = ({ ticket }: { ticket: number }) => tickets.includes(ticket);
+  return {
+    orders: (await broker.getPendingOrders()).filter(ours),
+    positions: (await broker.getPositions()).filter(ours),
+  };
+}
+
+/** Whoever changes an order or a position of a case has taken all of it over. */
+export async function isCaseTaken(job: Job): Promise<boolean> {
+  const one = job.read();
+  if (!atBroker(one)) return true;
+  const { orders, positions } = await entriesNow(job, one.execution.tickets);
+  return userMovedOrder(one, orders) || isTakenOver(job, one, positions);
+}
+
+/** Whoever changes a waiting order keeps it, and those that wait beside it. */
+export async function areOrdersTaken(job: Job): Promise<boolean> {
+  const one = job.read();
+  return atBroker(one) && userMovedOrder(one, (await entriesNow(job, one.execution.tickets)).orders);
+}
+
+/** A position, with the levels that it was seen with; one that the team has just opened has those of the plan. */
+export type Opened = Pick<Position, "ticket"> & Partial<Pick<Position, "sl" | "tp">>;
+
+/**
+ * Whether this one position was changed since it was seen. It may have differed from the plan before, when its order was
+ * changed: then it is owed the plan's rule all the same.
+ */
+export async function isTakenSince(job: Job, one: PlannedCase, { ticket, sl, tp }: Opened): Promise<boolean> {
+  const { positions } = await entriesNow(job, [ticket]);
+  const changed = positions.filter((now) => now.sl !== sl || now.tp !== tp);
+  return isTakenOver(job, one, changed) || job.guard.audit.isMovedByOthers(ticket, one.account);
+}
