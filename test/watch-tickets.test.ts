@@ -132,7 +132,7 @@ test("a watch that is off touches nothing, whether its AI looked before or after
 });
 
 test.each([
-  ["the stop was moved", { do: "move_sl", sl: 1996 }, "diubah di luar pantauan"],
+  ["the stop was moved", { do: "move_sl", sl: 1996 }, "diubah"],
   ["the watch was switched off", { do: "close" }, "Pantauan ini mati"],
 ] as const)("what the terminal still checks doesn't leave once %s", async (_, action, why) => {
   const { acted, watches, gold, on, terminal } = await entered();

@@ -22,6 +22,7 @@ import { riskProblems } from "./loss.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
 import { guardPersistence } from "./persistence.ts";
 import { DEFAULT_COMMENT, entryPrice } from "./previews/new-order.ts";
+import { autoProblems } from "./previews/position.ts";
 import { fixed, floorToStep, splitLot } from "./volume.ts";
 
 export interface BracketRequest {
@@ -196,12 +197,12 @@ async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: st
   const info = await guard.broker.checked.getSymbolInfo(symbol);
   const { volume_step, volume_min } = info;
   // Check the break-even distances before any order leaves: positions would be open without their rule otherwise.
-  const { be_trigger, be_offset } = request;
+  const { be_trigger = 0, be_offset = 0 } = request;
   const entry = entryPrice({ ...request, type: request.type ?? "market" }, info);
   const away = Math.max(...request.tps.map((tp) => directionOf(request.side) * (tp - entry)));
   const problems = [
-    ...distanceProblems(info, { be_trigger, be_offset }),
-    ...unreachedProblems(info, away, { be_trigger }),
+    ...(be_trigger > 0 ? autoProblems(info, be_trigger, be_offset, 0) : distanceProblems(info, { be_offset })),
+    ...unreachedProblems(info, away, { be_trigger: request.be_trigger }),
   ];
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
   const share = floorToStep(request.volume / n, volume_step);

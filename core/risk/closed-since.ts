@@ -15,10 +15,10 @@ type Like = Parameters<TradeGuard["unsure"]["unseenLike"]>[0];
 export async function noteClosedSince(guard: TradeGuard, like: Like, serverTime: number): Promise<void> {
   const { broker, unsure } = guard;
   for (const order of unsure.unseenLike(like)) {
-    const { symbol, side, comment = "", lostAt = guard.now() } = order;
+    const { symbol, side, comment = "", lostAt = guard.now(), leftAt = lostAt } = order;
     const { closed } = await lookOnce(broker, {
       ...{ symbol, side, comment: sanitize(comment), magics: () => ownMagics(guard), days: HISTORY_DAYS },
-      since: serverTime - (guard.now() - lostAt) / 1000,
+      since: serverTime - (guard.now() - leftAt) / 1000,
       others: unsure.knownTickets(),
     });
     unsure.looked(order, closed.at(0)?.position_id);

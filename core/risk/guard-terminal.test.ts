@@ -7,6 +7,7 @@ import { begin, OWNER } from "../call/call.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { TradeGuard } from "./guard.ts";
 import type { NewOrder } from "./previews/new-order.ts";
+import { UnsureOrders } from "./unsure-orders.ts";
 import "../../test/owners-call.ts";
 
 const buy = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01 } as const;
@@ -139,6 +140,22 @@ test.each([0, 20_000])(
     expect(await guard.quickOpen(buy)).toMatchObject({ executed: true });
   },
 );
+
+test("one that was lost before the program's start is looked for from when it left", async () => {
+  const { guard, terminal } = await start({});
+  terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+  await expect(guard.quickOpen(buy)).rejects.toThrow("MAY have been executed");
+  const [{ ticket, comment }] = terminal.account.positions.values();
+  terminal.close(ticket);
+  for (const deal of terminal.account.deals) deal.time -= 600;
+  await running!.connected();
+  Object.assign(guard, { unsure: new UnsureOrders() });
+  const now = guard.now();
+  guard.unsure.recover([{ symbol: "XAUUSD", side: "BUY", comment, leftAt: now - 600_000 }], [], now);
+  vi.spyOn(guard, "now").mockImplementation(() => now + 20_000);
+  const { why } = await guard.previewOpen(buy);
+  expect([isFor(why, "order_closed_since"), isFor(why, "order_absent")]).toEqual([true, false]);
+});
 
 test("a lost order that never arrived is told as that, until the next one", async () => {
   const { guard, terminal } = await start({});

@@ -66,9 +66,10 @@ function sentBefore(guard: Surroundings): Sent[] {
   }
   try {
     const orders = guard.audit.opened(accountKey, HOUR_MS);
-    const lost = orders.flatMap((order) => order.lost ?? []);
+    const steady = (at: number) => now - Math.max(0, clock - at);
+    const lost = orders.flatMap((order) => (order.lost ? { ...order.lost, leftAt: steady(order.at) } : []));
     if (lost.length > 0) guard.unsure.recover(lost, guard.audit.tickets(accountKey), now);
-    return orders.map(({ at, simulated }) => ({ at: now - Math.max(0, clock - at), simulated }));
+    return orders.map(({ at, simulated }) => ({ at: steady(at), simulated }));
   } catch (error) {
     log?.("the orders of the last hour could not be read from the audit log:", errorText(error));
     return [];

@@ -6,6 +6,8 @@ const LATE_MS = 10_000;
 export interface OutOrder extends Pick<OpenRequest, "symbol" | "side" | "comment"> {
   /** Absent while its answer may still come. */
   lostAt?: number;
+  /** When it left, if that was long before: the program may have been closed since. */
+  leftAt?: number;
   /** Its user knows that it may have gone through. */
   isTold?: boolean;
 }
@@ -128,7 +130,7 @@ export class UnsureOrders {
    * their entries may look like a lost one's.
    */
   recover(lost: readonly OutOrder[], tickets: readonly number[], now: number): void {
-    for (const order of lost) this.leave(order).lostAt = now;
+    for (const order of lost) Object.assign(this.leave(order), { lostAt: now, leftAt: order.leftAt });
     for (const ticket of tickets) this.#known.add(ticket);
   }
 

@@ -264,7 +264,7 @@ function protectsLess({ be_trigger, be_offset, trail }: Required<AutoRule>, old:
   );
 }
 
-function autoProblems(info: SymbolInfo, trigger: number, offset: number, trail: number): Reason[] {
+export function autoProblems(info: SymbolInfo, trigger: number, offset: number, trail: number): Reason[] {
   const least = fixed(info.stops_level * info.point, info.digits);
   const tooClose = (distance: number) => distance < least - NOISE;
   const problems = distanceProblems(info, { be_trigger: trigger, be_offset: offset, trail });
