@@ -7,6 +7,9 @@ test.each([
   [{ sl: { from: 0, to: 2340.125 }, tp: null }, 3],
   [{ bid: 2350, spread_cost: 0.0001 }, 2],
   [{ price_now: 0.123456789 }, 8],
+  [{ new_sl: 1.19186, new_tp: null }, 5],
+  [{ legs: [{ price: 1.2, sl: 1.19855 }, { price: 1.1995 }] }, 5],
+  [{ break_even: { when_price_reaches: 1.19945, stop_moves_to: 1.198 }, trailing: "off" }, 5],
 ])("prices of %o are shown with %i decimals", (figures, digits) => {
   expect(slipDigits(figures as SlipPreview)).toBe(digits);
 });

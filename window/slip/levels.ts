@@ -12,6 +12,8 @@ const PRICE_FIELDS = [
   "opened_at",
   "price_now",
   "trigger_price",
+  "new_sl",
+  "new_tp",
 ] as const;
 
 const sidesOf = (level: Level): unknown[] => (level && typeof level === "object" ? [level.from, level.to] : [level]);
@@ -19,7 +21,10 @@ const isPrice = (value: unknown): value is number => Number.isFinite(value) && (
 
 /** As many decimals as the most exact price of the preview has. */
 export function slipDigits(preview: SlipPreview | undefined): number {
-  const prices = PRICE_FIELDS.flatMap((field) => sidesOf(preview?.[field])).filter(isPrice);
+  const { legs = [], break_even, trailing } = preview ?? {};
+  const ofRules = [break_even, trailing].flatMap((rule) => (rule && rule !== "off" ? Object.values(rule) : []));
+  const ofLegs = legs.flatMap(({ price, sl, tp }) => [price, sl, tp]);
+  const prices = [...PRICE_FIELDS.flatMap((field) => sidesOf(preview?.[field])), ...ofRules, ...ofLegs].filter(isPrice);
   return Math.min(8, Math.max(2, ...prices.map(decimalsOf)));
 }
 
