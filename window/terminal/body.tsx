@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import { z } from "zod";
+import { keepsKeyboard } from "../ai-control/guide/user-idle.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { keyboardTaken } from "../base/widgets/layers.ts";
 import { withoutKeys } from "./input.ts";
@@ -10,6 +11,9 @@ import { activeTab, terminalTabs } from "./tabs.ts";
 
 /** What an AI types, as the detail of the event "zuv-term-type": a text, or what one key sends. */
 const TYPED = z.union([z.string().transform(withoutKeys), z.object({ key: z.string() }).transform(({ key }) => key)]);
+
+/** From the press that opens a tab until its shell is there. */
+const OPENS_MS = 5000;
 
 function onTyped(event: Event): void {
   if (event instanceof CustomEvent) typeIntoActive(TYPED.parse(event.detail));
@@ -50,7 +54,8 @@ export function TerminalBody({ symbol, closed }: TerminalBodyProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever opens, closes or picks a tab types next
   useEffect(() => {
     activeEmulator()?.fit();
-    if (!keyboardTaken()) activeEmulator()?.focus();
+    // What a scheduled task opens leaves the keyboard where its user has put it: the next lot or price is typed there.
+    if (!keepsKeyboard(OPENS_MS) && !keyboardTaken()) activeEmulator()?.focus();
   }, [active, tabs.length]);
 
   return (

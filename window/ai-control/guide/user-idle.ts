@@ -78,6 +78,9 @@ export function watchUser(): () => void {
 
 export const userIsIdle = (forMs = USER_IDLE_MS) => !pressed && Date.now() - userActedAt >= forMs;
 
+/** Whether their next key is for what they did last, however long ago. On a new page they have done nothing yet. */
+export const keepsKeyboard = (forMs: number): boolean => Number.isFinite(userActedAt) && userIsIdle(forMs);
+
 const userRests = () => userIsIdle(FILLING_MS) && !keyboardTaken();
 
 /** Nothing that was typed stands unsent on the shown screen, however long ago that was. */
