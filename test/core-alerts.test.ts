@@ -145,7 +145,7 @@ test("what can't be meant is refused before the window is asked", async () => {
     ["set_alert", { kind: "price_below", value: 1 }, "symbol is required for a price alert"],
     ["update_alert", { id: "a1" }, "nothing to change"],
     ["update_alert", { id: 17, name: "x" }, "only its threshold"],
-    ["update_alert", { id: 17, value: 1 }, "no EA alert 17 (list_alerts)"],
+    ["update_alert", { id: 17, value: 1 }, "no EA alert 17 on this account"],
     ["pause_alert", { id: "17" }, "an EA alert cannot be paused"],
   ] as const) {
     await expect(core.call(tool, input)).rejects.toThrow(refusal);

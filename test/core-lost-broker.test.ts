@@ -2,6 +2,21 @@ import { expect, test, vi } from "vitest";
 import { begin, callerNamed } from "../core/call/call.ts";
 import { startCore } from "./core-runtime.ts";
 
+/** What reads as complete, or as in force, unless it says that the broker is away. */
+const TELLING: [tool: string, input?: Record<string, unknown>][] = [
+  ["get_trade_history"],
+  ["get_weekly_review"],
+  ["get_performance"],
+  ["get_performance_breakdown"],
+  ["get_events"],
+  ["get_economic_calendar"],
+  ["set_alert", { kind: "price_above", symbol: "XAUUSD", value: 9000 }],
+  ["list_alerts"],
+  ["list_auto_stops"],
+  ["list_automations"],
+  ["render_weekly_review"],
+];
+
 /** Everything that would say that nothing is open, or that an entry is gone. */
 const ASKING: [tool: string, input?: Record<string, unknown>][] = [
   ["get_positions"],
@@ -26,9 +41,13 @@ test("a terminal that isn't logged in yet is never read as an account without po
   account.brokerConnected = false;
   try {
     expect((await core.call("get_positions")).note).toContain("last known");
-    const byAi = (tool: string) => begin(callerNamed("mcp"), () => core.call(tool, { symbol: "XAUUSD" }));
+    const byAi = (tool: string, input: Record<string, unknown> = { symbol: "XAUUSD" }) =>
+      begin(callerNamed("mcp"), () => core.call(tool, input));
     for (const tool of ["get_symbol_info", "get_technicals_rating", "analyze_grid"]) {
       expect((await byAi(tool)).note, tool).toContain("last known");
+    }
+    for (const [tool, input = {}] of TELLING) {
+      expect((await byAi(tool, input)).note, tool).toContain("last known");
     }
     account.positions.clear();
     account.orders.clear();

@@ -80,6 +80,13 @@ describe("is gold trending, and where would I buy", () => {
   });
 });
 
+test("a calendar without events tells how far it looked", async () => {
+  terminal.setCalendar([release(33 * 60)]);
+  const { count, note } = await core.call("get_economic_calendar", GOLD);
+  expect([count, note]).toEqual([0, expect.stringContaining("in the next 24 hours")]);
+  expect(await core.call("get_economic_calendar", { ...GOLD, hours_ahead: 48 })).toMatchObject({ count: 1 });
+});
+
 test("the calendar keeps the events nearest to now, in the order of time", async () => {
   terminal.setCalendar([release(300), release(20, "EUR"), release(10), release(-30), release(-200)]);
   const calendar = (input: object) => core.call("get_economic_calendar", { hours_back: 4, ...input });

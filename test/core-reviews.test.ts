@@ -44,6 +44,9 @@ test("the day's report tells what AIs did, and not what the user did", async () 
   );
   const { confirm_token } = await begin(callerNamed("chat"), () => guard.previewOpen({ ...BUY, type: "market" }));
   await guard.confirm(confirm_token);
+  begin(callerNamed("mcp"), () =>
+    core.rt.audit.record("executed", { action: "basket", request: { id: 7, target: 5 }, account: ACCOUNT }),
+  );
   await core.call("log_decision", { action: "bought", reasoning: "trend" });
   await core.call("add_journal_note", { note: "mine" });
   await core.call("save_trade_plan", {
@@ -69,11 +72,15 @@ test("the day's report tells what AIs did, and not what the user did", async () 
       { action: "tutup #7", outcome: "unknown" },
       { source: "chat", outcome: "previewed" },
       { source: null, action: "buka BUY 0,1", outcome: "executed" },
+      { action: "target total grid", outcome: "executed" },
     ],
     plans: [{ entry: "3900 – 3950", status: "planned" }],
     automations: [{ what: "BUY 0,1 XAUUSD bila candle H1 menutup di atas 4100" }, { what: "briefing" }],
   });
-  expect(dailyFigures(data)).toMatchObject({ orders: { sent: 1, refused: 1, prepared: 2, unknown: 1 }, decisions: 1 });
+  expect(dailyFigures(data)).toMatchObject({
+    orders: { sent: 1, changes: 1, refused: 1, prepared: 2, unknown: 1 },
+    decisions: 1,
+  });
   expect(await report(1)).toMatchObject({ day: "2026-03-03", actions: [], decisions: [], plans: [], automations: [] });
 });
 

@@ -235,14 +235,23 @@ test("a mistyped stop refuses the order instead of leaving it out", async () => 
   expect(terminal.sent).toBe(0);
 });
 
+test("an AI that reads the last previews of the audit log learns that orders were sent before them", async () => {
+  await start();
+  await confirm(await previewed());
+  await previewed();
+  const read = (limit: number) => begin(callerNamed("mcp"), () => core.call("get_audit_log", { limit }));
+  expect(await read(1)).toMatchObject({ truncated: true, sent_before: 1, entries: [{ outcome: "previewed" }] });
+  expect(await read(3)).not.toHaveProperty("truncated");
+});
+
 test("an AI that reads the audit log finds no token that can still be confirmed", async () => {
   await start();
   const [sent, open] = [await previewed(), await previewed()];
   const { confirm_token: grid } = await core.call("preview_grid", { ...buy, kind: "limit", orders: 2, step: 5 });
   await confirm(sent);
-  const tokens = async () => (await core.call("get_audit_log")).map((row: { token: string }) => row.token);
-  expect(await tokens()).toEqual(expect.arrayContaining([sent, open, grid]));
-  const read = await begin(callerNamed("mcp"), tokens);
+  const tokensOf = (rows: { token: string }[]) => rows.map(({ token }) => token);
+  expect(tokensOf(await core.call("get_audit_log"))).toEqual(expect.arrayContaining([sent, open, grid]));
+  const read = tokensOf((await begin(callerNamed("mcp"), () => core.call("get_audit_log"))).entries);
   expect(read).toContain(sent);
   for (const token of new Set<string>(read)) {
     if (token) await expect(confirm(token)).rejects.toThrow(UNKNOWN);

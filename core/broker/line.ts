@@ -20,6 +20,13 @@ export const hasItsBroker = (broker: Pick<AccountReads, "getAccount">): Promise<
     () => false,
   );
 
+/** Whether the terminal itself says so. One that can't be asked may work on with its broker, and whatever it watches. */
+export const lacksItsBroker = (broker: Pick<AccountReads, "getAccount">): Promise<boolean> =>
+  broker.getAccount().then(
+    ({ broker_connected }) => broker_connected === false,
+    () => false,
+  );
+
 type Connection = Pick<AccountInfo, "broker_connected">;
 
 /** Refuses an empty list of a terminal that has lost its broker: much may be open there. */

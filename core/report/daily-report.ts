@@ -102,6 +102,10 @@ export function dailyFigures({ day, account, app, actions, decisions, plans, aut
   // The user's own answers to what an AI prepared are listed, but are no orders by an AI.
   const count = (wanted: AuditOutcome) =>
     actions.filter(({ source, outcome }) => source !== null && outcome === wanted).length;
+  const orders = (wanted: AuditOutcome) =>
+    actions.filter((row) => row.is_order && row.source !== null && row.outcome === wanted).length;
+  const sent = orders("executed");
+  const changes = count("executed") - sent;
   const done = app.filter(({ ok }) => ok).length;
   const unknown = count("unknown");
   return {
@@ -109,8 +113,10 @@ export function dailyFigures({ day, account, app, actions, decisions, plans, aut
     account,
     app_actions: { done, refused: app.length - done },
     orders: {
-      sent: count("executed"),
-      dry_run: count("dry_run"),
+      sent,
+      // Of levels, rules and waiting orders.
+      ...(changes > 0 && { changes }),
+      dry_run: orders("dry_run"),
       refused: count("rejected"),
       failed: count("failed"),
       prepared: count("previewed"),

@@ -47,6 +47,9 @@ const closingDeal = z.object({
 
 const words = (...parts: (string | number | false | undefined)[]) => parts.filter(Boolean).join(" ");
 
+/** What changes an entry or watches over it, and is no order of its own. */
+const CHANGES = new Set(["modify", "modify_order", "cancel", "auto", "basket"]);
+
 const ACTIONS = new Map<string, CorePhrase>([
   ["open", "buka"],
   ["conditional", "order bersyarat"],
@@ -76,6 +79,7 @@ export function actionRow({ at, source, client, action, symbol, outcome, request
     at,
     source,
     client,
+    is_order: !CHANGES.has(action),
     action: words(
       word ? ct(word) : action,
       side,

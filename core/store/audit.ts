@@ -37,6 +37,9 @@ export const conditionalToken = (id: number): string => `${CONDITIONAL}${id}`;
 /** The rows of new orders that the broker has taken. */
 const TAKEN = "action = 'open' AND outcome = 'executed'";
 
+/** The rows of whatever the broker has taken, or may have. */
+const LEFT = "outcome IN ('executed', 'unknown')";
+
 /** Those of stop-limit orders. */
 const STOP_LIMIT = `${TAKEN} AND json_extract(request, '$.stoplimit') IS NOT NULL`;
 
@@ -217,6 +220,7 @@ export class AuditLog {
     this.#db.exec(
       `CREATE INDEX IF NOT EXISTS audit_taken ON audit (account, json_extract(detail, '$.order')) WHERE ${TAKEN}`,
     );
+    this.#db.exec(`CREATE INDEX IF NOT EXISTS audit_left ON audit (account) WHERE ${LEFT}`);
     this.#db.exec(`CREATE INDEX IF NOT EXISTS audit_lost ON audit (account) WHERE ${LOST}`);
     // The orders whose answers were lost, once they were seen at the broker.
     this.#db.exec(`CREATE TABLE IF NOT EXISTS found_orders (
@@ -461,6 +465,12 @@ export class AuditLog {
         )
       : sql<AuditRow>(this.#db, `SELECT ${COLUMNS} FROM audit ORDER BY id DESC LIMIT ?`).all(limit);
     return rows.map(entryOf);
+  }
+
+  /** How many of the account's entries before this one went to the broker, whether or not their answers came. */
+  sentBefore(id: number): number {
+    const text = `SELECT COUNT(*) AS count FROM audit WHERE account = ? AND id < ? AND ${LEFT}`;
+    return sql<{ count: number }>(this.#db, text).get(this.#scope() ?? null, id)?.count ?? 0;
   }
 
   /**

@@ -7,7 +7,7 @@ import { accountLabel } from "../accounts/book.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
-import { hasItsBroker } from "../broker/line.ts";
+import { lacksItsBroker } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { byAi, lastingName, onAccount, type Thread, theCall } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
@@ -91,10 +91,10 @@ function named(account: string, answer: unknown): unknown {
 }
 
 const OLD =
-  "MT5 is not connected to the broker's server: these prices and positions are what was last known there, maybe long ago.";
+  "MT5 is not connected to the broker's server: this is what was last known there, maybe long ago. What has opened, filled or closed since may be missing, and until MT5 is connected again no alert fires, no stop moves by itself and no order is sent.";
 
 function markedOld(answer: unknown): unknown {
-  if (!isRecord(answer)) return answer;
+  if (!isRecord(answer)) return { note: OLD, answer };
   const { note, ...rest } = answer;
   return { note: typeof note === "string" ? `${OLD} ${note}` : OLD, ...rest };
 }
@@ -167,9 +167,9 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     if (thread && mustBeSure(args)) unheardOn(account, thread, rt.events);
     await admit(tool, account.key, args, rt);
     try {
-      const isLinked = tool.live && readByAi() ? hasItsBroker(account.broker) : true;
+      const isOld = tool.live && readByAi() ? lacksItsBroker(account.broker) : false;
       const told = await onAccount(account, () => lookingFirst(tool, args, account, () => tool.run(args, rt, call)));
-      const answer = (await isLinked) ? told : markedOld(told);
+      const answer = (await isOld) ? markedOld(told) : told;
       if (!namesAccount || !isRecord(answer)) return answer;
       if (tool.does === "previews") account.guard.replaceRepeated(String(answer.confirm_token));
       return { account: account.key, ...(readByAi() && unitsOf(account.key, rt)), ...answer };

@@ -182,11 +182,13 @@ async function withOthers(answer: unknown, rt: Runtime, { scope }: Record<string
   return { ea: answer, note: `The EA keeps no alert. The app window ${others}: scope "all" lists them.` };
 }
 
-const isEmpty = (answer: unknown): boolean =>
-  Array.isArray(answer)
-    ? answer.length === 0
-    : Array.isArray(recordOf(answer).accounts) &&
-      (recordOf(answer).accounts as AccountRow[]).every(({ result }) => isEmpty(result));
+function isEmpty(told: unknown): boolean {
+  if (Array.isArray(told)) return told.length === 0;
+  // The list stands beside a note while MT5 has lost its broker.
+  const { accounts, answer } = recordOf(told);
+  if (Array.isArray(accounts)) return (accounts as AccountRow[]).every(({ result }) => isEmpty(result));
+  return Array.isArray(answer) && isEmpty(answer);
+}
 
 /** Alerts in one vocabulary, whether the expert keeps them or the window. */
 export const alertTools = [
@@ -201,6 +203,7 @@ export const alertTools = [
     undo: "alerts",
     warns: true,
     unasked: "never",
+    live: true,
     essential: true,
     input: {
       kind: z.enum(ALERT_KINDS).optional().describe("An EA alert"),
@@ -267,6 +270,7 @@ export const alertTools = [
     does: "reads",
     accounts: "all",
     unasked: "always",
+    live: true,
     essential: true,
     forAi: withOthers,
     input: { scope: z.enum(["ea", "all"]).default("ea") },
@@ -293,6 +297,7 @@ export const alertTools = [
     undo: "alerts",
     warns: true,
     unasked: "never",
+    live: true,
     input: { id, ...alertPatch.shape },
     async about({ id, value }, rt) {
       const alert = await alertsAbout(id, rt);
@@ -340,6 +345,7 @@ export const alertTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     input: {
       limit: z.int().min(1).max(200).default(30),
       days: z.int().min(1).max(3650).optional().describe("EA alerts of the last N days only"),

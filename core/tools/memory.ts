@@ -67,6 +67,7 @@ export const memoryTools = [
     does: "reads",
     accounts: "all",
     unasked: "always",
+    live: true,
     input: {
       kind: z.enum(["deal", "auto_sl", "alert", "warning", "refused"]).optional(),
       days: days.describe("Only events of the last N days"),

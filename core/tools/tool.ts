@@ -120,7 +120,7 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>, NoI
   files?: true;
   /** The same, where only some of its inputs keep anything for an account. */
   filesFor?(input: z.output<z.ZodObject<Input>>): boolean;
-  /** Tells how things stand at the broker now: an AI is told when MT5 has lost it, and all of this is old. */
+  /** Tells how things stand at the broker, or counts on it: an AI is told when MT5 has lost it, and all of this is old. */
   live?: true;
   /** Called again with the same input it changes nothing more. */
   repeatable?: true;

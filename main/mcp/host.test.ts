@@ -279,7 +279,7 @@ describe("with the core behind it", () => {
       ["mcp", "stranger", "get_account_summary", true],
       ["mcp", "stranger", "preview_order", true],
     ]);
-    const [noted] = JSON.parse((await callTool(stranger, "get_audit_log")).text);
+    const [noted] = JSON.parse((await callTool(stranger, "get_audit_log")).text).entries;
     expect(noted).toMatchObject({ source: "mcp", client: "stranger", outcome: "previewed" });
   });
 

@@ -221,9 +221,9 @@ export const GRID_REASONS = {
     en: "This order is not part of the {side} grid running on {symbol}: the grid's total target, stop loss and “Close grid” do not cover it.",
   }),
   grid_gone: wording<{ grid: number }>({
-    ai: "grid {grid} has no open position or waiting order",
-    id: "Grid {grid} tidak punya posisi terbuka atau order menunggu.",
-    en: "Grid {grid} has no open position or waiting order.",
+    ai: "grid {grid} has no open position or waiting order on this account: it may be closed (get_trade_history), or on another account",
+    id: "Grid {grid} tidak punya posisi terbuka atau order menunggu di akun ini.",
+    en: "Grid {grid} has no open position or waiting order on this account.",
   }),
   grid_without_orders: wording<{ grid: number }>({
     ai: "grid {grid} has no waiting order",

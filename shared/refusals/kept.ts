@@ -55,7 +55,7 @@ export const KEPT_REASONS = {
 
   // Alerts that the expert keeps
   alert_gone: wording<{ number: number }>({
-    ai: "no EA alert {number} (list_alerts)",
+    ai: "no EA alert {number} on this account (list_alerts)",
     id: "Alert #{number} sudah tidak ada di EA.",
     en: "The EA has no alert #{number} any more.",
   }),

@@ -471,9 +471,9 @@ export const ORDER_REASONS = {
     en: "No position is in profit once its swap is counted.",
   }),
   positions_gone: wording({
-    ai: "none of these positions is open",
-    id: "Posisi-posisi ini sudah tertutup.",
-    en: "These positions are already closed.",
+    ai: "none of these positions was found on this account: they may be closed (get_trade_history), or on another account",
+    id: "Posisi-posisi ini tidak ditemukan di akun ini (mungkin sudah tertutup).",
+    en: "These positions were not found on this account (they may be closed already).",
   }),
 
   // Several entries at once

@@ -24,6 +24,7 @@ export const performanceTools = [
     does: "reads",
     accounts: "all",
     unasked: "always",
+    live: true,
     essential: true,
     input: {
       period: z.enum(PERIODS).default("monthly").describe("Size of each row"),
@@ -58,6 +59,7 @@ export const performanceTools = [
     does: "reads",
     accounts: "all",
     unasked: "always",
+    live: true,
     input: {
       by: z.enum(GROUPINGS).default("symbol"),
       days: days.describe("0 = whole history"),

@@ -59,6 +59,7 @@ export const riskTools = [
     does: "reads",
     accounts: "all",
     unasked: "always",
+    live: true,
     input: {
       points: z.int().min(10).max(500).default(60).describe("How many curve points to return"),
       days: days.describe("0 = whole history; N = the last N days on server time, today included"),

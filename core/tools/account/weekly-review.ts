@@ -11,6 +11,7 @@ export const weeklyReviewTools = [
     does: "reads",
     accounts: "all",
     unasked: "always",
+    live: true,
     input: { weeks_ago: z.int().min(0).max(520).default(0).describe("0 = the current week, 1 = last week") },
     run: ({ weeks_ago }, rt) => buildWeeklyReview(rt, weeks_ago),
   }),

@@ -111,6 +111,7 @@ export const automationTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     input: { kind: z.enum(["all", "conditional", "task"]).default("all"), only_waiting: z.boolean().default(true) },
     run({ kind, only_waiting }, rt) {
       const account = rt.account().key || undefined;

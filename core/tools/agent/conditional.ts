@@ -135,6 +135,7 @@ export const conditionalTools = [
     accounts: "one",
     opensRisk: true,
     unasked: "auto-orders",
+    live: true,
     input: {
       symbol: symbolText,
       condition: z.enum(CONDITION_TYPES),

@@ -17,6 +17,7 @@ export const calendarTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     essential: true,
     input: {
       symbol: symbolText.optional().describe("e.g. XAUUSD; its calendar currencies are used"),
@@ -48,6 +49,7 @@ export const calendarTools = [
       const kept = cut
         ? found.toSorted((a, b) => Math.abs(a.time - now) - Math.abs(b.time - now)).slice(0, limit)
         : found;
+      const span = `in ${hours_back ? `the last ${hours_back} and ` : ""}the next ${hours_ahead} hours`;
       return {
         symbol,
         currencies: symbol || currencies.length > 0 ? currencies : ("all" as const),
@@ -58,10 +60,12 @@ export const calendarTools = [
         note: cut
           ? `Only the ${limit} events nearest to now are listed, of ${found.length}. Narrow the hours, the currencies or min_importance, or raise limit.`
           : lesser > 0
-            ? `None is of ${min_importance} importance, but these hours have ${lesser} of less: min_importance "low" lists them.`
+            ? `None is of ${min_importance} importance ${span}, which have ${lesser} of less: min_importance "low" lists them. Later ones need a higher hours_ahead.`
             : isUnloaded
               ? "MT5's calendar is empty, so nobody knows whether there is news: it loads once the user has opened the Calendar tab in MT5's Toolbox."
-              : "Times are broker server time. actual is null until the release.",
+              : found.length === 0
+                ? `None ${span}. Later ones need a higher hours_ahead.`
+                : "Times are broker server time. actual is null until the release.",
         ...(isUnloaded && { calendar_empty: true }),
         count: found.length,
         ...(cut && { truncated: true }),

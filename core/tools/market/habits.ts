@@ -109,6 +109,7 @@ export const habitTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    live: true,
     input: { symbol: symbolText, days: z.int().min(3).max(60).default(14) },
     async run({ symbol: text, days }, rt) {
       const { broker } = rt.account();

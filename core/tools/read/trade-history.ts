@@ -19,6 +19,7 @@ export const tradeHistoryTools = [
     does: "reads",
     accounts: "all",
     unasked: "always",
+    live: true,
     essential: true,
     forAi: asTables("deals", "opening_deals"),
     input: {

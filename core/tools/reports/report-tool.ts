@@ -18,6 +18,7 @@ export const EXPORTS = {
   permission: "export",
   undo: "none",
   unasked: "never",
+  live: true,
 } as const;
 
 export async function ofAccount(rt: Runtime, { login, server, currency }: AccountInfo): Promise<OfAccount> {

@@ -75,6 +75,7 @@ export const bundleTools = [
     does: "reads",
     accounts: "one",
     unasked: "never",
+    live: true,
     async run(_, rt) {
       const { key: account, guard } = rt.account();
       const dropped = rt.waitingOrders.dropped(account).map(({ comment }) => gridIdOf(comment));

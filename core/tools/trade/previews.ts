@@ -122,6 +122,7 @@ export const previewTools = [
     does: "reads",
     accounts: "all",
     unasked: "always",
+    live: true,
     run: (_, rt) => autoStops(rt.account().guard),
   }),
 
