@@ -256,12 +256,14 @@ test("high-impact news blocks new orders; a calendar that was never read doesn't
   paper.onAsk = failCalendar;
   const unread = expect.stringContaining("so the pause of 30 min around news is not kept");
   expect((await guard.previewOpen({ ...buy, sl: 1990 })).warnings).toEqual([unread]);
+  // Nobody has seen a preview of this one.
+  expect((await guard.quickOpen(buy)).result.warning).toEqual(unread);
   paper.onAsk = () => {};
   const refusal = "high-impact news for USD (CPI) is 10 min away; no new orders within 30 min of it";
   await expect(guard.previewOpen(buy)).rejects.toThrow(refusal);
   // What was read before still holds.
   paper.onAsk = failCalendar;
-  await expect(guard.quickOpen(buy)).rejects.toThrow(refusal);
+  await expect(guard.previewOpen(buy)).rejects.toThrow(refusal);
   paper.onAsk = () => {};
   // MT5 has never loaded it: an empty list doesn't mean that there is no news.
   const [release] = paper.news.splice(0);
