@@ -28,7 +28,6 @@ import { lookForLost } from "./risk/found-again.ts";
 import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
 import { tellLostRules } from "./risk/lost-rules.ts";
-import { forgetCalendar } from "./risk/news.ts";
 import { outcomeOf } from "./risk/outcome.ts";
 import type { Runtime, RuntimeHooks } from "./runtime.ts";
 import { AuditLog } from "./store/audit.ts";
@@ -338,10 +337,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("connected", ({ login, server }, account) => {
     eaCondsReset(account);
     const known = accounts.get(account);
-    if (known) {
-      forgetNames(known.broker);
-      forgetCalendar(known.broker);
-    } else accounts.set(account, makeAccount(account));
+    if (known) forgetNames(known.broker);
+    else accounts.set(account, makeAccount(account));
     book.seen(account, login, server);
   });
   bridge.on("disconnected", (account) => book.left(account));

@@ -11,6 +11,13 @@ const CLOCK_RANGE = /^([01]\d|2[0-3]):[0-5]\d-([01]\d|2[0-3]):[0-5]\d$/;
 const positive = z.number().positive();
 const count = z.int().positive();
 
+/** The price deviation, in points, while its user has set none. */
+const USUAL_DEVIATION = 500;
+
+/** The deviation of a close. The user's own is a limit for new orders: a narrow one must not keep a position open. */
+export const closeDeviation = ({ max_deviation_points }: RiskLimits): number =>
+  Math.max(max_deviation_points, USUAL_DEVIATION);
+
 /** The limits that one account may have of its own. */
 const ownLimits = {
   max_lot_per_order: positive,
@@ -38,7 +45,7 @@ export const riskLimitsSchema = z.object({
   news_block_minutes: ownLimits.news_block_minutes.default(null),
   max_orders_per_hour: ownLimits.max_orders_per_hour.default(null),
   confirm_ttl_seconds: ownLimits.confirm_ttl_seconds.default(FIRST_LIMITS.confirm_ttl_seconds),
-  max_deviation_points: ownLimits.max_deviation_points.default(500),
+  max_deviation_points: ownLimits.max_deviation_points.default(USUAL_DEVIATION),
   unseen: z.literal(true).optional(),
 }) satisfies z.ZodType<RiskLimits>;
 

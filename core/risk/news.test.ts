@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
 import type { CalendarEvent, SymbolInfo } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
-import { inWords, newsWarnings, symbolCurrencies } from "./news.ts";
+import { inWords, majorReleases, newsWarnings, symbolCurrencies } from "./news.ts";
 
 describe("news", () => {
   it.each([
@@ -22,23 +22,34 @@ describe("news", () => {
     ]);
   });
 
-  it("warn of high-impact releases around the server's time, and of nothing without a calendar", async () => {
-    const serverTime = 1_000_000;
-    const event = { time: serverTime - 600, currency: "USD", event: "CPI" } as CalendarEvent;
-    const getCalendar = vi.fn(async () => [event]);
-    const info = { symbol: "XAUUSD", currency_base: "XAU", currency_profit: "USD" } as SymbolInfo;
-    const broker = { getCalendar } as unknown as Broker;
+  const serverTime = 1_000_000;
+  const info = { symbol: "XAUUSD", currency_base: "XAU", currency_profit: "USD" } as SymbolInfo;
+  const release = (minutes: number, currency = "USD") =>
+    ({ time: serverTime + minutes * 60, currency, event: "CPI" }) as CalendarEvent;
+  const brokerWith = (getCalendar: () => Promise<CalendarEvent[]>) => ({ getCalendar }) as unknown as Broker;
+
+  it("warn of the symbol's high-impact releases around the server's time, and of nothing without a calendar", async () => {
+    const near = release(-10);
+    const broker = brokerWith(async () => [release(-181), near, release(5, "EUR"), release(181)]);
     const { warnings, events } = await newsWarnings(broker, info, serverTime);
-    expect(getCalendar).toHaveBeenCalledWith({
-      from: serverTime - 10_800,
-      to: serverTime + 10_800,
-      currencies: ["USD"],
-      minImportance: "high",
-    });
-    expect(events).toEqual([event]);
+    expect(events).toEqual([near]);
     expect(warnings).toEqual([expect.stringMatching(/^Berita high-impact USD 10 menit yang lalu: CPI\./)]);
 
-    getCalendar.mockRejectedValue(new Error("timeout"));
-    expect(await newsWarnings(broker, info, serverTime)).toEqual({ warnings: [], events: [] });
+    const none = brokerWith(() => Promise.reject(new Error("timeout")));
+    expect(await newsWarnings(none, info, serverTime)).toEqual({ warnings: [], events: [] });
+  });
+
+  it("hold while the terminal doesn't answer, as long as what was read covers the time", async () => {
+    const getCalendar = vi.fn(async () => [release(5)]);
+    const broker = brokerWith(getCalendar);
+    const read = (days: number) => {
+      const now = serverTime + days * 86_400;
+      return majorReleases(broker, ["USD"], now, [now - 600, now + 600]);
+    };
+    expect(await read(0)).toHaveLength(1);
+    getCalendar.mockReturnValue(new Promise(() => {}));
+    expect(await read(0)).toHaveLength(1);
+    await expect(read(14)).rejects.toThrow("not told its calendar in time");
+    expect(getCalendar).toHaveBeenCalledTimes(2);
   });
 });

@@ -1,6 +1,6 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { CalendarEvent, SymbolInfo } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
-import { steadyNow } from "../steady-clock.ts";
 import { ct } from "../text/ct.ts";
 
 /** The currencies whose releases the terminal's calendar is asked for. */
@@ -26,34 +26,66 @@ export function inWords(seconds: number): string {
 const DAY_S = 86_400;
 /** MT5 has the releases of some weeks ahead, and no two weeks are without a big one. */
 const AHEAD_S = 14 * DAY_S;
-const HOUR_MS = 3_600_000;
-/** When a broker's calendar was last seen to hold anything. */
-const filled = new WeakMap<Broker, number>();
+/** No order waits longer than this for the calendar. */
+const LOOK_MS = 3000;
 
-/** For a terminal that is back: it may have been started anew. */
-export const forgetCalendar = (broker: Broker): boolean => filled.delete(broker);
+/** The high-impact releases of a time, as the terminal has told them. */
+interface Calendar {
+  from: number;
+  to: number;
+  events: readonly CalendarEvent[];
+}
+
+const lastRead = new WeakMap<Broker, Calendar>();
+/** The reads that have no answer yet. */
+const reading = new WeakMap<Broker, Promise<void>>();
+
+/** Ends once the calendar has been read, or has taken too long; an answer that comes later is still noted. */
+function readCalendar(broker: Broker, serverTime: number): Promise<void> {
+  const begun = reading.get(broker);
+  if (begun !== undefined) return begun;
+  const [from, to] = [serverTime - DAY_S, serverTime + AHEAD_S];
+  const read = broker
+    .getCalendar({ from, to, currencies: CALENDAR_CURRENCIES, minImportance: "high" })
+    .then((events) => void lastRead.set(broker, { from, to, events }))
+    .finally(() => reading.delete(broker));
+  const look = Promise.race([read, sleep(LOOK_MS, undefined, { ref: false })]);
+  reading.set(broker, look);
+  return look;
+}
+
+/**
+ * The high-impact releases of all currencies. Releases are set weeks before: if the terminal can't tell them now, what it
+ * told last still holds.
+ */
+async function knownReleases(
+  broker: Broker,
+  serverTime: number,
+  [from, to]: readonly [from: number, to: number],
+): Promise<readonly CalendarEvent[]> {
+  const error = await readCalendar(broker, serverTime).catch((failure: unknown) => failure);
+  const last = lastRead.get(broker);
+  if (last && last.from <= from && to <= last.to) return last.events;
+  throw error ?? new Error("the terminal has not told its calendar in time");
+}
 
 /**
  * MT5 loads its calendar once its Calendar tab has been opened. Until then it lists nothing, as it does on a quiet day: of
  * an empty list ask this before taking it for no news.
  */
-export async function isCalendarEmpty(broker: Broker, serverTime: number): Promise<boolean> {
-  if (steadyNow() - (filled.get(broker) ?? Number.NEGATIVE_INFINITY) < HOUR_MS) return false;
-  const query = { from: serverTime, to: serverTime + AHEAD_S, currencies: CALENDAR_CURRENCIES } as const;
-  const isEmpty = (await broker.getCalendar({ ...query, minImportance: "high" })).length === 0;
-  if (!isEmpty) filled.set(broker, steadyNow());
-  return isEmpty;
-}
+export const isCalendarEmpty = async (broker: Broker, serverTime: number): Promise<boolean> =>
+  (await knownReleases(broker, serverTime, [serverTime, serverTime])).length === 0;
 
 /** The high-impact releases between two times for these currencies; nothing where the calendar is empty. */
 export async function majorReleases(
   broker: Broker,
   currencies: readonly string[],
   serverTime: number,
-  [from, to]: [from: number, to: number],
+  [from, to]: readonly [from: number, to: number],
 ): Promise<CalendarEvent[] | undefined> {
-  const events = await broker.getCalendar({ from, to, currencies, minImportance: "high" });
-  return events.length === 0 && (await isCalendarEmpty(broker, serverTime)) ? undefined : events;
+  const events = await knownReleases(broker, serverTime, [from, to]);
+  if (events.length === 0) return undefined;
+  return events.filter(({ time, currency }) => time >= from && time <= to && currencies.includes(currency));
 }
 
 /** High-impact releases around now for the symbol's currencies. A calendar that can't be read warns of nothing. */
@@ -66,8 +98,8 @@ export async function newsWarnings(
   const currencies = symbolCurrencies(info);
   if (currencies.length === 0) return { warnings: [], events: [] };
   const span = hours * 3600;
-  const query = { from: serverTime - span, to: serverTime + span, currencies, minImportance: "high" } as const;
-  const events = await broker.getCalendar(query).catch(() => []);
+  const around = [serverTime - span, serverTime + span] as const;
+  const events = (await majorReleases(broker, currencies, serverTime, around).catch(() => undefined)) ?? [];
   const warnings = events.map(({ currency, event, time }) =>
     ct(
       "Berita high-impact {currency} {when}: {event}. Spread bisa melebar dan harga bergerak cepat di sekitar rilis.",

@@ -1,4 +1,4 @@
-import { because, toAi } from "../../shared/refusals/refusals.ts";
+import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { Side } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
@@ -6,7 +6,7 @@ import { resolveSymbol } from "../broker/symbol-names.ts";
 import { previewCloseEach } from "./bundles/close-each.ts";
 import { leftClickProblems, lotProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
-import { noteConfirmed } from "./filled.ts";
+import { addWarnings, noteConfirmed } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
 import { leftAlone, manageablePositions, OTHERS } from "./ownership.ts";
 import { openRequest, prepareOpen } from "./previews/new-order.ts";
@@ -70,6 +70,9 @@ export async function quickOpen(
   const { check, ...prepared } = await prepareOpen(guard, order, true);
   guard.assertEra(era);
   const result = await guard.confirm(guard.store({ ...prepared, leavesBy }).confirm_token, check);
+  // Whoever sees no preview must hear afterwards of a pause that was not kept.
+  if (result.executed)
+    addWarnings(result.result, prepared.figures.why?.filter((one) => isFor([one], "news_unread")) ?? []);
   if (result.executed && guard.era === era) guard.quickBurst = { account, symbol, check };
   return result;
 }

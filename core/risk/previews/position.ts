@@ -14,6 +14,7 @@ import { stopProblems } from "../checks.ts";
 import { distanceProblems, FAR, farLevelWarnings, levelProblems, unreachedProblems } from "../distances.ts";
 import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
+import { closeDeviation } from "../limits.ts";
 import { widenedStopWarnings } from "../loss.ts";
 import {
   foreignFlag,
@@ -48,12 +49,11 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   }
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
-  const deviation = guard.limits.max_deviation_points;
   const request: TradeRequest = {
     action: "close",
     ticket,
     ...(isKnown && { volume }),
-    deviation,
+    deviation: closeDeviation(guard.limits),
     ...foreignFlag(guard, position),
   };
   const [broker_check, gridRest] = await Promise.all([
@@ -110,7 +110,7 @@ export async function prepareCloseMany(
     action: "close_many",
     tickets: allowed.map((position) => position.ticket).join(","),
     ...(onlyProfit && { only_profit: 1 }),
-    deviation: guard.limits.max_deviation_points,
+    deviation: closeDeviation(guard.limits),
     ...(allowed.some((position) => !owns(guard, position)) && { foreign: 1 }),
   };
   const counted = onlyProfit ? allowed.filter((position) => position.profit > 0) : allowed;

@@ -236,7 +236,7 @@ test("an order against what is open or waits says that it neither reduces nor en
   expect(await codes({ ...buy, sl: 1980 })).toEqual([]);
 });
 
-test("high-impact news blocks new orders; a calendar that can't be read doesn't, and is told", async () => {
+test("high-impact news blocks new orders; a calendar that was never read doesn't, and is told", async () => {
   const { guard, paper } = paperGuard({ news_block_minutes: 30 });
   paper.news = [
     {
@@ -250,16 +250,22 @@ test("high-impact news blocks new orders; a calendar that can't be read doesn't,
       previous: null,
     },
   ];
-  await expect(guard.previewOpen(buy)).rejects.toThrow(
-    "high-impact news for USD (CPI) is 10 min away; no new orders within 30 min of it",
-  );
-  paper.onAsk = (command) => {
-    if (command === "calendar") throw new Error("unknown command: calendar");
+  const failCalendar = (command: string) => {
+    if (command === "calendar") throw new Error("calendar request failed: 5401");
   };
+  paper.onAsk = failCalendar;
   const unread = expect.stringContaining("so the pause of 30 min around news is not kept");
   expect((await guard.previewOpen({ ...buy, sl: 1990 })).warnings).toEqual([unread]);
-  // MT5 has never loaded it: an empty list doesn't mean that there is no news.
+  // Nobody has seen a preview of this one.
+  expect((await guard.quickOpen(buy)).result.warning).toEqual(unread);
   paper.onAsk = () => {};
+  const refusal = "high-impact news for USD (CPI) is 10 min away; no new orders within 30 min of it";
+  await expect(guard.previewOpen(buy)).rejects.toThrow(refusal);
+  // What was read before still holds.
+  paper.onAsk = failCalendar;
+  await expect(guard.previewOpen(buy)).rejects.toThrow(refusal);
+  paper.onAsk = () => {};
+  // MT5 has never loaded it: an empty list doesn't mean that there is no news.
   const [release] = paper.news.splice(0);
   expect((await guard.previewOpen({ ...buy, sl: 1990 })).warnings).toEqual([unread]);
   expect(await guard.budget()).toMatchObject({ warnings: [unread], can_open_now: true });
@@ -507,4 +513,18 @@ test("an automatic stop rule, and its removal", async () => {
   expect(await guard.previewAuto(ticket, { be_trigger: 10, trail: 500 })).toMatchObject({
     warnings: [expect.stringMatching(/^the trailing sets in only at 1500, 25% away .*: 500 points are 5$/)],
   });
+});
+
+test.each([
+  [10, 500],
+  [800, 800],
+])("with a price deviation of %i points for new orders, closes go with %i", async (own, deviation) => {
+  const { guard, paper } = paperGuard({ max_deviation_points: own });
+  await guard.quickOpen(buy);
+  await guard.quickOpen(buy);
+  const [first, second] = paper.positions;
+  await guard.confirm((await guard.previewClose(first.ticket)).confirm_token);
+  await guard.confirm((await guard.previewCloseMany([second.ticket])).confirm_token);
+  const sent = paper.sent.map((request) => "deviation" in request && request.deviation);
+  expect(sent).toEqual([own, own, deviation, deviation]);
 });

@@ -1,5 +1,6 @@
 import type { Side, TradeReply } from "../../../core/bridge/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import { toUser } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { roundTo } from "../../base/chart/view/numbers.ts";
 import type { Actor } from "../../base/data/actor.ts";
@@ -47,6 +48,8 @@ export interface Fill {
   part?: number;
   /** What was open on the other side, and stays open. */
   against?: { held: Side; volume: number };
+  /** Why the pause around news was not kept, where MT5 told no calendar. */
+  unkept?: Reason;
   /** The fill less the price at the click. */
   gap?: number;
 }
@@ -81,8 +84,9 @@ export function fillOf(reply: TradeReply, { click, digits, lot }: QuickClick): F
   const { order, fill_price: fill, filled_volume: filled = lot, why = [] } = reply;
   const part = filled < lot ? filled : undefined;
   const against = why.find(({ code }) => code === "opposite_held")?.facts as Fill["against"];
-  if (!fill || fill < 0) return { order, part, against };
-  return { order, part, against, fill, gap: click === undefined ? undefined : roundTo(fill - click, digits) };
+  const unkept = why.find(({ code }) => code === "news_unread");
+  if (!fill || fill < 0) return { order, part, against, unkept };
+  return { order, part, against, unkept, fill, gap: click === undefined ? undefined : roundTo(fill - click, digits) };
 }
 
 export const partText = ({ part }: Fill): string | undefined =>
@@ -95,6 +99,8 @@ export const againstText = ({ against }: Fill): string | undefined =>
     name: sideName(against.held),
     lots: lotText(against.volume),
   });
+
+export const unkeptText = ({ unkept }: Fill): string | undefined => unkept && toUser(unkept);
 
 /** "Buy 0,10" */
 export const orderName = ({ side, lot }: QuickClick): string => `${sideName(side)} ${lotText(lot)}`;
@@ -115,7 +121,8 @@ function fillText({ fill, gap, ...click }: BeastJob): string {
 
 function sentText(job: BeastJob): string {
   const [text, part] = [fillText(job), partText(job)];
-  const filled = part ? `${text.replace(/\.$/, "")}. ${part}` : text;
+  const more = [part, unkeptText(job)].filter(Boolean).join(" ");
+  const filled = more ? `${text.replace(/\.$/, "")}. ${more}` : text;
   // First, since the strip may have no room for all of it.
   return [againstText(job), filled].filter(Boolean).join(" ");
 }

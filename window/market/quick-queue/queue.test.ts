@@ -56,6 +56,14 @@ test("a fill beside what is open on the other side says first that both are open
   expect(summary().status).toMatch(/: Ini tidak menutup Buy 0,10 lot Anda: keduanya terbuka sekarang\. Terisi/);
 });
 
+test("a fill says when the pause around news was not kept", async () => {
+  const { click, answer, summary } = openQueue();
+  click();
+  const why = [because("news_unread", { limit: "news_block_minutes", pause: 5 })];
+  await answer({ ok: true, data: { executed: true, result: { fill_price: 2350.2, why } } });
+  expect(summary().status).toMatch(/sama dengan harga klik\. Kalender berita MT5 kosong atau tidak terbaca/);
+});
+
 test("what a limit has refused is forgotten once the limits are changed; other refusals stay", async () => {
   const { click, answer, queue, states } = openQueue();
   click(2);

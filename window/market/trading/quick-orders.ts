@@ -17,7 +17,16 @@ import { LATE_MS } from "../../slip/session.ts";
 import type { WayOn, WaysOn } from "../../slip/ways-on.ts";
 import { ask, confirm, type Failed } from "../../slip/without-slip.ts";
 import { meetsOtherSymbol } from "../charts/multi-chart.ts";
-import { againstText, type Fill, fillOf, gapText, marketOrder, partText, type QuickClick } from "../quick-queue/job.ts";
+import {
+  againstText,
+  type Fill,
+  fillOf,
+  gapText,
+  marketOrder,
+  partText,
+  type QuickClick,
+  unkeptText,
+} from "../quick-queue/job.ts";
 import { ASKS_FIRST } from "../quick-queue/queue.ts";
 import { meetsLotOfAi } from "./quick-lot.ts";
 
@@ -215,7 +224,14 @@ export class QuickOrders {
       ? t("{name} {lot} lot terkirim, order #{order}.", { ...what, order })
       : t("{name} {lot} lot terkirim.", what);
     say(
-      [gone, fillText(fill, click), partText(fill), againstText(fill), problemLine({ error: audit_error, why })]
+      [
+        gone,
+        fillText(fill, click),
+        partText(fill),
+        againstText(fill),
+        unkeptText(fill),
+        problemLine({ error: audit_error, why }),
+      ]
         .filter(Boolean)
         .join(" "),
       fill.part !== undefined || fill.against !== undefined,
