@@ -9,8 +9,11 @@ import { isSecured } from "./cut-brackets.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
 
-/** No change of a stop fails because the terminal doesn't tell its rules. */
-export const knownRules = (guard: TradeGuard): Promise<readonly EaAutoRule[]> => guard.autoRules().catch(() => []);
+/** Nothing where the terminal doesn't tell its rules: no change of a stop fails because of that. */
+export const toldRules = (guard: TradeGuard): Promise<readonly EaAutoRule[] | undefined> =>
+  guard.autoRules().catch(() => undefined);
+
+export const knownRules = async (guard: TradeGuard): Promise<readonly EaAutoRule[]> => (await toldRules(guard)) ?? [];
 
 /** Price distances that the expert keeps by itself; all 0 is no rule. */
 export interface AutoRule {

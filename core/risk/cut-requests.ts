@@ -99,12 +99,10 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
         undone: undone.length,
         ...(part && { part }),
       });
-      if (part) {
-        arrived(guard, note);
-        return;
+      if (!part) {
+        const detail = { error: "the program ended while it sent this, and it was not done" };
+        asProgram(() => rt.audit.record("failed", { token, action: request.action, symbol, request, detail, account }));
       }
-      const detail = { error: "the program ended while it sent this, and it was not done" };
-      asProgram(() => rt.audit.record("failed", { token, action: request.action, symbol, request, detail, account }));
       arrived(guard, note);
     };
   });

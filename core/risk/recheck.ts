@@ -9,7 +9,7 @@ import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, OpenRequest, PendingOrder, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { byAi, theCall } from "../call/call.ts";
-import { type AutoRule, isSameRule } from "./auto-stops.ts";
+import { type AutoRule, isSameRule, toldRules } from "./auto-stops.ts";
 import { memberProblems, orderRiskProblems, positionRiskProblems } from "./change.ts";
 import {
   leftClickProblems,
@@ -185,8 +185,7 @@ export async function recheckChange(
 /** A rule that somebody has set or removed since stays so: a yes to the older preview wasn't meant to overrule that. */
 export async function recheckAuto(guard: TradeGuard, request: AutoRequest, ruled?: AutoRule): Promise<Reason[]> {
   const { ticket } = request;
-  // No change of a stop fails because the terminal doesn't tell its rules.
-  const rules = await guard.autoRules().catch(() => undefined);
+  const rules = await toldRules(guard);
   if (!rules || !ruled) return [];
   const now = rules.find((rule) => rule.ticket === ticket);
   if (isSameRule(now ?? {}, ruled) || isSameRule(now ?? {}, request)) return [];

@@ -7,7 +7,7 @@ export const isTakenOver = ({ guard }: Job, one: PlannedCase, positions: readonl
   userChangedPosition(one, positions, (ticket) => guard.audit.isMovedByOthers(ticket, one.account));
 
 /** What these tickets are at the broker in this moment. Orders first: one that fills between the two reads is still found. */
-export async function entriesNow(
+async function entriesNow(
   { broker }: Job,
   tickets: readonly number[],
 ): Promise<{ orders: PendingOrder[]; positions: Position[] }> {

@@ -7,7 +7,7 @@ import { NOISE } from "../../analysis/round.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
-import { type AutoRule, canMoveStop, knownRules, movedBackTo } from "../auto-stops.ts";
+import { type AutoRule, canMoveStop, knownRules, movedBackTo, toldRules } from "../auto-stops.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { memberProblems, positionRiskProblems } from "../change.ts";
 import { stopProblems } from "../checks.ts";
@@ -231,7 +231,7 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
     ...foreignFlag(guard, position),
   };
   const broker_check = await brokerCheck(guard, request, symbol);
-  const rules = await guard.autoRules().catch(() => undefined);
+  const rules = await toldRules(guard);
   const old = rules?.find((each) => each.ticket === ticket);
   const warnings = isRemoval
     ? []

@@ -89,7 +89,7 @@ const nothingTyped = () => !entered?.field.isConnected || entered.field.closest(
 /** Whether the program may show another screen by itself. */
 export const mayTakeElsewhere = () => userRests() && nothingTyped();
 
-/** What the program opens by itself comes once the user rests: it takes the keyboard, and what they type next. */
+/** What the program opens by itself comes once the user rests: it takes a part of their screen. */
 export const userRest = (): Promise<boolean> => until(userRests, Infinity, 1000);
 
 /** Until the user has done nothing for some seconds, whatever is open. */
