@@ -6,8 +6,9 @@ export function collectGarbage(): void {
   runInNewContext("gc()");
 }
 
-/** The megabytes that this process holds and still needs. */
+/** The megabytes that this process holds and still needs. Buffers that one collection finds go with the next. */
 export function megabytesInUse(): number {
+  collectGarbage();
   collectGarbage();
   const { heapUsed, external } = process.memoryUsage();
   return (heapUsed + external) / 2 ** 20;
