@@ -6,6 +6,7 @@ import { inWords, majorReleases, newsWarnings, symbolCurrencies } from "./news.t
 describe("news", () => {
   it.each([
     [{ symbol: "XAUUSDc", currency_base: "XAU", currency_profit: "USD" }, ["USD"]],
+    [{ symbol: "XAUEUR", currency_base: "XAU", currency_profit: "EUR" }, ["EUR", "USD"]],
     [{ symbol: "EURUSDc", currency_base: "EUR", currency_profit: "USC" }, ["EUR", "USD"]],
     [{ symbol: "EURJPY", currency_base: "eur", currency_profit: "JPY" }, ["EUR", "JPY"]],
     [{ symbol: "USDUSD", currency_base: "USD", currency_profit: "USD" }, ["USD"]],
@@ -39,7 +40,7 @@ describe("news", () => {
     expect(await newsWarnings(none, info, serverTime)).toEqual({ warnings: [], events: [] });
   });
 
-  it("hold while the terminal doesn't answer, as long as what was read covers the time", async () => {
+  it("hold while the terminal answers nothing, as long as what was read covers the time", async () => {
     const getCalendar = vi.fn(async () => [release(5)]);
     const broker = brokerWith(getCalendar);
     const read = (days: number) => {
@@ -47,9 +48,12 @@ describe("news", () => {
       return majorReleases(broker, ["USD"], now, [now - 600, now + 600]);
     };
     expect(await read(0)).toHaveLength(1);
+    // As after a new start of the terminal.
+    getCalendar.mockResolvedValueOnce([]);
+    expect(await read(0)).toHaveLength(1);
     getCalendar.mockReturnValue(new Promise(() => {}));
     expect(await read(0)).toHaveLength(1);
     await expect(read(14)).rejects.toThrow("not told its calendar in time");
-    expect(getCalendar).toHaveBeenCalledTimes(2);
+    expect(getCalendar).toHaveBeenCalledTimes(3);
   });
 });

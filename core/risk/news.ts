@@ -6,11 +6,15 @@ import { ct } from "../text/ct.ts";
 /** The currencies whose releases the terminal's calendar is asked for. */
 const CALENDAR_CURRENCIES = ["USD", "EUR", "GBP", "JPY", "AUD", "NZD", "CAD", "CHF", "CNY"];
 
+/** What the whole world prices in dollars: their news moves it in any currency. */
+const IN_DOLLARS = ["XAU", "XAG", "XPT", "XPD", "BTC", "ETH"];
+
 export function symbolCurrencies(info: Pick<SymbolInfo, "symbol" | "currency_base" | "currency_profit">): string[] {
   const given = [info.currency_base, info.currency_profit].filter(Boolean);
   const codes = given.length > 0 ? given : [info.symbol.slice(0, 3), info.symbol.slice(3, 6)];
   // A cent account's symbols count their profit in US cents, which the dollar's news moves all the same.
-  const whole = codes.map((code) => (code.toUpperCase() === "USC" ? "USD" : code.toUpperCase()));
+  const whole = codes.map((code) => code.toUpperCase()).map((code) => (code === "USC" ? "USD" : code));
+  if (IN_DOLLARS.includes(whole[0]!)) whole.push("USD");
   return [...new Set(whole)].filter((code) => CALENDAR_CURRENCIES.includes(code));
 }
 
@@ -47,7 +51,11 @@ function readCalendar(broker: Broker, serverTime: number): Promise<void> {
   const [from, to] = [serverTime - DAY_S, serverTime + AHEAD_S];
   const read = broker
     .getCalendar({ from, to, currencies: CALENDAR_CURRENCIES, minImportance: "high" })
-    .then((events) => void lastRead.set(broker, { from, to, events }))
+    .then((events) => {
+      // A terminal that has just started hasn't loaded its calendar. What it told before is not called off by that.
+      const isAhead = lastRead.get(broker)?.events.some(({ time }) => time > serverTime);
+      if (events.length > 0 || !isAhead) lastRead.set(broker, { from, to, events });
+    })
     .finally(() => reading.delete(broker));
   const look = Promise.race([read, sleep(LOOK_MS, undefined, { ref: false })]);
   reading.set(broker, look);
