@@ -194,6 +194,18 @@ test("what the window would do for an account that it doesn't show is refused be
   expect(core.rt.automations.list("task")).toMatchObject([{ account: DEMO, data: { prompt: "look at gold" } }]);
 });
 
+test("an AI that names no account plays no routine on one while it is scheduled on another", async () => {
+  const steps = [{ do: "ask_ai", prompt: "buy gold" }];
+  await core.call("save_routine", { name: "Gold", steps, schedule: { at_wib: "08:30" }, account: DEMO });
+  core.rt.setActive(REAL);
+  const call = client({});
+  const refusal = 'is scheduled on account "Practice", and this would play it on "Real:2"';
+  await expect(call("run_routine", { name: "gold" })).rejects.toThrow(refusal);
+  expect(await call("run_routine", { name: "gold", account: REAL })).toMatchObject({ completed: true });
+  core.rt.setActive(DEMO);
+  expect(await client({})("run_routine", { name: "gold" })).toMatchObject({ completed: true });
+});
+
 test("what waits on an account can be seen from another, ends with its removal, and stays quiet when it returns", async () => {
   const { rt, call } = core;
   const [, real] = terminals;

@@ -145,12 +145,16 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
   /** Answers about what an account holds, and about orders there, name the account. */
   const namesAccount = orders || tool.accounts === "all";
 
-  function accountMeant(reference: string, isGrave: boolean): { meant: TradingAccount; isSure: boolean } {
+  function accountMeant(reference: string, args: Args): { meant: TradingAccount; isSure: boolean } {
     const { account, thread } = theCall();
     const meant = (!reference && account) || rt.resolve(reference);
     if (!thread) return { meant, isSure: true };
     if (reference) thread.inMind = [meant];
-    const doubt = reference ? undefined : account ? whyChanged(thread, meant, rt) : whyUnsure(thread, meant, rt);
+    const isGrave = mustBeSure(args);
+    const whyDoubt = () =>
+      (account ? whyChanged(thread, meant, rt) : whyUnsure(thread, meant, rt)) ??
+      tool.meansAnother?.(args, meant.key, rt);
+    const doubt = reference ? undefined : whyDoubt();
     if (doubt && isGrave) {
       thread.worksOn ??= thread.inMind;
       throw new Refusal([doubt]);
@@ -195,7 +199,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     if (thread) noteBeginning(thread, rt);
     const reference = typeof account === "string" ? account.trim() : "";
     if (!["all", "semua"].includes(reference.toLowerCase())) {
-      const { meant, isSure } = accountMeant(reference, mustBeSure(args));
+      const { meant, isSure } = accountMeant(reference, args);
       const before = thread?.inMind;
       const answer = await forReader(await runFor(meant, args, call), args);
       if (thread) noteTold(thread, [meant], before, namesAccount);

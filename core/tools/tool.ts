@@ -120,6 +120,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>, NoI
   files?: true;
   /** The same, where only some of its inputs keep anything for an account. */
   filesFor?(input: z.output<z.ZodObject<Input>>): boolean;
+  /** Why an AI that names no account may mean another one than `account`, by what it asks for. */
+  meansAnother?(input: z.output<z.ZodObject<Input>>, account: string, rt: Runtime): Reason | undefined;
   /** Tells how things stand at the broker, or counts on it: an AI is told when MT5 has lost it, and all of this is old. */
   live?: true;
   /** Called again with the same input it changes nothing more. */

@@ -103,7 +103,8 @@ export class WindowOperations {
     // A call that is taken back may be so from outside of it.
     const call = callIfAny();
     const who = call && lastingName();
-    return this.#hooks.asking.ask("chart", what, { ...request, by_user, who, talk: call?.thread?.talk }, limitMs);
+    const [talk, account] = [call?.thread?.talk, call?.account?.key];
+    return this.#hooks.asking.ask("chart", what, { ...request, by_user, who, talk, account }, limitMs);
   }
 
   /** Tells the user in the window's AI bar. Nobody waits for it. */

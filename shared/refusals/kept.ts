@@ -103,6 +103,11 @@ export const KEPT_REASONS = {
     id: 'Rutinitas "{name}" terjadwal di akun {account}, jadi perubahannya berlaku di sana. Tidak ada yang diubah. Periksa jadwalnya, lalu coba lagi.',
     en: 'The routine "{name}" is scheduled on account {account}, so a change counts there. Nothing was changed. Look at its schedule, then try again.',
   }),
+  routine_meant_elsewhere: wording<{ name: string; account: string; now: string }>({
+    ai: 'no account was named: routine "{name}" is scheduled on account "{account}", and this would play it on "{now}". Nothing was played. Call again with "account" for the one that the user means; when in doubt, ask them.',
+    id: 'Rutinitas "{name}" terjadwal di akun {account}, sedangkan akun yang aktif sekarang {now}. Tidak ada yang diputar; AI harus menyebut akunnya.',
+    en: 'The routine "{name}" is scheduled on account {account}, while {now} is the active one now. Nothing was played; the AI must name the account.',
+  }),
   routines_full: wording<{ most: number }>({
     ai: "{most} routines are already saved; delete one first",
     id: "Sudah ada {most} rutinitas. Hapus satu dulu.",

@@ -324,7 +324,7 @@ test("the AIs of a watch and of the team trade on their own account, and no rout
   await expect.poll(() => page.evaluate("location.hash"), { timeout: 30_000 }).toBe("#/kalender");
 });
 
-test("what plays on another account by its schedule changes only after its user has read which one that is", async () => {
+test("what plays on another account by its schedule changes, or plays here, only after its user has read which one that is", async () => {
   const { page, show } = await openTwo();
   const tool = (name: string, args: Record<string, unknown>) =>
     page.evaluate(([name, args]) => zuv.tool(name, args), [name, args] as const);
@@ -335,6 +335,9 @@ test("what plays on another account by its schedule changes only after its user 
   const prompt = async () => JSON.stringify(await tool("list_routines", { name: "Morning" }));
   await page.evaluate('location.hash = "/otomasi"');
   await page.getByRole("radio", { name: /^Routines/ }).click();
+  await press("Play");
+  await page.getByRole("alertdialog", { name: "Play on account 1002 too?" }).getByText("real money").waitFor();
+  await press("Cancel");
   await press("Edit");
   await page.getByRole("dialog").locator("textarea").first().fill("buy gold now");
   await press("Save");

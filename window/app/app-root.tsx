@@ -31,6 +31,7 @@ import { DroppedOrdersNote } from "../market/trading/dropped-note.tsx";
 import { UnsureOrdersNote } from "../market/trading/unsure-note.tsx";
 import { overviewTab } from "../orders/overview-tab.ts";
 import { PinGate } from "../pin/gate.tsx";
+import { RoutinePlayQuestion } from "../routines/play-question.tsx";
 import { RoutinePlayerBar } from "../routines/player-bar.tsx";
 import { RecorderBar } from "../routines/recorder-bar.tsx";
 import { SlipProvider } from "../slip/provider.tsx";
@@ -217,6 +218,7 @@ export function AppRoot() {
             </div>
             {/* After the screens: a press in one of their dialogs may have asked these, and they stand over that. */}
             <AccountQuestion />
+            <RoutinePlayQuestion />
             {firstRun && <FirstRunDialog onClose={endFirstRun} />}
             <PinGate />
           </SlipProvider>

@@ -26,7 +26,7 @@ export function RoutineChipMenu() {
         keys: String(at + 1),
         note: `${t("{n} langkah", { n: routine.steps.length })} · ${at + 1}`,
         when: !playing,
-        run: () => void playRoutine(routine.name),
+        run: () => void playRoutine(routine),
       }),
     ),
     {

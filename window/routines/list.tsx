@@ -20,10 +20,11 @@ import "./list.css";
 const told = store<{ error?: string; note?: string }>({});
 const playing = store<string | undefined>(undefined);
 
-async function play(name: string): Promise<void> {
+async function play(routine: RoutineView): Promise<void> {
+  const { name } = routine;
   told.set({});
-  playing.set(name);
-  const answer = await playRoutine(name);
+  const answer = await playRoutine(routine, () => playing.set(name));
+  if (!answer) return;
   playing.set(undefined);
   if (!answer.ok) return told.set({ error: answer.error });
   const { completed, steps, stopped_at: n = 0, error: why = "" } = answer.data;
@@ -121,7 +122,7 @@ export function RoutinesList() {
                 key={routine.name}
                 routine={routine}
                 playing={played}
-                onPlay={() => void play(routine.name)}
+                onPlay={() => void play(routine)}
                 onEdit={() => setEdited({ initial: routine })}
                 onDelete={() => void remove(routine)}
               />

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { closePlay, playRoutine, playState, routineProgress, stopPlay } from "./play.ts";
+import { setCurrentAccountKey } from "../base/state/account-key.ts";
+import { closePlay, playQuestion, playRoutine, playState, routineProgress, stopPlay } from "./play.ts";
+import type { RoutineView } from "./saved.ts";
 
 const { callTool, screenHeld } = vi.hoisted(() => ({ callTool: vi.fn(), screenHeld: vi.fn(() => false) }));
 vi.mock("../base/widgets/layers.ts", () => ({ screenHeld }));
@@ -17,6 +19,7 @@ afterEach(() => {
 });
 
 const COMPLETED = { ok: true, data: { completed: true, steps: [1, 2] } };
+const MORNING = { name: "Pagi", steps: [], schedule: null };
 
 test("a stop reaches the play that was shown, and no other", () => {
   const report = (name: string, at: number) => routineProgress({ name, at, of: 4 }).stop;
@@ -27,7 +30,7 @@ test("a stop reaches the play that was shown, and no other", () => {
 
 test("a play whose last report was lost is done all the same, and leaves after twelve seconds", async () => {
   callTool.mockResolvedValue(COMPLETED);
-  await playRoutine("Pagi");
+  await playRoutine(MORNING);
   vi.advanceTimersByTime(11_999);
   expect(playState.get()).toMatchObject({ done: true, at: 2, of: 2, mine: true, canUndo: true });
   vi.advanceTimersByTime(1);
@@ -37,14 +40,14 @@ test("a play whose last report was lost is done all the same, and leaves after t
 test("a refusal stays, with nothing to undo, also when it follows a play that was about to leave", async () => {
   routineProgress({ name: "Sore", at: 1, of: 1, done: true });
   callTool.mockResolvedValue({ ok: false, error: "no routine" });
-  await playRoutine("Pagi");
+  await playRoutine(MORNING);
   vi.runAllTimers();
   expect(playState.get()).toMatchObject({ on: true, failed: "no routine", canUndo: false });
 });
 
 test("a play that returns late leaves the one that took the bar alone", async () => {
   callTool.mockResolvedValue(COMPLETED);
-  const own = playRoutine("Pagi");
+  const own = playRoutine(MORNING);
   routineProgress({ name: "Sore", at: 1, of: 3 });
   await own;
   expect(playState.get()).toMatchObject({ name: "Sore", done: false, mine: false, canUndo: false });
@@ -54,4 +57,24 @@ test("a play that nobody called for waits while a dialog is open, however long i
   screenHeld.mockReturnValueOnce(true);
   const busy = [1, 1].map((at) => routineProgress({ name: "Sore", at, of: 3 }).busy);
   expect(busy).toEqual([true, false]);
+});
+
+test("a routine that is scheduled on another account plays on this one only after its user's yes", async () => {
+  callTool.mockClear().mockResolvedValue(COMPLETED);
+  setCurrentAccountKey("real");
+  const scheduledOn = (account: string) => ({ ...MORNING, schedule: { account } as RoutineView["schedule"] });
+  await playRoutine(scheduledOn("real"));
+  expect(callTool).toHaveBeenCalledOnce();
+
+  const [declined, allowed] = [false, true].map((yes) => {
+    const play = playRoutine(scheduledOn("demo"));
+    expect(callTool).toHaveBeenCalledOnce();
+    playQuestion.get()?.answer(yes);
+    return play;
+  });
+  // What was agreed to is that account, whichever is on the screen by now.
+  setCurrentAccountKey("euro");
+  expect([await declined, await allowed]).toEqual([undefined, COMPLETED]);
+  expect(callTool.mock.calls.slice(1)).toEqual([["run_routine", { name: "Pagi", account: "real" }]]);
+  setCurrentAccountKey(undefined);
 });

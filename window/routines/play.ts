@@ -5,7 +5,9 @@ import { userFillsForm, userIsIdle } from "../ai-control/guide/user-idle.ts";
 import { actorNow } from "../base/data/actor.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { problemLine } from "../base/errors.ts";
+import { currentAccountKey } from "../base/state/account-key.ts";
 import { type Readable, store } from "../base/state/store.ts";
+import { notTaken } from "../base/state/untaken-presses.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { screenHeld } from "../base/widgets/layers.ts";
 import { chartView, ensureMarketScreen, marketScreen } from "../market/handles/reach.ts";
@@ -81,8 +83,42 @@ export function routineProgress(report: Omit<RoutineProgress, "op">): { stop: bo
   return { stop, busy };
 }
 
-/** Plays it as the user's own act; from the market screen it can be undone afterwards. */
-export async function playRoutine(name: string) {
+type Played = Pick<RoutineView, "name" | "steps" | "schedule">;
+
+export interface PlayQuestion {
+  routine: Played;
+  /** On which it would play now. */
+  account: string;
+  answer(yes: boolean): void;
+}
+
+/** What the user is being asked before a routine plays. */
+export const playQuestion = store<PlayQuestion | undefined>(undefined);
+
+/** Who has scheduled it on one account may not expect that a press plays it on another. */
+const isFromElsewhere = ({ schedule }: Played, account: string): boolean =>
+  Boolean(schedule?.account) && schedule?.account !== account;
+
+function userAgrees(routine: Played, account: string): Promise<boolean> {
+  notTaken("the user is asked first whether it may play on this account, too. Only they can answer that.");
+  return new Promise((resolve) => {
+    const answer = (yes: boolean) => {
+      playQuestion.set(undefined);
+      resolve(yes);
+    };
+    playQuestion.set({ routine, account, answer });
+  });
+}
+
+/**
+ * Plays it as the user's own act; from the market screen it can be undone afterwards. Answers nothing if they would rather
+ * not play it on this account.
+ */
+export async function playRoutine(routine: Played, begins = () => {}) {
+  const account = currentAccountKey();
+  if (account && isFromElsewhere(routine, account) && !(await userAgrees(routine, account))) return undefined;
+  begins();
+  const { name } = routine;
   clearTimeout(closing);
   if (!actorNow()) chartView()?.handOver();
   const snap = marketScreen()?.snapshot();
@@ -90,7 +126,7 @@ export async function playRoutine(name: string) {
   const play = ++plays;
   state.set({ ...IDLE, on: true, name, mine: true, canUndo: snap !== undefined });
 
-  const answer = await callTool("run_routine", { name }).catch(refused);
+  const answer = await callTool("run_routine", { name, account }).catch(refused);
   const shown = state.get();
   // The last report may have been lost, since the main process doesn't wait long for the window.
   if (play === plays && shown.name === name && isPlaying(shown)) {
@@ -124,6 +160,8 @@ export async function undoPlay(): Promise<void> {
   if (location.hash !== hash) location.hash = hash;
 }
 
+export const endsWithAi = ({ steps }: Pick<RoutineView, "steps">): boolean =>
+  steps.some((step) => step.do === "ask_ai");
+
 /** A routine that ends by asking the AI types into the terminal, whoever plays it. */
-export const playMark = ({ steps }: RoutineView) =>
-  steps.some((step) => step.do === "ask_ai") ? aiConfirm("terminalInput") : undefined;
+export const playMark = (routine: RoutineView) => (endsWithAi(routine) ? aiConfirm("terminalInput") : undefined);

@@ -18,6 +18,7 @@ import { routineLeft } from "../work-left.ts";
 import { needRoutine, playRoutine } from "./play.ts";
 import {
   correctHanded,
+  mayMeanItsAccount,
   readRoutineSchedule,
   renameSchedule,
   replaceSchedule,
@@ -112,6 +113,7 @@ export const routineTools = [
     undo: "none",
     unasked: "never",
     leadsToOrders: true,
+    meansAnother: ({ name }, account, rt) => mayMeanItsAccount(rt, name, account),
     input: { name, symbol: z.string().trim().max(40).optional() },
     leaves: ({ name }, rt) => routineLeft(rt.routines.get(name)?.steps),
     run: ({ name, symbol }, rt) => playRoutine(rt, needRoutine(rt, name, " (list_routines shows them)"), symbol),

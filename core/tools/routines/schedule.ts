@@ -1,5 +1,6 @@
 import { z } from "zod";
-import { refuse } from "../../../shared/refusals/refusals.ts";
+import { because, refuse } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import { type RoutineStep, routineNameKey } from "../../../shared/routines.ts";
 import { TASK_REPEATS } from "../../automation/records.ts";
 import { askedSchedule, HHMM, SCHEDULE_HELP, scheduleInput, taskSchedule } from "../../automation/schedule.ts";
@@ -57,14 +58,25 @@ export function scheduleAfter(rt: Runtime, name: string, asked: z.output<typeof 
 export const readRoutineSchedule = (rt: Runtime, asked: NonNullable<z.output<typeof routineSchedule>>) =>
   firstRun(rt, "kind" in asked ? { schedule: asked, repeat: "once" } : asked);
 
+/** The account on which a routine is scheduled, if that is another than this one. */
+function scheduledElsewhere(rt: Runtime, name: string, here: string): string | undefined {
+  const account = scheduleView(rt, name)?.account;
+  return account && account !== here ? rt.book.nameOf(account) : undefined;
+}
+
 /**
  * A routine belongs to no account, but what it is made of plays on its schedule's, and may lead to orders there. So one
  * that is scheduled is changed and deleted only for that account, whichever one is on the screen.
  */
 export function requireItsAccount(rt: Runtime, name: string): void {
-  const account = scheduleOf(rt.automations, name)?.account;
-  if (!account || !rt.accounts.has(account) || account === rt.account().key) return;
-  throw refuse("routine_scheduled_elsewhere", { name, account: rt.book.nameOf(account) });
+  const account = scheduledElsewhere(rt, name, rt.account().key);
+  if (account) throw refuse("routine_scheduled_elsewhere", { name, account });
+}
+
+/** Who says "play it" may mean the account on which it is scheduled. */
+export function mayMeanItsAccount(rt: Runtime, name: string, now: string): Reason | undefined {
+  const account = scheduledElsewhere(rt, name, now);
+  return account ? because("routine_meant_elsewhere", { name, account, now: rt.book.nameOf(now) }) : undefined;
 }
 
 /** Whoever saves a routine's steps becomes its task's maker: an AI's steps must not run with the user's rights. */

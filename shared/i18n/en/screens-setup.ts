@@ -84,6 +84,11 @@ export const screensSetup = {
   "Simpan untuk {label}": "Save for {label}",
   "Rutinitas ini terjadwal di akun itu, bukan di akun yang sedang Anda buka. Perubahannya berjalan di sana.":
     "This routine is scheduled on that account, not on the one you have open. Your changes will run there.",
+  "Putar juga di akun {label}?": "Play on account {label} too?",
+  "Putar di {label}": "Play on {label}",
+  "Rutinitas ini terjadwal di akun {label}, bukan di akun ini.":
+    "This routine is scheduled on account {label}, not on this one.",
+  "Order yang dikirim AI dari sini memakai uang asli.": "Orders that the AI sends here use real money.",
   "Memutar…": "Playing…",
   Putar: "Play",
   Sunting: "Edit",

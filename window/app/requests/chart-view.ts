@@ -5,7 +5,7 @@ import { asItsDoing } from "../../ai-control/map/told.ts";
 import { fieldsOf, type Ops, type WindowRequest } from "../../ai-control/op.ts";
 import { until } from "../../ai-control/waits.ts";
 import type { ChartViewHandle } from "../../market/handles/chart-view.ts";
-import { chartView, ensureMarketScreen, orThrow, requireControl } from "../../market/handles/reach.ts";
+import { chartView, marketFor, orThrow, requireControl } from "../../market/handles/reach.ts";
 import { screenState } from "./screen.ts";
 import { chartViewAnswer } from "./view-answer.ts";
 
@@ -39,7 +39,7 @@ function settled(view: ChartViewHandle): Promise<boolean> {
 async function setView(request: WindowRequest): Promise<ChartViewAnswer> {
   requireControl(request, "Tell them what to open instead of moving the chart.");
   const move = fieldsOf(request, MOVE);
-  const { view } = await ensureMarketScreen();
+  const { view } = await marketFor(request);
   const still = await asItsDoing(request, () => {
     orThrow(view.set(move));
     return settled(view);

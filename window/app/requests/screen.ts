@@ -4,7 +4,7 @@ import { fieldsOf, type Ops, type WindowRequest } from "../../ai-control/op.ts";
 import { redrawn, until, wait } from "../../ai-control/waits.ts";
 import { refreshTool } from "../../base/data/questions.ts";
 import { routeFromHash, type ScreenRoute } from "../../base/routes.ts";
-import { chartView, ensureMarketScreen, marketScreen, requireControl } from "../../market/handles/reach.ts";
+import { chartView, marketFor, marketScreen, requireControl } from "../../market/handles/reach.ts";
 import { chartOnly, type PanelTabId, showPanelTab } from "../../market/state.ts";
 import { terminalOpen } from "../../panels/open-terminal.ts";
 import { categoryFromHash } from "../../settings/categories.ts";
@@ -77,9 +77,9 @@ function oneOf<Id extends string>(offered: readonly Id[], asked: string, what: s
   return found;
 }
 
-async function openMarket(tab: string | undefined): Promise<void> {
+async function openMarket(request: WindowRequest, tab: string | undefined): Promise<void> {
   const id = tab === undefined ? undefined : oneOf(MARKET_TABS, tab, "Market tab", "tabs");
-  const { screen } = await ensureMarketScreen();
+  const { screen } = await marketFor(request);
   if (id) {
     const offered = MARKET_TABS.filter((one) => screen.tabs.includes(one));
     showPanelTab(oneOf(offered, id, "Market tab", "tabs"));
@@ -92,7 +92,7 @@ async function openScreen(request: WindowRequest) {
   requireControl(request);
   const { screen: asked, tab } = fieldsOf(request, { screen: z.string(), tab: z.string().optional() });
   const screen = oneOf(APP_SCREENS, asked, "screen", "screens");
-  if (screen === "pasar") await openMarket(tab);
+  if (screen === "pasar") await openMarket(request, tab);
   else {
     location.hash = screen === "pengaturan" && tab ? `/pengaturan/${tab}` : `/${screen}`;
     // What has changed the balance makes those figures outdated.

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
 import { chooseLayout, savedWorkspaces, saveWorkspace, shownCharts } from "../charts/multi-chart.ts";
 import { note } from "../messages.ts";
@@ -7,6 +8,8 @@ import { chosenSymbol, gotoRequest, setSymbol } from "../state.ts";
 import { chartKindOf } from "../symbol-prefs.ts";
 import { chartViewHandle, reportLoaded, userTouches } from "./chart-view.ts";
 import { requestedLayout } from "./layout-request.ts";
+import type { MarketScreenHandle } from "./market-screen.ts";
+import { marketFor, registerChartView, registerMarketScreen } from "./reach.ts";
 import { restore, snapshot } from "./snapshot.ts";
 import { takeBackCharts, takeBackList } from "./take-back.ts";
 
@@ -38,6 +41,27 @@ test("while the user works the chart nothing moves, not even which chart is acti
   userTouches.onWheelCapture();
   view.handOver();
   expect(view.set({ timeframe: "H4", by_user: true })).toBeUndefined();
+});
+
+test.each([
+  ["the window hears late that its account is the active one", ["demo", "real", "real"], true],
+  ["its user goes to another while the screen opens", ["real", "real", "demo"], false],
+])("a request for one account gets that one's charts alone: %s", async (_, [before, soon, later], gets) => {
+  vi.stubGlobal("location", { hash: "#/otomasi" });
+  setCurrentAccountKey(before);
+  const asked = marketFor({ op: "view_set", account: "real" }).then(
+    () => true,
+    (error: Error) => !error.message.includes('for account "real", while the app window shows "demo"'),
+  );
+  await vi.advanceTimersByTimeAsync(30);
+  setCurrentAccountKey(soon);
+  await vi.advanceTimersByTimeAsync(300);
+  setCurrentAccountKey(later);
+  const leaves = [registerMarketScreen({} as MarketScreenHandle), registerChartView(view)];
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(await asked).toBe(gets);
+  for (const leave of leaves) leave();
+  setCurrentAccountKey(undefined);
 });
 
 test("a range is shown at once on the same candles, and on others when they have come", () => {

@@ -1,10 +1,12 @@
 import { refuse } from "../../../shared/refusals/refusals.ts";
+import { knownAccounts } from "../../account/hidden-numbers.ts";
 import { checkMayCome, userJustStopped } from "../../ai-control/guide/guide.ts";
 import { userFillsForm } from "../../ai-control/guide/user-idle.ts";
 import { asItsDoing } from "../../ai-control/map/told.ts";
 import { type WindowRequest, whoAsks } from "../../ai-control/op.ts";
 import { redrawn, until } from "../../ai-control/waits.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
+import { currentAccountKey } from "../../base/state/account-key.ts";
 import type { ChartViewHandle } from "./chart-view.ts";
 import type { MarketScreenHandle } from "./market-screen.ts";
 
@@ -58,6 +60,30 @@ export function requireControl(request: WindowRequest, advice = "Tell them what 
     throw new Error(`the user switched off chart control by AI (chart settings, Canvas). ${advice}`);
 }
 
+/** The window hears a moment later than the main process that another account is the active one. */
+const ACCOUNT_COMES_MS = 500;
+
+/** As tools take it. */
+const nameOf = (account = "") => knownAccounts().find(({ key }) => key === account)?.alias ?? account;
+
+/** Throws while the window shows another account than the one that the request is for. */
+async function requireItsAccount({ account }: WindowRequest): Promise<void> {
+  if (typeof account !== "string") return;
+  if (await until(() => account === currentAccountKey(), ACCOUNT_COMES_MS)) return;
+  throw refuse("account_not_shown", { wanted: nameOf(account), shown: nameOf(currentAccountKey()) });
+}
+
+/**
+ * The market screen for a request that changes it. What was begun for one account never changes the charts of another,
+ * even if its user goes there while the screen opens.
+ */
+export async function marketFor(request: WindowRequest): ReturnType<typeof ensureMarketScreen> {
+  await requireItsAccount(request);
+  const market = await ensureMarketScreen();
+  await requireItsAccount(request);
+  return market;
+}
+
 /** A handle answers nothing, or why it did nothing. */
 export function orThrow(refusal: string | undefined): void {
   if (refusal !== undefined) throw new Error(refusal);
@@ -75,7 +101,7 @@ export const changing =
   (change: (screen: MarketScreenHandle, request: WindowRequest) => unknown) =>
   async (request: WindowRequest): Promise<unknown> => {
     requireControl(request);
-    const { screen } = await ensureMarketScreen();
+    const { screen } = await marketFor(request);
     return asItsDoing(request, async () => {
       const answer = await change(screen, request);
       await redrawn();

@@ -4,7 +4,7 @@ import { findStudy, isScriptStudy } from "../../studies/definitions.ts";
 import { MAX_STUDIES, type StudyChanges } from "../../studies/instance.ts";
 import { scriptOf } from "../../studies/scripts/script-study.ts";
 import { marketStudies } from "../studies/context.tsx";
-import { shownStudies } from "../studies/shown-studies.ts";
+import { shownPair, shownStudies } from "../studies/shown-studies.ts";
 
 const SCRIPTS_READ_MS = 1500;
 
@@ -21,7 +21,9 @@ export const studiesHandle = {
 
   /** Adds the study at the end of the list. Answers nothing, or why it wasn't added. */
   async addStudy(type: string): Promise<string | undefined> {
+    const pair = shownPair();
     const study = (!isScriptStudy(type) || (await scriptExists(type))) && findStudy(type);
+    if (shownPair() !== pair) return "the chart has been given another symbol meanwhile, so nothing was added to it";
     if (!study) return `unknown indicator type "${type}"`;
     const { length } = shownStudies();
     if (length >= MAX_STUDIES) {

@@ -1,0 +1,49 @@
+import { t } from "../../shared/i18n/t.ts";
+import { accountKind } from "../account/account.ts";
+import { AccountWho } from "../account/widgets.tsx";
+import { useApp } from "../base/app-context.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Dialog } from "../base/widgets/dialog.tsx";
+import { useArmed } from "../base/widgets/use-armed.ts";
+import { endsWithAi, type PlayQuestion, playQuestion } from "./play.ts";
+
+/** Stands before a play on another account than the one on which the routine is scheduled. */
+export function RoutinePlayQuestion() {
+  const asked = playQuestion.use();
+  return asked && <Question {...asked} />;
+}
+
+/** Only the user says yes: what the routine asks of an AI may lead to orders on that account. */
+function Question({ routine, account, answer }: PlayQuestion) {
+  const { accounts, mode } = useApp();
+  const armed = useArmed();
+  const labelOf = (wanted: string) => accounts.find(({ key }) => key === wanted)?.label ?? wanted;
+  const here = accounts.find(({ key }) => key === account);
+  const label = labelOf(account);
+  const realMoney = mode === "LIVE" && endsWithAi(routine) && here && accountKind(here) !== "demo";
+  return (
+    <Dialog
+      title={t("Putar juga di akun {label}?", { label })}
+      urgent
+      onClose={() => answer(false)}
+      actions={
+        <>
+          <Button data-autofocus onClick={() => answer(false)}>
+            {t("Batal")}
+          </Button>
+          <Button kind="main" disabled={!armed} onClick={() => answer(true)}>
+            {t("Putar di {label}", { label })}
+          </Button>
+        </>
+      }
+    >
+      {here && <AccountWho a={here} lines="login" />}
+      <p>
+        {t("Rutinitas ini terjadwal di akun {label}, bukan di akun ini.", {
+          label: labelOf(routine.schedule?.account ?? ""),
+        })}
+      </p>
+      {realMoney && <p className="warn">{t("Order yang dikirim AI dari sini memakai uang asli.")}</p>}
+    </Dialog>
+  );
+}
