@@ -1,3 +1,4 @@
+import { whyOtherTotal } from "../../shared/other-total.ts";
 import type { BreakdownGroup, Grouping } from "../analysis/performance/breakdown.ts";
 import { DAY, dayKey, startOfDay } from "../analysis/performance/days.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
@@ -43,7 +44,10 @@ export function renderWeeklyHtml(data: WeeklyReportData): string {
       section(
         "src",
         ct("Dari mana hasilnya"),
-        ct("Net profit trade yang ditutup minggu ini. Sesi menurut jam posisi dibuka."),
+        sentences(
+          ct("Net profit trade yang ditutup minggu ini. Sesi menurut jam posisi dibuka."),
+          whyOtherTotal(review.summary?.profit ?? 0, review.by_symbol),
+        ),
         sources(data),
       ),
       section("best", ct("Trade terbaik dan terburuk"), ct("Waktu server MT5."), extremeTrades(review)),
