@@ -108,6 +108,21 @@ test("a terminal that holds only the latest deals still tells a period's true ba
     expect((await render("breakdown_report", { days })).text).toContain("may not have loaded");
 });
 
+test("where a trade's opening was paid for in another month, the page says why its sums differ", async () => {
+  const terminal = await connect({ commission: 7 });
+  terminal.setPrice("XAUUSD", 4000, 20);
+  const time = Date.parse("2025-12-30T10:00:00Z") / 1000;
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.2, price: 4100, time });
+  terminal.close(ticket);
+  const why = "The total differs from the period";
+  const { text, summary } = await render("monthly_statement");
+  expect(summary.profit).toBe(-2001.4);
+  expect(text).toContain(`By symbol ${why}`);
+  expect(text).toContain("XAUUSD 1 0.0% −2,002.80");
+  expect((await render("weekly_review")).text).toContain(why);
+  expect((await render("monthly_statement", { month: "2025-12" })).text).not.toContain(why);
+});
+
 test("where money was taken out, the title tells the result and not the balance", async () => {
   const terminal = await connect({ historyDays: 90 });
   terminal.deposit(-500);

@@ -143,6 +143,24 @@ test("a close belongs to the day of its own time, also while the terminal is awa
   expect(await report()).toMatchObject({ closed, currency: "", warnings: [because("closes_unread")] });
 });
 
+test("after the broker's clock has changed, a day and a week before it keep what was theirs", async () => {
+  vi.setSystemTime("2026-03-25T17:20:00Z");
+  const close = { event: "deal", symbol: "XAUUSD", type: "SELL", entry: "OUT", profit: 30 };
+  core.rt.events.addPushed({ ...close, time: unix("2026-03-25T19:20:00Z") }, ACCOUNT);
+  // One of that week that the expert told an hour late.
+  core.rt.events.addPushed({ ...close, time: unix("2026-03-25T18:20:00Z") }, ACCOUNT);
+  core.rt.journal.add({ note: "Monday at the broker", account: ACCOUNT }, new Date("2026-03-22T22:00:00Z"));
+  core.rt.journal.add({ note: "still Sunday", account: ACCOUNT }, new Date("2026-03-22T21:59:59Z"));
+
+  vi.setSystemTime("2026-03-30T05:00:00Z");
+  expect((await report(4)).closed).toMatchObject([{ at: "2026-03-25T17:20:00.000Z", profit: 30 }]);
+  expect((await report(5)).closed).toMatchObject([{ at: "2026-03-25T16:20:00.000Z" }]);
+  expect(await core.call("get_weekly_review", { weeks_ago: 1 })).toMatchObject({
+    server_utc_offset_hours: 2,
+    journal: [{ note: "Monday at the broker" }],
+  });
+});
+
 test("a close is told with all that it cost", async () => {
   const other = await core.terminal({ login: 2, server: "Demo", clock: () => Date.now(), commission: 7 });
   other.setPrice("XAUUSD", 4000, 20);

@@ -121,7 +121,10 @@ test.each<[string, ["paid" | "made", number][], object]>([
 test("a part of the history has a drawdown of its own, with what was open before it", () => {
   const { points, stats } = estimate([DEPOSIT, BOUGHT], [], CANDLES[2].time);
   expect(points.map(({ equity }) => equity)).toEqual([900, 1040]);
-  expect(stats).toMatchObject({ max_drawdown: 100, peak_before_drawdown: 900 });
+  expect(stats).toMatchObject({ max_drawdown: 300, peak_before_drawdown: 1100 });
+  const sold = trade(2, "SELL", "OUT", 1, 90, { profit: -100 });
+  const closed = estimate([DEPOSIT, BOUGHT, sold], [], CANDLES[2].time);
+  expect(closed.stats).toMatchObject({ max_drawdown: 200, max_open_lots: 1 });
 });
 
 test.each([

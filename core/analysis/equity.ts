@@ -95,10 +95,13 @@ export function* equitySteps(
   const spans: Span[] = [];
   let next = 0;
   let nextRecord = 0;
+  let began: Beginning | undefined;
   const points: EquityPoint[] = [];
   for (const [time, opened] of groupBy(bars, ({ candle }) => candle.time)) {
     const end = time + barSeconds;
     const moments: Moment[] = [];
+    // What was open by then is worth what the last candle before left it at.
+    const left = began === undefined && time >= from ? new Map(latest) : undefined;
     for (const { symbol, candle } of opened) latest.set(symbol, candle);
     // What was done before the candle was open through all of it.
     for (const until of [time, end]) {
@@ -113,7 +116,10 @@ export function* equitySteps(
         if (next % DEALS_A_STEP === 0) yield;
       }
       for (const position of older) if (position.time < until) books.hold(position);
-      if (until === time) books.nextCandle();
+      if (until === time) {
+        books.nextCandle();
+        if (left) began = beginning(books, left, latest, valuePerPoint);
+      }
     }
     if (time < from) continue;
 
@@ -157,7 +163,7 @@ export function* equitySteps(
   }
   // Without a single candle there is no curve, which must not read as an account that never had a drawdown.
   if (points.length === 0) for (const symbol of tradedSymbols(deals, positions)) unvalued.add(symbol);
-  return { points, stats: statsOf(points, spans), unvalued_symbols: [...unvalued] };
+  return { points, stats: statsOf(points, spans, began), unvalued_symbols: [...unvalued] };
 }
 
 /** A candle's moments in their order, and its deepest floating loss. */
@@ -207,6 +213,31 @@ function worthAfter(
     worth.lots += lots;
   }
   return worth;
+}
+
+/** What the account was worth when the curve began, and the lots that were open then. */
+interface Beginning {
+  worth: number;
+  lots: number;
+}
+
+/** `left`: the candles before the first one. A symbol that has none there counts at the opening of its first. */
+function beginning(
+  { balance, credit, holdings }: EquityBooks,
+  left: ReadonlyMap<string, BrokerCandle>,
+  latest: ReadonlyMap<string, BrokerCandle>,
+  valuePerPoint: ReadonlyMap<string, number>,
+): Beginning {
+  const began = { worth: balance + credit, lots: 0 };
+  for (const [symbol, all] of holdings) {
+    const price = left.get(symbol)?.close ?? latest.get(symbol)?.open;
+    const perPoint = valuePerPoint.get(symbol);
+    if (price === undefined || !perPoint) continue;
+    const { lots, net, cost } = all[all.length - 1];
+    began.worth += perPoint * (net * price - cost);
+    began.lots += lots;
+  }
+  return began;
 }
 
 /** A carried balance was there from the start, whenever the broker booked it. */
@@ -267,7 +298,7 @@ function lowestTogether(symbols: readonly (readonly Worst[])[]): { value: number
   return lowest;
 }
 
-function statsOf(points: readonly EquityPoint[], spans: readonly Span[]): EquityStats {
+function statsOf(points: readonly EquityPoint[], spans: readonly Span[], began?: Beginning): EquityStats {
   const stats: EquityStats = {
     max_drawdown: 0,
     max_drawdown_pct: null,
@@ -277,9 +308,9 @@ function statsOf(points: readonly EquityPoint[], spans: readonly Span[]): Equity
     min_equity_time: null,
     worst_floating: 0,
     worst_floating_time: null,
-    max_open_lots: 0,
+    max_open_lots: exact(began?.lots ?? 0),
   };
-  let peak = points.length > 0 ? beginning(spans[0], points[0].equity) : 0;
+  let peak = round(began?.worth ?? 0);
   /** What it was worth when that was last known. */
   let worth = peak;
   const since = new SincePeak(peak);
@@ -330,16 +361,6 @@ function statsOf(points: readonly EquityPoint[], spans: readonly Span[]): Equity
     rise(equity);
   });
   return stats;
-}
-
-/** What the first candle gained before its end is no loss at its first trade. */
-function beginning({ moments }: Span, equity: number): number {
-  let paid = 0;
-  for (const moment of moments) {
-    if (isPayment(moment)) paid += moment.paid;
-    else if (moment.least !== undefined) return round(moment.least - paid);
-  }
-  return round(equity - paid);
 }
 
 /** About `max` evenly spread points; the last one and those that `keep` accepts are among them. */

@@ -11,6 +11,7 @@ import type { AuditOutcome } from "../store/audit.ts";
 import { MAX_CASES } from "../team/store.ts";
 import { ct } from "../text/ct.ts";
 import { actionRow, closedRow, conditionalRow, planRow, taskRow } from "./daily-rows.ts";
+import { pastOffset } from "./past-offset.ts";
 import { uiActionRecord } from "./ui-action.ts";
 
 const DAY_MS = 86_400_000;
@@ -39,7 +40,8 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
     broker.getHistory(0, true).catch(() => undefined),
     rt.hooks.app?.({ op: "ui_actions", since: start, until: end }).catch(() => undefined),
   ]);
-  const offset = 3600 * (info?.server_time ? serverUtcOffsetHours(info.server_time) : lastKnownOffset(rt));
+  const ahead = info?.server_time ? serverUtcOffsetHours(info.server_time) : lastKnownOffset(rt);
+  const offset = 3600 * pastOffset(rt.events, (start + end) / 2000 + 3600 * ahead, ahead, now);
   const atBroker = { sinceUnix: start / 1000 + offset, untilUnix: end / 1000 + offset };
   const trades = await inTurns(closedTradeSteps(deals ?? []));
   const nets = new Map(trades.map(({ ticket, net }) => [ticket, net]));

@@ -31,7 +31,6 @@ export interface PerformancePageData extends OfAccount {
 
 export interface WeeklyReportData extends OfAccount {
   review: WeeklyReview;
-  server_utc_offset_hours: number;
 }
 
 type Entry = "ticket" | "type" | "volume" | "price_open" | "magic";

@@ -1,3 +1,4 @@
+import { whyOtherTotal } from "../../shared/other-total.ts";
 import { ct } from "../text/ct.ts";
 import { NO_RUPIAH_RATE } from "../text/passages.ts";
 import { moneyFigures } from "./money-figures.ts";
@@ -31,7 +32,7 @@ export function renderStatementHtml(data: StatementReportData): string {
         vbars(bars, ct("Profit per hari, {month}", { month })) ?? empty(ct("Tidak ada transaksi bulan ini.")),
       ),
       section("trd", ct("Trade"), ct("Trade yang ditutup bulan ini."), trades(data)),
-      section("sym", ct("Per simbol"), "", bySymbol(data)),
+      section("sym", ct("Per simbol"), whyOtherTotal(data.month_row?.profit ?? 0, data.by_symbol), bySymbol(data)),
       html`<p class="print-row"><button class="theme" id="print" type="button">${ct("Cetak atau simpan PDF")}</button></p>`,
     ],
   });

@@ -1,3 +1,4 @@
+import { whyOtherTotal } from "../../shared/other-total.ts";
 import type { BreakdownGroup, Grouping } from "../analysis/performance/breakdown.ts";
 import { DAY, dayKey, startOfDay } from "../analysis/performance/days.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
@@ -43,7 +44,10 @@ export function renderWeeklyHtml(data: WeeklyReportData): string {
       section(
         "src",
         ct("Dari mana hasilnya"),
-        ct("Net profit trade yang ditutup minggu ini. Sesi menurut jam posisi dibuka."),
+        sentences(
+          ct("Net profit trade yang ditutup minggu ini. Sesi menurut jam posisi dibuka."),
+          whyOtherTotal(review.summary?.profit ?? 0, review.by_symbol),
+        ),
         sources(data),
       ),
       section("best", ct("Trade terbaik dan terburuk"), ct("Waktu server MT5."), extremeTrades(review)),
@@ -114,10 +118,10 @@ function keyFigures(data: WeeklyReportData): Html {
   return figs(list, "summary");
 }
 
-function sources({ review, currency, server_utc_offset_hours: serverOffset }: WeeklyReportData): Html {
+function sources({ review, currency }: WeeklyReportData): Html {
   const range = [...review.by_symbol, ...review.by_side, ...review.by_session].map((group) => group.net_profit);
   const column = (title: string, by: Grouping, groups: readonly BreakdownGroup[]) => {
-    const items = groupItems(by, groups, currency, { zone: "WIB", serverOffset });
+    const items = groupItems(by, groups, currency, { zone: "WIB", serverOffset: review.server_utc_offset_hours });
     return html`<div class="stack" id="by-${by}">${subHeading(title)}${hbars(items, title, ct("Belum ada trade yang ditutup."), range)}</div>`;
   };
   return html`<div class="split">${[
@@ -160,12 +164,12 @@ function extremeTrades({ best_trades: best, worst_trades: worst }: WeeklyReview)
   );
 }
 
-function journal({ review, server_utc_offset_hours: offset }: WeeklyReportData): Html {
+function journal({ review }: WeeklyReportData): Html {
   const items = review.journal.map(({ note, at, symbol, ticket, tags, created_by, mode }) => ({
     text: note,
     about: joined(
       ", ",
-      serverMinute(at, offset),
+      serverMinute(at, review.server_utc_offset_hours),
       !!created_by && created_by !== "user" && "AI",
       mode === "DRY_RUN" && ct("Simulasi"),
       symbol,
@@ -180,10 +184,10 @@ function journal({ review, server_utc_offset_hours: offset }: WeeklyReportData):
   );
 }
 
-function events({ review, server_utc_offset_hours: offset }: WeeklyReportData): Html {
+function events({ review }: WeeklyReportData): Html {
   const items = review.alerts_and_auto_stops.map((event) => {
     const { what, on } = happened(event, review.currency);
-    return { text: what, about: joined(", ", eventMinute(event, offset), on) };
+    return { text: what, about: joined(", ", eventMinute(event, review.server_utc_offset_hours), on) };
   });
   return notes(items, ct("Tidak ada alert EA yang menyala dan tidak ada stop yang digeser EA minggu ini."), "events");
 }

@@ -9,6 +9,7 @@ import { toUsd } from "../broker/usd-rates.ts";
 import { inTurns } from "../in-turns.ts";
 import type { Runtime } from "../runtime.ts";
 import type { JournalNote } from "../store/journal.ts";
+import { pastOffset } from "./past-offset.ts";
 import { shortHistory } from "./short-history.ts";
 
 /** Shown; the rest is counted. */
@@ -56,7 +57,7 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
   const from = weekStart(server_time, weeksAgo);
   const to = from + 7 * DAY;
   const [firstDay, endDay] = [dayKey(from), dayKey(to)];
-  const offset = serverUtcOffsetHours(server_time);
+  const offset = pastOffset(rt.events, from, serverUtcOffsetHours(server_time));
   const inUtc = (time: number) => new Date((time - offset * 3600) * 1000);
   const inUsd = (amount: number) => roundOrNull(toUsd(amount, currency));
 
@@ -73,6 +74,7 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
 
   return {
     week: { from: isoFromUnix(from), to: isoFromUnix(to), in_progress: server_time < to },
+    server_utc_offset_hours: offset,
     currency,
     ...remarks("warnings", warnings),
     summary,

@@ -120,6 +120,17 @@ export class EventStore {
     return sql(this.#db, query).get(dealKey(ticket, account)) !== undefined;
   }
 
+  /**
+   * The seconds that the broker's clock was ahead of UTC between two of its times, as the deals show that the expert told
+   * of as they were made. One that it told late shows less, so the largest counts; none without such a deal.
+   */
+  clockAhead(sinceUnix: number, untilUnix: number, account: AccountRef = this.#scope()): number | undefined {
+    const query = `SELECT max(event_time - unixepoch(received_at)) AS ahead FROM events
+       WHERE account IS ? AND kind = 'deal' AND event_time >= ? AND event_time < ? AND source = 'push'`;
+    const row = sql<{ ahead: number | null }>(this.#db, query).get(account || null, sinceUnix, untilUnix);
+    return row?.ahead ?? undefined;
+  }
+
   /** Newest first by the event's own time, those without one last; of every account when there is none. */
   recent(query: EventQuery = {}): StoredEvent[] {
     const account = query.account === undefined ? this.#scope() : query.account;

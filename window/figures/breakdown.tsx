@@ -1,4 +1,5 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { whyOtherTotal } from "../../shared/other-total.ts";
 import { Amount } from "../account/figures.tsx";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import type { CachedQuery } from "../base/data/use-cached-tool.ts";
@@ -22,13 +23,16 @@ const NOTES: Partial<Record<BreakdownBy, Phrase>> = {
 
 interface BreakdownProps {
   query: CachedQuery<Answer>;
+  /** Of the period, as the screen tells it beside. */
+  profit: number | undefined;
   by: BreakdownBy;
   onChange(by: BreakdownBy): void;
 }
 
-export function Breakdown({ query: { data, error }, by, onChange }: BreakdownProps) {
+export function Breakdown({ query: { data, error }, profit, by, onChange }: BreakdownProps) {
   const options = BREAKDOWN_GROUPS.map((group) => ({ value: group.by, label: t(group.label) }));
   const label = options.find(({ value }) => value === by)?.label ?? by;
+  const other = data && profit !== undefined && whyOtherTotal(profit, data.groups);
   return (
     <Section
       title={
@@ -42,6 +46,7 @@ export function Breakdown({ query: { data, error }, by, onChange }: BreakdownPro
       {error && <ErrorText>{error}</ErrorText>}
       {data?.groups.length === 0 && <EmptyLine>{t("Belum ada trade tertutup di periode ini.")}</EmptyLine>}
       {data && data.groups.length > 0 && <Groups groups={data.groups} by={by} label={label} />}
+      {other && <p className="figures-note">{other}</p>}
       {!data && !error && <div className="figures-waiting" />}
     </Section>
   );

@@ -1,7 +1,6 @@
 import { z } from "zod";
 import { toAi, unfit } from "../../../shared/refusals/refusals.ts";
 import { round } from "../../analysis/round.ts";
-import { serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { inTurns } from "../../in-turns.ts";
 import { renderDailyHtml } from "../../report/daily-page.ts";
 import { buildDailyReport, dailyFigures } from "../../report/daily-report.ts";
@@ -40,8 +39,7 @@ export const periodReportTools = [
     async run({ weeks_ago }, rt) {
       const [review, account] = await Promise.all([buildWeeklyReview(rt, weeks_ago), rt.account().broker.getAccount()]);
       const { week, currency, summary, closed_trades } = review;
-      const server_utc_offset_hours = serverUtcOffsetHours(account.server_time);
-      const data = { ...(await ofAccount(rt, account)), review, server_utc_offset_hours };
+      const data = { ...(await ofAccount(rt, account)), review };
       return {
         ...(await saveReport(rt, { name: `weekly-${week.from.slice(0, 10)}`, data, render: renderWeeklyHtml })),
         week,

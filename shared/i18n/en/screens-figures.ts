@@ -335,6 +335,8 @@ export const screensFigures = {
   "Untung di {up} dari {n} bulan.": "In profit in {up} of {n} month{+s}.",
   "Gunakan panah kiri dan kanan untuk membaca tiap batang.": "Use the left and right arrows to read each bar.",
   "Menyusun kurva…": "Building the curve…",
+  "Drawdown trade tertutup lebih besar, karena di sana rugi baru dihitung saat posisinya ditutup.":
+    "The drawdown of closed trades is larger, since a loss counts there only once its position is closed.",
   "Rincian hasil": "Results breakdown",
   "per {by}": "by {by}",
   "Kelompokkan per": "Group by",
@@ -342,6 +344,8 @@ export const screensFigures = {
     "The hour in which the position was opened, sorted by WIB. WITA is one hour ahead and WIT two.",
   " Trade sebelum pergantian terakhir waktu musim panas di jam broker bisa meleset satu jam.":
     " Trades from before the broker's clock last changed for summer time may be an hour off.",
+  "Jumlahnya berbeda dari profit periode ini: di sana tiap biaya dihitung saat dibebankan, di sini semua biaya trade dihitung saat ditutup.":
+    "The total differs from the period's profit: that counts each cost when it was charged, a trade counts all of its costs when it closes.",
   "Sesi dihitung dari jam posisi dibuka. Jam tiap sesi ditulis dalam WIB, WITA, dan WIT.":
     "Sessions are taken from the hour in which the position was opened. Each session's hours are given in WIB, WITA and WIT.",
   "Hari mengikuti tanggal di server broker, yang bisa berbeda beberapa jam dari tanggal di Indonesia.":
