@@ -398,10 +398,12 @@ describe("a waiting entry", () => {
 
   test.each([
     ["target", { tp: 2012 }],
+    ["target, to the next one of the plan,", { tp: 2020 }],
     ["stop", { sl: 1984 }],
     ["price", { price_open: 1994 }],
   ])("whose %s the user changed is theirs, and its positions still get the plan's rule", async (_, change) => {
     const { id, desk, orders, terminal, team, clock } = await waiting({ breakeven_at: 5, trail_distance: 6 });
+    await desk.track(id);
     Object.assign(orders[0], change);
     expect(await desk.track(id)).toMatchObject({ status: "done", outcome: "taken_over" });
     const { summary } = team.need(id);
@@ -452,16 +454,35 @@ describe("an open position", () => {
 
   test.each([
     ["stop", {}, { sl: 1992 }, "taken_over"],
-    ["stop, which a rule moves too,", { trail_distance: 30 }, { sl: 2001 }, null],
-    ["stop, which break-even moves to the entry alone,", { breakeven_at: 30 }, { sl: 2001 }, "taken_over"],
+    ["stop, which its rule has moved,", { trail_distance: 4 }, {}, null],
+    ["stop, which its rule would leave farther away,", { trail_distance: 4 }, { sl: 2002 }, "taken_over"],
+    ["stop, to the entry before break-even is due,", { breakeven_at: 30 }, { sl: 2000 }, "taken_over"],
+    ["stop, which break-even moves to the entry alone,", { breakeven_at: 4 }, { sl: 2001 }, "taken_over"],
     ["stop, which no rule leaves short of the entry,", { trail_distance: 30 }, { sl: 1992 }, "taken_over"],
     ["stop, which no rule removes,", { breakeven_at: 30 }, { sl: 0 }, "taken_over"],
     ["target", { trail_distance: 30 }, { tp: 2050 }, "taken_over"],
+    ["target, to the other one of the plan,", {}, { tp: 2010 }, "taken_over"],
   ])("whose %s has changed ends as %s", async (_, plan, change, outcome) => {
     const { id, desk, terminal, positions } = await active(plan);
+    await desk.track(id);
     terminal.setPrice("XAUUSD", 2005);
     Object.assign(positions[1], change);
     expect((await desk.track(id)).outcome).toBe(outcome);
+  });
+
+  test.each([
+    ["BUY", { tps: [2050] }, [2012, 2005], 2004, 2004.3],
+    ["SELL", { side: "SELL", entry_from: 2000, entry_to: 2001, sl: 2010, tps: [1950] }, [1988, 1995], 1996, 1995.7],
+  ] as const)("whose stop was trailed stays the team's after the price has turned: %s", async (...row) => {
+    const [, plan, prices, stop, nearer] = row;
+    const { id, desk, terminal, positions } = await active({ ...plan, trail_distance: 8 });
+    const [position] = positions;
+    // The second of the fill also holds the price of before.
+    await vi.waitUntil(() => terminal.market.clock.server() > position.time, 2000);
+    for (const price of prices) terminal.setPrice("XAUUSD", price);
+    expect([position.sl, (await desk.track(id)).outcome]).toEqual([stop, null]);
+    position.sl = nearer;
+    expect((await desk.track(id)).outcome).toBe("taken_over");
   });
 
   test("gets its refused rule once the broker takes it, and the case says meanwhile that the stop doesn't move", async () => {
@@ -557,10 +578,10 @@ describe("an open position", () => {
     expect(await wokenAt(1992, 600)).toBe(false);
   });
 
-  test("is its user's as soon as they change it, also after the guard has moved its stop", async () => {
+  test.each([1985, 1990])("is its user's as soon as they put the guard's stop back to %d", async (sl) => {
     const { id, desk, asGuard, positions } = await active();
     await asGuard("guard_move_stop", { sl: 1991, reason: "tighter" });
-    positions[0].sl = 1985;
+    positions[0].sl = sl;
     expect((await desk.track(id)).outcome).toBe("taken_over");
   });
 

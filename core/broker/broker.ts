@@ -21,6 +21,9 @@ import type {
   TradeRequest,
 } from "../bridge/records.ts";
 
+/** The most candles that an expert sends in one answer. */
+export const CANDLE_PAGE = 1000;
+
 export const ALERT_KINDS = [
   "price_above",
   "price_below",

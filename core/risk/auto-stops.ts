@@ -28,9 +28,9 @@ export const isSameRule = (one: AutoRule, other: AutoRule): boolean =>
   );
 
 /** Where the rule wants the position's stop at this price, if that is nearer to the price than `sl` (0: none). */
-function wantedStop(
-  { be_trigger, be_offset, trail }: EaAutoRule,
-  { type, price_open }: Position,
+export function wantedStop(
+  { be_trigger, be_offset, trail }: Required<AutoRule>,
+  { type, price_open }: Pick<Position, "type" | "price_open">,
   price: number,
   sl: number,
 ): number | undefined {

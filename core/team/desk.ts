@@ -115,7 +115,12 @@ export class TeamDesk {
   }
 
   guardMoveStop(id: number, sl: number, reason: string): Promise<TeamCase> {
-    return this.#guard(id, (job) => guardMoveStop(job, sl, reason));
+    return this.#guard(id, async (job, look) => {
+      await guardMoveStop(job, sl, reason);
+      // Only once a look has seen the new stop can the next tell that its user has put the old one back. If this one fails,
+      // the next sees it.
+      await look().catch(() => {});
+    });
   }
 
   guardClose(id: number, reason: string): Promise<TeamCase> {
@@ -123,11 +128,11 @@ export class TeamDesk {
   }
 
   /** Looks first: the user may have taken the position over while the guard's AI was thinking. Or they do while it acts. */
-  #guard(id: number, work: (job: Job) => Promise<void>): Promise<TeamCase> {
+  #guard(id: number, work: (job: Job, look: () => Promise<Look>) => Promise<void>): Promise<TeamCase> {
     return this.#work(id, async (job) => {
       const look = () => inNameOf(PROGRAM, () => this.#look(id, job));
       await look();
-      await work(job).catch(async (error) => {
+      await work(job, look).catch(async (error) => {
         if (refusedFor(error, "case_taken_over")) await look();
         throw error;
       });

@@ -1,4 +1,5 @@
 import type { TeamCase, TeamExecution, TeamPlan } from "../../shared/team.ts";
+import { loosens } from "../analysis/changed-since.ts";
 import { moneyPerPrice } from "../analysis/money-per-price.ts";
 import { directionOf, lotsOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
@@ -22,44 +23,53 @@ export const holds = (one: TeamCase, ticket: number): boolean =>
 export const hasRule = ({ breakeven_at, trail_distance }: TeamPlan): boolean => Boolean(breakeven_at || trail_distance);
 
 /** Whether a price is the planned one, as the broker rounds it. One that can't be read counts as unchanged. */
-const samePrice = ({ hand }: TeamCase, price: number, planned: number) =>
+export const samePrice = ({ hand }: TeamCase, price: number, planned: number) =>
   !(Math.abs(price - planned) > Math.max(0.00001 * planned, (hand.tick_size ?? 0) / 2) + NOISE);
 
 const isAmong = (one: TeamCase, price: number, planned: readonly number[]) =>
   planned.some((level) => samePrice(one, price, level));
 
+type Entry = Pick<Position, "ticket" | "sl" | "tp">;
+
+const isUnset = ({ hand }: TeamCase, { ticket }: Entry) => hand.unset?.includes(ticket) ?? false;
+
+/** Whether the team has set this target. It never moves one, not even to another of the plan's. */
+function isTeamsTarget(one: PlannedCase, entry: Entry): boolean {
+  const { tp, ticket } = entry;
+  const seen = one.hand.seen?.[ticket]?.tp;
+  if (seen) return samePrice(one, tp, seen);
+  return (tp === 0 && isUnset(one, entry)) || isAmong(one, tp, one.plan.tps);
+}
+
 export const userMovedOrder = (one: SentCase, orders: readonly PendingOrder[]): boolean =>
   orders.some(
-    ({ price_open, sl, tp }) =>
-      !samePrice(one, price_open, one.plan.entry_from) ||
-      !samePrice(one, sl, one.plan.sl) ||
-      !isAmong(one, tp, one.plan.tps),
+    (order) =>
+      !samePrice(one, order.price_open, one.plan.entry_from) ||
+      !samePrice(one, order.sl, one.plan.sl) ||
+      !isTeamsTarget(one, order),
   );
 
-/** Whether the expert's rule can have put the stop here: break-even at the entry, trailing from there on. */
-function isByRule(one: PlannedCase, { sl, price_open }: Position): boolean {
+/** Whether the expert's rule puts stops here: break-even at the entry, trailing from there on. */
+function isPlaceOfRule(one: PlannedCase, { sl, price_open }: Position): boolean {
   const { trail_distance, side } = one.plan;
   if (samePrice(one, sl, price_open)) return hasRule(one.plan);
   return sl > 0 && Boolean(trail_distance) && (sl - price_open) * directionOf(side) > 0;
 }
 
-/** `isMoved` tells whether its user has sent a change of this ticket's levels, wherever they now stand. */
-export function userChangedPosition(
-  one: PlannedCase,
-  positions: readonly Position[],
-  isMoved: (ticket: number) => boolean,
-): boolean {
+/**
+ * Who has set the position's stop and target, as far as they tell. What is said to be the rule's may be its user's, unless
+ * the price has come far enough. The team and the rule only ever tighten a stop.
+ */
+export function setBy(one: PlannedCase, position: Position): "team" | "rule" | "user" {
   const { plan, hand } = one;
-  const stops = [plan.sl, ...(hand.stops ?? [])];
-  return positions.some((position) => {
-    const { ticket, sl, tp } = position;
-    const isUnset = (level: number) => level === 0 && hand.unset?.includes(ticket);
-    return (
-      !(isUnset(tp) || isAmong(one, tp, plan.tps)) ||
-      !(isUnset(sl) || isAmong(one, sl, stops) || isByRule(one, position)) ||
-      isMoved(ticket)
-    );
-  });
+  const { ticket, type, sl } = position;
+  if (!isTeamsTarget(one, position)) return "user";
+  const seen = hand.seen?.[ticket]?.sl ?? 0;
+  if (seen > 0 && samePrice(one, sl, seen)) return "team";
+  if (loosens({ type, sl: seen }, sl)) return "user";
+  if (sl === 0) return isUnset(one, position) ? "team" : "user";
+  if (isAmong(one, sl, [plan.sl, ...(hand.stops ?? [])])) return "team";
+  return isPlaceOfRule(one, position) ? "rule" : "user";
 }
 
 const isEntry = ({ entry }: Deal) => entry === "IN";

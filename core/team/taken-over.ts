@@ -1,10 +1,17 @@
 import type { PendingOrder, Position } from "../bridge/records.ts";
+import { canBeByRule } from "./by-rule.ts";
 import type { Job } from "./job.ts";
-import { atBroker, type PlannedCase, userChangedPosition, userMovedOrder } from "./readings.ts";
+import { atBroker, type PlannedCase, setBy, userMovedOrder } from "./readings.ts";
 
 /** Whether anybody but the team has changed one of these positions. */
-export const isTakenOver = ({ guard }: Job, one: PlannedCase, positions: readonly Position[]): boolean =>
-  userChangedPosition(one, positions, (ticket) => guard.audit.isMovedByOthers(ticket, one.account));
+export async function isTakenOver(job: Job, one: PlannedCase, positions: readonly Position[]): Promise<boolean> {
+  const { audit } = job.guard;
+  const isUsers = (position: Position) =>
+    audit.isMovedByOthers(position.ticket, one.account) || setBy(one, position) === "user";
+  if (positions.some(isUsers)) return true;
+  const byRule = positions.filter((position) => setBy(one, position) === "rule");
+  return byRule.length > 0 && !(await canBeByRule(job, one, byRule));
+}
 
 /** What these tickets are at the broker in this moment. Orders first: one that fills between the two reads is still found. */
 async function entriesNow(
@@ -24,7 +31,7 @@ export async function isCaseTaken(job: Job): Promise<boolean> {
   const one = job.read();
   if (!atBroker(one)) return true;
   const { orders, positions } = await entriesNow(job, one.execution.tickets);
-  return userMovedOrder(one, orders) || isTakenOver(job, one, positions);
+  return userMovedOrder(one, orders) || (await isTakenOver(job, one, positions));
 }
 
 /** Whoever changes a waiting order keeps it, and those that wait beside it. */
@@ -43,5 +50,5 @@ export type Opened = Pick<Position, "ticket"> & Partial<Pick<Position, "sl" | "t
 export async function isTakenSince(job: Job, one: PlannedCase, { ticket, sl, tp }: Opened): Promise<boolean> {
   const { positions } = await entriesNow(job, [ticket]);
   const changed = positions.filter((now) => now.sl !== sl || now.tp !== tp);
-  return isTakenOver(job, one, changed) || job.guard.audit.isMovedByOthers(ticket, one.account);
+  return job.guard.audit.isMovedByOthers(ticket, one.account) || isTakenOver(job, one, changed);
 }

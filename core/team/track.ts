@@ -7,11 +7,11 @@ import { daysSince } from "../desks/find-order.ts";
 import { knownRules } from "../risk/auto-stops.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job } from "./job.ts";
-import { closed, filled, noticeOnce, remember, standing } from "./moves/order.ts";
+import { closed, filled, noticeOnce, remember, seenWith, standing } from "./moves/order.ts";
 import { end } from "./moves/turns.ts";
 import { protectIn } from "./protect.ts";
 import { allClosed, atBroker, hasRule, resultOf, type SentCase, userMovedOrder } from "./readings.ts";
-import { areOrdersTaken, isTakenOver } from "./taken-over.ts";
+import { areOrdersTaken, isCaseTaken, isTakenOver } from "./taken-over.ts";
 
 /** What of a case is at the broker. */
 interface Seen {
@@ -99,7 +99,7 @@ async function noteFills(job: Job, { orders, positions, deals }: Seen): Promise<
   const one = job.read();
   // A rule that comes late must not move the stop of a position that its user has taken over. What has just filled gets its
   // rule in any case: its user may have changed the order.
-  if (!atBroker(one) || (!isNew && isTakenOver(job, one, positions))) return;
+  if (!atBroker(one) || (!isNew && (await isTakenOver(job, one, positions)))) return;
   await protectIn(job, positions);
 }
 
@@ -172,12 +172,14 @@ function refused(job: Job, { status, hand }: SentCase, refusal: Uncancelled): Lo
 async function yieldToUser(job: Job, one: SentCase, { orders, positions }: Seen): Promise<void> {
   if (userMovedOrder(one, orders)) {
     const why = ct("Order tim diubah di luar tim. Tim berhenti; order itu sekarang milik Anda.");
-    const owed = owedRules(job, one, orders, positions);
+    const owed = await owedRules(job, one, orders, positions);
     const rule = ct("Break-even atau trailing stop dari rencana tetap dipasang saat order terisi, selama ZUV terbuka.");
     job.move(remember({ owed }));
     return void job.move(end("taken_over", owed ? `${why} ${rule}` : why, "user"));
   }
-  if (!isTakenOver(job, one, positions)) return;
+  if (!(await isTakenOver(job, one, positions))) return void job.move(seenWith([...orders, ...positions]));
+  // The list may be older than that of the last look, and show a stop as it was before the team moved it.
+  if (!(await isCaseTaken(job))) return;
   // Cancel the orders that still wait: after the team has stopped, nobody would cancel them in time.
   const { cancelled, refusal } = await cancelOrders(job, orders);
   if (refusal) job.move(leftStanding(refusal));
@@ -185,17 +187,19 @@ async function yieldToUser(job: Job, one: SentCase, { orders, positions }: Seen)
   if (rules.some(({ ticket }) => positions.some((position) => position.ticket === ticket)))
     job.move(noticeOnce(ct("Aturan pengaman di EA tetap berjalan dan masih bisa memindahkan SL.")));
   const why = ct("SL atau TP posisi tim diubah di luar tim. Tim berhenti menjaga semua posisi peluang ini.");
-  job.move(remember({ owed: owedRules(job, one, cancelled < orders.length ? orders : [], positions) }));
+  job.move(remember({ owed: await owedRules(job, one, cancelled < orders.length ? orders : [], positions) }));
   job.move(end("taken_over", why, "user"));
 }
 
 /** The orders and untouched positions that the plan's rule is still to be set for. */
-function owedRules(job: Job, one: SentCase, orders: readonly PendingOrder[], positions: readonly Position[]) {
-  const untouched = positions.filter((position) => !isTakenOver(job, one, [position]));
-  const bare = [...orders, ...untouched]
-    .map(({ ticket }) => ticket)
-    .filter((ticket) => !one.hand.ruled?.includes(ticket));
-  return hasRule(one.plan) && bare.length > 0 ? bare : undefined;
+async function owedRules(job: Job, one: SentCase, orders: readonly PendingOrder[], positions: readonly Position[]) {
+  if (!hasRule(one.plan)) return undefined;
+  const isBare = ({ ticket }: { ticket: number }) => !one.hand.ruled?.includes(ticket);
+  const owed = orders.filter(isBare).map(({ ticket }) => ticket);
+  for (const position of positions.filter(isBare)) {
+    if (!(await isTakenOver(job, one, [position]))) owed.push(position.ticket);
+  }
+  return owed.length > 0 ? owed : undefined;
 }
 
 /** Sets the rule on what has filled of the orders that are owed it, and forgets those that have it or are gone. */

@@ -1,4 +1,6 @@
+import { isDeepStrictEqual } from "node:util";
 import type { DeskHand, TeamCase, TeamExecution, TeamNote } from "../../../shared/team.ts";
+import type { Position } from "../../bridge/records.ts";
 import { flat } from "../../desks/flat.ts";
 import { iso } from "../../iso.ts";
 import { isPausing } from "../pause.ts";
@@ -8,6 +10,16 @@ import { end, notice } from "./turns.ts";
 export const remember =
   (hand: DeskHand): Move =>
   (now) => ({ hand: { ...now.hand, ...hand } });
+
+/** Notes the stops and targets of the case's orders and positions, which nobody but the team has set. */
+export const seenWith =
+  (entries: readonly Pick<Position, "ticket" | "sl" | "tp">[]): Move =>
+  ({ hand }) => {
+    // A level that can't be read tells nothing.
+    const told = entries.filter(({ sl, tp }) => Number.isFinite(sl) && Number.isFinite(tp));
+    const seen = { ...hand.seen, ...Object.fromEntries(told.map(({ ticket, sl, tp }) => [ticket, { sl, tp }])) };
+    return isDeepStrictEqual(seen, hand.seen ?? {}) ? undefined : { hand: { ...hand, seen } };
+  };
 
 /** Adds a notice only if the case doesn't have it yet: every look at the broker may find the same again. */
 export const noticeOnce =

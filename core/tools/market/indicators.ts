@@ -7,6 +7,7 @@ import { emaBars } from "../../analysis/indicators.ts";
 import { round } from "../../analysis/round.ts";
 import { readStudy } from "../../analysis/study-reading.ts";
 import { sum } from "../../analysis/sum.ts";
+import { CANDLE_PAGE } from "../../broker/broker.ts";
 import { serverUtcOffsetHours, withIsoTimes } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { OFFERED_STUDIES } from "../../studies/catalogue.ts";
@@ -17,7 +18,7 @@ import { symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
 import { SIMPLE_ATR } from "./atr-note.ts";
-import { CANDLE_PAGE, readCandles } from "./read-candles.ts";
+import { readCandles } from "./read-candles.ts";
 
 const STUDY_IDS = OFFERED_STUDIES.map(({ id }) => id).join(", ");
 

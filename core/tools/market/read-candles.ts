@@ -1,10 +1,7 @@
 import type { Timeframe } from "../../../shared/timeframes.ts";
 import type { BrokerCandle } from "../../bridge/records.ts";
-import type { Broker } from "../../broker/broker.ts";
+import { type Broker, CANDLE_PAGE } from "../../broker/broker.ts";
 import { inBulkLane } from "../../call/call.ts";
-
-/** The most candles that an expert sends in one answer. */
-export const CANDLE_PAGE = 1000;
 
 type CandleSource = Pick<Broker, "getCandles">;
 
