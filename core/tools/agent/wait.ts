@@ -81,6 +81,7 @@ export const waitTools = [
     accounts: "one",
     unasked: "always",
     warns: true,
+    ofHoldings: true,
     input: {
       timeout_seconds: z
         .int()
