@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { recordAppAlert } from "../core/accounts/recording.ts";
 import { runAutomations } from "../core/automation/runner.ts";
 import { begin, callerNamed, type Thread } from "../core/call/call.ts";
 import { buildDailyReport } from "../core/report/daily-report.ts";
@@ -302,6 +303,19 @@ describe("waiting", () => {
     for (let i = 0; i < 40; i++) push({ ...deal, deal: 100 + i });
     const flood = await wait();
     expect([flood.data.deal, flood.also.length, flood.total]).toEqual([110, 29, 40]);
+  });
+
+  test("an alert of the window ends it, and stands among an AI's events; the window lists it elsewhere", async () => {
+    const { answer } = await waiting({ ...GOLD, kinds: ["alert"] });
+    const at = new Date(Date.now() - 60_000).toISOString();
+    const fired = { at, alert_id: "a", name: "Gold", symbol: "xauusd", text: "Close it", price: 3990 };
+    await recordAppAlert(core.rt, ACCOUNT, fired);
+    expect(await answer).toMatchObject({ event: "alert", data: { alert_id: "a", symbol: "XAUUSD", text: "Close it" } });
+    const events = async (input = {}) => (await core.call("get_events", input)).events;
+    const [{ data }] = await begin(callerNamed("mcp"), () => events({ kind: "alert" }));
+    expect([data.alert_id, await events()]).toEqual(["a", []]);
+    const [{ data: stored }] = core.rt.events.recent({ account: ACCOUNT });
+    expect(terminal.market.clock.server() - Number(stored.time)).toBeGreaterThan(55);
   });
 
   test("after a reconnect, a close that happened meanwhile ends it, and an old deal doesn't", async () => {

@@ -1,10 +1,13 @@
+import type { AlertLogRecord } from "../../shared/app-alerts.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { closedByBroker } from "../analysis/deals.ts";
 import type { AccountInfo } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
+import { resolveSymbol } from "../broker/symbol-names.ts";
 import { toUsd } from "../broker/usd-rates.ts";
 import type { Runtime } from "../runtime.ts";
+import { APP_ALERT } from "../store/events.ts";
 
 const TOLD_ALERTS = 200;
 
@@ -69,6 +72,21 @@ export async function recoverAlerts(rt: Runtime, account: string, heard: number 
     }
   } catch (error) {
     rt.log(`could not look for missed alerts (${account}):`, errorText(error));
+  }
+}
+
+/** Keeps that one of the window's own alerts has fired. It may have done so a while ago, when nobody watched it. */
+export async function recordAppAlert(rt: Runtime, account: string, { at, ...fired }: AlertLogRecord): Promise<void> {
+  const broker = rt.accounts.get(account)?.broker;
+  if (!broker) return;
+  try {
+    // A chart that came along from another account keeps that one's name of its symbol, and so do its alerts.
+    const symbol = await resolveSymbol(broker, fired.symbol);
+    const clock = rt.bridge.brokerClock(account);
+    const time = clock && Math.round(clock.time + (Date.parse(at) - clock.readAt) / 1000);
+    rt.events.addPushed({ event: APP_ALERT, time, ...fired, symbol }, account);
+  } catch (error) {
+    rt.log(`could not store a fired alert (${account}):`, errorText(error));
   }
 }
 

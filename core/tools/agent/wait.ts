@@ -10,7 +10,7 @@ import { hasItsBroker } from "../../broker/line.ts";
 import { byAi, theCall } from "../../call/call.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { steadyNow } from "../../steady-clock.ts";
-import type { StoredEvent } from "../../store/events.ts";
+import { APP_ALERT, type StoredEvent } from "../../store/events.ts";
 import { capRows } from "../result.ts";
 import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -29,7 +29,7 @@ const POLL_MS = 250;
 const SHORTEST_SLEEP_MS = 50;
 
 function waitKind({ kind, data: { entry } }: StoredEvent): WaitKind | undefined {
-  if (kind === "alert") return "alert";
+  if (kind === "alert" || kind === APP_ALERT) return "alert";
   if (["auto_sl", "auto_stop", "auto"].includes(kind)) return "auto_stop";
   if (kind !== "deal") return undefined;
   if (entry === "IN") return "position_opened";
