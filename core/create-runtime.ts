@@ -6,7 +6,7 @@ import { ActiveAccount } from "./accounts/active-account.ts";
 import { disarm } from "./accounts/armed.ts";
 import { AccountBook } from "./accounts/book.ts";
 import { ACCOUNT_KEY } from "./accounts/key.ts";
-import { claimOldRows, recordEquity, recoverAlerts, recoverDeals } from "./accounts/recording.ts";
+import { claimOldRows, meetAccount, recordEquity, recoverAlerts, recoverDeals } from "./accounts/recording.ts";
 import { resolveAccount } from "./accounts/resolve.ts";
 import type { TradingAccount } from "./accounts/trading-account.ts";
 import { eaCondDone, eaCondsReset, tellExperts } from "./automation/ea-conditions.ts";
@@ -344,6 +344,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("disconnected", (account) => book.left(account));
   bridge.on("connected", (_, account) => claimOldRows(rt, account));
   bridge.on("connected", (_, account) => active.connected(account));
+  bridge.on("connected", (_, account) => void meetAccount(rt, account));
   bridge.on("connected", (_, account) => void recoverDeals(rt, account, bridge.brokerTime(account)));
   bridge.on("connected", (_, account) => void recoverAlerts(rt, account, bridge.brokerTime(account)));
   // Again a moment later: a terminal that has just started, or found its broker again, is still fetching its deals, and

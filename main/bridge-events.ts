@@ -48,18 +48,13 @@ async function withCosts(rt: Runtime, event: EaEvent, account: string): Promise<
 export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
   const { notifier, unseen, quotes, push, pushStatus, pushHeartbeat, log } = hooks;
   const { bridge, book } = rt;
-  const currencies = new Map<string, string>();
 
   const who = (key: string): NoteAccount => {
     const known = book.get(key);
     const label = known ? spokenName(known, book.list()) : key.slice(key.lastIndexOf(":") + 1) || key;
-    const currency = known?.last?.currency ?? currencies.get(key) ?? "";
+    const currency = known?.last?.currency ?? "";
     const clock = bridge.brokerClock(key);
     return { key, label, currency, brokerTime: clock && clock.time + (Date.now() - clock.readAt) / 1000 };
-  };
-  const learnCurrency = async (account: string) => {
-    const info = await rt.accounts.get(account)?.broker.getAccount();
-    if (info) currencies.set(account, info.currency);
   };
 
   /** What the broker closes at one stroke, by account, symbol, side and reason. */
@@ -102,8 +97,6 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
   bridge.on("connected", (_, account) => {
     quotes.connected(account);
     notifier.connected(who(account));
-    // If this fails, the account's last snapshot tells the currency.
-    learnCurrency(account).catch(() => {});
     unseen.connected(account);
     pushStatus();
   });

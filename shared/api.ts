@@ -9,6 +9,7 @@ import type {
   SharedAnalysis,
   ShareRequest,
 } from "./analyses.ts";
+import type { AlertLogRecord } from "./app-alerts.ts";
 import type { ChannelKey } from "./channels.ts";
 import type {
   AiProviderForm,
@@ -218,6 +219,8 @@ export interface WindowApi {
   closingEach(account: string, run: string, isUnderWay: boolean): void;
   /** An order that no slip shows was refused: the account's events keep why. */
   orderRefused(account: string, symbol: string, why: readonly Reason[]): void;
+  /** One of the window's own alerts has fired: the account's events keep it, and an AI that waits for it is told. */
+  alertFired(account: string, fired: AlertLogRecord): void;
 }
 
 /** A call that may have an answer, a message without one, or a subscription. */
@@ -361,6 +364,7 @@ export const API_TABLE = {
   riskAccountSave: ["request", "riskAccountSave"],
   closingEach: ["message", "closingEach"],
   orderRefused: ["message", "orderRefused"],
+  alertFired: ["message", "alertFired"],
 } as const satisfies Record<Exclude<keyof WindowApi, "lang">, readonly [ApiKind, ChannelKey]>;
 
 /** Functions whose first argument goes out as true only when it is exactly true. */

@@ -127,7 +127,7 @@ const appAlertRecord = z.object({
   fired_count: z.number(),
 });
 
-const alertLogRecord = z.object({
+export const alertLogRecord = z.object({
   at: z.string(),
   alert_id: z.string(),
   name: z.string(),

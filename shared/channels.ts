@@ -135,6 +135,7 @@ export const CH = {
   riskAccountSave: "risk:account:save",
   closingEach: "closing:each",
   orderRefused: "order:refused",
+  alertFired: "alerts:fired",
 } as const;
 
 export type ChannelKey = keyof typeof CH;

@@ -1,5 +1,4 @@
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
-import { recordEquity } from "../core/accounts/recording.ts";
 import { McpHost } from "../main/mcp/host.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
@@ -147,15 +146,20 @@ test("one that reads amounts and times can tell cents from dollars, and the brok
   const cents = await core.terminal({ login: 3, server: "Cent", currency: "USC", utcOffset: 2 });
   const account = "Cent:3";
   const { ticket } = cents.open({ ...EURUSD, side: "BUY", volume: 0.1 });
-  await recordEquity(core.rt, account);
+  // Soon enough for its first preview.
+  await vi.waitUntil(() => core.rt.book.get(account)?.last);
   const read = async (tool: string, input: object) => JSON.parse((await say(tool, { ...input, account })).text);
   const clock = { currency: "USC", server_utc_offset_hours: 2 };
   for (const tool of ["get_account_summary", "get_positions", "get_pending_orders", "get_trade_history"]) {
     expect([tool, await read(tool, {})]).toMatchObject([tool, clock]);
   }
+  expect(await read("wait_for_event", { timeout_seconds: 1 })).toMatchObject(clock);
+  expect(await read("get_stress_test", { symbol: "EURUSD" })).toMatchObject(clock);
   expect(await read("get_economic_calendar", {})).toMatchObject({ server_utc_offset_hours: 2 });
   expect(await read("preview_order", BUY)).toMatchObject({ currency: "USC" });
-  expect(await read("preview_close_position", { ticket })).toMatchObject({ currency: "USC" });
+  const { confirm_token, ...closing } = await read("preview_close_position", { ticket });
+  expect(closing).toMatchObject({ currency: "USC" });
+  expect(JSON.parse((await say("confirm_trade", { confirm_token })).text)).toMatchObject({ executed: true, ...clock });
 
   // Its terminal stays closed over the holidays.
   await cents.offline();

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { recordAppAlert } from "../core/accounts/recording.ts";
 import { runAutomations } from "../core/automation/runner.ts";
 import { begin, callerNamed, type Thread } from "../core/call/call.ts";
 import { buildDailyReport } from "../core/report/daily-report.ts";
 import type { AppRequest } from "../core/runtime.ts";
+import { because, toAi } from "../shared/refusals/refusals.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
 import "./owners-call.ts";
@@ -285,8 +287,12 @@ describe("waiting", () => {
     await say("preview_order", { ...BUY, sl: 3990 });
     for (const number of [2, 3]) push({ ...deal, deal: number });
     const filled = { event: "position_opened", data: { deal: 2 }, also: [{ data: { deal: 3 } }] };
-    expect(await wait()).toMatchObject(filled);
-    expect(await wait()).toMatchObject({ timed_out: true });
+    // It may have connected anew, and count on what it heard before.
+    expect(await wait()).toMatchObject({ ...filled, note: expect.stringContaining("what was before") });
+    expect(await wait()).toMatchObject({
+      timed_out: true,
+      note: "Nothing happened. Call wait_for_event again to keep waiting.",
+    });
 
     push({ ...deal, deal: 4, symbol: "EURUSD" });
     expect(await wait({ ...GOLD, price_above: 4000 })).toMatchObject({ event: "price_above" });
@@ -302,6 +308,32 @@ describe("waiting", () => {
     for (let i = 0; i < 40; i++) push({ ...deal, deal: 100 + i });
     const flood = await wait();
     expect([flood.data.deal, flood.also.length, flood.total]).toEqual([110, 29, 40]);
+  });
+
+  test("an alert of the window ends it, and stands among an AI's events; the window lists it elsewhere", async () => {
+    const { answer } = await waiting({ ...GOLD, kinds: ["alert"] });
+    const at = new Date(Date.now() - 60_000).toISOString();
+    const fired = { at, alert_id: "a", name: "Gold", symbol: "xauusd", text: "Close it", price: 3990 };
+    await recordAppAlert(core.rt, ACCOUNT, fired);
+    expect(await answer).toMatchObject({ event: "alert", data: { alert_id: "a", symbol: "XAUUSD", text: "Close it" } });
+    const events = async (input = {}) => (await core.call("get_events", input)).events;
+    const [{ data }] = await begin(callerNamed("mcp"), () => events({ kind: "alert" }));
+    expect([data.alert_id, await events()]).toEqual(["a", []]);
+    const [{ data: stored }] = core.rt.events.recent({ account: ACCOUNT });
+    expect(terminal.market.clock.server() - Number(stored.time)).toBeGreaterThan(55);
+  });
+
+  test.each([
+    ["a conditional order that was refused", { event: "refused", conditional: 1, why: [because("no_account")] }],
+    [
+      "an order that the broker dropped",
+      { event: "warning", why: [because("order_dropped", { ticket: 1, type: "BUY LIMIT", volume: 1, price: 3990 })] },
+    ],
+  ])("whoever waits for an entry hears that it won't come: %s", async (_, event) => {
+    const { answer } = await waiting({ ...GOLD, kinds: ["position_opened"] });
+    push({ event: "refused", symbol: "XAUUSD", why: [because("no_account")] });
+    push({ ...event, symbol: "XAUUSD" });
+    expect(await answer).toMatchObject({ event: "entry_failed", reason: toAi(event.why[0]), data: event });
   });
 
   test("after a reconnect, a close that happened meanwhile ends it, and an old deal doesn't", async () => {

@@ -219,10 +219,13 @@ test("an AI's many notes push none of the user's own out of the review, which co
   expect([day.decisions.length, dailyFigures(day).decisions]).toEqual([200, 230]);
 });
 
-test("a busy week's deals don't push its alerts out of the review", async () => {
+test("a busy week's deals and the window's alerts don't push the expert's out of the review", async () => {
   const monday = unix("2026-03-02T00:00:00Z");
   core.rt.events.addPushed({ event: "alert", time: monday }, ACCOUNT);
   for (let deal = 1; deal <= 200; deal++)
     core.rt.events.addPushed({ event: "deal", deal, time: monday + deal }, ACCOUNT);
   expect((await core.call("get_weekly_review")).alerts_and_auto_stops).toMatchObject([{ kind: "alert" }]);
+  for (let i = 1; i <= 200; i++) core.rt.events.addPushed({ event: "app_alert", time: monday + i }, ACCOUNT);
+  const { alerts_and_auto_stops: told, not_shown } = await core.call("get_weekly_review");
+  expect([told.length, told[0].kind, told.at(-1).kind, not_shown.events]).toEqual([200, "app_alert", "alert", 1]);
 });

@@ -143,8 +143,9 @@ test("a level that the broker left out is told on every way to an order, and kep
 test("it is told a moment later where the terminal is slow to list the position", async () => {
   const terminal = await start();
   terminal.account.takesLevels = false;
+  const confirm_token = await previewed({ sl: 1000 });
   terminal.fault("positions", { answer: [], times: 1 });
-  expect((await confirm(await previewed({ sl: 1000 }))).result).not.toHaveProperty("warning");
+  expect((await confirm(confirm_token)).result).not.toHaveProperty("warning");
   const told = async () => (await core.call("get_events", { kind: "warning" })).events.length;
   await expect.poll(told, { timeout: 5000 }).toBe(1);
 });

@@ -1,9 +1,13 @@
+import type { AlertLogRecord } from "../../shared/app-alerts.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { closedByBroker } from "../analysis/deals.ts";
+import type { AccountInfo } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
+import { resolveSymbol } from "../broker/symbol-names.ts";
 import { toUsd } from "../broker/usd-rates.ts";
 import type { Runtime } from "../runtime.ts";
+import { APP_ALERT } from "../store/events.ts";
 
 const TOLD_ALERTS = 200;
 
@@ -71,32 +75,71 @@ export async function recoverAlerts(rt: Runtime, account: string, heard: number 
   }
 }
 
+/** Keeps that one of the window's own alerts has fired. It may have done so a while ago, when nobody watched it. */
+export async function recordAppAlert(rt: Runtime, account: string, { at, ...fired }: AlertLogRecord): Promise<void> {
+  const broker = rt.accounts.get(account)?.broker;
+  if (!broker) return;
+  try {
+    // A chart that came along from another account keeps that one's name of its symbol, and so do its alerts.
+    const symbol = await resolveSymbol(broker, fired.symbol);
+    const clock = rt.bridge.brokerClock(account);
+    const time = clock && Math.round(clock.time + (Date.parse(at) - clock.readAt) / 1000);
+    rt.events.addPushed({ event: APP_ALERT, time, ...fired, symbol }, account);
+  } catch (error) {
+    rt.log(`could not store a fired alert (${account}):`, errorText(error));
+  }
+}
+
+/** Keeps what is told of an account while its terminal is away, and the currency of all its amounts. */
+function keepFigures({ book }: Runtime, account: string, info: AccountInfo, positions: number): void {
+  const { balance, equity, profit: floating, margin_level, name, company, currency, leverage } = info;
+  book.snapshot(account, {
+    name,
+    company,
+    currency,
+    leverage,
+    balance,
+    equity,
+    floating,
+    margin_level: margin_level || null,
+    positions,
+    margin_call_level: info.margin_call_level ?? null,
+    stop_out_mode: info.stop_out_mode ?? null,
+    trade_mode: info.trade_mode ?? null,
+    usd_per_unit: toUsd(1, currency) ?? null,
+  });
+}
+
+/** The account's figures, unless its terminal has just started and may know nothing of it yet. */
+async function readFigures({ accounts }: Runtime, account: string) {
+  const broker = accounts.get(account)?.broker;
+  if (!broker?.ready) return undefined;
+  const [info, { length: positions }] = await Promise.all([broker.getAccount(), broker.getPositions()]);
+  return info.broker_connected === false ? undefined : { info, positions };
+}
+
+/** At an account's first connection: nobody could tell until the first record what its amounts are in. */
+export async function meetAccount(rt: Runtime, account: string): Promise<void> {
+  if (rt.book.get(account)?.last) return;
+  try {
+    const read = await readFigures(rt, account);
+    if (read?.info.currency) keepFigures(rt, account, read.info, read.positions);
+  } catch (error) {
+    rt.log(`could not read a new account (${account}):`, errorText(error));
+  }
+}
+
 /** Notes the account's equity, and its last figures for the time while its terminal is away. */
 export async function recordEquity(rt: Runtime, account: string): Promise<void> {
-  const broker = rt.accounts.get(account)?.broker;
-  if (!broker?.ready) return;
   try {
-    const [info, { length: positions }] = await Promise.all([broker.getAccount(), broker.getPositions()]);
-    // A terminal that has just started may know nothing of its account yet, and an equity of 0 would be the lowest ever.
-    if (info.broker_connected === false) return;
-    const { balance, equity, profit: floating, margin, name, company, currency, leverage } = info;
+    const read = await readFigures(rt, account);
+    // An equity of 0 would be the lowest ever.
+    if (!read) return;
+    const { info, positions } = read;
+    const { balance, equity, profit: floating, margin } = info;
     const margin_level = info.margin_level || null;
     rt.equityLog.add({ time: info.server_time, balance, equity, floating, margin, margin_level, positions }, account);
-    rt.book.snapshot(account, {
-      name,
-      company,
-      currency,
-      leverage,
-      balance,
-      equity,
-      floating,
-      margin_level,
-      positions,
-      margin_call_level: info.margin_call_level ?? null,
-      stop_out_mode: info.stop_out_mode ?? null,
-      trade_mode: info.trade_mode ?? null,
-      usd_per_unit: toUsd(1, currency) ?? null,
-    });
+    keepFigures(rt, account, info, positions);
   } catch (error) {
     rt.log(`could not record equity (${account}):`, errorText(error));
   }

@@ -57,6 +57,8 @@ export interface Unheard {
   /** The id of the last event that was looked at. */
   mark: number;
   events: StoredEvent[];
+  /** The client hasn't been told yet that it hears of nothing earlier. */
+  isFirst?: boolean;
 }
 
 /** What lasts from one call of a client to its next. */

@@ -8,6 +8,7 @@ import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { inTurns } from "../in-turns.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
+import { APP_ALERT } from "../store/events.ts";
 import { MAX_CASES } from "../team/store.ts";
 import { ct } from "../text/ct.ts";
 import { actionRow, closedRow, conditionalRow, planRow, taskRow } from "./daily-rows.ts";
@@ -94,7 +95,10 @@ const expiryOf = ({ status, due_at }: AutomationOf<"conditional">) => (status ==
 
 /** The broker's offset while its terminal is away, as the last pushed event showed it; 0 without one. */
 function lastKnownOffset(rt: Runtime): number {
-  const pushed = rt.events.recent({ limit: MOST.deals }).find(({ source, data }) => source === "push" && data.time);
+  // An alert of the window may be told long after it fired.
+  const pushed = rt.events
+    .recent({ notKind: APP_ALERT, limit: MOST.deals })
+    .find(({ source, data }) => source === "push" && data.time);
   return pushed ? serverUtcOffsetHours(Number(pushed.data.time), Date.parse(pushed.received_at)) : 0;
 }
 

@@ -3,7 +3,7 @@ import { notedOrder } from "../../shared/event-names.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { troubleText } from "../../shared/refusals/trouble-text.ts";
 import { stepDecimals } from "../risk/volume.ts";
-import type { StoredEvent } from "../store/events.ts";
+import { APP_ALERT, type StoredEvent } from "../store/events.ts";
 import { ct, figure } from "../text/ct.ts";
 import { fmt, joined } from "./page/format.ts";
 
@@ -35,6 +35,10 @@ export function happened(
           isMoneyKind(data.kind) && currency,
         ),
       };
+    }
+    case APP_ALERT: {
+      const [name, text] = [textOf(data.name), textOf(data.text)];
+      return { what: ct("Alert menyala"), on: text.includes(name) ? text : joined(": ", name, text) };
     }
     case "auto_sl": {
       const [ticket, level] = [textOf(data.ticket), levelOf(data.sl ?? data.new_sl)];

@@ -189,5 +189,5 @@ function events({ review }: WeeklyReportData): Html {
     const { what, on } = happened(event, review.currency);
     return { text: what, about: joined(", ", eventMinute(event, review.server_utc_offset_hours), on) };
   });
-  return notes(items, ct("Tidak ada alert EA yang menyala dan tidak ada stop yang digeser EA minggu ini."), "events");
+  return notes(items, ct("Tidak ada alert yang menyala dan tidak ada stop yang digeser EA minggu ini."), "events");
 }

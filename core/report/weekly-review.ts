@@ -8,6 +8,7 @@ import { isoFromUnix, serverUtcOffsetHours } from "../broker/server-time.ts";
 import { toUsd } from "../broker/usd-rates.ts";
 import { inTurns } from "../in-turns.ts";
 import type { Runtime } from "../runtime.ts";
+import { APP_ALERT, type StoredEvent } from "../store/events.ts";
 import type { JournalNote } from "../store/journal.ts";
 import { pastOffset } from "./past-offset.ts";
 import { shortHistory } from "./short-history.ts";
@@ -19,10 +20,13 @@ const EXTREMES = 3;
 
 const isByAi = ({ created_by: by }: JournalNote): boolean => by !== null && by !== "user";
 
-/** Newest first. An AI may write hundreds in a week: where some must go, they are an AI's before the user's own. */
-function shownNotes(notes: readonly JournalNote[]): JournalNote[] {
-  const kept = notes.toSorted((a, b) => Number(isByAi(a)) - Number(isByAi(b))).slice(0, MAX_ROWS);
-  return kept.sort((a, b) => b.id - a.id);
+/** An alert may fire every minute. */
+const isOfWindow = ({ kind }: StoredEvent): boolean => kind === APP_ALERT;
+
+/** In their order. Where some must go, those that `isMinor` names go first: a week may have hundreds of them. */
+function shown<Row>(rows: readonly Row[], isMinor: (row: Row) => boolean): Row[] {
+  const kept = new Set(rows.toSorted((a, b) => Number(isMinor(a)) - Number(isMinor(b))).slice(0, MAX_ROWS));
+  return rows.filter((row) => kept.has(row));
 }
 
 export type WeeklyReview = Awaited<ReturnType<typeof buildWeeklyReview>>;
@@ -94,8 +98,8 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
       .slice(-EXTREMES)
       .reverse()
       .map(shownTrade),
-    journal: shownNotes(notes),
-    alerts_and_auto_stops: events.slice(0, MAX_ROWS),
+    journal: shown(notes, isByAi),
+    alerts_and_auto_stops: shown(events, isOfWindow),
     not_shown: { journal: Math.max(0, notes.length - MAX_ROWS), events: Math.max(0, events.length - MAX_ROWS) },
     open_now: { positions: positions.length, floating: round(profit), equity },
   };

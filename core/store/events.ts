@@ -12,12 +12,18 @@ import {
   whereGiven,
 } from "./db.ts";
 
+/**
+ * The window's own alerts that fire. They are of another kind than the expert's: one that fires every minute would crowd
+ * those out, and get_alert_log has them from the window.
+ */
+export const APP_ALERT = "app_alert";
+
 export interface StoredEvent {
   id: number;
   received_at: string;
   /**
    * What the expert calls it: "deal", "alert", "auto_sl" and others; "unknown" when it says nothing. The program's own are
-   * "warning" and "refused".
+   * "warning", "refused" and `APP_ALERT`.
    */
   kind: string;
   source: "push" | "history";
@@ -27,7 +33,8 @@ export interface StoredEvent {
 
 interface EventQuery {
   account?: AccountRef;
-  kind?: string;
+  /** One, or any of several. */
+  kind?: string | readonly string[];
   /** Of every kind but this one. */
   notKind?: string;
   /** Of the event's own time on the broker's clock: from here on, and before `untilUnix`. */
@@ -134,10 +141,10 @@ export class EventStore {
   /** Newest first by the event's own time, those without one last; of every account when there is none. */
   recent(query: EventQuery = {}): StoredEvent[] {
     const account = query.account === undefined ? this.#scope() : query.account;
-    const limit = query.limit ?? 50;
-    // Read account by account, so that an index answers every query without sorting the table.
+    const { kind, limit = 50 } = query;
+    // Read account by account and kind by kind, so that an index answers every query without sorting the table.
     const rows = (account ? [account] : this.#accounts())
-      .flatMap((owner) => this.#newest(owner, query, limit))
+      .flatMap((owner) => [kind].flat().flatMap((one) => this.#newest(owner, one, query, limit)))
       .sort((a, b) => (b.event_time ?? 0) - (a.event_time ?? 0) || b.id - a.id)
       .slice(0, limit);
     return rows.map(({ event_time: _, ...row }) => ({ ...row, data: JSON.parse(row.data) }));
@@ -225,7 +232,12 @@ export class EventStore {
     return rows.map(({ account }) => account || null);
   }
 
-  #newest(account: string | null, { kind, notKind, sinceUnix, untilUnix }: EventQuery, limit: number): EventRow[] {
+  #newest(
+    account: string | null,
+    kind: string | undefined,
+    { notKind, sinceUnix, untilUnix }: EventQuery,
+    limit: number,
+  ): EventRow[] {
     const { where, values } = whereGiven(
       ["account IS ?", account],
       ["kind = ?", kind],

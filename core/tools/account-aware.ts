@@ -106,17 +106,18 @@ export function inputOf({ input, accounts }: AnyTool): z.ZodObject {
   return z.strictObject(accounts === "none" ? { ...input } : { ...input, account });
 }
 
-/**
- * In what an AI reads the figures of an account: cents look like dollars, and the broker's times aren't UTC. The
- * currency is known a moment after the account's first connection.
- */
-function unitsOf(account: string, { book, bridge }: Runtime) {
-  const clock = bridge.brokerClock(account);
+/** In what an AI reads the figures of an account: cents look like dollars, and the broker's times aren't UTC. */
+function unitsOf({ key }: TradingAccount, { book, bridge }: Runtime) {
+  const clock = bridge.brokerClock(key);
   return {
-    currency: book.get(account)?.last?.currency,
+    currency: book.get(key)?.last?.currency,
     ...(clock && { server_utc_offset_hours: serverUtcOffsetHours(clock.time, clock.readAt) }),
   };
 }
+
+/** Names the account in an answer about what it holds or about an order there. */
+const ofAccount = (account: TradingAccount, answer: unknown, rt: Runtime): unknown =>
+  isRecord(answer) ? { account: account.key, ...(readByAi() && unitsOf(account, rt)), ...answer } : answer;
 
 /** A tool as its callers get it: it passes the gate, and runs in the context of the account that it is about. */
 export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: ToolExtra) => unknown {
@@ -134,7 +135,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       const confirmed = holder?.guard.previews.find(token);
       const answer = await (holder ? lookingFirst(tool, args, holder, run, confirmed) : run());
       if (thread && holder) noteTold(thread, [holder], thread.inMind, false);
-      return forReader(answer, args);
+      return forReader(holder ? ofAccount(holder, answer, rt) : answer, args);
     };
   }
 
@@ -143,7 +144,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
   const mustBeSure = (args: Args): boolean =>
     orders || Boolean(tool.leadsToOrders || tool.warns || tool.files || tool.filesFor?.(args));
   /** Answers about what an account holds, and about orders there, name the account. */
-  const namesAccount = orders || tool.accounts === "all";
+  const namesAccount = orders || tool.accounts === "all" || tool.ofHoldings === true;
 
   function accountMeant(reference: string, args: Args): { meant: TradingAccount; isSure: boolean } {
     const { account, thread } = theCall();
@@ -174,9 +175,8 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       const isOld = tool.live && readByAi() ? lacksItsBroker(account.broker) : false;
       const told = await onAccount(account, () => lookingFirst(tool, args, account, () => tool.run(args, rt, call)));
       const answer = (await isOld) ? markedOld(told) : told;
-      if (!namesAccount || !isRecord(answer)) return answer;
-      if (tool.does === "previews") account.guard.replaceRepeated(String(answer.confirm_token));
-      return { account: account.key, ...(readByAi() && unitsOf(account.key, rt)), ...answer };
+      if (tool.does === "previews" && isRecord(answer)) account.guard.replaceRepeated(String(answer.confirm_token));
+      return namesAccount ? ofAccount(account, answer, rt) : answer;
     } catch (error) {
       if (!(error instanceof NoAnswerError && byAi())) throw error;
       // What sends tells by itself of an order that may have left, so plain silence came before that.

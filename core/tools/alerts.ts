@@ -66,7 +66,11 @@ async function alertsAbout(given: number | string, rt: Runtime): Promise<Subject
   return { prompt: oneLine(meant.map((alert) => alertText(alert, rt)).join("; "), 800), count: meant.length };
 }
 
-const eaAlertView = (alert: EaAlert) => ({ ...alert, changed: isoFromUnix(alert.changed) });
+const eaAlertView = (alert: EaAlert, rt: Runtime) => ({
+  currency: isMoneyKind(alert.kind) ? currencyOf(rt) : undefined,
+  ...alert,
+  changed: isoFromUnix(alert.changed),
+});
 
 /** The expert keeps a kind and a threshold: with "every" its user would count on an alert that has fired once for all. */
 function refuseAppOptions({ trigger, expiry, ...options }: Partial<AlertPatch> & { and?: unknown }): void {
@@ -88,8 +92,7 @@ async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: s
   return {
     // An AI may believe that it has set it on another one.
     account: key,
-    currency: isMoneyKind(kind) ? currencyOf(rt) : undefined,
-    ...eaAlertView(alert),
+    ...eaAlertView(alert, rt),
     warning: firesAtOnce ? "The condition is already true: this alert fires within a second." : undefined,
   };
 }
@@ -278,7 +281,7 @@ export const alertTools = [
       const ea = rt
         .account()
         .broker.listAlerts()
-        .then((alerts) => alerts.map(eaAlertView));
+        .then((alerts) => alerts.map((alert) => eaAlertView(alert, rt)));
       if (scope === "ea") return ea;
       const app = askWindow(rt, { op: "list" }, ALERT_ANSWERS.list);
       const [expert, window] = await Promise.all([ea.catch(asPart), app.catch(asPart)]);
@@ -346,6 +349,7 @@ export const alertTools = [
     accounts: "one",
     unasked: "always",
     live: true,
+    ofHoldings: true,
     input: {
       limit: z.int().min(1).max(200).default(30),
       days: z.int().min(1).max(3650).optional().describe("EA alerts of the last N days only"),

@@ -5,11 +5,15 @@ import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { author } from "../call/call.ts";
 import { gridResult } from "../risk/bundles/grid-result.ts";
 import type { Runtime } from "../runtime.ts";
-import type { StoredEvent } from "../store/events.ts";
+import { APP_ALERT, type StoredEvent } from "../store/events.ts";
 import { ownName, symbolText } from "./symbol-text.ts";
+import { readByAi } from "./tables.ts";
 import { defineTool } from "./tool.ts";
 
 const DAY_MS = 86_400_000;
+
+/** The expert's and the window's. */
+const ALERTS = ["alert", APP_ALERT];
 
 const days = z.int().min(1).max(3650).optional();
 const limit = z.int().min(1).max(500).default(50);
@@ -76,7 +80,9 @@ export const memoryTools = [
     async run({ kind, days, limit }, rt) {
       const from = since(days);
       const sinceUnix = from && Math.floor(from.getTime() / 1000);
-      const events = withConditionals(rt, rt.events.recent({ kind, sinceUnix, limit }));
+      // The window lists its own alerts elsewhere: one that fires every minute would leave no room for deals.
+      const which = readByAi() ? { kind: kind === "alert" ? ALERTS : kind } : { kind, notKind: APP_ALERT };
+      const events = withConditionals(rt, rt.events.recent({ ...which, sinceUnix, limit }));
       return { stored_total: rt.events.count(), events: await withGridResults(rt, events) };
     },
   }),

@@ -124,6 +124,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>, NoI
   meansAnother?(input: z.output<z.ZodObject<Input>>, account: string, rt: Runtime): Reason | undefined;
   /** Tells how things stand at the broker, or counts on it: an AI is told when MT5 has lost it, and all of this is old. */
   live?: true;
+  /** Tells what its one account holds or what became of that, so an AI reads which account it is, and its units. */
+  ofHoldings?: true;
   /** Called again with the same input it changes nothing more. */
   repeatable?: true;
   /** What an AI reads in place of the answer, whose form the window relies on. */

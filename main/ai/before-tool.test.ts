@@ -1,6 +1,6 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { begin, callerNamed } from "../../core/call/call.ts";
 import { PAPER_RULES } from "../../core/risk/paper-account.ts";
 import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
@@ -128,6 +128,7 @@ test("a question about alerts or notes tells which ones, how many, and whose", a
   });
   const terminal = await core.terminal();
   terminal.setPrice("XAUUSD", 4000, 20);
+  await vi.waitUntil(() => core.rt.book.list()[0].last);
   const chat = (tool: string, args: object) => begin(callerNamed("chat"), () => core.call(tool, { ...args }));
   await chat("set_alert", { kind: "floating_below", value: -200 });
   const { id } = (await chat("set_alert", { kind: "price_above", symbol: "XAUUSD", value: 4100 })) as { id: number };
@@ -137,10 +138,10 @@ test("a question about alerts or notes tells which ones, how many, and whose", a
   const note = core.rt.withAccount([...core.rt.accounts.keys()][0], () => core.rt.journal.add({ note: "Lesson" }));
   await chat("delete_journal_note", { id: note.id });
   expect(asked).toEqual([
-    'Pasang atau ubah alert "floating di bawah −200"',
+    'Pasang atau ubah alert "floating di bawah −200 USD"',
     'Pasang atau ubah alert "XAUUSD harga naik ke atas 4100"',
     'Pasang atau ubah alert "XAUUSD harga naik ke atas 4100 → 4200"',
-    'Hapus 2 alert sekaligus "floating di bawah −200; XAUUSD harga naik ke atas 4200" (akun 50012345)',
+    'Hapus 2 alert sekaligus "floating di bawah −200 USD; XAUUSD harga naik ke atas 4200" (akun 50012345)',
     'Hapus catatan jurnal "Lesson" (akun 50012345)',
   ]);
   await core.stop();

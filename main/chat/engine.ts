@@ -43,7 +43,8 @@ export class ChatEngine {
     const question = text.trim();
     if (!question) return t("Pesan kosong.");
     // The question may go on with what was last read, while its user has another account open by now.
-    const thread: Thread = { talk: conv, inMind: this.#threads.get(conv)?.inMind };
+    const { inMind, unheard }: Thread = this.#threads.get(conv) ?? {};
+    const thread: Thread = { talk: conv, inMind, unheard };
     this.#threads.set(conv, thread);
     const turn = new ChatTurn(this.#hooks, conv, thread, key, provider());
     this.#turns.set(conv, turn);

@@ -1,3 +1,5 @@
+import { recordAppAlert } from "../../core/accounts/recording.ts";
+import { alertLogRecord } from "../../shared/app-alerts.ts";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
@@ -55,6 +57,10 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
   ipc.on(CH.hearsRequests, () => asking.heard());
   ipc.on(CH.loadAnew, () => shell.window.reload());
   ipc.on(CH.alertsReply, (id, reply) => asking.reply(id, reply));
+  ipc.on(CH.alertFired, (account, fired) => {
+    const rt = shell.services.runtime;
+    if (rt) void recordAppAlert(rt, String(account), alertLogRecord.parse(fired));
+  });
   ipc.handle(CH.slipWaiting, () => offers.waiting);
   ipc.handle(CH.slipDecline, (token, how) => {
     const notMeant = how === "replaced" || how === "unread" || how === "refused" ? how : undefined;

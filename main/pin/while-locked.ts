@@ -27,6 +27,7 @@ const CHANNELS: ReadonlySet<Channel> = new Set([
   CH.textsKeep,
   CH.closingEach,
   CH.orderRefused,
+  CH.alertFired,
 ]);
 
 /** What alerts read: prices, the lines and scripts that they watch, and the broker's clock. */

@@ -45,6 +45,8 @@ test("an AI's alerts fire and are undone; the user's outlast a restart, and what
   terminal.setPrice("XAUUSD", 2360);
   await toast("crossed 2,360.00").getByRole("button", { name: "Close notification" }).click();
   await toast("crossed").waitFor({ state: "detached" });
+  const heard = { event: "alert", data: { text: expect.stringMatching(/crossed 2,360.00$/) } };
+  expect(await ask(ai, "wait_for_event")).toMatchObject(heard);
   expect(await listed(ai)).toEqual([
     ...["later 1900 active", "crossed 2360 fired", "first 2300 fired"],
     ...["paused 2500 paused", "moved 2450 active"],

@@ -319,8 +319,8 @@ export const report = {
     'No notes this week. To add one, ask the assistant: "note in the journal: ...".',
   "tiket {ticket}": "ticket {ticket}",
   "{n} lainnya tidak ditampilkan.": "{n} more aren't shown.",
-  "Tidak ada alert EA yang menyala dan tidak ada stop yang digeser EA minggu ini.":
-    "No EA alert fired and the EA moved no stop this week.",
+  "Tidak ada alert yang menyala dan tidak ada stop yang digeser EA minggu ini.":
+    "No alert fired and the EA moved no stop this week.",
   "Alert menyala": "Alert fired",
   "Stop digeser otomatis": "Stop moved automatically",
   "Grid mencapai target total": "Grid reached its total target",

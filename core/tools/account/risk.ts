@@ -24,6 +24,7 @@ export const riskTools = [
     accounts: "one",
     unasked: "always",
     live: true,
+    ofHoldings: true,
     input: {
       symbol: symbolText,
       moves: z

@@ -10,7 +10,8 @@ import type { EventStore } from "../../store/events.ts";
 export function unheardOn({ key }: TradingAccount, thread: Thread | undefined, events: EventStore): Unheard {
   const accounts = thread?.unheard ?? new Map<string, Unheard>();
   if (thread) thread.unheard = accounts;
-  const unheard = accounts.get(key) ?? { since: steadyNow(), mark: events.lastId(), events: [] };
+  const begin = () => ({ since: steadyNow(), mark: events.lastId(), events: [], isFirst: thread !== undefined });
+  const unheard = accounts.get(key) ?? begin();
   accounts.set(key, unheard);
   return unheard;
 }

@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { z } from "zod";
-import { unfit } from "../../../shared/refusals/refusals.ts";
+import { isFor, unfit } from "../../../shared/refusals/refusals.ts";
+import { troubleForAi, troubleOf } from "../../../shared/refusals/trouble-text.ts";
 import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { dealNet } from "../../analysis/deals.ts";
 import { round } from "../../analysis/round.ts";
@@ -8,9 +9,10 @@ import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { hasItsBroker } from "../../broker/line.ts";
 import { byAi, theCall } from "../../call/call.ts";
+import { joined } from "../../report/page/format.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { steadyNow } from "../../steady-clock.ts";
-import type { StoredEvent } from "../../store/events.ts";
+import { APP_ALERT, type StoredEvent } from "../../store/events.ts";
 import { capRows } from "../result.ts";
 import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -25,11 +27,27 @@ const DEFAULT_TIMEOUT_S = 50;
 /** The latest of them are told, and how many there were. */
 const MOST_EVENTS = 30;
 const LEFT_OUT = "Only the latest events are told: read get_positions and get_pending_orders for how things stand now.";
+/**
+ * For a client that has connected anew, and believes what it heard before. What it missed isn't told as news: it may as
+ * well be another conversation of the same program, which would take an older entry for its own.
+ */
+const EARLIER =
+  "Only what has happened since your first order, alert or wait in this session is told here: what was before, such as a stop that closed a position, stands in get_events.";
 const POLL_MS = 250;
 const SHORTEST_SLEEP_MS = 50;
 
-function waitKind({ kind, data: { entry } }: StoredEvent): WaitKind | undefined {
-  if (kind === "alert") return "alert";
+/** An order that waited for its price is over and has opened nothing: its condition was met, or the broker dropped it. */
+const isLostEntry = ({ kind, data: { conditional, why } }: StoredEvent): boolean =>
+  kind === "refused"
+    ? conditional !== undefined
+    : kind === "warning" && isFor(troubleOf(why), "order_dropped", "order_expired");
+
+function waitKind(stored: StoredEvent): WaitKind | undefined {
+  const { kind, data } = stored;
+  const { entry } = data;
+  if (kind === "alert" || kind === APP_ALERT) return "alert";
+  // Whoever waits for the entry would wait for good.
+  if (isLostEntry(stored)) return "position_opened";
   if (["auto_sl", "auto_stop", "auto"].includes(kind)) return "auto_stop";
   if (kind !== "deal") return undefined;
   if (entry === "IN") return "position_opened";
@@ -81,6 +99,7 @@ export const waitTools = [
     accounts: "one",
     unasked: "always",
     warns: true,
+    ofHoldings: true,
     input: {
       timeout_seconds: z
         .int()
@@ -151,6 +170,7 @@ export const waitTools = [
         const { rows, cut } = capRows(events, MOST_EVENTS, LEFT_OUT);
         const [first, ...rest] = rows.map((stored) => {
           const { data, received_at: at } = stored;
+          if (isLostEntry(stored)) return { event: "entry_failed", reason: troubleForAi(data.why), data, at };
           const event = waitKind(stored)!;
           const closed = event === "position_closed";
           const left = closed ? volumes?.get(data.position_id) : undefined;
@@ -165,6 +185,12 @@ export const waitTools = [
         return { ...first, waited_s: round(waited(), 1), ...(also.length > 0 && { also }), ...cut };
       }
 
+      function told<Answer extends object>(answer: Answer & { note?: string }) {
+        if (!unheard.isFirst) return answer;
+        unheard.isFirst = false;
+        return { ...answer, note: joined(" ", answer.note, EARLIER) };
+      }
+
       for (;;) {
         const leftMs = (timeout_seconds - waited()) * 1000;
         const seen = await look().catch((error) => {
@@ -172,13 +198,13 @@ export const waitTools = [
           if (leftMs > 0 && (error instanceof NoAnswerError || !account.broker.ready)) return undefined;
           throw error;
         });
-        if (seen) return seen;
+        if (seen) return told(seen);
         if (leftMs <= 0) {
           const what = (await hasItsBroker(account.broker))
             ? "Nothing happened."
             : "Nothing was heard, as MT5 is away or not connected to the broker's server: much may have happened.";
           const note = `${what} Call wait_for_event again to keep waiting.`;
-          return { timed_out: true, waited_s: round(waited(), 1), note };
+          return told({ timed_out: true, waited_s: round(waited(), 1), note });
         }
         const toNextBeat = POLL_MS - (steadyNow() % POLL_MS);
         await sleep(Math.max(SHORTEST_SLEEP_MS, Math.min(toNextBeat, leftMs)), undefined, { signal });

@@ -77,10 +77,11 @@ export const bundleTools = [
     unasked: "never",
     live: true,
     async run(_, rt) {
-      const { key: account, guard } = rt.account();
+      const { key: account, broker, guard } = rt.account();
       const dropped = rt.waitingOrders.dropped(account).map(({ comment }) => gridIdOf(comment));
-      return (await guard.listGrids()).map((grid) => ({
-        account,
+      const [{ currency }, grids] = await Promise.all([broker.getAccount(), guard.listGrids()]);
+      return grids.map((grid) => ({
+        ...{ account, currency },
         ...grid,
         dropped: dropped.filter((id) => id === grid.grid_id).length,
         positions: withIsoTimes(grid.positions),

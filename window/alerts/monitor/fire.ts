@@ -8,6 +8,7 @@ import { callTool } from "../../base/data/call-tool.ts";
 import { joined } from "../../base/joined.ts";
 import { currentAccountKey } from "../../base/state/account-key.ts";
 import { type AlertLogEntry, type AlertNotify, newAlertId } from "../records.ts";
+import { logToolRecord } from "../requests/tool-records.ts";
 import { alertLog, patchAlert, saveAlertLog } from "../store.ts";
 import { teamAccountUnknownText } from "../words.ts";
 import { showAlertToast, soundAlert } from "./toasts.ts";
@@ -50,12 +51,14 @@ export async function fireAlert({ notify, at = Date.now(), late, ...told }: Fire
   const fired = { ...told, text };
   const { sound, seconds } = notify;
   const id = newAlertId();
-  saveAlertLog([{ id, ...fired, at, read: false }, ...alertLog.get()]);
+  const entry = { id, ...fired, at, read: false };
+  saveAlertLog([entry, ...alertLog.get()]);
   const leaveNote = (note: string) =>
     saveAlertLog(alertLog.get().map((entry) => (entry.id === id ? { ...entry, note } : entry)));
 
   // An alert without an account watches the active one's prices.
   const watched = account ?? currentAccountKey();
+  if (watched) windowApi.alertFired(watched, logToolRecord(entry));
   if (notify.toast) showAlertToast({ id, title: name, account: watched, text, sound, seconds });
   else soundAlert(sound, seconds);
   // A notice without the account is better than none.

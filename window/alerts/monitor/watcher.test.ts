@@ -18,7 +18,10 @@ import { Wicks } from "./wicks.ts";
 const zuv = vi.hoisted(
   () =>
     Object.assign(globalThis, {
-      zuv: { tool: vi.fn(), telegramSend: vi.fn(), getSettings: vi.fn(), getStatus: vi.fn() },
+      zuv: {
+        ...{ tool: vi.fn(), telegramSend: vi.fn(), getSettings: vi.fn(), getStatus: vi.fn() },
+        alertFired: vi.fn(),
+      },
     }).zuv,
 );
 const { runScript, sounding } = vi.hoisted(() => ({ runScript: vi.fn(), sounding: new Set<object>() }));
@@ -435,6 +438,12 @@ const fire = (name: string, notify: object) =>
     ...{ alert: "a", name, symbol: "EURUSD", text: "Up", price: 1, account: "mine" },
     notify: { ...CHART_ALERT_NOTIFY, ...notify },
   });
+
+test("the main process is told of each firing, on the account whose price it watched", async () => {
+  await fire("Name", {});
+  const fired = { alert_id: "a", name: "Name", symbol: "EURUSD", text: "Up", price: 1, at: new Date().toISOString() };
+  expect(zuv.alertFired).toHaveBeenLastCalledWith("mine", expect.objectContaining(fired));
+});
 
 test("four toasts stay, each with its sound, for as long as that lasts", async () => {
   for (const name of "12345") await fire(name, { seconds: name === "2" ? 30 : 0 });

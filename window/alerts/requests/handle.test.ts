@@ -59,6 +59,14 @@ test.each<[object, string]>([
   expect(priceAlerts.get()).toEqual([]);
 });
 
+test.each<[object, string]>([
+  [{}, "Watched by the app window"],
+  [{ line_drawing_id: 1 }, "Judged at the close of each H1 candle, not while it forms. An alert on a price"],
+  [{ indicator: { type: "rsi" } }, "Judged at the close of each H1 candle, not while it forms. Watched"],
+])("%j tells its AI when it is judged", async (fields, note) => {
+  expect(await create(fields)).toMatchObject({ note: expect.stringMatching(new RegExp(`^${note}`)) });
+});
+
 test.each<[object, object]>([
   [
     { op: "enter", value2: 1.200004 },

@@ -87,6 +87,13 @@ function noticeWays(): AlertNotify {
   return { ...ways, telegram: false, toast: ways.toast || !heard };
 }
 
+/** Where an alert fires later than an AI would think: when that is. */
+function firesAtClose({ source, line, tf }: PriceAlert): string {
+  if (!source && !line) return "";
+  const quicker = line ? " An alert on a price (condition with value) fires within seconds." : "";
+  return `Judged at the close of each ${tf} candle, not while it forms.${quicker} `;
+}
+
 async function create(request: WindowRequest) {
   const { draft, by: setBy } = fieldsOf(request, { draft: alertDraft, by: z.string() });
   const byAi = by.parse(setBy);
@@ -110,7 +117,7 @@ async function create(request: WindowRequest) {
   return {
     ...alertToolRecord(alert),
     title: alertTitle(alert),
-    note: "Watched by the app window: it fires only while Zuvara is running. A plain price level can also be kept by the EA (set_alert with kind), which works with the app closed.",
+    note: `${firesAtClose(alert)}Watched by the app window: it fires only while Zuvara is running. A plain price level can also be kept by the EA (set_alert with kind), which works with the app closed.`,
   };
 }
 
