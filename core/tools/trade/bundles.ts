@@ -81,7 +81,8 @@ export const bundleTools = [
       const dropped = rt.waitingOrders.dropped(account).map(({ comment }) => gridIdOf(comment));
       const [{ currency }, grids] = await Promise.all([broker.getAccount(), guard.listGrids()]);
       return grids.map((grid) => ({
-        ...{ account, currency },
+        account,
+        currency,
         ...grid,
         dropped: dropped.filter((id) => id === grid.grid_id).length,
         positions: withIsoTimes(grid.positions),
