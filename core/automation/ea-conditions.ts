@@ -140,7 +140,7 @@ type Told = Required<Pick<ConditionalOrder, "ea_sends" | "ea_limits">>;
 function noteTaken(rt: Runtime, account: string, told: Told): void {
   for (const { id, data } of keptOn(rt, account)) {
     const isNoted = data.ea_sends === told.ea_sends && data.ea_limits === told.ea_limits;
-    if (!isNoted) rt.automations.patch(id, { data: { ...data, ...told } });
+    if (!isNoted) rt.automations.note(id, { data: { ...data, ...told } });
   }
 }
 
@@ -206,7 +206,7 @@ function noteHeard(rt: Runtime, { id, data }: ConditionalRow): void {
   const { error: _, why, ...kept } = data;
   const reason = isFor(why, "conditional_untaken") && because("conditional_taken_back");
   const told = reason && { error: toAi(reason), why: [reason] };
-  rt.automations.patch(id, { data: { ...kept, ...told, ended_at: new Date().toISOString() } });
+  rt.automations.note(id, { data: { ...kept, ...told, ended_at: new Date().toISOString() } });
 }
 
 /** Those whose expert still goes by the mode, or the pause, of before. */
@@ -349,8 +349,11 @@ async function followEntry(rt: Runtime, account: string, entry: EaCondEntry): Pr
     await checkWaiting(rt, row, entry);
     return;
   }
-  if (row) settle(rt, row, entry);
-  else if (known && status === "pending") leaveBehind(rt, known);
+  if (row) {
+    settle(rt, row, entry);
+    // Until it is on disk, a restart hears of it from the expert alone.
+    if (!rt.automations.isWritten(id)) return;
+  } else if (known && status === "pending") leaveBehind(rt, known);
   else rt.log(`conditional ${id}: the EA holds one this app does not know (${status}); removed from the EA`);
   await rt.account().broker.condDel(id);
 }
@@ -362,7 +365,7 @@ async function followEntry(rt: Runtime, account: string, entry: EaCondEntry): Pr
 function leaveBehind(rt: Runtime, { id, account, status, data }: ConditionalRow): void {
   if (status !== "pending" || !account || rt.bridge.isConnected(account)) return;
   rt.log(`conditional ${id}: its terminal is on another account now; removed from the EA until ${account} is back`);
-  rt.automations.patch(id, { data: { ...data, runner: undefined } });
+  rt.automations.note(id, { data: { ...data, runner: undefined } });
 }
 
 /** Takes an order out of the expert if it has ended here. One that this program watched under an older expert is the expert's. */
@@ -378,7 +381,7 @@ function setRunner(rt: Runtime, id: number, runner: "ea" | undefined): boolean {
   const row = rt.automations.get(id);
   if (row?.kind !== "conditional" || row.status !== "pending") return false;
   if (row.data.runner !== runner)
-    rt.automations.patch(id, { data: { ...row.data, runner, ...(runner && toldNow(rt)) } });
+    rt.automations.note(id, { data: { ...row.data, runner, ...(runner && toldNow(rt)) } });
   return true;
 }
 
@@ -446,8 +449,8 @@ export function settle(
   if (status === "expired") {
     // It may have been given up here with an unknown fate, while MT5 was away. Now MT5 tells it.
     const { error: _, fate: __, ...data } = row.data;
-    if (!rt.automations.claim(row.id, "pending", status) && row.status === status)
-      rt.automations.patch(row.id, { data });
+    if (!rt.automations.note(row.id, { status }, "pending") && row.status === status)
+      rt.automations.note(row.id, { data });
     return;
   }
   const outcome = readOutcome(result);
@@ -469,7 +472,7 @@ export function settle(
   }
   const reply: TradeReply = isRecord(outcome) ? outcome : {};
   if (late) addWarnings(reply, [late]);
-  rt.automations.patch(row.id, { status, data: { ...data, result: late ? reply : outcome } });
+  rt.automations.note(row.id, { status, data: { ...data, result: late ? reply : outcome } });
   noteSent(rt, row, status === "sent", { filled, late });
   if (status === "sent") {
     const noted = isRecord(outcome) ? noteOpened(rt, row, reply) : noteTicket(rt, row, reply);
@@ -497,7 +500,7 @@ async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: Trad
     const why = await noteFilled(outside, [{ reply: noted, order: data.order }]);
     addWarnings(noted, why);
     const row = rt.automations.get(id);
-    if (row?.kind === "conditional") rt.automations.patch(id, { data: { ...row.data, result: noted } });
+    if (row?.kind === "conditional") rt.automations.note(id, { data: { ...row.data, result: noted } });
     return why;
   };
   await lookUntil(look, (why) => !isFor(why, "levels_unchecked", "volume_unread"), guard.opts.lostMs);
@@ -514,7 +517,7 @@ async function noteTicket(rt: Runtime, row: ConditionalRow, reply: TradeReply): 
   const [order] = found ? foundTickets(found).sort((a, b) => b - a) : [];
   const now = rt.automations.get(row.id);
   if (order && now?.kind === "conditional")
-    rt.automations.patch(row.id, { data: { ...now.data, result: { ...reply, order } } });
+    rt.automations.note(row.id, { data: { ...now.data, result: { ...reply, order } } });
 }
 
 function whyNotSent(rt: Runtime, result: string): Reason {
@@ -579,7 +582,7 @@ async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<
   if (now - Date.parse(created_at) < ARM_GRACE_MS) return;
   if (await endedUnseen(rt, row, now)) return;
   if (isOver) {
-    rt.automations.claim(id, "pending", "expired");
+    rt.automations.note(id, { status: "expired" }, "pending");
     return;
   }
   // The expert never confirmed this order. Its maker wasn't told that it waits, and may have set it again.
