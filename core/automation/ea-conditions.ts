@@ -232,7 +232,7 @@ export async function tellExperts(rt: Runtime): Promise<{ account: string; order
       if (keeps) await sendGuard(rt);
       told.add(key);
       if (!keeps || keptOn(rt, key).length === 0) return;
-      for (const entry of await broker.condList()) await followEntry(rt, key, entry);
+      await followEntries(rt, key, await broker.condList());
       await takeOut(rt, key, await expertsShare(rt, key));
     } catch (error) {
       eaCondsDirty(key);
@@ -267,7 +267,7 @@ export async function syncEaConds(rt: Runtime, account: string, waiting: Conditi
     try {
       const cancelled = new Set(cancelsUnheard(rt, account).map(({ id }) => id));
       const entries = await rt.account().broker.condList();
-      for (const entry of entries) await followEntry(rt, account, entry);
+      await followEntries(rt, account, entries);
       const held = new Set(entries.map(({ id }) => id));
       // The expert has dropped them by now. A cancel that began meanwhile looks after itself.
       for (const row of cancelsUnheard(rt, account).filter(({ id }) => cancelled.has(id))) {
@@ -341,7 +341,29 @@ async function giveBack(rt: Runtime, account: string, share: ReadonlySet<number>
   }
 }
 
-async function followEntry(rt: Runtime, account: string, entry: EaCondEntry): Promise<void> {
+async function followEntries(rt: Runtime, account: string, entries: readonly EaCondEntry[]): Promise<void> {
+  const unknown: EaCondEntry[] = [];
+  try {
+    for (const entry of entries) await followEntry(rt, account, entry, unknown);
+  } finally {
+    if (unknown.length > 0) tellRemoved(rt, account, unknown);
+  }
+}
+
+/** Their user counts on them: an older copy of the data folder may have been put back, or the data may have begun anew. */
+function tellRemoved(rt: Runtime, account: string, orders: readonly EaCondEntry[]): void {
+  const time = rt.bridge.brokerTime(account) ?? undefined;
+  for (const { id, symbol, level } of orders) {
+    const why = [because("conditional_unknown", { level })];
+    rt.bridge.tellEvent(account, { event: "refused", time, symbol, why, conditional: id });
+  }
+  rt.hooks
+    .onConditionalsRemoved({ account, orders })
+    .catch((error) => rt.log("the user could not be told of removed orders:", errorText(error)));
+}
+
+/** Adds those to `unknown` that waited in the expert, and were taken out of it since this program doesn't know them. */
+async function followEntry(rt: Runtime, account: string, entry: EaCondEntry, unknown: EaCondEntry[]): Promise<void> {
   const { id, status } = entry;
   const known = rowOf(rt, entry);
   const row = known?.account === account ? known : undefined;
@@ -355,7 +377,8 @@ async function followEntry(rt: Runtime, account: string, entry: EaCondEntry): Pr
     if (!rt.automations.isWritten(id)) return;
   } else if (known && status === "pending") leaveBehind(rt, known);
   else rt.log(`conditional ${id}: the EA holds one this app does not know (${status}); removed from the EA`);
-  await rt.account().broker.condDel(id);
+  const removed = (await rt.account().broker.condDel(id)) as Partial<EaCondEntry> | undefined;
+  if (!known && removed?.status === "pending") unknown.push(entry);
 }
 
 /**

@@ -14,7 +14,7 @@ import type { AppRequest } from "../runtime.ts";
 import { closeDb, openDb } from "../store/db.ts";
 import { eaCondsDirty, eaParams } from "./ea-conditions.ts";
 import { settleLostAnswers } from "./lost-answers.ts";
-import type { ConditionalOrder } from "./records.ts";
+import type { ConditionalOrder, RemovedConditionals } from "./records.ts";
 import { runAutomations } from "./runner.ts";
 import "../../test/owners-call.ts";
 
@@ -867,14 +867,19 @@ describe("orders that the expert keeps", () => {
     expect([row(id)?.status, core.rt.automations.isWritten(id)]).toEqual(["cancelled", true]);
   });
 
-  test("are taken from it when unknown or cancelled", async () => {
-    await start("1.27");
+  test("are taken from it when unknown or cancelled, and the user is told of the unknown ones", async () => {
+    const removed: RemovedConditionals[] = [];
+    await start("1.27", { hooks: { onConditionalsRemoved: async (told) => void removed.push(told) } });
     const [cancelled, tampered] = [await arm(2020), await arm(2030)];
     core.rt.automations.claim(cancelled, "pending", "cancelled");
-    terminal.expert.conditions.get(tampered)!.level = 1;
+    terminal.expert.conditions.get(tampered)!.level = 2040;
     await pass();
     expect(terminal.expert.conditions.size).toBe(0);
     expect(row(cancelled)?.status).toBe("cancelled");
+    const unknown = { id: tampered, symbol: "XAUUSD", level: 2040 };
+    expect(removed).toMatchObject([{ account: ACCOUNT, orders: [unknown] }]);
+    const refused = core.rt.events.recent({ kind: "refused", account: ACCOUNT }).map(({ data }) => data);
+    expect(refused).toMatchObject([{ conditional: tampered, why: [{ code: "conditional_unknown" }] }]);
   });
 
   test("wait on here while the limits forbid them, and end only if their condition comes true then", async () => {

@@ -117,6 +117,12 @@ export const AUTOMATION_REASONS = {
     id: "Sudah dibatalkan, tetapi belum bisa disimpan. Jika disk masih penuh saat ZUV ditutup, ini menunggu lagi saat ZUV dibuka. Periksa ruang di disk.",
     en: "It is cancelled, but this couldn't be saved yet. If the disk is still full when ZUV is closed, it waits again once ZUV is opened. Check the room on the disk.",
   }),
+  /** The expert tells only its symbol and level. */
+  conditional_unknown: wording<{ level: number }>({
+    ai: "the EA kept it for the level {level}, but the app's data doesn't know it, as after an older copy of the data folder was put back: it was removed from the EA and won't be sent. Ask the user whether to set it again",
+    id: "EA menjaganya untuk level {level}, tetapi data ZUV tidak mengenalnya, jadi order ini dihapus dari EA. Pasang lagi bila masih diinginkan.",
+    en: "The EA kept it for the level {level}, but ZUV's data doesn't know it, so it was removed from the EA. Set it again if you still want it.",
+  }),
   conditional_passed: wording<{ level: number; price: number }>({
     ai: "the price passed {level} while the app did not watch it, and is {price} now, so the order was not sent. Set it again if the user still wants it",
     id: "Harga melewati {level} saat tidak dipantau, dan sekarang di {price}. Karena itu order tidak dikirim. Pasang lagi bila masih diinginkan.",
