@@ -6,6 +6,7 @@ import type { TeamSettings } from "../shared/settings.ts";
 import type { AiPause, ExecutionMode } from "../shared/status.ts";
 import type { AccountBook } from "./accounts/book.ts";
 import type { TradingAccount } from "./accounts/trading-account.ts";
+import type { RemovedConditionals } from "./automation/records.ts";
 import type { AutomationStore } from "./automation/store.ts";
 import type { BridgeServer } from "./bridge/server.ts";
 import type { Question, Rules } from "./call/may.ts";
@@ -83,6 +84,8 @@ export interface RuntimeHooks {
   onRequestCut: (request: CutRequest) => Promise<void>;
   /** An expert has forgotten what it was to do by itself. */
   onRulesLost: (lost: LostRules) => Promise<void>;
+  /** Conditional orders that waited in an expert were taken out of it, since no record of them is here. */
+  onConditionalsRemoved: (removed: RemovedConditionals) => Promise<void>;
   /** Whether the user has logins and brokers hidden. */
   hidesNumbers: () => Promise<boolean>;
   /** Asks the user, and notes what is about to change. Fails when the user says no. */

@@ -11,6 +11,7 @@ import { tellCutBracket } from "./notices/cut-bracket.ts";
 import { tellCutChanges, tellCutGrid, tellCutOrder, tellCutRequest } from "./notices/cut-grid.ts";
 import { tellLostRules } from "./notices/lost-rules.ts";
 import { Notifier } from "./notices/notifier.ts";
+import { tellRemovedConditionals } from "./notices/removed-conditionals.ts";
 import { TELEGRAM_API, TelegramStore } from "./notices/telegram.ts";
 import type { Program } from "./program.ts";
 import { PROVIDER_SERVICES } from "./providers/wiring.ts";
@@ -91,6 +92,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
     onChangesCut: (changes) => tellCutChanges(shell, changes),
     onRequestCut: (request) => tellCutRequest(shell, request),
     onRulesLost: (lost) => tellLostRules(shell, lost),
+    onConditionalsRemoved: (removed) => tellRemovedConditionals(shell, removed),
     onDrawingsChanged: (change) => push("onDrawingsChanged", change),
     onWatchlistsChanged: () => push("onWatchlistsChanged"),
     onContextChanged: () => push("onContextChanged"),

@@ -44,6 +44,7 @@ const NO_PROGRAM: RuntimeHooks = {
   onChangesCut: async () => {},
   onRequestCut: async () => {},
   onRulesLost: async () => {},
+  onConditionalsRemoved: async () => {},
   hidesNumbers: async () => false,
   beforeTool: async () => {},
   worksOnTask: () => false,

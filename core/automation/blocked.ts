@@ -23,6 +23,7 @@ import { assistantEntries } from "../risk/ownership.ts";
 import { hoursProblems, standingProblems } from "../risk/timing.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
+import { whyHeld } from "./passed.ts";
 import type { ConditionalOrder } from "./records.ts";
 
 type Planned = Pick<ConditionalOrder, "condition" | "order">;
@@ -64,16 +65,17 @@ export async function noteBlocked(rt: Runtime, rows: readonly ConditionalRow[]):
     const blocked = await problemsOf(guard, row, lost.length === 0 ? day : undefined).catch((error) => {
       rt.log(`conditional ${row.id}: what blocks it can't be read: ${errorText(error)}`);
     });
-    if (blocked) noteOn(rt, row.id, [...forAll, ...blocked]);
+    if (blocked) noteOn(rt, row.id, [...whyHeld(rt, row), ...forAll, ...blocked]);
   }
 }
 
-function noteOn(rt: Runtime, id: number, blocked: readonly Reason[]): void {
+/** Notes with a waiting order what stands against it. */
+export function noteOn(rt: Runtime, id: number, blocked: readonly Reason[]): void {
   // Read now: it may have ended meanwhile.
   const row = rt.automations.get(id);
   if (row?.kind !== "conditional" || row.status !== "pending") return;
   if (!isDeepStrictEqual(row.data.blocked ?? [], blocked)) {
-    rt.automations.patch(id, { data: { ...row.data, blocked } });
+    rt.automations.note(id, { data: { ...row.data, blocked } });
   }
 }
 

@@ -140,7 +140,7 @@ type Told = Required<Pick<ConditionalOrder, "ea_sends" | "ea_limits">>;
 function noteTaken(rt: Runtime, account: string, told: Told): void {
   for (const { id, data } of keptOn(rt, account)) {
     const isNoted = data.ea_sends === told.ea_sends && data.ea_limits === told.ea_limits;
-    if (!isNoted) rt.automations.patch(id, { data: { ...data, ...told } });
+    if (!isNoted) rt.automations.note(id, { data: { ...data, ...told } });
   }
 }
 
@@ -206,7 +206,7 @@ function noteHeard(rt: Runtime, { id, data }: ConditionalRow): void {
   const { error: _, why, ...kept } = data;
   const reason = isFor(why, "conditional_untaken") && because("conditional_taken_back");
   const told = reason && { error: toAi(reason), why: [reason] };
-  rt.automations.patch(id, { data: { ...kept, ...told, ended_at: new Date().toISOString() } });
+  rt.automations.note(id, { data: { ...kept, ...told, ended_at: new Date().toISOString() } });
 }
 
 /** Those whose expert still goes by the mode, or the pause, of before. */
@@ -232,7 +232,7 @@ export async function tellExperts(rt: Runtime): Promise<{ account: string; order
       if (keeps) await sendGuard(rt);
       told.add(key);
       if (!keeps || keptOn(rt, key).length === 0) return;
-      for (const entry of await broker.condList()) await followEntry(rt, key, entry);
+      await followEntries(rt, key, await broker.condList());
       await takeOut(rt, key, await expertsShare(rt, key));
     } catch (error) {
       eaCondsDirty(key);
@@ -267,7 +267,7 @@ export async function syncEaConds(rt: Runtime, account: string, waiting: Conditi
     try {
       const cancelled = new Set(cancelsUnheard(rt, account).map(({ id }) => id));
       const entries = await rt.account().broker.condList();
-      for (const entry of entries) await followEntry(rt, account, entry);
+      await followEntries(rt, account, entries);
       const held = new Set(entries.map(({ id }) => id));
       // The expert has dropped them by now. A cancel that began meanwhile looks after itself.
       for (const row of cancelsUnheard(rt, account).filter(({ id }) => cancelled.has(id))) {
@@ -341,7 +341,29 @@ async function giveBack(rt: Runtime, account: string, share: ReadonlySet<number>
   }
 }
 
-async function followEntry(rt: Runtime, account: string, entry: EaCondEntry): Promise<void> {
+async function followEntries(rt: Runtime, account: string, entries: readonly EaCondEntry[]): Promise<void> {
+  const unknown: EaCondEntry[] = [];
+  try {
+    for (const entry of entries) await followEntry(rt, account, entry, unknown);
+  } finally {
+    if (unknown.length > 0) tellRemoved(rt, account, unknown);
+  }
+}
+
+/** Their user counts on them: an older copy of the data folder may have been put back, or the data may have begun anew. */
+function tellRemoved(rt: Runtime, account: string, orders: readonly EaCondEntry[]): void {
+  const time = rt.bridge.brokerTime(account) ?? undefined;
+  for (const { id, symbol, level } of orders) {
+    const why = [because("conditional_unknown", { level })];
+    rt.bridge.tellEvent(account, { event: "refused", time, symbol, why, conditional: id });
+  }
+  rt.hooks
+    .onConditionalsRemoved({ account, orders })
+    .catch((error) => rt.log("the user could not be told of removed orders:", errorText(error)));
+}
+
+/** Adds those to `unknown` that waited in the expert, and were taken out of it since this program doesn't know them. */
+async function followEntry(rt: Runtime, account: string, entry: EaCondEntry, unknown: EaCondEntry[]): Promise<void> {
   const { id, status } = entry;
   const known = rowOf(rt, entry);
   const row = known?.account === account ? known : undefined;
@@ -349,10 +371,14 @@ async function followEntry(rt: Runtime, account: string, entry: EaCondEntry): Pr
     await checkWaiting(rt, row, entry);
     return;
   }
-  if (row) settle(rt, row, entry);
-  else if (known && status === "pending") leaveBehind(rt, known);
+  if (row) {
+    settle(rt, row, entry);
+    // Until it is on disk, a restart hears of it from the expert alone.
+    if (!rt.automations.isWritten(id)) return;
+  } else if (known && status === "pending") leaveBehind(rt, known);
   else rt.log(`conditional ${id}: the EA holds one this app does not know (${status}); removed from the EA`);
-  await rt.account().broker.condDel(id);
+  const removed = (await rt.account().broker.condDel(id)) as Partial<EaCondEntry> | undefined;
+  if (!known && removed?.status === "pending") unknown.push(entry);
 }
 
 /**
@@ -362,7 +388,7 @@ async function followEntry(rt: Runtime, account: string, entry: EaCondEntry): Pr
 function leaveBehind(rt: Runtime, { id, account, status, data }: ConditionalRow): void {
   if (status !== "pending" || !account || rt.bridge.isConnected(account)) return;
   rt.log(`conditional ${id}: its terminal is on another account now; removed from the EA until ${account} is back`);
-  rt.automations.patch(id, { data: { ...data, runner: undefined } });
+  rt.automations.note(id, { data: { ...data, runner: undefined } });
 }
 
 /** Takes an order out of the expert if it has ended here. One that this program watched under an older expert is the expert's. */
@@ -378,7 +404,7 @@ function setRunner(rt: Runtime, id: number, runner: "ea" | undefined): boolean {
   const row = rt.automations.get(id);
   if (row?.kind !== "conditional" || row.status !== "pending") return false;
   if (row.data.runner !== runner)
-    rt.automations.patch(id, { data: { ...row.data, runner, ...(runner && toldNow(rt)) } });
+    rt.automations.note(id, { data: { ...row.data, runner, ...(runner && toldNow(rt)) } });
   return true;
 }
 
@@ -446,8 +472,8 @@ export function settle(
   if (status === "expired") {
     // It may have been given up here with an unknown fate, while MT5 was away. Now MT5 tells it.
     const { error: _, fate: __, ...data } = row.data;
-    if (!rt.automations.claim(row.id, "pending", status) && row.status === status)
-      rt.automations.patch(row.id, { data });
+    if (!rt.automations.note(row.id, { status }, "pending") && row.status === status)
+      rt.automations.note(row.id, { data });
     return;
   }
   const outcome = readOutcome(result);
@@ -469,7 +495,7 @@ export function settle(
   }
   const reply: TradeReply = isRecord(outcome) ? outcome : {};
   if (late) addWarnings(reply, [late]);
-  rt.automations.patch(row.id, { status, data: { ...data, result: late ? reply : outcome } });
+  rt.automations.note(row.id, { status, data: { ...data, result: late ? reply : outcome } });
   noteSent(rt, row, status === "sent", { filled, late });
   if (status === "sent") {
     const noted = isRecord(outcome) ? noteOpened(rt, row, reply) : noteTicket(rt, row, reply);
@@ -497,7 +523,7 @@ async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: Trad
     const why = await noteFilled(outside, [{ reply: noted, order: data.order }]);
     addWarnings(noted, why);
     const row = rt.automations.get(id);
-    if (row?.kind === "conditional") rt.automations.patch(id, { data: { ...row.data, result: noted } });
+    if (row?.kind === "conditional") rt.automations.note(id, { data: { ...row.data, result: noted } });
     return why;
   };
   await lookUntil(look, (why) => !isFor(why, "levels_unchecked", "volume_unread"), guard.opts.lostMs);
@@ -514,7 +540,7 @@ async function noteTicket(rt: Runtime, row: ConditionalRow, reply: TradeReply): 
   const [order] = found ? foundTickets(found).sort((a, b) => b - a) : [];
   const now = rt.automations.get(row.id);
   if (order && now?.kind === "conditional")
-    rt.automations.patch(row.id, { data: { ...now.data, result: { ...reply, order } } });
+    rt.automations.note(row.id, { data: { ...now.data, result: { ...reply, order } } });
 }
 
 function whyNotSent(rt: Runtime, result: string): Reason {
@@ -579,7 +605,7 @@ async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<
   if (now - Date.parse(created_at) < ARM_GRACE_MS) return;
   if (await endedUnseen(rt, row, now)) return;
   if (isOver) {
-    rt.automations.claim(id, "pending", "expired");
+    rt.automations.note(id, { status: "expired" }, "pending");
     return;
   }
   // The expert never confirmed this order. Its maker wasn't told that it waits, and may have set it again.

@@ -36,7 +36,7 @@ export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<Co
     // The limits first: the order may come true in the very next tick.
     await sendGuard(rt);
     if (!(await expertsShare(rt, key)).has(row.id)) {
-      rt.automations.patch(row.id, { data: { ...reread(rt, row).data, ea_params: params } });
+      rt.automations.note(row.id, { data: { ...reread(rt, row).data, ea_params: params } });
       watchHere(rt, row);
       return reread(rt, row);
     }
@@ -51,7 +51,7 @@ export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<Co
   } finally {
     eaCondsDirty(key);
   }
-  rt.automations.patch(row.id, {
+  rt.automations.note(row.id, {
     data: { ...reread(rt, row).data, ea_params: params, ...toldNow(rt) },
   });
   return reread(rt, row);
@@ -64,7 +64,7 @@ export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<Co
 function stillHeld(rt: Runtime, row: ConditionalRow, reason: Reason): OrderError {
   const { status, data } = reread(rt, row);
   const told = { error: toAi(reason), why: [reason] };
-  if (status === "cancelled") rt.automations.patch(row.id, { data: { ...data, ...told } });
+  if (status === "cancelled") rt.automations.note(row.id, { data: { ...data, ...told } });
   return new OrderError(told.error, { fate: "unknown", why: told.why });
 }
 
@@ -83,8 +83,8 @@ async function takeBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[]
   const maybe = mayHold && answer === undefined;
   const reason = because("conditional_untaken", { why, maybe });
   if (maybe) {
-    rt.automations.claim(row.id, "pending", "cancelled");
-    rt.automations.patch(row.id, { data: { ...reread(rt, row).data, ...toldNow(rt) } });
+    rt.automations.note(row.id, { status: "cancelled" }, "pending");
+    rt.automations.note(row.id, { data: { ...reread(rt, row).data, ...toldNow(rt) } });
     throw stillHeld(rt, row, reason);
   }
   rt.automations.remove(row.id);
@@ -94,11 +94,12 @@ async function takeBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[]
 /**
  * Takes a waiting order out of the expert, and answers whether it is cancelled. It is so on disk before the expert is
  * asked: were it still waiting there when the program is killed, the next start would give it to the expert again. If the
- * expert was too late, the row notes what became of the order. If its answer is lost, the order stays cancelled.
+ * expert was too late, the row notes what became of the order. If its answer is lost, the order stays cancelled. On a full
+ * disk it is taken out all the same, and its user is told what a restart would do.
  */
 export async function takeFromExpert(rt: Runtime, row: ConditionalRow): Promise<boolean> {
   const { key, broker } = rt.account();
-  if (!rt.automations.claim(row.id, "pending", "cancelled")) return false;
+  if (!rt.automations.note(row.id, { status: "cancelled" }, "pending")) return false;
   try {
     // Only the list tells an ended order's ticket or error, and the removal wipes them.
     const listed = (await broker.condList()).find(({ id }) => id === row.id);
@@ -109,11 +110,11 @@ export async function takeFromExpert(rt: Runtime, row: ConditionalRow): Promise<
   } catch (error) {
     eaCondsDirty(key);
     if (error instanceof NoAnswerError) throw stillHeld(rt, row, because("conditional_cancel_unanswered"));
-    rt.automations.claim(row.id, "cancelled", "pending");
+    rt.automations.note(row.id, { status: "pending" }, "cancelled");
     throw error;
   }
   const { status, data } = reread(rt, row);
   if (status !== "cancelled") return false;
-  rt.automations.patch(row.id, { data: { ...data, ended_at: new Date().toISOString() } });
+  rt.automations.note(row.id, { data: { ...data, ended_at: new Date().toISOString() } });
   return true;
 }

@@ -32,11 +32,11 @@ export async function settleLost(rt: Runtime, row: ConditionalRow): Promise<bool
   if (order === undefined) {
     endUnsent(rt, { ...row, data }, "refused", [because("conditional_absent")]);
   } else {
-    rt.automations.patch(row.id, { status: "sent", data: { ...data, result: { order } } });
+    rt.automations.note(row.id, { status: "sent", data: { ...data, result: { order } } });
     noteSent(rt, row, true, {});
     const result: TradeReply = { order };
     addWarnings(result, await noteFound(guard, foundOf([order], found)));
-    rt.automations.patch(row.id, { data: { ...data, result } });
+    rt.automations.note(row.id, { data: { ...data, result } });
   }
   return true;
 }

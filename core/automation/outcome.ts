@@ -57,7 +57,7 @@ export function endUnsent(
 ): void {
   const { id, account, data } = row;
   const error = why.map(toAi).join("; ");
-  rt.automations.patch(id, {
+  rt.automations.note(id, {
     status: "failed",
     data: { ...data, error, why, fate, ended_at: new Date().toISOString() },
   });
@@ -68,6 +68,11 @@ export function endUnsent(
   }
   const title = fate === "unknown" ? ct("Order bersyarat #{id}", { id }) : ct("Order bersyarat #{id} gagal", { id });
   showNote(rt, title, `${orderText(rt, row)}: ${why.map(toUser).join(" ")}`);
+}
+
+/** Tells of an order whose condition holds, but that can't leave for now. */
+export function noteHeldBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[]): void {
+  showNote(rt, ct("Order bersyarat #{id}", { id: row.id }), `${orderText(rt, row)}: ${why.map(toUser).join(" ")}`);
 }
 
 /** The order in words; with several accounts it also names the order's account. */

@@ -1,4 +1,5 @@
 import { isFor } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
@@ -17,11 +18,16 @@ const FIRST_TICKS_MS = 10_000;
 /** After so long without a look of this program, another may have sent an order: see `mayBeSentElsewhere`. */
 const ELSEWHERE_MS = 60_000;
 
+/** After so long without another try, it is news again that an order can't leave. */
+const HELD_NEWS_MS = 30 * 60_000;
+
 interface Looks {
   /** When the account was last connected before this program's first look at it. */
   before: number;
   /** The last look at each waiting order's condition, by this program or the expert. */
   rows: Map<number, number>;
+  /** The orders whose condition held, but that couldn't leave: the last try, and why. */
+  held: Map<number, { at: number; why: readonly Reason[] }>;
   /** When the terminal was last seen without its broker. */
   cutOff: number;
 }
@@ -31,7 +37,8 @@ const looks = new WeakMap<TradingAccount, Looks>();
 function looksAt({ account, book }: Runtime): Looks {
   const known = looks.get(account());
   if (known) return known;
-  const first = { before: Date.parse(book.get(account().key)?.last?.at ?? "") || 0, rows: new Map(), cutOff: 0 };
+  const before = Date.parse(book.get(account().key)?.last?.at ?? "") || 0;
+  const first: Looks = { before, rows: new Map(), held: new Map(), cutOff: 0 };
   looks.set(account(), first);
   return first;
 }
@@ -50,6 +57,24 @@ export function lookedAt(rt: Runtime, rows: readonly ConditionalRow[], now: numb
   const { rows: last, cutOff } = looksAt(rt);
   if (now - cutOff < FIRST_TICKS_MS) return;
   for (const { id } of rows) last.set(id, now);
+}
+
+/**
+ * Notes that an order couldn't leave though its condition holds, and answers whether that is news to its user. It counts as no
+ * look: by the time it can leave, its level may have been passed long ago.
+ */
+export function heldBack(rt: Runtime, { id }: ConditionalRow, why: readonly Reason[], now: number): boolean {
+  const { held } = looksAt(rt);
+  const before = held.get(id);
+  held.set(id, { at: now, why });
+  return before === undefined || now - before.at > HELD_NEWS_MS;
+}
+
+/** Why it can't leave, as long as its condition holds. */
+export function whyHeld(rt: Runtime, { id }: ConditionalRow): readonly Reason[] {
+  const { held, rows } = looksAt(rt);
+  const last = held.get(id);
+  return last && last.at > (rows.get(id) ?? 0) ? last.why : [];
 }
 
 /**

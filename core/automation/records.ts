@@ -1,6 +1,6 @@
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFate, Problem } from "../../shared/result.ts";
-import type { EaCondParams, Side } from "../bridge/records.ts";
+import type { EaCondEntry, EaCondParams, Side } from "../bridge/records.ts";
 import type { Schedule } from "./schedule-record.ts";
 
 export const CONDITION_TYPES = ["price_above", "price_below", "close_above", "close_below"] as const;
@@ -50,6 +50,12 @@ export interface ConditionalOrder extends Partial<Problem> {
   result?: unknown;
   /** Set beside `error`, since a row that says "failed" may stand for an order that exists. */
   fate?: Exclude<OrderFate, "sent">;
+}
+
+/** What an expert told of the conditional orders that were taken out of it. */
+export interface RemovedConditionals {
+  account: string;
+  orders: readonly Pick<EaCondEntry, "id" | "symbol" | "level">[];
 }
 
 /** A prompt, a routine or a team case that is started at its time. */

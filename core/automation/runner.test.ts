@@ -11,9 +11,10 @@ import { timeText } from "../report/page/format.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import { PAPER_RULES } from "../risk/paper-account.ts";
 import type { AppRequest } from "../runtime.ts";
+import { closeDb, openDb } from "../store/db.ts";
 import { eaCondsDirty, eaParams } from "./ea-conditions.ts";
 import { settleLostAnswers } from "./lost-answers.ts";
-import type { ConditionalOrder } from "./records.ts";
+import type { ConditionalOrder, RemovedConditionals } from "./records.ts";
 import { runAutomations } from "./runner.ts";
 import "../../test/owners-call.ts";
 
@@ -64,6 +65,18 @@ async function arm(level: number, more: Partial<ConditionalOrder> = {}): Promise
   });
   eaCondsDirty(ACCOUNT);
   return id;
+}
+
+/** These data files take nothing more until what it answers is called. */
+function fill(...files: string[]): () => void {
+  const handles = files.map(openDb);
+  for (const handle of handles) handle.pragma("query_only = ON");
+  return () => {
+    for (const handle of handles) {
+      handle.pragma("query_only = OFF");
+      closeDb(handle);
+    }
+  };
 }
 
 describe("orders that this program watches", () => {
@@ -154,6 +167,31 @@ describe("orders that this program watches", () => {
     await passAt(74);
     expect(row(id)).toMatchObject(outcome);
     expect(terminal.sent).toBe(outcome.status === "sent" ? 1 : 0);
+  });
+
+  test.each([
+    ["the disk", "near its level", 2012, { status: "sent" }],
+    ["the disk", "left behind", 2015, PASSED],
+    ["the audit log", "left behind", 2015, PASSED],
+  ])("whose level is reached while %s is full are told so once, and then %s", async (what, _, price, outcome) => {
+    await start("1.23");
+    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 2000, comment: "" } as const;
+    const id = add({ type: "price_above", level: 2010 }, { order });
+    await pass();
+    const { storeDb, auditDb } = core.rt.cfg;
+    const makeRoom = fill(...(what === "the disk" ? [storeDb, auditDb] : [auditDb]));
+    terminal.setPrice("XAUUSD", 2010);
+    const began = Date.now();
+    for (const second of [1, 2, 3]) await pass(began + 1000 * second);
+    const why = [{ code: "log_unwritten" }];
+    expect((await core.call("list_automations")).conditional_orders).toMatchObject([{ status: "pending", why }]);
+    expect(notes).toMatchObject([{ body: expect.stringContaining("Log audit tidak bisa ditulis") }]);
+    terminal.setPrice("XAUUSD", price);
+    makeRoom();
+    await pass(began + 60_000);
+    expect(row(id)).toMatchObject(outcome);
+    expect(terminal.sent).toBe(outcome.status === "sent" ? 1 : 0);
+    expect(notes).toHaveLength(2);
   });
 
   test("are not sent for a close beyond their level that nobody saw, once the price is back", async () => {
@@ -794,14 +832,54 @@ describe("orders that the expert keeps", () => {
     expect([notes.length, terminal.expert.conditions.size]).toEqual([1, 0]);
   });
 
-  test("are taken from it when unknown or cancelled", async () => {
+  test("and sends while the disk is full are known as sent, and written down once there is room", async () => {
     await start("1.27");
+    const id = await arm(2010);
+    await pass();
+    const { storeDb, auditDb } = core.rt.cfg;
+    const makeRoom = fill(storeDb, auditDb);
+    terminal.setPrice("XAUUSD", 2010);
+    terminal.step();
+    eaCondsDirty(ACCOUNT);
+    await pass();
+    expect(row(id)).toMatchObject({ status: "sent", data: { result: { order: expect.any(Number) } } });
+    expect(core.rt.automations.list("conditional", { status: "pending" })).toEqual([]);
+    // A restart would hear of it there.
+    expect(terminal.expert.conditions.size).toBe(1);
+    makeRoom();
+    eaCondsDirty(ACCOUNT);
+    await pass();
+    expect(core.rt.automations.isWritten(id)).toBe(true);
+    expect(terminal.expert.conditions.size).toBe(0);
+    expect(core.rt.audit.of(`cond-${id}`)).toMatchObject([{ outcome: "executed", account: ACCOUNT }]);
+    expect(notes).toHaveLength(1);
+  });
+
+  test("and that are cancelled while the disk is full are, until there is room or the program ends", async () => {
+    await start("1.27");
+    const id = await arm(2010);
+    await pass();
+    const makeRoom = fill(core.rt.cfg.storeDb);
+    await expect(core.call("cancel_automation", { id })).rejects.toThrow("it is cancelled now, but");
+    expect([row(id)?.status, terminal.expert.conditions.size]).toEqual(["cancelled", 0]);
+    makeRoom();
+    await pass();
+    expect([row(id)?.status, core.rt.automations.isWritten(id)]).toEqual(["cancelled", true]);
+  });
+
+  test("are taken from it when unknown or cancelled, and the user is told of the unknown ones", async () => {
+    const removed: RemovedConditionals[] = [];
+    await start("1.27", { hooks: { onConditionalsRemoved: async (told) => void removed.push(told) } });
     const [cancelled, tampered] = [await arm(2020), await arm(2030)];
     core.rt.automations.claim(cancelled, "pending", "cancelled");
-    terminal.expert.conditions.get(tampered)!.level = 1;
+    terminal.expert.conditions.get(tampered)!.level = 2040;
     await pass();
     expect(terminal.expert.conditions.size).toBe(0);
     expect(row(cancelled)?.status).toBe("cancelled");
+    const unknown = { id: tampered, symbol: "XAUUSD", level: 2040 };
+    expect(removed).toMatchObject([{ account: ACCOUNT, orders: [unknown] }]);
+    const refused = core.rt.events.recent({ kind: "refused", account: ACCOUNT }).map(({ data }) => data);
+    expect(refused).toMatchObject([{ conditional: tampered, why: [{ code: "conditional_unknown" }] }]);
   });
 
   test("wait on here while the limits forbid them, and end only if their condition comes true then", async () => {

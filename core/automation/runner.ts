@@ -1,12 +1,12 @@
 import { errorText } from "../../shared/error-text.ts";
-import { because, reasonsOf, refusedFor, toAi } from "../../shared/refusals/refusals.ts";
+import { because, reasonsOf, refuse, refusedFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { lineBroke } from "../broker/line.ts";
 import { arrangedBy, callerNamed, sleptSince } from "../call/call.ts";
 import { sendNoted } from "../desks/send-noted.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import type { Runtime } from "../runtime.ts";
-import { noteBlocked } from "./blocked.ts";
+import { noteBlocked, noteOn } from "./blocked.ts";
 import {
   eaCondSilent,
   endedUnoffered,
@@ -18,8 +18,8 @@ import {
   watchHere,
 } from "./ea-conditions.ts";
 import { settleLost } from "./lost-answers.ts";
-import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
-import { isCutOff, lookedAt, mayBeSentElsewhere, passedUnseen, pricePast } from "./passed.ts";
+import { type ConditionalRow, endUnsent, noteHeldBack, noteSent } from "./outcome.ts";
+import { heldBack, isCutOff, lookedAt, mayBeSentElsewhere, passedUnseen, pricePast } from "./passed.ts";
 
 /** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
 const looking = new WeakSet<TradingAccount>();
@@ -28,6 +28,7 @@ const noting = new WeakSet<TradingAccount>();
 
 /** One look at everything that is set to happen by itself; it ends when the orders that it sends are through. */
 export async function runAutomations(rt: Runtime, now: number): Promise<void> {
+  catchUp(rt);
   removeHighlights(rt, now);
   const pending = rt.automations.list("conditional", { status: "pending" });
   const online = rt.online();
@@ -42,6 +43,22 @@ export async function runAutomations(rt: Runtime, now: number): Promise<void> {
   );
 }
 
+/** The stores that couldn't catch up at the last look: the log hears of it once. */
+const behind = new WeakSet<object>();
+
+/** Writes down what has happened while the disk was full. */
+function catchUp({ automations, audit, log }: Runtime): void {
+  for (const store of [automations, audit]) {
+    try {
+      store.catchUp();
+      behind.delete(store);
+    } catch (error) {
+      if (!behind.has(store)) log(`what became of conditional orders can't be written yet: ${errorText(error)}`);
+      behind.add(store);
+    }
+  }
+}
+
 /**
  * Called at the program's start. An order that was being sent when the program ended may exist: it is never sent again,
  * and its row must not stay "triggered" for ever.
@@ -54,7 +71,13 @@ export function endCutShort(rt: Runtime): void {
 }
 
 async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow[], now: number): Promise<void> {
-  const failed = (row: ConditionalRow) => (error: unknown) => rt.log(`conditional ${row.id}: ${errorText(error)}`);
+  const failed = (row: ConditionalRow) => (error: unknown) => {
+    rt.log(`conditional ${row.id}: ${errorText(error)}`);
+    if (!refusedFor(error, "log_unwritten")) return;
+    const why = reasonsOf(error);
+    if (heldBack(rt, row, why, now)) noteHeldBack(rt, row, why);
+    noteOn(rt, row.id, why);
+  };
   const sends: Promise<void>[] = [];
   const cutOff = isCutOff(rt, rows, now);
   // Some move between this program and the expert.
@@ -88,25 +111,36 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
   await Promise.all(sends);
 }
 
+/** For what must be on disk before an order leaves: without it the order stays here, as the gate keeps back any other. */
+function beforeLeaving<T>(write: () => T): T {
+  try {
+    return write();
+  } catch (error) {
+    throw refuse("log_unwritten", { cause: errorText(error) });
+  }
+}
+
 function removeHighlights(rt: Runtime, now: number): void {
   for (const { id, account, data, due_at } of rt.automations.list("highlight")) {
     if (Date.parse(due_at) > now) continue;
-    try {
-      rt.drawings.remove(data.drawing, account);
-    } catch (error) {
-      rt.log(`highlight ${id}:`, errorText(error));
+    const steps = [() => rt.drawings.remove(data.drawing, account), () => rt.automations.remove(id)];
+    for (const step of steps) {
+      try {
+        step();
+      } catch (error) {
+        rt.log(`highlight ${id}:`, errorText(error));
+      }
     }
-    rt.automations.remove(id);
   }
 }
 
 function waitForAccount(rt: Runtime, row: ConditionalRow, now: number): void {
   if (row.data.runner !== "ea") {
-    if (Date.parse(row.due_at) <= now) rt.automations.claim(row.id, "pending", "expired");
-  } else if (row.account && eaCondSilent(row, now) && rt.automations.claim(row.id, "pending", "expired")) {
+    if (Date.parse(row.due_at) <= now) rt.automations.note(row.id, { status: "expired" }, "pending");
+  } else if (row.account && eaCondSilent(row, now)) {
     const reason = because("conditional_unseen");
     const data = { ...row.data, error: toAi(reason), why: [reason], fate: "unknown" as const };
-    rt.automations.patch(row.id, { data });
+    rt.automations.note(row.id, { status: "expired", data }, "pending");
   }
 }
 
@@ -124,7 +158,7 @@ async function followExpert(rt: Runtime, account: string, rows: ConditionalRow[]
 /** Answers the price that meets the condition, unless a cancel was first to move the row on from "pending". */
 async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<number | undefined> {
   if (Date.parse(row.due_at) <= now) {
-    rt.automations.claim(row.id, "pending", "expired");
+    rt.automations.note(row.id, { status: "expired" }, "pending");
     return undefined;
   }
   if (mayBeSentElsewhere(rt, row, now) && (await endedUnseen(rt, row, now))) return undefined;
@@ -134,28 +168,31 @@ async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<
   });
   const passed = price === undefined ? undefined : await passedUnseen(rt, row, now);
   if (passed !== undefined) {
-    endPassed(rt, row, passed);
+    beforeLeaving(() => endPassed(rt, row, passed));
     return undefined;
   }
-  lookedAt(rt, [row], now);
-  return price !== undefined && rt.automations.claim(row.id, "pending", "triggered") ? price : undefined;
+  if (price === undefined) {
+    lookedAt(rt, [row], now);
+    return undefined;
+  }
+  return beforeLeaving(() => rt.automations.claim(row.id, "pending", "triggered")) ? price : undefined;
 }
 
 async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promise<void> {
   const data = { ...row.data, triggered_at: new Date().toISOString() };
   const left = { ...data, left_after: rt.bridge.brokerTime(rt.account().key) ?? undefined };
   const books = {
-    leaving: () => rt.automations.patch(row.id, { data: left }),
-    stayed: () => rt.automations.patch(row.id, { data: row.data }),
+    leaving: () => beforeLeaving(() => rt.automations.patch(row.id, { data: left })),
+    stayed: () => rt.automations.note(row.id, { data: row.data }),
   };
   let sent: ConfirmResult | undefined;
   try {
     sent = await sendNoted(books, () => send(rt, row));
   } catch (error) {
-    // If nothing was sent because the line broke or the computer slept, the order waits for its condition again. The
-    // log tells why.
-    const waits = sleptSince() || (await lineBroke(rt.account().broker, error));
-    if (waits && rt.automations.claim(row.id, "triggered", "pending")) throw error;
+    // If nothing was sent because the line broke, the computer slept or the disk is full, the order waits for its condition
+    // again. The log tells why.
+    const waits = sleptSince() || refusedFor(error, "log_unwritten") || (await lineBroke(rt.account().broker, error));
+    if (waits && rt.automations.note(row.id, { status: "pending" }, "triggered")) throw error;
     endUnsent(rt, { ...row, data }, "refused", reasonsOf(error));
     return;
   }
@@ -165,7 +202,7 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
     return endUnsent(rt, lost, "unknown", [because("order_unsure", { why: [because("broker_absent")] })]);
   }
   const status = sent.executed ? "sent" : "dry_run";
-  rt.automations.patch(row.id, { status, data: { ...data, result: sent.result } });
+  rt.automations.note(row.id, { status, data: { ...data, result: sent.result } });
   noteSent(rt, row, sent.executed, { seen: price });
 }
 

@@ -1,6 +1,12 @@
 import { iso } from "../iso.ts";
-import { addColumns, closeDb, type Db, durably, openDb, sql, whereGiven } from "../store/db.ts";
+import { addColumns, closeDb, type Db, durably, openDb, sql, tx, whereGiven } from "../store/db.ts";
 import type { AutomationData, AutomationKind, AutomationOf, AutomationRow } from "./records.ts";
+
+interface Change {
+  status?: string;
+  /** Replaced whole. */
+  data?: AutomationData[AutomationKind];
+}
 
 /**
  * What is set to happen by itself. Whoever must act alone on a row claims its change of status first, and acts only
@@ -8,6 +14,8 @@ import type { AutomationData, AutomationKind, AutomationOf, AutomationRow } from
  */
 export class AutomationStore {
   readonly #db: Db;
+  /** The rows of which the disk doesn't have the latest yet, as they are now. */
+  readonly #unwritten = new Map<number, AutomationRow>();
 
   constructor(file: string) {
     this.#db = openDb(file);
@@ -44,6 +52,8 @@ export class AutomationStore {
   }
 
   get(id: number): AutomationRow | undefined {
+    const known = this.#unwritten.get(id);
+    if (known) return known;
     const row = sql<StoredAutomation>(this.#db, "SELECT * FROM automations WHERE id = ?").get(id);
     return row && read(row);
   }
@@ -53,18 +63,60 @@ export class AutomationStore {
     kind: K,
     options: { status?: string; account?: string | null; limit?: number } = {},
   ): AutomationOf<K>[] {
-    const { where, values } = whereGiven(
-      ["kind = ?", kind],
-      ["status = ?", options.status],
-      ["account IS ?", options.account],
-    );
-    return sql<StoredAutomation>(this.#db, `SELECT * FROM automations ${where} ORDER BY id DESC LIMIT ?`)
-      .all(...values, Math.max(1, options.limit ?? 200))
-      .map((row) => read(row) as AutomationOf<K>);
+    const { status, account } = options;
+    const limit = Math.max(1, options.limit ?? 200);
+    const { where, values } = whereGiven(["kind = ?", kind], ["status = ?", status], ["account IS ?", account]);
+    const rows = sql<StoredAutomation>(this.#db, `SELECT * FROM automations ${where} ORDER BY id DESC LIMIT ?`)
+      .all(...values, limit)
+      .map(read);
+    const isAsked = (row: AutomationRow) =>
+      row.kind === kind && [undefined, row.status].includes(status) && [undefined, row.account].includes(account);
+    const latest = [...this.#unwritten.values()].filter(isAsked);
+    return [...latest, ...rows.filter(({ id }) => !this.#unwritten.has(id))]
+      .sort((a, b) => b.id - a.id)
+      .slice(0, limit) as AutomationOf<K>[];
   }
 
-  /** Changes a row of any status: after a claim, or where nobody else can act. `data` is replaced whole. */
-  patch(id: number, { status, data, due }: { status?: string; data?: AutomationData[AutomationKind]; due?: number }) {
+  /**
+   * Changes a row by what has happened, with `from` only while it is still in that status, and answers whether it was. That is
+   * so whether or not it can be written: while the disk is full it is known here, and `catchUp` writes it.
+   */
+  note(id: number, change: Change, from?: string): boolean {
+    const row = this.get(id);
+    if (!row || (from !== undefined && row.status !== from)) return false;
+    try {
+      this.patch(id, change);
+    } catch {
+      // Whoever catches up hears why.
+      const { status = row.status, data = row.data } = change;
+      this.#unwritten.set(id, { ...row, status, data } as AutomationRow);
+    }
+    return true;
+  }
+
+  /** Whether all that is known of the row is on disk. */
+  isWritten(id: number): boolean {
+    return !this.#unwritten.has(id);
+  }
+
+  /** Writes what the disk wouldn't take before. Fails while it still doesn't. */
+  catchUp(): void {
+    if (this.#unwritten.size === 0) return;
+    const text = "UPDATE automations SET status = ?, data = ? WHERE id = ?";
+    const write = () => {
+      for (const { id, status, data } of this.#unwritten.values())
+        sql(this.#db, text).run(status, JSON.stringify(data), id);
+    };
+    durably(() => tx(this.#db, write));
+    this.#unwritten.clear();
+  }
+
+  /**
+   * Changes a row of any status: after a claim, or where nobody else can act. `data` is replaced whole. Fails if it can't be
+   * written.
+   */
+  patch(id: number, { status, data, due }: Change & { due?: number }): void {
+    this.catchUp();
     const write = () =>
       sql(
         this.#db,
@@ -78,23 +130,27 @@ export class AutomationStore {
 
   /** From now on the row runs with this maker's rights. */
   setMaker(id: number, createdBy: string, client?: string): void {
+    this.catchUp();
     sql(this.#db, "UPDATE automations SET created_by = ?, client = ? WHERE id = ?").run(createdBy, client ?? null, id);
   }
 
-  /** Moves the row only while it is still in `from`; false when another was first. */
+  /** Moves the row only while it is still in `from`; false when another was first. Fails if it can't be written. */
   claim(id: number, from: string, to: string): boolean {
+    this.catchUp();
     const text = "UPDATE automations SET status = ? WHERE id = ? AND status = ?";
     return durably(() => sql(this.#db, text).run(to, id, from)).changes === 1;
   }
 
-  /** Ends a row that still waits; false when it had ended before. */
+  /** Ends a row that still waits; false when it had ended before. It holds at once: see `note`. */
   cancel(id: number): boolean {
-    const text = `UPDATE automations SET status = 'cancelled', data = json_set(data, '$.ended_at', ?)
-       WHERE id = ? AND status IN ('pending', 'paused')`;
-    return durably(() => sql(this.#db, text).run(iso(Date.now()), id)).changes === 1;
+    const row = this.get(id);
+    if (row?.status !== "pending" && row?.status !== "paused") return false;
+    const data = { ...row.data, ended_at: iso(Date.now()) };
+    return this.note(id, { status: "cancelled", data });
   }
 
   remove(id: number): void {
+    this.catchUp();
     sql(this.#db, "DELETE FROM automations WHERE id = ?").run(id);
   }
 

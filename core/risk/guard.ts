@@ -459,6 +459,6 @@ export class TradeGuard {
     if (outcome === "executed" || outcome === "unknown") {
       this.#noteSent(theCall().by, openedOrder(end.request, end.symbol, conditionalToken(id)));
     }
-    this.audit.record(outcome, { ...end, token: conditionalToken(id), action: "open" });
+    this.audit.recordSoon(outcome, { ...end, token: conditionalToken(id), action: "open" });
   }
 }

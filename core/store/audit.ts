@@ -1,3 +1,4 @@
+import { AsyncResource } from "node:async_hooks";
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { AlertKind, OpenRequest, Side, TradeReply, TradeRequest } from "../bridge/records.ts";
@@ -192,6 +193,7 @@ export class AuditLog {
   readonly #db: Db;
   readonly #scope: AccountScope;
   readonly #since = Date.now();
+  readonly #late = new Set<() => void>();
 
   constructor(file: string, scope: AccountScope) {
     this.#db = openDb(file);
@@ -275,6 +277,26 @@ export class AuditLog {
         this.#noteUnseen(entry);
       } else if (entry.action === "basket") this.#noteExpertRule(entry, outcome === "unknown" ? "unsure" : true);
     });
+  }
+
+  /** For what no other record tells: if it can't be written now, `catchUp` does it later. */
+  recordSoon(outcome: AuditOutcome, entry: AuditRecord): void {
+    const at = entry.at ?? Date.now();
+    const write = AsyncResource.bind(() => this.record(outcome, { ...entry, at }));
+    try {
+      write();
+    } catch (error) {
+      this.#late.add(write);
+      throw error;
+    }
+  }
+
+  /** Fails while it still can't be written. */
+  catchUp(): void {
+    for (const write of this.#late) {
+      write();
+      this.#late.delete(write);
+    }
   }
 
   #noteUnseen({ action, request, detail, account = this.#scope() }: AuditRecord): void {

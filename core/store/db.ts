@@ -34,6 +34,7 @@ const entries = new Map<string, OpenDbEntry>();
 const paths = new Map<Db, string>();
 const depths = new WeakMap<Db, number>();
 const statements = new WeakMap<Db, Map<string, Database.Statement>>();
+let isDurable = false;
 
 /** Every holder of a file shares its one connection; ":memory:" is private to its caller. */
 export function openDb(path: string): Db {
@@ -215,11 +216,14 @@ export function tx<T>(db: Db, fn: () => T): T {
  * half minute otherwise: the note of an order that has left, say, which would then be sent once more.
  */
 export function durably<T>(write: () => T): T {
+  if (isDurable) return write();
   const handles = [...entries.values()].map(({ handle }) => handle);
   for (const handle of handles) handle.pragma("synchronous = FULL");
+  isDurable = true;
   try {
     return write();
   } finally {
+    isDurable = false;
     for (const handle of handles) handle.pragma("synchronous = NORMAL");
   }
 }

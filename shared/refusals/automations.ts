@@ -112,6 +112,17 @@ export const AUTOMATION_REASONS = {
     id: "Ada order serupa yang dibuka sesudah order ini dipasang, mungkin oleh ZUV lain atau sebelum cadangan datanya dikembalikan. Order MUNGKIN sudah terkirim: periksa posisi dan order pending sebelum memasangnya lagi.",
     en: "An order like it was opened since it was set, perhaps by another ZUV or before a backup of its data was put back. It MAY have been sent: check the positions and pending orders before setting it again.",
   }),
+  cancel_not_kept: wording({
+    ai: "it is cancelled now, but this could not be written to the disk yet: if there is no room before the app closes, it waits again at the next start. Tell the user.",
+    id: "Sudah dibatalkan, tetapi belum bisa disimpan. Jika disk masih penuh saat ZUV ditutup, ini menunggu lagi saat ZUV dibuka. Periksa ruang di disk.",
+    en: "It is cancelled, but this couldn't be saved yet. If the disk is still full when ZUV is closed, it waits again once ZUV is opened. Check the room on the disk.",
+  }),
+  /** The expert tells only its symbol and level. */
+  conditional_unknown: wording<{ level: number }>({
+    ai: "the EA kept it for the level {level}, but the app's data doesn't know it, as after an older copy of the data folder was put back: it was removed from the EA and won't be sent. Ask the user whether to set it again",
+    id: "EA menjaganya untuk level {level}, tetapi data ZUV tidak mengenalnya, jadi order ini dihapus dari EA. Pasang lagi bila masih diinginkan.",
+    en: "The EA kept it for the level {level}, but ZUV's data doesn't know it, so it was removed from the EA. Set it again if you still want it.",
+  }),
   conditional_passed: wording<{ level: number; price: number }>({
     ai: "the price passed {level} while the app did not watch it, and is {price} now, so the order was not sent. Set it again if the user still wants it",
     id: "Harga melewati {level} saat tidak dipantau, dan sekarang di {price}. Karena itu order tidak dikirim. Pasang lagi bila masih diinginkan.",

@@ -153,6 +153,7 @@ export const automationTools = [
       const ended = rt.automations.get(id) ?? row;
       const going = goesOn(rt, ended);
       if (isCancelled) {
+        if (!rt.automations.isWritten(id)) throw refuse("cancel_not_kept");
         return {
           cancelled: true,
           id,

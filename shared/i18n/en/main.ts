@@ -87,6 +87,13 @@ export const main = {
     "The break-even rule that was asked for hadn't been set yet. ZUV has just set it.",
   "Aturan break-even yang diminta tidak terpasang: SL tidak pindah sendiri ke harga entry.":
     "The break-even rule that was asked for isn't set: the SL doesn't move to the entry price by itself.",
+  "Order bersyarat dihapus dari EA": "Conditional orders removed from the EA",
+  "Order bersyarat #{id}: {symbol} di level {level}": "Conditional order #{id}: {symbol} at the level {level}",
+  "EA di MT5 masih menjaganya, tetapi data ZUV tidak mengenalnya. Ini terjadi bila salinan lama folder data dikembalikan, atau datanya mulai kosong.":
+    "The EA in MT5 still kept this, but ZUV's data doesn't know it. This happens when an older copy of the data folder was put back, or when the data began empty.",
+  "Order ini tidak akan terkirim. Pasang lagi bila masih diinginkan.":
+    "Nothing of this will be sent. Set it again if you still want it.",
+  "Buka Otomasi": "Open Automation",
   "EA melupakan aturan otomatis": "The EA has forgotten automatic rules",
   "Ini terjadi bila MT5 dipasang ulang, dipindah ke komputer lain, atau terputus saat aturannya dikirim.":
     "This happens when MT5 was installed anew, moved to another computer, or disconnected while the rule was being sent.",
