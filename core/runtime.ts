@@ -134,7 +134,7 @@ export interface Runtime {
   /** The user's no to a preview, on whichever account it was made. */
   decline: TradeGuard["decline"];
   /** Confirms a preview on the account that it was made for, whatever account the call is about. */
-  confirm(token: string, clicked?: number): Promise<ConfirmResult>;
+  confirm(token: string, clicked?: number, shown?: number): Promise<ConfirmResult>;
 
   readonly audit: AuditLog;
   readonly events: EventStore;
