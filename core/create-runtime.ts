@@ -125,6 +125,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
           .map(({ id, data: { order, condition } }) => ({ id, order, condition })),
       watchOf: (ticket) => stores.watches.ofTicket(key, ticket),
       onBundleProgress: hooks.onBundleProgress,
+      onAiSends: hooks.onAiSends,
       onNewOrder(by, order) {
         const waiting = all().flatMap(({ guard }) => guard.previews.noteSent(by, order));
         for (const { token, alsoSent = [] } of waiting) hooks.onAlsoSent(token, alsoSent);

@@ -69,6 +69,8 @@ export interface RuntimeHooks {
   /** What decides over callers besides the pause of trading by AI, which is kept here. */
   rules: () => Omit<Rules, "pause">;
   onBundleProgress: (progress: BundleProgress) => void;
+  /** An AI sends the order with this token by itself, right now. */
+  onAiSends: (token: string) => void;
   /** These new orders have gone out while the one with this token waits for an answer. */
   onAlsoSent: (token: string, orders: readonly SentOrder[]) => void;
   /** The program ended while it sent this grid. Answers once its user has been told. */

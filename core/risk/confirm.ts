@@ -6,7 +6,7 @@ import { fateOf, problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply } from "../bridge/records.ts";
 import { isOfLine } from "../broker/line.ts";
-import { sleptSince, theCall } from "../call/call.ts";
+import { byAi, sleptSince, theCall } from "../call/call.ts";
 import { answerLost } from "./fate.ts";
 import { followLost } from "./found-again.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -251,6 +251,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const changed = dryRun ? undefined : changedLevels(preview);
   let result: TradeReply;
   preview.left = mode;
+  if (byAi()) guard.opts.onAiSends?.(preview.token);
   // Whoever sends another order has read of those before it on its preview. An AI's user may not have.
   if (!dryRun && theCall().by.kind === "owner") {
     guard.unsure.told(preview.arrived ?? []);
