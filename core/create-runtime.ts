@@ -125,6 +125,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
           .map(({ id, data: { order, condition } }) => ({ id, order, condition })),
       watchOf: (ticket) => stores.watches.ofTicket(key, ticket),
       onBundleProgress: hooks.onBundleProgress,
+      onAiSends: hooks.onAiSends,
       onNewOrder(by, order) {
         const waiting = all().flatMap(({ guard }) => guard.previews.noteSent(by, order));
         for (const { token, alsoSent = [] } of waiting) hooks.onAlsoSent(token, alsoSent);
@@ -225,7 +226,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       return outcomeOf(stores.audit, token, hasLeft, (account) => book.noteName(account));
     },
     decline: (token, how) => all().some(({ guard }) => guard.decline(token, how)),
-    async confirm(token, clicked) {
+    async confirm(token, clicked, shown) {
       const account = all().find(({ guard }) => guard.has(token));
       if (!account) {
         const { guard } = all().find(({ guard }) => guard.previews.remembers(token)) ?? detached;
@@ -235,7 +236,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
         const preview = account.guard.previews.find(token);
         // A watch notes by itself what came of its order.
         const ofWatch = rt.watchDesk.confirm(token);
-        const answer = await (ofWatch ?? account.guard.confirm(token, undefined, clicked));
+        const answer = await (ofWatch ?? account.guard.confirm(token, undefined, clicked, shown));
         if (answer.executed && !ofWatch) await noteConfirmed(account.guard, token, preview, answer);
         return { account: account.key, ...answer };
       });

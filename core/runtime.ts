@@ -70,6 +70,8 @@ export interface RuntimeHooks {
   /** What decides over callers besides the pause of trading by AI, which is kept here. */
   rules: () => Omit<Rules, "pause">;
   onBundleProgress: (progress: BundleProgress) => void;
+  /** An AI sends the order with this token by itself, right now. */
+  onAiSends: (token: string) => void;
   /** These new orders have gone out while the one with this token waits for an answer. */
   onAlsoSent: (token: string, orders: readonly SentOrder[]) => void;
   /** The program ended while it sent this grid. Answers once its user has been told. */
@@ -137,7 +139,7 @@ export interface Runtime {
   /** The user's no to a preview, on whichever account it was made. */
   decline: TradeGuard["decline"];
   /** Confirms a preview on the account that it was made for, whatever account the call is about. */
-  confirm(token: string, clicked?: number): Promise<ConfirmResult>;
+  confirm(token: string, clicked?: number, shown?: number): Promise<ConfirmResult>;
 
   readonly audit: AuditLog;
   readonly events: EventStore;

@@ -85,6 +85,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
       permissions: settings().aiUiPermissions,
     }),
     onBundleProgress: (progress) => push("onBundleProgress", { ...progress, account: progress.account ?? "" }),
+    onAiSends: (token) => push("onSlipLeaves", token),
     onAlsoSent: (token, orders) => shell.offers.alsoSent(token, orders),
     onGridCut: (grid) => tellCutGrid(shell, grid),
     onBracketCut: (bracket) => tellCutBracket(shell, bracket),

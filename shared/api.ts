@@ -132,6 +132,8 @@ export interface WindowApi {
   /** The user's no: the token can't be confirmed any more. Answers whether an AI has sent the order off already. */
   slipDecline(token: string, how?: NotMeant): Promise<boolean>;
   slipClosed(token: string): void;
+  /** An AI has confirmed an order itself, which leaves now. */
+  onSlipLeaves: Push<[token: string]>;
   /** An AI client confirmed the offered order itself. */
   onSlipAnswered: Push<[token: string, answer: IpcResult<ConfirmResult>]>;
   /** The new orders that the AI whose order is offered has sent meanwhile. */
@@ -291,6 +293,7 @@ export const API_TABLE = {
   slipWaiting: ["request", "slipWaiting"],
   slipDecline: ["request", "slipDecline"],
   slipClosed: ["message", "slipClosed"],
+  onSlipLeaves: ["push", "slipLeaves"],
   onSlipAnswered: ["push", "slipAnswered"],
   onSlipAlsoSent: ["push", "slipAlsoSent"],
   onBundleProgress: ["push", "bundleProgress"],

@@ -86,6 +86,8 @@ interface Closed {
   ticket: number;
   /** Of those that were skipped; "open" where the broker may still close it, which the reply's `warning` tells. */
   reason?: string;
+  /** Of those that were sent: the lots, where only a part has closed. */
+  filled_volume?: number;
 }
 
 /** Of positions that close together, those of one list. The expert's reply comes as it sent it: an older one may give a number. */

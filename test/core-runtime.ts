@@ -37,6 +37,7 @@ const NO_PROGRAM: RuntimeHooks = {
   onAiPause: nothing,
   rules: () => PAPER_RULES,
   onBundleProgress: nothing,
+  onAiSends: nothing,
   onAlsoSent: nothing,
   onGridCut: async () => {},
   onBracketCut: async () => {},

@@ -6,7 +6,7 @@ import { fateOf, problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply } from "../bridge/records.ts";
 import { isOfLine } from "../broker/line.ts";
-import { sleptSince, theCall } from "../call/call.ts";
+import { byAi, sleptSince, theCall } from "../call/call.ts";
 import { answerLost } from "./fate.ts";
 import { followLost } from "./found-again.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -18,6 +18,7 @@ import { goneOrder } from "./ownership.ts";
 import { changedLevels } from "./previews/prepared.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
 import {
+  asksAgain,
   isPart,
   recheckAgreed,
   recheckAuto,
@@ -26,6 +27,7 @@ import {
   recheckClose,
   recheckGain,
   recheckOpen,
+  recheckSides,
 } from "./recheck.ts";
 import { noteUnclosed } from "./unclosed.ts";
 import { unmeantProblems } from "./unread.ts";
@@ -101,6 +103,8 @@ async function checkAndSend(
     guard.auditSafe("failed", { ...row, detail: problemOf(error) });
     throw error;
   });
+  // Without its token: that isn't the end of it.
+  if (asksAgain(preview, problems)) throw guard.refusal(request, preview.symbol, problems);
   refuseFor(problems);
   if (request.action === "open" && preview.unread) refuseFor(await unmeantProblems(guard, request, preview.unread));
   // One before it may have lost its answer while this one waited for its turn.
@@ -177,6 +181,7 @@ async function recheck(guard: TradeGuard, preview: StoredPreview, checked: Quick
   }
   if (request.action === "auto") problems = await recheckAuto(guard, request, preview.ruled);
   if (request.action === "close" && preview.held) problems = await recheckClose(guard, request, preview.held);
+  if (request.action === "close_many" && preview.sides) problems = await recheckSides(guard, preview.sides);
   problems.push(...(await recheckGain(guard, preview, [request])));
   if (problems.length > 0) return problems;
   const unmarked = await magicProblem(guard);
@@ -246,6 +251,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const changed = dryRun ? undefined : changedLevels(preview);
   let result: TradeReply;
   preview.left = mode;
+  if (byAi()) guard.opts.onAiSends?.(preview.token);
   // Whoever sends another order has read of those before it on its preview. An AI's user may not have.
   if (!dryRun && theCall().by.kind === "owner") {
     guard.unsure.told(preview.arrived ?? []);

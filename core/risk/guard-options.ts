@@ -38,6 +38,8 @@ export interface GuardOptions {
   conditionalsOn?: (symbol: string) => readonly WaitingConditional[];
   watchOf?: (ticket: number) => TicketWatch | undefined;
   onBundleProgress?: (progress: BundleProgress) => void;
+  /** An AI sends the order with this token by itself, right now. */
+  onAiSends?: (token: string) => void;
   /** A new order that this caller prepared has gone out, or may have, whichever way. */
   onNewOrder?: (by: Caller, order: SentOrder) => void;
   log?: (...words: string[]) => void;

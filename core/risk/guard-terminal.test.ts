@@ -377,6 +377,22 @@ test("a position closes at one click, also when others have closed a part of it 
   expect(audit.recent(2)).toMatchObject([{ outcome: "executed", request: { volume: 0.02 } }, { outcome: "failed" }]);
 });
 
+test("a press closes a part only while the position holds what the slip shows, and a later press still can", async () => {
+  const { guard, terminal, audit } = await start({});
+  const { ticket } = terminal.open({ ...buy, volume: 0.07, own: true });
+  const { confirm_token } = await guard.previewClose(ticket, 0.03);
+  const press = (shown: number) => guard.confirm(confirm_token, undefined, undefined, shown);
+  terminal.close(ticket, 0.03);
+  await expect(press(0.07)).rejects.toThrow("held 0.07 lots at the preview and holds 0.04 now");
+  expect(terminal.account.positions.get(ticket)).toMatchObject({ volume: 0.04 });
+  // Nothing has come of it yet.
+  expect(audit.of(confirm_token)).toHaveLength(1);
+
+  const pressed = await Promise.allSettled([press(0.04), press(0.04)]);
+  expect(pressed.map(({ status }) => status)).toEqual(["fulfilled", "rejected"]);
+  expect(terminal.account.positions.get(ticket)).toMatchObject({ volume: 0.01 });
+});
+
 test("previews tell as fields what they are about", async () => {
   const { guard } = await start({});
   const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, step: 2, volume: 0.01 } as const;

@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { errorText } from "../../shared/error-text.ts";
 import type { NotMeant, PreviewSubject, SentOrder, TradePreview } from "../../shared/orders.ts";
-import { because, Refusal, refuse, remarks } from "../../shared/refusals/refusals.ts";
+import { because, Refusal, reasonsOf, refuse, remarks } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, type OrderFate } from "../../shared/result.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
@@ -35,6 +35,7 @@ import { prepareAuto, prepareClose, prepareCloseMany, prepareModify } from "./pr
 import type { Figures, OrderChange, Prepared } from "./previews/prepared.ts";
 import { closeAll, type QuickBurst, type QuickOrder, quickOpen } from "./quick.ts";
 import type { QuickCheck } from "./quick-check.ts";
+import { agreeTo, asksAgain } from "./recheck.ts";
 import { SentOrders } from "./sent-orders.ts";
 import { type GuardStatus, guardStatus, type RiskBudget, riskBudget } from "./status.ts";
 import { Turns } from "./turns.ts";
@@ -56,7 +57,8 @@ function aboutOf(request: Asked | TradeRequest, symbol: string): PreviewSubject 
  * - Only a request that was checked and previewed is sent, exactly as it was previewed, and only on its confirmation.
  * - No order exceeds a limit. Confirmations take turns, and each sees what the one before has sent.
  * - Nothing is sent twice: a token is spent by the first attempt, whatever comes of it, and an order whose answer was
- *   lost counts as sent, also when it was lost with the program.
+ *   lost counts as sent, also when it was lost with the program. Only a press in the slip that came too late for what the
+ *   slip showed, and sent nothing, leaves the token for the next one.
  * - Nothing leaves after its user has declined it.
  * - An order is sent by its user, or by the very caller who prepared it; see `core/call/may.ts`.
  * - No new order is judged by a figure that can't be read; closing, cancelling and protecting need none of those.
@@ -260,9 +262,9 @@ export class TradeGuard {
 
   /**
    * Confirmations take turns: two of them can't both pass the last free entry or the last order of the hour. `clicked`: what
-   * the market stood at as its user said yes.
+   * the market stood at as its user said yes; `shown`: how many lots the slip said that the position holds.
    */
-  confirm(token: string, checked?: QuickCheck, clicked?: number): Promise<ConfirmResult> {
+  confirm(token: string, checked?: QuickCheck, clicked?: number, shown?: number): Promise<ConfirmResult> {
     const confirmed = this.previews.find(token);
     if (confirmed) confirmed.awaitsTurn = true;
     return this.turns.take(confirmed, async () => {
@@ -273,7 +275,7 @@ export class TradeGuard {
         if (!preview.declined && !theCall().arranged) this.declined.end(preview);
         let fate: OrderFate | undefined;
         try {
-          const answer = await this.#send(preview, checked, clicked);
+          const answer = await this.#send(preview, checked, clicked, shown);
           ({ fate } = answer);
           return answer;
         } catch (error) {
@@ -287,10 +289,19 @@ export class TradeGuard {
     });
   }
 
-  #send(preview: StoredPreview | Bundle, checked?: QuickCheck, clicked?: number): Promise<ConfirmResult> {
+  #send(
+    preview: StoredPreview | Bundle,
+    checked?: QuickCheck,
+    clicked?: number,
+    shown?: number,
+  ): Promise<ConfirmResult> {
     if ("legs" in preview) return confirmBundle(this, preview);
     preview.clicked = clicked ?? preview.clicked;
-    return confirmNoted(this, preview, () => confirmNow(this, preview, checked));
+    if (shown && !byAi()) preview.held = agreeTo(preview, shown);
+    return confirmNoted(this, preview, () => confirmNow(this, preview, checked)).catch((error) => {
+      if (asksAgain(preview, reasonsOf(error)) && !preview.declined) this.previews.keep(preview);
+      throw error;
+    });
   }
 
   #noteSent(by: Caller, order: SentOrder): void {

@@ -1,6 +1,7 @@
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
+import { begin, callerNamed } from "../call/call.ts";
 import "../../test/owners-call.ts";
 
 const buy = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.02 } as const;
@@ -34,6 +35,41 @@ test("a netting account takes no new order of any kind, but is read, protected a
   expect(terminal.account.positions.get(ticket)).toMatchObject({ volume: 0.01, sl: 2310, tp: 2400 });
   await guard.closeAll();
   expect(terminal.account.positions.size).toBe(0);
+});
+
+test("a position that has grown closes as the slip shows it, and one that was turned round not at all", async () => {
+  const { guard, terminal } = await start({});
+  const { ticket } = terminal.open({ ...buy, volume: 0.07 });
+  const [whole, part, last] = [
+    await guard.previewClose(ticket),
+    await guard.previewClose(ticket, 0.03),
+    await guard.previewClose(ticket),
+  ];
+  const press = ({ confirm_token }: { confirm_token: string }, shown: number) =>
+    guard.confirm(confirm_token, undefined, undefined, shown);
+  terminal.open({ ...buy, volume: 0.05 });
+  await expect(press(whole, 0.07)).rejects.toThrow("held 0.07 lots at the preview and holds 0.12 now");
+  terminal.open({ ...buy, side: "SELL", volume: 0.2 });
+  for (const preview of [part, last]) {
+    await expect(press(preview, 0.08)).rejects.toThrow("was a BUY at the preview and is a SELL now");
+  }
+  terminal.open({ ...buy, volume: 0.2 });
+  expect(terminal.account.positions.get(ticket)).toMatchObject({ type: "BUY", volume: 0.12 });
+  await press(whole, 0.12);
+  expect(terminal.account.positions.size).toBe(0);
+});
+
+test("an AI's older preview of several doesn't close one that was turned round since", async () => {
+  const { guard, terminal } = await start({});
+  const { ticket } = terminal.open(buy);
+  await begin(callerNamed("mcp"), async () => {
+    const { confirm_token } = await guard.previewCloseMany([ticket]);
+    terminal.open({ ...buy, side: "SELL", volume: 0.05 });
+    const now = guard.now();
+    vi.spyOn(guard, "now").mockReturnValue(now + 2000);
+    await expect(guard.confirm(confirm_token)).rejects.toThrow("was a BUY at the preview and is a SELL now");
+  });
+  expect(terminal.account.positions.size).toBe(1);
 });
 
 test("an expert that doesn't tell is known by a position that a second order has joined", async () => {

@@ -9,7 +9,7 @@ import { isSame } from "../call/may.ts";
 import { newOrderOf, withSent } from "./also-sent.ts";
 import type { AutoRule } from "./auto-stops.ts";
 import type { Bundle } from "./bundles/bundle.ts";
-import type { Held, OrderChange } from "./previews/prepared.ts";
+import type { Held, OrderChange, Sides } from "./previews/prepared.ts";
 import type { OutOrder } from "./unsure-orders.ts";
 
 /** What can be confirmed with a token. */
@@ -66,6 +66,7 @@ export interface StoredPreview extends Confirmable {
   held?: Held;
   /** For the close of several: how many lots each of them held, by ticket. */
   lots?: ReadonlyMap<number, number>;
+  sides?: Sides;
   /** The earlier orders of which its reader was told that they did go through. */
   arrived?: readonly number[];
   /** Those of which nobody knows yet whether they did, and the tokens of those that a kill cut short. */

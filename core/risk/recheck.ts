@@ -1,4 +1,4 @@
-import { because } from "../../shared/refusals/refusals.ts";
+import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { changedSince, loosens } from "../analysis/changed-since.ts";
@@ -25,7 +25,7 @@ import { movedOrderProblems } from "./moved-order.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { entriesBeforeOrder, goneOrder } from "./ownership.ts";
 import { entryPrice } from "./previews/new-order.ts";
-import type { Held } from "./previews/prepared.ts";
+import type { Held, Sides } from "./previews/prepared.ts";
 import { timing } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
@@ -198,8 +198,24 @@ export const isPart = ({ volume }: CloseRequest, held?: Held): boolean =>
   volume !== undefined && held !== undefined && volume < held.volume - NOISE;
 
 /**
- * The user may have closed a part of the position in MT5 since the preview. What was to be a part of it never closes all
- * of it, and a whole position still closes, with what it holds by now.
+ * For a press in the slip, which has shown its user how many lots the position holds by now: those are what they agree to.
+ * What was to be a part of it stays one.
+ */
+export function agreeTo({ request, held }: StoredPreview, shown: number): Held | undefined {
+  if (request.action !== "close" || request.volume === undefined || !held) return held;
+  if (!isPart(request, held)) request.volume = shown;
+  else if (shown <= request.volume + NOISE) return held;
+  return { ...held, volume: shown, at: Number.NEGATIVE_INFINITY, inSlip: true };
+}
+
+/** Whether its slip goes on asking: nothing has left, and it shows what the position holds by now. */
+export const asksAgain = ({ held }: StoredPreview, why: readonly Reason[]): boolean =>
+  !byAi() && held?.inSlip === true && isFor(why, "part_closed_since", "position_grown");
+
+/**
+ * Others may have closed a part of the position since its user, or its AI, read what it holds: maybe the very part that was
+ * meant. So a part of it is closed only while it holds just that. A whole position still closes, with what is left of it; on
+ * a netting account it may also have grown, or have been turned round, and that isn't what was to be closed.
  */
 export async function recheckClose(guard: TradeGuard, request: CloseRequest, held: Held): Promise<Reason[]> {
   const { broker } = guard;
@@ -215,17 +231,34 @@ export async function recheckClose(guard: TradeGuard, request: CloseRequest, hel
       // A list that can't be read must not keep a position open.
       return [];
     });
-  const left = listed.find((each) => each.ticket === ticket)?.volume;
+  const now = listed.find((each) => each.ticket === ticket);
   // The terminal itself refuses what is gone.
-  if (!left) return [];
-  // Their user reads in the slip what is left. An AI may have meant the very part that is closed.
-  if (leavesRest && byAi() && left < held.volume - NOISE && left > volume + NOISE) {
+  if (!now?.volume) return [];
+  const { type, volume: left } = now;
+  if (type !== held.side) return [because("position_turned", { ticket, before: held.side, now: type })];
+  if (left > held.volume + NOISE) return [because("position_grown", { ticket, held: held.volume, now: left })];
+  if (leavesRest && left <= volume + NOISE) {
+    return [because("part_is_rest", { ticket, volume, held: held.volume, left })];
+  }
+  if (leavesRest && left < held.volume - NOISE) {
     return [because("part_closed_since", { ticket, volume, held: held.volume, left })];
   }
-  if (left > volume + NOISE) return [];
-  if (leavesRest) return [because("part_is_rest", { ticket, volume, held: held.volume, left })];
-  request.volume = left;
+  if (!leavesRest) request.volume = left;
   return [];
+}
+
+/** The same for several that close together. The slip lists each of them as it is by now, and an AI may know of another. */
+export async function recheckSides(guard: TradeGuard, sides: Sides): Promise<Reason[]> {
+  if (!byAi() || guard.now() - sides.at < HELD_MS) return [];
+  // A list that can't be read must not keep a position open.
+  const listed = await guard.broker
+    .prime({})
+    .then(() => guard.broker.getPositions())
+    .catch(() => []);
+  return listed.flatMap(({ ticket, type: now }) => {
+    const before = sides.of.get(ticket) ?? now;
+    return before === now ? [] : because("position_turned", { ticket, before, now });
+  });
 }
 
 /** What goes out is told as a change of what the entry has by now. */

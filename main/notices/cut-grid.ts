@@ -130,7 +130,7 @@ export function tellCutRequest(shell: Shell, request: CutRequest): Promise<void>
         kind: "warning",
         message: t("{closed} lot {symbol} sudah ditutup", { ...lots, ...whose }),
         detail: t(
-          "ZUV tertutup saat menutup {closed} lot dari posisi ini, tetapi broker sudah menutupnya. Masih terbuka: {left} lot. Kalau ditutup lagi, yang tertutup jadi dua kali lipat.",
+          "ZUV tertutup saat menutup {closed} lot dari posisi ini, tetapi broker sudah menutupnya. Sesudah ZUV dibuka lagi, masih terbuka {left} lot. Kalau ditutup lagi, yang tertutup jadi dua kali lipat.",
           lots,
         ),
         buttons: [t("Lihat posisi"), t("Nanti")],
@@ -141,11 +141,13 @@ export function tellCutRequest(shell: Shell, request: CutRequest): Promise<void>
         message: t("Penutupan {symbol} terputus", whose),
         detail:
           asked > 1
-            ? t("ZUV tertutup saat menutup {asked} posisi. Masih terbuka: {n}. ZUV tidak menutupnya sendiri.", {
-                asked,
-                n: undone,
-              })
-            : t("ZUV tertutup saat menutup posisi ini. Posisinya masih terbuka, dan ZUV tidak menutupnya sendiri."),
+            ? t(
+                "ZUV tertutup saat menutup {asked} posisi. Sesudah ZUV dibuka lagi, {n} masih terbuka. ZUV tidak menutupnya sendiri.",
+                { asked, n: undone },
+              )
+            : t(
+                "ZUV tertutup saat menutup posisi ini. Sesudah ZUV dibuka lagi, posisinya masih terbuka. ZUV tidak menutupnya sendiri.",
+              ),
       }),
       cancel: () => ({
         message: t("Pembatalan order {symbol} terputus", whose),

@@ -294,6 +294,16 @@ export const ORDER_REASONS = {
     id: "Posisi #{ticket} tadi {held} lot, sekarang tinggal {left}: sebagian sudah ditutup. {volume} lot lagi belum ditutup.",
     en: "Position #{ticket} held {held} lot and has {left} left now: a part was closed meanwhile. Another {volume} lot has not been closed.",
   }),
+  position_grown: wording<{ ticket: number; held: number; now: number }>({
+    ai: "position {ticket} held {held} lots at the preview and holds {now} now, so nothing was sent. Preview the close again if the user wants it",
+    id: "Posisi #{ticket} tadi {held} lot, sekarang {now}: lotnya bertambah. Tidak ada yang ditutup.",
+    en: "Position #{ticket} held {held} lot and holds {now} now: it has grown meanwhile. Nothing was closed.",
+  }),
+  position_turned: wording<{ ticket: number; before: string; now: string }>({
+    ai: "position {ticket} was a {before} at the preview and is a {now} now, so nothing was sent. Tell the user, and preview the close again if they want it",
+    id: "Posisi #{ticket} tadi {before}, sekarang {now}. Penutupan ini tidak berlaku lagi. Untuk menutupnya, pakai tombol tutup di posisi itu.",
+    en: "Position #{ticket} was a {before} and is a {now} now, so this close no longer holds. To close it, use the position's close button.",
+  }),
   position_gone: wording<{ ticket: number }>({
     ai: "position {ticket} not found on this account: it may be closed (get_trade_history), a pending order, or on another account",
     id: "Posisi #{ticket} tidak ditemukan (mungkin sudah tertutup).",

@@ -51,13 +51,12 @@ test("the user's no holds against an AI: on its slip, and with the emergency sto
   await page.getByText("Paused by you").waitFor({ state: "detached" });
   expect(terminal.sent).toBe(0);
 
-  // A no that comes while the order is out is too late, and the slip says what came of it.
+  // While the order is out it is too late for a no: the slip doesn't ask any more, and says what came of it.
   const late = await prepare(ai);
   terminal.fault("trade", { silent: true, match: isReal });
   const before = terminal.sent;
   const lost = expect(confirm(late)).rejects.toThrow("MAY have been executed");
   await until("the order at the terminal", () => terminal.sent > before);
-  await press(page, "Cancel");
   await slipOf(page).getByRole("button", { name: "Sending…" }).waitFor();
   terminal.drop();
   await lost;

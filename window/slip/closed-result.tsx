@@ -1,17 +1,35 @@
+import { NOISE } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
-import { closedBetween } from "../account/closed-profit.ts";
+import { closedBetween, type HistoryDeal } from "../account/closed-profit.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
 import { useTradeProfit } from "../account/use-trade-profit.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 import { result, type SlipUnits } from "./figures.ts";
-import { goneBefore } from "./outcome.tsx";
+import { closedParts, goneBefore } from "./outcome.tsx";
 import type { SlipPreview } from "./preview.ts";
 import { closedTickets } from "./preview-now.ts";
 import { SlipRows } from "./rows.tsx";
 
 /** Deals are told to the second, and the broker's clock is known a little less exactly. */
 const CLOCK_ERROR_MS = 2000;
+
+/** Without what others have closed of positions of which this has closed only so many lots. */
+export function withoutLater(
+  deals: readonly HistoryDeal[],
+  since: number,
+  parts: ReadonlyMap<number, number>,
+): readonly HistoryDeal[] {
+  const left = new Map(parts);
+  const inOrder = deals.toSorted((a, b) => a.ticket - b.ticket);
+  return inOrder.filter(({ position_id: ticket, volume, time }) => {
+    const lots = left.get(ticket);
+    if (lots === undefined) return true;
+    if (Date.parse(time) < since) return false;
+    left.set(ticket, lots - volume);
+    return lots > NOISE;
+  });
+}
 
 interface SlipClosedResultProps {
   preview: SlipPreview;
@@ -35,6 +53,7 @@ export function SlipClosedResult({ preview, answer, since, until, units, account
   if (!isActive || !deals || offset === undefined) return null;
   const { deal, order } = answer.result as { deal?: number; order?: number };
   const between = [since + offset - CLOCK_ERROR_MS, until + offset + CLOCK_ERROR_MS] as const;
-  const closed = closedBetween(deals, tickets, between, deal ? { deal, order } : undefined);
+  const own = withoutLater(deals, between[0], closedParts(answer));
+  const closed = closedBetween(own, tickets, between, deal ? { deal, order } : undefined);
   return closed === undefined ? null : <SlipRows rows={[result(t("Hasil ditutup"), closed, units)]} />;
 }

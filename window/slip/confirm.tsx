@@ -86,8 +86,8 @@ interface SlipConfirmProps {
   userOnly: boolean;
   /** An AI prepared it, and its slip opened by itself. */
   offered: boolean;
-  /** The order that it would cancel or change is a position by now. */
-  isFilled: boolean;
+  /** What it is about is another position by now. */
+  isOver: boolean;
   /** Others have changed what it is about, so that a yes would be refused. */
   isOvertaken: boolean;
   /** The slip has stood there long enough for a no to be meant for it. */
@@ -110,8 +110,8 @@ export function SlipConfirm(props: SlipConfirmProps) {
   const sending = phase.at === "confirming";
   const expired = !sending && left === 0;
   const late = hangs(phase, now);
-  const isOutdated = (props.isOvertaken || props.isFilled) && !sending;
-  const renews = isOutdated && !offered && !props.isFilled;
+  const isOutdated = (props.isOvertaken || props.isOver) && !sending;
+  const renews = isOutdated && !offered && !props.isOver;
   // To a question that cancels an order, "Batal" would read as the yes.
   const no = deedOf(preview) === "cancel" ? t("Tidak") : t("Batal");
   return (

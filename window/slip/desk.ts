@@ -242,10 +242,16 @@ export class SlipDesk {
     for (const slip of asking) if (slip.phase.at === "ready" || slip === this.shown()) await this.#withdraw(slip);
   }
 
+  /** An AI sends the order that a slip asks about. */
+  leaves = (token: string): void => {
+    for (const slip of [...this.#slips, ...this.#waiting]) slip.leaves(token);
+  };
+
   /** An AI client confirmed the order that a slip asks about. */
   answered = (token: string, answer: IpcResult<ConfirmResult>): void => {
     const asking = this.shown();
-    const isAsked = asking?.phase.at === "ready";
+    const before = asking?.phase.at;
+    const isAsked = before === "ready" || (before === "confirming" && !asking?.isSent);
     const all = [...this.#slips, ...this.#waiting];
     for (const slip of all) {
       const hadNews = slip.hasNews;
@@ -253,7 +259,7 @@ export class SlipDesk {
       if (slip.hasNews && !hadNews) for (const other of all) if (other !== slip) other.overtake(slip);
     }
     // Where a no stood, there is what came of the order now.
-    if (isAsked && asking.phase.at !== "ready") asking.comeUnderHand();
+    if (isAsked && asking?.phase.at !== before) asking?.comeUnderHand();
   };
 
   /** The new orders that have gone out while the one with this token waits. */

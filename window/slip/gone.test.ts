@@ -17,6 +17,16 @@ test.each<[string, object, RegExp | undefined]>([
   ],
   ["a close of a position that has closed", { about: { action: "close", ticket: 8 } }, /#8/],
   ["a close of one that is open", { about: { action: "close", ticket: 7 } }, undefined],
+  [
+    "a close of a part that is all that is left",
+    { about: { action: "close", ticket: 7 }, order: "CLOSE 0.05 of BUY 0.08 GBPJPY (ticket 7)", volume: 0.05 },
+    /#7 tadi 0,08 lot, sekarang tinggal 0,05/,
+  ],
+  [
+    "a close of a position that was turned round",
+    { about: { action: "close", ticket: 7 }, order: "CLOSE 0.05 of SELL 0.05 GBPJPY (ticket 7)", volume: 0.05 },
+    /#7 tadi SELL, sekarang BUY/,
+  ],
   ["a new order", { about: { action: "open" } }, undefined],
 ])("%s", (_, preview, text) => {
   const told = goneText(preview as SlipPreview, positions, orders);

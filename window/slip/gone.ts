@@ -4,6 +4,7 @@ import { because, toUser } from "../../shared/refusals/refusals.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { ticketsText } from "./figures.ts";
 import { type SlipPendingOrder, type SlipPosition, type SlipPreview, stepTickets } from "./preview.ts";
+import { lastsNot } from "./preview-now.ts";
 
 type Subject = "position" | "order" | "orders";
 
@@ -25,8 +26,10 @@ export function goneText(
   const waits = (one: number) => orders.some((order) => order.ticket === one);
   const position = positions.find((one) => one.ticket === ticket);
   switch (subjectOf(preview)) {
-    case "position":
-      return position ? undefined : toUser(because("position_gone", { ticket }));
+    case "position": {
+      const why = position ? lastsNot(preview, position) : because("position_gone", { ticket });
+      return why && toUser(why);
+    }
     case "order": {
       if (waits(ticket)) return undefined;
       if (!position) return toUser(because("order_gone", { ticket }));
@@ -48,8 +51,8 @@ export function goneText(
 
 interface Gone {
   text: string;
-  /** The order that a yes is about has filled, so there is nothing to cancel or to change any more. */
-  isFilled: boolean;
+  /** What a yes is about is another position by now: the order has filled, or what was to be closed isn't there any more. */
+  isOver: boolean;
 }
 
 /** While the slip asks: that the position or order which a yes is about isn't there any more, or has filled. */
@@ -64,5 +67,5 @@ export function useGone(preview: SlipPreview | undefined, account: string | unde
   const open = positions.data?.positions ?? [];
   const text = goneText(preview, open, orders.data?.orders ?? []);
   if (!text) return undefined;
-  return { text, isFilled: subject === "order" && open.some(({ ticket }) => ticket === preview.about.ticket) };
+  return { text, isOver: open.some(({ ticket }) => ticket === preview.about.ticket) };
 }

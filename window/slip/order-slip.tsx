@@ -25,6 +25,7 @@ import { SlipFrame } from "./paper.tsx";
 import { PauseAis } from "./pause-ais.tsx";
 import { bundleStepCount, newOrderSymbol } from "./preview.ts";
 import { SlipProgress } from "./progress.tsx";
+import { resizedText } from "./resized.ts";
 import type { SlipSession } from "./session.ts";
 import { usePreviewNow } from "./use-preview-now.ts";
 import { useWaysOn } from "./ways-on.ts";
@@ -94,16 +95,17 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
     const name = account && accounts.length > 1 ? accountName(account, hidden) : undefined;
     foot = (
       <SlipConfirm
+        key={slip.timesMissed}
         phase={phase}
         account={account}
         label={confirmLabel(phase.preview, name)}
         userOnly={slip.userConfirms}
         offered={slip.request.preview !== undefined}
-        isFilled={gone?.isFilled === true}
+        isOver={gone?.isOver === true}
         isOvertaken={Boolean(preview?.overtaken?.length)}
         mayCancel={mayCancel}
         mayLeave={mayLeave}
-        onConfirm={() => void slip.confirm()}
+        onConfirm={() => void slip.confirm(preview)}
         onRenew={() => slip.renew()}
         onCancel={decline}
       />
@@ -145,6 +147,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
     const level = preview?.[name];
     return level === undefined ? [] : [`${name.toUpperCase()} ${levelChangeText(level, units.digits)}`];
   });
+  const resized = phase.at === "ready" && preview && !gone && resizedText(preview, slip.timesMissed > 0);
   const closed = preview?.tickets ? [ticketsText(preview.tickets)] : [];
   return (
     <SlipFrame
@@ -201,6 +204,11 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
           {gone && (
             <p className="slip-caution" role="status">
               {gone.text}
+            </p>
+          )}
+          {resized && (
+            <p className="slip-caution" role="status">
+              {resized}
             </p>
           )}
           {phase.at === "done" ? (

@@ -44,6 +44,12 @@ export function goneBefore({ result }: ConfirmResult): readonly number[] {
   return [...steps.flatMap(({ gone = [] }) => gone), ...together.map(({ ticket }) => ticket)];
 }
 
+/** Of the positions that were to close together, the lots of those of which the broker has closed a part. */
+export function closedParts({ result }: ConfirmResult): ReadonlyMap<number, number> {
+  const parts = closesOf((result as Reply).sent);
+  return new Map(parts.flatMap(({ ticket, filled_volume: lots }) => (lots ? [[ticket, lots]] : [])));
+}
+
 /** Why positions that were to close together are still open, or had gone before. */
 function skippedTexts({ skipped }: Reply): string[] {
   const closes = closesOf(skipped);

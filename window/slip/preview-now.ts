@@ -3,11 +3,14 @@ import { lostDistance } from "../../core/analysis/lost-distance.ts";
 import { type MoneyFacts, moneyPerPrice, moneyPerPriceAt } from "../../core/analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../../core/analysis/positions.ts";
 import { orNaN, round } from "../../core/analysis/round.ts";
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { isInProfit } from "./figures.ts";
 import { hasPassed } from "./has-passed.ts";
 import { heldNow } from "./held-now.ts";
 import {
+  closedPosition,
   isChange,
   type Level,
   type SlipPendingOrder as Order,
@@ -70,16 +73,31 @@ export function previewNow(
   return changeNow(preview, entry, facts, currency);
 }
 
+/** Why a yes can't close this position any more as it was prepared. */
+export function lastsNot(
+  preview: Pick<SlipPreview, "order" | "volume">,
+  { ticket, type, volume: left }: Pick<Position, "ticket" | "type" | "volume">,
+): Reason | undefined {
+  const held = closedPosition(preview);
+  const { volume = 0 } = preview;
+  if (!held) return undefined;
+  if (type !== held.side) return because("position_turned", { ticket, before: held.side, now: type });
+  const isRest = volume < held.volume && left <= volume;
+  return isRest ? because("part_is_rest", { ticket, volume, held: held.volume, left }) : undefined;
+}
+
 const floatingOf = ({ profit, swap }: Position): number => orNaN(profit) + orNaN(swap);
 
-function closeNow(preview: SlipPreview, position: Position): SlipPreview {
+function closeNow(preview: SlipPreview, position: Position): SlipPreview | undefined {
+  if (lastsNot(preview, position)) return undefined;
   const { volume: asked = position.volume, order = "" } = preview;
-  const [, whole] = /(?:BUY|SELL) (\S+)/.exec(order) ?? [];
+  const { volume: whole = position.volume } = closedPosition(preview) ?? {};
   // A whole position is closed with what it holds by then.
-  const volume = asked === Number(whole) ? position.volume : Math.min(asked, position.volume);
+  const volume = asked === whole ? position.volume : asked;
   return {
     ...preview,
     volume,
+    ...(whole !== position.volume && { resized: { from: whole, to: position.volume } }),
     order: withLots(order, position.volume).replace(/^CLOSE \S+/, `CLOSE ${volume}`),
     price_now: position.price_current,
     sl: position.sl || null,

@@ -15,7 +15,15 @@ export type SlipPreview = TradePreview<{ [Field in FieldOf<Previews>]?: ValueOf<
   overtaken?: readonly { name: "price" | "sl" | "tp"; from: number; to: number }[];
   /** Of a change, the new price or level that the market has passed since: the broker refuses it. */
   passed?: number;
+  /** Of the close of one position, the lots that it held then and holds now, if others have changed that. */
+  resized?: { from: number; to: number };
 };
+
+/** The position that a yes closes, in whole or in part, as this preview tells of it. */
+export function closedPosition({ order = "" }: Pick<SlipPreview, "order">) {
+  const [, side, volume] = /^CLOSE \S+ of (BUY|SELL) (\S+) /.exec(order) ?? [];
+  return side ? { side, volume: Number(volume) } : undefined;
+}
 
 export type SlipPosition = ToolAnswer<"get_positions">["positions"][number];
 export type SlipPendingOrder = ToolAnswer<"get_pending_orders">["orders"][number];

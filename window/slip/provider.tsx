@@ -38,6 +38,7 @@ function useOffers(desk: SlipDesk): void {
     };
     const stops = [
       windowApi.onSlip(show),
+      windowApi.onSlipLeaves(desk.leaves),
       windowApi.onSlipAnswered(desk.answered),
       windowApi.onSlipAlsoSent(desk.alsoSent),
       windowApi.onBundleProgress(desk.progressed),

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { BundleProgress, PreviewSubject } from "../../shared/orders.ts";
+import { because } from "../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { typedCalls } from "../base/data/tools.ts";
@@ -290,6 +291,34 @@ test("a slip whose orders its AI is just sending neither asks about them nor say
   expect(slip.phase).toMatchObject({ at: "confirming", progress: { last: { done: 1 } } });
   slips.answered("a", sent as never);
   expect(slip.phase.at).toBe("done");
+});
+
+test("a close whose position had changed under the press is asked again, with what the slip shows by then", async () => {
+  const { open, asked } = desk();
+  const slip = open({ preview, from: "manager" });
+  const shows = (lots: number) => slip.confirm({ ...preview, order: `CLOSE 0.03 of BUY ${lots} XAUUSD (ticket 7)` });
+  const pressed = shows(0.07);
+  asked[0].answer({
+    ok: false,
+    error: "",
+    fate: "refused",
+    why: [because("position_grown", { ticket: 7, held: 0.07, now: 0.12 })],
+  });
+  await pressed;
+  expect([slip.phase.at, slip.timesMissed, slip.isSent]).toEqual(["ready", 1, false]);
+  void shows(0.04);
+  expect(asked.map(({ args }) => args.shown_lots)).toEqual([0.07, 0.04]);
+});
+
+test("a slip whose order its AI is just sending doesn't ask about it any more", () => {
+  const { desk: slips, open } = desk();
+  const slip = open({ preview, from: "manager" });
+  slips.leaves("b");
+  expect(slip.phase.at).toBe("ready");
+  slips.leaves("a");
+  expect(slip.phase.at).toBe("confirming");
+  slips.answered("a", UNKNOWN as never);
+  expect([slip.phase.at, slip.isUnread]).toEqual(["failed", true]);
 });
 
 test("an order that may have gone out is told before its AI's next question", () => {

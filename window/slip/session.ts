@@ -1,5 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { BundleProgress, BundleStep, ConfirmResult, NotMeant, SentOrder } from "../../shared/orders.ts";
+import { isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView, ExecutionMode } from "../../shared/status.ts";
@@ -7,7 +8,7 @@ import { actorNow } from "../base/data/actor.ts";
 import type { CallTool, ToolFailure } from "../base/data/tools.ts";
 import { problemList } from "../base/errors.ts";
 import type { SlipOrder, SlipRequest } from "./open-slip.ts";
-import { bundleStepCount, marketEntry, type SlipPreview } from "./preview.ts";
+import { bundleStepCount, closedPosition, marketEntry, type SlipPreview } from "./preview.ts";
 
 const RECENT_STEPS = 4;
 /** An answer to an order usually comes sooner. */
@@ -106,6 +107,7 @@ export class SlipSession {
   #ended = 0;
   #isStopped = false;
   #isSent = false;
+  #timesMissed = 0;
   /** What the market stands at for an order like this one, as its user sees it. */
   #marketPrice: number | undefined;
   #isAway = false;
@@ -230,7 +232,8 @@ export class SlipSession {
     this.#marketPrice = price;
   };
 
-  async confirm(): Promise<void> {
+  /** `shown`: the preview as its user has read it, which follows the market and the account. */
+  async confirm(shown?: SlipPreview): Promise<void> {
     const phase = this.#phase;
     const since = this.#outside.now();
     if (phase.at !== "ready" || secondsLeft(phase, since) === 0) return;
@@ -241,9 +244,34 @@ export class SlipSession {
     void this.#withdrawReplaced();
     this.#set({ at: "confirming", preview, progress: noProgress(since) });
     const clicked_price = this.#marketPrice ?? marketEntry(preview) ?? undefined;
-    const answer = await this.#outcome(this.#outside.call("confirm_trade", { confirm_token: token, clicked_price }));
+    const shown_lots = shown && closedPosition(shown)?.volume;
+    const order = { confirm_token: token, clicked_price, shown_lots };
+    const answer = await this.#outcome(this.#outside.call("confirm_trade", order));
+    // The position isn't what the slip showed: it stays open to another press, which is for what it shows by then.
+    if (shown_lots && !answer.ok && isFor(answer.why, "part_closed_since", "position_grown")) return this.#miss(phase);
     this.#isLate = !answer.ok && answer.spent === true;
     this.#end(preview, (this.#isLate && this.#elsewhere) || answer);
+  }
+
+  #miss(asking: SlipPhase): void {
+    this.#timesMissed += 1;
+    this.#isSent = false;
+    this.#isAway = false;
+    this.#set(asking);
+    this.#rejectOffline();
+  }
+
+  /** How many presses have closed nothing, since the position had changed right before. */
+  get timesMissed(): number {
+    return this.#timesMissed;
+  }
+
+  /** An AI sends it by itself. What its entry is from now on may be the order's own doing. */
+  leaves(token: string): void {
+    const phase = this.#phase;
+    if (phase.at !== "ready" || phase.preview.confirm_token !== token) return;
+    this.#isLate = true;
+    this.#set({ at: "confirming", preview: phase.preview, progress: noProgress(this.#outside.now()) });
   }
 
   /** Asks for a new preview of the same change, since others have changed what the old one was about. */

@@ -36,7 +36,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   const asked: Asked = { action: "close", ticket, volume: part };
   await guard.broker.prime({ ticket });
   const position = await ownPosition(guard, ticket, asked);
-  const held = { volume: position.volume, at: guard.now() };
+  const held = { side: position.type, volume: position.volume, at: guard.now() };
   const { symbol } = position;
   const info = await guard.broker.getSymbolInfo(symbol);
   const volume = part ?? position.volume;
@@ -132,7 +132,8 @@ export async function prepareCloseMany(
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
-  return { request, symbol, figures, lots: lotsByTicket(allowed) };
+  const sides = { at: guard.now(), of: new Map(allowed.map(({ ticket, type }) => [ticket, type])) };
+  return { request, symbol, figures, lots: lotsByTicket(allowed), sides };
 }
 
 /** `rules`: the expert's, where they have been read for many positions at once. */

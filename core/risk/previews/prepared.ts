@@ -1,7 +1,7 @@
 import type { ChangedLevels } from "../../../shared/changed-levels.ts";
 import { reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import type { TradeCheck, TradeRequest } from "../../bridge/records.ts";
+import type { Side, TradeCheck, TradeRequest } from "../../bridge/records.ts";
 import { isOfLine } from "../../broker/line.ts";
 import { byAi } from "../../call/call.ts";
 import type { AutoRule } from "../auto-stops.ts";
@@ -55,6 +55,7 @@ export interface Prepared<F extends Figures = Figures> {
   held?: Held;
   /** For the close of several: how many lots each of them held, by ticket. */
   lots?: ReadonlyMap<number, number>;
+  sides?: Sides;
   /** Earlier orders like it, by ticket, whose answers were lost and that did go through: its reader is told of them. */
   arrived?: readonly number[];
   /** Those of which nobody knows yet whether they did: its reader is told of them, too. */
@@ -63,9 +64,18 @@ export interface Prepared<F extends Figures = Figures> {
   cut?: readonly string[];
 }
 
+/** Those of the positions that are to close together, by ticket, and when they were read. */
+export interface Sides {
+  at: number;
+  of: ReadonlyMap<number, Side>;
+}
+
 export interface Held {
+  side: Side;
   volume: number;
   at: number;
+  /** Its user has read that in the slip, and pressed there. */
+  inSlip?: true;
 }
 
 /** Has the expert validate the request; nothing is sent. */

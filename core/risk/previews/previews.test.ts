@@ -380,7 +380,7 @@ describe("what others opened", () => {
 });
 
 test.each([
-  ["a part is still a part", 0.04, 0.05, 0.04],
+  ["a part that its slip shows as one of what is left is still a part", 0.04, 0.05, 0.04],
   ["what was to be a part never closes all that is left", 0.05, 0.05, undefined],
   ["a whole position closes with what is left of it", undefined, 0.05, 0.05],
 ])("after its user has closed some of a position in MT5, %s", async (_, part, left, sent) => {
@@ -389,7 +389,7 @@ test.each([
   const { confirm_token } = await guard.previewClose(position.ticket, part);
   position.volume = left;
   clock.now += 2000;
-  const confirmed = guard.confirm(confirm_token);
+  const confirmed = guard.confirm(confirm_token, undefined, undefined, left);
   if (!sent) await expect(confirmed).rejects.toThrow("held 0.1 lots at the preview and holds 0.05 now");
   else await confirmed;
   expect(paper.sent).toMatchObject(sent ? [{ action: "close", volume: sent }] : []);

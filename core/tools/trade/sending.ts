@@ -3,7 +3,7 @@ import { byAi } from "../../call/call.ts";
 import { addWarnings, heldAgainst, noteFilled } from "../../risk/filled.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { BUNDLE_LIMIT_MS, clickedPrice, lots, side } from "./inputs.ts";
+import { BUNDLE_LIMIT_MS, clickedPrice, lots, shownLots, side } from "./inputs.ts";
 import { openedSince, stillWaiting } from "./still-waiting.ts";
 
 export const sendingTools = [
@@ -18,9 +18,9 @@ export const sendingTools = [
     unasked: "auto-orders",
     limitMs: BUNDLE_LIMIT_MS,
     repeatable: true,
-    input: { confirm_token: z.string().min(1), clicked_price: clickedPrice },
-    async run({ confirm_token, clicked_price }, rt) {
-      const answer = await rt.confirm(confirm_token, clicked_price);
+    input: { confirm_token: z.string().min(1), clicked_price: clickedPrice, shown_lots: shownLots },
+    async run({ confirm_token, clicked_price, shown_lots }, rt) {
+      const answer = await rt.confirm(confirm_token, clicked_price, shown_lots);
       // Whoever sends an order on an account that the program made the active one has accepted it.
       if (!byAi() && answer.account === rt.active && rt.active !== rt.chosen) rt.setActive(rt.active);
       return answer;

@@ -46,13 +46,13 @@ export const main = {
   "ZUV tertutup di tengah pekerjaan ini. Sebagian mungkin belum ditutup, dibatalkan, atau diubah, dan ZUV tidak melanjutkannya sendiri. Periksa yang masih ada.":
     "ZUV was closed in the middle of this. Some of it may not be closed, cancelled or changed yet, and ZUV doesn't go on with it by itself. Check what is left.",
   "Penutupan {symbol} terputus": "Closing {symbol} was cut short",
-  "ZUV tertutup saat menutup {asked} posisi. Masih terbuka: {n}. ZUV tidak menutupnya sendiri.":
-    "ZUV was closed while it was closing {asked} positions. Still open: {n}. ZUV doesn't close them by itself.",
-  "ZUV tertutup saat menutup posisi ini. Posisinya masih terbuka, dan ZUV tidak menutupnya sendiri.":
-    "ZUV was closed while it was closing this position. It is still open, and ZUV doesn't close it by itself.",
+  "ZUV tertutup saat menutup {asked} posisi. Sesudah ZUV dibuka lagi, {n} masih terbuka. ZUV tidak menutupnya sendiri.":
+    "ZUV was closed while it was closing {asked} positions. After ZUV was opened again, still open: {n}. ZUV doesn't close them by itself.",
+  "ZUV tertutup saat menutup posisi ini. Sesudah ZUV dibuka lagi, posisinya masih terbuka. ZUV tidak menutupnya sendiri.":
+    "ZUV was closed while it was closing this position. After ZUV was opened again, it was still open. ZUV doesn't close it by itself.",
   "{closed} lot {symbol} sudah ditutup": "{closed} lot {symbol} was closed",
-  "ZUV tertutup saat menutup {closed} lot dari posisi ini, tetapi broker sudah menutupnya. Masih terbuka: {left} lot. Kalau ditutup lagi, yang tertutup jadi dua kali lipat.":
-    "ZUV was closed while it was closing {closed} lot of this position, but the broker has closed it. Still open: {left} lot. If you close it again, twice as much will be closed.",
+  "ZUV tertutup saat menutup {closed} lot dari posisi ini, tetapi broker sudah menutupnya. Sesudah ZUV dibuka lagi, masih terbuka {left} lot. Kalau ditutup lagi, yang tertutup jadi dua kali lipat.":
+    "ZUV was closed while it was closing {closed} lot of this position, but the broker has closed it. After ZUV was opened again, {left} lot was still open. If you close it again, twice as much will be closed.",
   "Pembatalan order {symbol} terputus": "Cancelling the {symbol} order was cut short",
   "ZUV tertutup saat membatalkan order ini. Ordernya belum dibatalkan: periksa apakah masih menunggu atau sudah terisi.":
     "ZUV was closed while it cancelled this order. It isn't cancelled: check whether it is still waiting or has been filled.",

@@ -298,6 +298,12 @@ export const marketTrading = {
   "Margin dipakai": "Margin used",
   "0 (leverage tak terbatas)": "0 (unlimited leverage)",
   "Entry asisten sesudahnya": "Assistant entries afterwards",
+  "Belum ada yang ditutup: posisinya berubah tepat sebelum Anda menekan.":
+    "Nothing has been closed: the position changed right before you pressed.",
+  "Posisi ini sementara itu sudah diubah di tempat lain: {from} → {to} lot.":
+    "This position has meanwhile been changed elsewhere: {from} → {to} lot.",
+  "Tombol di bawah menutup {volume} lot lagi.": "The button below closes another {volume} lot.",
+  "Tombol di bawah menutup semuanya.": "The button below closes all of it.",
   "{what} sementara itu sudah diubah di tempat lain: {change}. Perubahan Anda ini membatalkannya.":
     "{what} has meanwhile been changed elsewhere: {change}. Your change takes that back.",
   "Harga sudah di {price}, melewati {level} order ini. Broker akan menolaknya.":
