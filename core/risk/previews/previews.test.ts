@@ -259,18 +259,21 @@ test("high-impact news blocks new orders; a calendar that was never read doesn't
   // Nobody has seen a preview of this one.
   expect((await guard.quickOpen(buy)).result.warning).toEqual(unread);
   paper.onAsk = () => {};
-  const refusal = "high-impact news for USD (CPI) is 10 min away; no new orders within 30 min of it";
-  await expect(guard.previewOpen(buy)).rejects.toThrow(refusal);
-  // What was read before still holds.
-  paper.onAsk = failCalendar;
-  await expect(guard.previewOpen(buy)).rejects.toThrow(refusal);
-  paper.onAsk = () => {};
   // MT5 has never loaded it: an empty list doesn't mean that there is no news.
-  const [release] = paper.news.splice(0);
+  const loaded = paper.news.splice(0);
   expect((await guard.previewOpen({ ...buy, sl: 1990 })).warnings).toEqual([unread]);
   expect(await guard.budget()).toMatchObject({ warnings: [unread], can_open_now: true });
   const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, step: 5, volume: 0.1 } as const;
   expect((await guard.previewGrid(grid)).warnings).toEqual([expect.stringContaining("no stop loss"), unread]);
+  paper.news = loaded;
+  const refusal = "high-impact news for USD (CPI) is 10 min away; no new orders within 30 min of it";
+  await expect(guard.previewOpen(buy)).rejects.toThrow(refusal);
+  // What was read before still holds, also after a new start of the terminal.
+  paper.onAsk = failCalendar;
+  await expect(guard.previewOpen(buy)).rejects.toThrow(refusal);
+  paper.onAsk = () => {};
+  const [release] = paper.news.splice(0);
+  await expect(guard.previewOpen(buy)).rejects.toThrow(refusal);
   paper.news = [{ ...release, time: release.time + 86_400 }];
   expect(await guard.budget()).not.toHaveProperty("warnings");
 });
