@@ -249,8 +249,10 @@ test("a click that waited behind an order whose answer its AI has given up on ne
   const looks = new Map();
   const ask = (talk = 1): Thread => ({ talk, asked: steadyNow(), looks: talk === 1 ? looks : new Map() });
   const click = (press: Press) =>
-    begin({ kind: "ai", client: "chat", click: { granted: "order" } }, () =>
-      going({ press }, () => core.call("quick_order", order)),
+    begin(
+      { kind: "ai", client: "chat", click: { granted: "order" } },
+      () => going({ press }, () => core.call("quick_order", order)),
+      { signal: new AbortController().signal },
     );
   const look = async (thread: Thread) => {
     for (const tool of ["get_positions", "get_trade_history"]) {

@@ -190,7 +190,10 @@ export async function lookingFirst(
   run: () => unknown,
   confirmed?: Confirmable,
 ): Promise<unknown> {
-  const { press, thread = press?.thread, signal = press?.signal, by } = theCall();
+  const call = theCall();
+  const { press, by } = call;
+  // The window's call for a click goes on when the AI's own is given up.
+  const { thread, signal } = press ?? call;
   const asked = press?.at ?? steadyNow();
   const orders = () => {
     const { request, kind } = recordOf(confirmed);
