@@ -120,10 +120,11 @@ export class UnsureOrders {
 
   /** Their user knows that these may have gone through, and isn't asked about them again. */
   toldLost(orders: readonly OutOrder[], cut: readonly string[] = []): void {
-    if (orders.length + cut.length === 0) return;
+    const tokens = [...orders.map(({ token }) => token), ...cut];
+    if (tokens.length === 0) return;
     for (const order of orders) order.isTold = true;
-    for (const token of cut) this.#toldCut.add(token);
-    this.#keepTold([...orders.map(({ token }) => token), ...cut], []);
+    for (const token of tokens) this.#toldCut.add(token);
+    this.#keepTold(tokens, []);
   }
 
   /** Their user has looked at the broker what became of all that were lost. */
