@@ -295,6 +295,8 @@ test("two accounts at once keep a file each", async () => {
 
 test("a page names its account as the window does, and tells when its money isn't real", async () => {
   const hidesNumbers = vi.spyOn(core.rt.hooks, "hidesNumbers").mockResolvedValue(false);
+  // Some pages tell what was recorded, and the first record may come between the two readings of them.
+  vi.spyOn(core.rt.equityLog, "add").mockReturnValue();
   const terminal = await connect({ login: 71_330_218, server: "Harbour-Main", name: "Euro Trader", historyDays: 40 });
   terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
   const pages = [...TOOLS, "monthly_statement", "grid_report"];

@@ -5,7 +5,7 @@ import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { accountKey } from "../core/accounts/key.ts";
-import { apart, begin, callIfAny, OWNER } from "../core/call/call.ts";
+import { apart, begin, callIfAny, going, OWNER } from "../core/call/call.ts";
 import type { AppConfig } from "../core/config.ts";
 import { createRuntime } from "../core/create-runtime.ts";
 import { riskLimitsSchema } from "../core/risk/limits.ts";
@@ -100,8 +100,8 @@ export async function startCore({ folder, limits, cfg, hooks }: CoreOptions = {}
     /** The tool's answer to the user, or to whose call it is made in; throws its error text. */
     // biome-ignore lint/suspicious/noExplicitAny: an answer is read as the test expects it
     async call(name: string, input: Record<string, unknown> = {}): Promise<any> {
-      const { by = OWNER, account, question, thread, signal } = callIfAny() ?? {};
-      const result = await begin(by, () => client.callTool({ name, arguments: input }), {
+      const { by = OWNER, account, question, thread, press, signal } = callIfAny() ?? {};
+      const result = await begin(by, () => going({ press }, () => client.callTool({ name, arguments: input })), {
         account,
         question,
         thread,

@@ -50,6 +50,12 @@ export interface LostOrder {
   readonly partly?: Reason;
 }
 
+/** The call of an AI that operates a control of the window. */
+export interface Press extends Pick<Call, "thread" | "signal"> {
+  /** When it was made, by the steady clock: what happens while its click waits in the window its AI hasn't read. */
+  readonly at: number;
+}
+
 /** What has happened on an account since a client first had something to wait for there, and the client wasn't told. */
 export interface Unheard {
   /** When that was, by the steady clock. */
@@ -75,6 +81,10 @@ export interface Thread {
    * makes one of several.
    */
   worksOn?: readonly TradingAccount[];
+  /** When its question was asked, in a talk: it has read all answers that its talk had got by then. */
+  readonly asked?: number;
+  /** When its talk had last looked for all its lost orders, by accounts. */
+  readonly looks?: Map<string, number>;
   /** The client's lost orders for which it hasn't looked since, by their accounts. */
   lost?: Map<string, LostOrder[]>;
   /** Told once the client has looked for all of these. */
@@ -123,6 +133,8 @@ export interface Call {
   readonly question?: string;
   /** Set for a client that makes one call after another, and may leave out the account. */
   readonly thread?: Thread;
+  /** What has set it off in the window, where that was an AI. */
+  readonly press?: Press;
   /** What is to be done once the running tool has ended. */
   readonly atEnd?: (() => unknown)[];
 }
@@ -171,8 +183,10 @@ export const arrangedBy = <T>(by: Caller, work: () => T): T =>
   inNameOf(by, () => calls.run({ ...theCall(), arranged: true }, work));
 
 /** Goes on with the present call, with these fields changed. */
-export const going = <T>(how: Pick<Call, "signal" | "revoked" | "takenOver" | "lane" | "atEnd">, work: () => T): T =>
-  calls.run({ ...theCall(), ...how }, work);
+export const going = <T>(
+  how: Pick<Call, "signal" | "revoked" | "takenOver" | "lane" | "atEnd" | "press">,
+  work: () => T,
+): T => calls.run({ ...theCall(), ...how }, work);
 
 /** The call that the present work belongs to. */
 export function theCall(): Call {

@@ -247,7 +247,10 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const dryRun = mode === "DRY_RUN";
   const row = previewRow(preview);
   const opens = preview.request.action === "open";
-  const out = preview.request.action === "open" && !dryRun ? guard.unsure.leave(preview.request) : undefined;
+  const out =
+    preview.request.action === "open" && !dryRun
+      ? guard.unsure.leave({ ...preview.request, token: preview.token })
+      : undefined;
   const changed = dryRun ? undefined : changedLevels(preview);
   let result: TradeReply;
   preview.left = mode;

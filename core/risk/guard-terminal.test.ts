@@ -151,10 +151,32 @@ test("one that was lost before the program's start is looked for from when it le
   await running!.connected();
   Object.assign(guard, { unsure: new UnsureOrders() });
   const now = guard.now();
-  guard.unsure.recover([{ symbol: "XAUUSD", side: "BUY", comment, leftAt: now - 600_000 }], [], now);
+  guard.unsure.recover(
+    [{ token: "t", symbol: "XAUUSD", side: "BUY", comment, leftAt: now - 600_000 }],
+    [],
+    new Map(),
+    now,
+  );
   vi.spyOn(guard, "now").mockImplementation(() => now + 20_000);
   const { why } = await guard.previewOpen(buy);
   expect([isFor(why, "order_closed_since"), isFor(why, "order_absent")]).toEqual([true, false]);
+});
+
+test("after a start only those are told of which their user doesn't know, and one that a kill cut short once", async () => {
+  const { guard, terminal } = await start({});
+  terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+  await expect(guard.quickOpen(buy)).rejects.toThrow("MAY have been executed");
+  await running!.connected();
+  const [{ comment }] = terminal.account.positions.values();
+  guard.unsure.checked();
+
+  const { ticket } = terminal.open({ ...buy, comment, own: true });
+  const request = { ...buy, action: "open", comment };
+  guard.audit.outgoing({ token: "cut", action: "open", symbol: "XAUUSD", request, lone: true });
+  const anew = new TradeGuard(guard.broker, guard.limits, guard.audit, guard.opts);
+  const { why = [] } = await anew.previewOpen(buy);
+  const told = why.filter((one) => isFor([one], "order_arrived", "order_still_out"));
+  expect(told).toEqual([because("order_arrived", { symbol: "XAUUSD", side: "BUY", tickets: [ticket] })]);
 });
 
 test("a lost order that never arrived is told as that, until the next one", async () => {

@@ -75,7 +75,7 @@ export class TradeGuard {
   readonly previews = new OpenPreviews();
   readonly turns = new Turns();
   readonly sent: SentOrders;
-  readonly unsure = new UnsureOrders();
+  readonly unsure = new UnsureOrders((tokens, tickets) => this.#keepTold(tokens, tickets));
   readonly closes = new OwnCloses();
   readonly declined = new Declined();
   readonly toldFirst = new ToldFirst();
@@ -159,6 +159,15 @@ export class TradeGuard {
       const problem = errorText(error);
       this.opts.log?.(`the audit log could not be written (${outcome} ${entry.action}):`, problem);
       return problem;
+    }
+  }
+
+  /** On a full disk, their user is only told once more after the next start. */
+  #keepTold(tokens: readonly string[], tickets: readonly number[]): void {
+    try {
+      this.audit.noteTold(this.opts.accountKey ?? "", tokens, tickets);
+    } catch (error) {
+      this.opts.log?.("what became known of lost orders could not be written down:", errorText(error));
     }
   }
 
@@ -466,7 +475,9 @@ export class TradeGuard {
   /** What became of a conditional order; one that the expert sent, or may have sent, counts in its hour. */
   condRecord(outcome: AuditOutcome, { id, ...end }: CondEnd): void {
     if (outcome === "executed" || outcome === "unknown") this.sent.add(false, end.at);
-    if (outcome === "unknown") this.unsure.leave(end.request).lostAt = this.now();
+    if (outcome === "unknown") {
+      this.unsure.leave({ ...end.request, token: conditionalToken(id) }).lostAt = this.now();
+    }
     if (outcome === "executed" || outcome === "unknown") {
       this.#noteSent(theCall().by, openedOrder(end.request, end.symbol, conditionalToken(id)));
     }

@@ -68,7 +68,11 @@ function sentBefore(guard: Surroundings): Sent[] {
     const orders = guard.audit.opened(accountKey, HOUR_MS);
     const steady = (at: number) => now - Math.max(0, clock - at);
     const lost = orders.flatMap((order) => (order.lost ? { ...order.lost, leftAt: steady(order.at) } : []));
-    if (lost.length > 0) guard.unsure.recover(lost, guard.audit.tickets(accountKey), now);
+    if (lost.length > 0) {
+      // The oldest first, as a terminal lists their positions: those with the same comment are told apart by that alone.
+      lost.reverse();
+      guard.unsure.recover(lost, guard.audit.tickets(accountKey), guard.audit.toldOrders(accountKey), now);
+    }
     return orders.map(({ at, simulated }) => ({ at: steady(at), simulated }));
   } catch (error) {
     log?.("the orders of the last hour could not be read from the audit log:", errorText(error));

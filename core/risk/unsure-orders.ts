@@ -4,6 +4,8 @@ import type { OpenRequest, PendingOrder, Position } from "../bridge/records.ts";
 const LATE_MS = 10_000;
 
 export interface OutOrder extends Pick<OpenRequest, "symbol" | "side" | "comment"> {
+  /** Its preview's. */
+  token: string;
   /** Absent while its answer may still come. */
   lostAt?: number;
   /** When it left, if that was long before: the program may have been closed since. */
@@ -31,6 +33,12 @@ export class UnsureOrders {
   readonly #told = new Set<number>();
   /** The tokens of what a kill cut short, once their user has been told that it may have gone through. */
   readonly #toldCut = new Set<string>();
+  readonly #keepTold: (tokens: readonly string[], tickets: readonly number[]) => void;
+
+  /** `keepTold` keeps for the program's next start of which orders their user knows. */
+  constructor(keepTold: (tokens: readonly string[], tickets: readonly number[]) => void = () => {}) {
+    this.#keepTold = keepTold;
+  }
 
   get any(): boolean {
     return [...this.#out].some(({ lostAt }) => lostAt !== undefined);
@@ -94,7 +102,16 @@ export class UnsureOrders {
 
   /** Their user knows that these have arrived. */
   told(tickets: readonly number[]): void {
+    if (tickets.length === 0) return;
     for (const ticket of tickets) this.#told.add(ticket);
+    const tokens = this.tokensOf(tickets);
+    for (const token of tokens) this.#toldCut.add(token);
+    this.#keepTold(tokens, tickets);
+  }
+
+  /** Of those that were found with these tickets. */
+  tokensOf(tickets: readonly number[]): string[] {
+    return tickets.flatMap((ticket) => (this.#arrived.get(ticket) ?? this.#closed.get(ticket))?.token ?? []);
   }
 
   isToldCut(token: string): boolean {
@@ -103,8 +120,11 @@ export class UnsureOrders {
 
   /** Their user knows that these may have gone through, and isn't asked about them again. */
   toldLost(orders: readonly OutOrder[], cut: readonly string[] = []): void {
+    const tokens = [...orders.map(({ token }) => token), ...cut];
+    if (tokens.length === 0) return;
     for (const order of orders) order.isTold = true;
-    for (const token of cut) this.#toldCut.add(token);
+    for (const token of tokens) this.#toldCut.add(token);
+    this.#keepTold(tokens, []);
   }
 
   /** Their user has looked at the broker what became of all that were lost. */
@@ -116,22 +136,31 @@ export class UnsureOrders {
   }
 
   /** To be called before the order leaves: it may be seen at the broker before its answer comes. */
-  leave({ symbol, side, comment }: OutOrder): OutOrder {
+  leave({ token, symbol, side, comment }: OutOrder): OutOrder {
     for (const earlier of this.#absent) {
       if (earlier.symbol === symbol && earlier.side === side) this.#absent.delete(earlier);
     }
-    const order = { symbol, side, comment };
+    const order = { token, symbol, side, comment };
     this.#out.add(order);
     return order;
   }
 
   /**
    * For a start: these answers were lost with the program, or before its end. `tickets` are the orders that were answered:
-   * their entries may look like a lost one's.
+   * their entries may look like a lost one's. `told`: the lost ones of which their user knows, with the tickets of those that
+   * were found.
    */
-  recover(lost: readonly OutOrder[], tickets: readonly number[], now: number): void {
-    for (const order of lost) Object.assign(this.leave(order), { lostAt: now, leftAt: order.leftAt });
-    for (const ticket of tickets) this.#known.add(ticket);
+  recover(
+    lost: readonly OutOrder[],
+    tickets: readonly number[],
+    told: ReadonlyMap<string, number | null>,
+    now: number,
+  ): void {
+    for (const order of lost) {
+      if (told.get(order.token)) continue;
+      Object.assign(this.leave(order), { lostAt: now, leftAt: order.leftAt, isTold: told.has(order.token) });
+    }
+    for (const ticket of [...tickets, ...told.values()]) if (ticket) this.#known.add(ticket);
   }
 
   end(order: OutOrder, ticket?: unknown): void {

@@ -184,8 +184,8 @@ export interface UnansweredOrder {
 interface OpenedOrder {
   at: number;
   simulated: boolean;
-  /** The request of an order whose answer was lost. */
-  lost?: OpenRequest;
+  /** The request of an order whose answer was lost, and its preview's token. */
+  lost?: OpenRequest & { token: string };
 }
 
 /** Every preview, refusal and order, with who asked for it. Rows are only ever added. */
@@ -232,6 +232,8 @@ export class AuditLog {
       ticket INTEGER NOT NULL
     )`);
     addColumns(this.#db, "found_orders", { untold: "INTEGER" });
+    // Those of them, found or not, of which their user knows.
+    this.#db.exec("CREATE TABLE IF NOT EXISTS told_orders (token TEXT PRIMARY KEY, account TEXT NOT NULL)");
     // The orders that are on their way: each stands here until the log has its outcome. So does a whole grid, beside them.
     this.#db.exec(`CREATE TABLE IF NOT EXISTS outgoing (
       at TEXT NOT NULL,
@@ -534,12 +536,16 @@ export class AuditLog {
   opened(account: string, ms: number): OpenedOrder[] {
     const since = new Date(Date.now() - ms).toISOString();
     // While the disk is too full to move an order into the log, it stands only here.
-    const orders: OpenedOrder[] = sql<{ at: string; request: string }>(
+    const orders: OpenedOrder[] = sql<{ at: string; token: string; request: string }>(
       this.#db,
-      "SELECT at, request FROM outgoing WHERE account = ? AND action = 'open' AND at > ? ORDER BY at DESC",
+      "SELECT at, token, request FROM outgoing WHERE account = ? AND action = 'open' AND at > ? ORDER BY at DESC",
     )
       .all(account, since)
-      .map(({ at, request }) => ({ at: Date.parse(at), simulated: false, lost: JSON.parse(request) }));
+      .map(({ at, token, request }) => ({
+        at: Date.parse(at),
+        simulated: false,
+        lost: { ...JSON.parse(request), token },
+      }));
     // Only as far back as asked: the log may hold a million rows.
     const rows = sql<AuditRow>(
       this.#db,
@@ -551,7 +557,7 @@ export class AuditLog {
       if (at <= since && (outcome === "unknown" || token?.startsWith(CONDITIONAL))) continue;
       if (at <= since) break;
       if (action !== "open" || !OPENED.has(outcome)) continue;
-      const lost = outcome === "unknown" && { lost: JSON.parse(request) };
+      const lost = outcome === "unknown" && { lost: { ...JSON.parse(request), token } };
       orders.push({ at: Date.parse(at), simulated: outcome === "dry_run", ...lost });
     }
     return orders;
@@ -678,6 +684,26 @@ export class AuditLog {
     )
       .all(account, JSON.stringify(tickets))
       .map(({ ticket }) => ticket);
+  }
+
+  /** The user knows of these lost orders: by their tokens, or by their tickets where they were found. */
+  noteTold(account: string, tokens: readonly string[], tickets: readonly number[]): void {
+    sql(
+      this.#db,
+      `INSERT OR IGNORE INTO told_orders (token, account) SELECT value, ? FROM json_each(?)
+       UNION SELECT token, account FROM found_orders
+         WHERE account = ? AND ticket IN (SELECT value FROM json_each(?))`,
+    ).run(account, JSON.stringify(tokens), account, JSON.stringify(tickets));
+  }
+
+  /** The lost orders of which the user knows, by their tokens; with their tickets where they were found. */
+  toldOrders(account: string): Map<string, number | null> {
+    const rows = sql<{ token: string; ticket: number | null }>(
+      this.#db,
+      `SELECT told_orders.token, ticket FROM told_orders LEFT JOIN found_orders USING (token)
+       WHERE told_orders.account = ?`,
+    ).all(account);
+    return new Map(rows.map(({ token, ticket }) => [token, ticket]));
   }
 
   /** Whether a cancel of this order went out lately. */

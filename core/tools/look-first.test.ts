@@ -1,7 +1,8 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { startCore } from "../../test/core-runtime.ts";
-import { begin, type Thread } from "../call/call.ts";
+import { begin, going, type Press, type Thread } from "../call/call.ts";
+import { steadyNow } from "../steady-clock.ts";
 
 const LOST = { refuse: "rejected: retcode 10012", times: 1, match: ({ dry }: { dry?: string }) => dry === "0" };
 const UNREAD = "you have not looked since";
@@ -239,5 +240,49 @@ test("so is an order that an AI sends by a click", async () => {
   expect(await call("get_positions")).toMatchObject({ note: expect.stringContaining("still being sent") });
   await expect(call("preview_order", order)).rejects.toThrow("is still being sent");
   await sent;
+  await core.stop();
+});
+
+test("a click that waited behind an order whose answer its AI has given up on needs a look, once for all questions of the talk", async () => {
+  const { core, terminal } = await aiCore();
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  const looks = new Map();
+  const ask = (talk = 1): Thread => ({ talk, asked: steadyNow(), looks: talk === 1 ? looks : new Map() });
+  const click = (press: Press) =>
+    begin(
+      { kind: "ai", client: "chat", click: { granted: "order" } },
+      () => going({ press }, () => core.call("quick_order", order)),
+      { signal: new AbortController().signal },
+    );
+  const look = async (thread: Thread) => {
+    for (const tool of ["get_positions", "get_trade_history"]) {
+      await begin({ kind: "ai", client: "chat" }, () => core.call(tool), { thread });
+    }
+  };
+
+  const stop = new AbortController();
+  terminal.fault("trade", { delay: 300, times: 1, match: LOST.match });
+  const left = terminal.next("trade");
+  const sent = click({ thread: ask(), signal: stop.signal, at: steadyNow() });
+  await left;
+  stop.abort();
+  const next = { thread: ask(), at: steadyNow() };
+  await sent;
+  for (const press of [next, next, { thread: ask(2), at: steadyNow() }]) {
+    await expect(click(press)).rejects.toThrow(UNREAD);
+  }
+  // The answer stands in the conversation by now.
+  expect(await click({ thread: ask(), at: steadyNow() })).toMatchObject({ executed: true });
+  await look(next.thread);
+  expect(await click(next)).toMatchObject({ executed: true });
+
+  terminal.fault("trade", LOST);
+  await expect(click({ thread: ask(), at: steadyNow() })).rejects.toThrow("MAY have been executed");
+  const later = ask();
+  await expect(click({ thread: later, at: steadyNow() })).rejects.toThrow(UNREAD);
+  await look(later);
+  // Its user is asked on a slip.
+  await expect(click({ thread: ask(), at: steadyNow() })).rejects.toThrow("had no answer yet");
+  expect(terminal.account.positions.size).toBe(3);
   await core.stop();
 });

@@ -24,9 +24,13 @@ const REMEMBERED_MS = 15 * 60_000;
 /** Nobody gives up on an order sooner. What an AI asks for within this time it asks for beside it. */
 const PATIENCE_MS = 1000;
 
-/** What an AI has confirmed, or its user for it, and the terminal hasn't answered yet. */
+/** What an AI has confirmed, or its user for it, until nobody can have missed its end any more. */
 interface OnItsWay {
   since: number;
+  /** When the terminal has answered, or was given up. */
+  through?: number;
+  /** The talk that has sent it. */
+  talk?: number;
   orders: () => LostOrder[];
   /** The clients that must look for it once it is through. */
   told: WeakSet<Thread>;
@@ -72,8 +76,9 @@ function lostOn({ key, guard }: TradingAccount, thread: Thread): LostOrder[] {
   thread.lost ??= new Map();
   const known = thread.lost.get(key);
   if (known) return known;
+  const sinceLook = steadyNow() - (thread.looks?.get(key) ?? 0);
   const earlier = guard.audit
-    .lostBy(lastingName(), key, REMEMBERED_MS)
+    .lostBy(lastingName(), key, Math.min(sinceLook, REMEMBERED_MS))
     .flatMap(({ symbol, request }) => lostOrder(symbol, request));
   thread.lost.set(key, earlier);
   return earlier;
@@ -109,14 +114,15 @@ async function troubleOfLost({ key, broker, guard }: TradingAccount): Promise<re
 }
 
 /** Notes an order of an AI as one that is on its way; answers how to end that. */
-function leave({ guard }: TradingAccount, orders: OnItsWay["orders"]): (missedBy: string | undefined) => void {
-  const order: OnItsWay = { since: steadyNow(), orders, told: new WeakSet() };
+function leave(
+  { guard }: TradingAccount,
+  orders: OnItsWay["orders"],
+  talk?: number,
+): (missedBy: string | undefined) => void {
+  const order: OnItsWay = { since: steadyNow(), talk, orders, told: new WeakSet() };
   const all = onTheirWay.get(guard) ?? new Set();
   onTheirWay.set(guard, all.add(order));
-  return (missedBy) => {
-    if (missedBy) order.missedBy = missedBy;
-    else all.delete(order);
-  };
+  return (missedBy) => void Object.assign(order, { missedBy, through: steadyNow() });
 }
 
 /** With a note, a list is only what was last known; the history has one when it is long, too. */
@@ -125,17 +131,21 @@ const isCurrent = async (answer: Args, { broker }: TradingAccount): Promise<bool
 
 /**
  * Answers whether an order of an AI has been on its way there for long. Whoever asked for it may have given up on it, and
- * would ask again: from now on this client must look for it, as it must for its own that it gave up on.
+ * would ask again: from now on this client must look for it, as it must for its own that it gave up on. `asked`: when the
+ * client made its call. Its click may have waited in the window since, until the order before it was through.
  */
-function isSlow(account: TradingAccount, thread: Thread): boolean {
+function isSlow(account: TradingAccount, thread: Thread, asked: number): boolean {
   const all = onTheirWay.get(account.guard) ?? new Set();
+  const looked = thread.looks?.get(account.key) ?? 0;
   let slow = false;
   for (const order of all) {
-    const { since, missedBy, told, orders } = order;
-    const age = steadyNow() - since;
-    if (missedBy && age > REMEMBERED_MS) all.delete(order);
-    if (missedBy ? missedBy !== lastingName() : age <= PATIENCE_MS) continue;
-    slow ||= !missedBy;
+    const { since, through = Number.POSITIVE_INFINITY, talk, missedBy, told, orders } = order;
+    if (steadyNow() - through > REMEMBERED_MS) all.delete(order);
+    const hung = asked - since > PATIENCE_MS && asked < through;
+    // The answer that a talk didn't wait for stands before its next question.
+    const read = talk !== undefined && talk === thread.talk ? Math.max(looked, thread.asked ?? 0) : looked;
+    if (!hung && (missedBy !== lastingName() || through < read)) continue;
+    slow ||= order.through === undefined;
     if (!told.has(thread)) lostOn(account, thread).push(...orders());
     told.add(thread);
   }
@@ -170,8 +180,8 @@ async function sentForAi(
 /**
  * Once the answer to an order of a client was lost, that client gets no new one on that account before it has looked for
  * the first where it would stand: a model that is only told to look often just says the same again. While an order of any
- * AI hangs, none gets a new one, and then only after a look. `confirmed` is the preview that the tool sends, if it sends
- * one.
+ * AI hangs, none gets a new one, and then only after a look. What its click in the window asks for is the client's own, too.
+ * `confirmed` is the preview that the tool sends, if it sends one.
  */
 export async function lookingFirst(
   tool: AnyTool,
@@ -180,13 +190,17 @@ export async function lookingFirst(
   run: () => unknown,
   confirmed?: Confirmable,
 ): Promise<unknown> {
-  const { thread, by, signal } = theCall();
+  const call = theCall();
+  const { press, by } = call;
+  // The window's call for a click goes on when the AI's own is given up.
+  const { thread, signal } = press ?? call;
+  const asked = press?.at ?? steadyNow();
   const orders = () => {
     const { request, kind } = recordOf(confirmed);
     const { side } = args;
-    const asked =
+    const order =
       tool.name === "quick_order" ? { action: "open", type: "market", side } : (request ?? { action: kind, side });
-    return lostOrder(confirmed?.symbol ?? args.symbol, asked);
+    return lostOrder(confirmed?.symbol ?? args.symbol, order);
   };
   // A conditional order is only handed over to wait, and tells by itself of one that waits already.
   const isSent = tool.does === "sends" && tool.name !== "set_conditional_order";
@@ -196,7 +210,7 @@ export async function lookingFirst(
   }
   const showsOrders = SHOW_ORDERS.some((name) => name === tool.name);
   const adds = addsUp(tool, args);
-  const isSending = (showsOrders || adds) && isSlow(account, thread);
+  const isSending = (showsOrders || adds) && isSlow(account, thread, asked);
   // Closing waits for nothing that opens.
   const holdsUp = ({ closes, repeatable }: LostOrder) =>
     !repeatable && (closes || tool.name !== "preview_close_position");
@@ -211,7 +225,8 @@ export async function lookingFirst(
   }
   const note = () => void lostOn(account, thread).push(...orders());
   const sends = isSent && account.guard.mode === "LIVE";
-  const arrived = sends && orders().some(({ repeatable }) => !repeatable) ? leave(account, orders) : undefined;
+  const arrived =
+    sends && orders().some(({ repeatable }) => !repeatable) ? leave(account, orders, thread.talk) : undefined;
   let isMissed = false;
   try {
     const answer = await run();
@@ -221,6 +236,7 @@ export async function lookingFirst(
         for (const order of lost) if (shows(args, order)) order.unread.delete(tool.name);
         const left = lostOn(account, thread).filter(({ unread }) => unread.size > 0);
         thread.lost?.set(account.key, left);
+        if (left.length === 0) thread.looks?.set(account.key, asked);
         if (![...(thread.lost?.values() ?? [])].some((orders) => orders.length > 0)) thread.looked?.();
         const found = lost.filter(({ unread }) => unread.size === 0);
         const failed = (error: unknown) => account.guard.opts.log?.("a look could not be noted:", errorText(error));

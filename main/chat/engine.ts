@@ -1,4 +1,5 @@
 import type { Thread } from "../../core/call/call.ts";
+import { steadyNow } from "../../core/steady-clock.ts";
 import type { ChatSettingsView, ChatTranscriptItem } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
@@ -43,8 +44,8 @@ export class ChatEngine {
     const question = text.trim();
     if (!question) return t("Pesan kosong.");
     // The question may go on with what was last read, while its user has another account open by now.
-    const { inMind, unheard }: Thread = this.#threads.get(conv) ?? {};
-    const thread: Thread = { talk: conv, inMind, unheard };
+    const { inMind, unheard, looks = new Map() } = this.#threads.get(conv) ?? {};
+    const thread: Thread = { talk: conv, asked: steadyNow(), inMind, unheard, looks };
     this.#threads.set(conv, thread);
     const turn = new ChatTurn(this.#hooks, conv, thread, key, provider());
     this.#turns.set(conv, turn);

@@ -1,7 +1,8 @@
-import { inNameOf } from "../../core/call/call.ts";
+import { going, inNameOf } from "../../core/call/call.ts";
 import { CHANGING_TOOLS, DECIDING_TOOLS } from "../../core/tools/rights.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { AI_ACTOR, type AiActor } from "../../shared/ui-control.ts";
+import { pressOf } from "../ai/caller.ts";
 import type { AiGovernance } from "../ai/governance.ts";
 import { type CallTool, callReport } from "./call-report.ts";
 
@@ -27,9 +28,9 @@ export function attributed(call: CallTool, { called, log }: ClickHooks) {
     if (!told || typeof name !== "string" || !CHANGING_TOOLS.has(name)) return call(name, args);
     // Fails for an actor that can't be read: such a call isn't the user's either.
     const actor = AI_ACTOR.parse(told);
-    const { source, session, client, granted } = actor;
+    const { source, session, client, granted, work } = actor;
     const by = { kind: "ai", client: source, session, name: client, click: { granted } } as const;
-    const answer = await inNameOf(by, () => call(name, args));
+    const answer = await inNameOf(by, () => going({ press: pressOf(work) }, () => call(name, args)));
     if (DECIDING_TOOLS.has(name)) report(actor, name, args, answer);
     return answer;
   };

@@ -362,8 +362,8 @@ export const CONFIRMING_REASONS = {
   }),
   order_unread: wording<{ account: string; tools: string }>({
     ai: `an order on account "{account}" hung or got no answer and MAY have been executed, and you have not looked since (a look before Zuvara or you started anew doesn't count). Nothing was sent now: call {tools} for that account, without a filter, and ask for this order only if nothing of the first is there`,
-    id: "Satu order sebelumnya MUNGKIN sudah terkirim, dan AI belum memeriksanya. Tidak ada yang dikirim sekarang.",
-    en: "An order before this one MAY have been sent, and the AI hasn't looked yet. Nothing was sent now.",
+    id: "Order sebelumnya sudah atau MUNGKIN terkirim, dan AI belum memeriksa hasilnya. Tidak ada yang dikirim sekarang.",
+    en: "An order before this one was sent, or MAY have been, and the AI hasn't looked yet what came of it. Nothing was sent now.",
   }),
   /** `why` is what was said of the part that is missing. */
   part_unread: wording<{ account: string; tools: string; why: readonly Reason[] }>({

@@ -77,7 +77,11 @@ export function Composer({ chat }: { chat: ChatSession }) {
         onKeyDown={sendOnEnter}
       />
       <p role="status" className={busy && tooEarly ? "chat-hint" : "unseen"}>
-        {busy && tooEarly && t("Belum terkirim: asisten masih menjawab. Tekan Enter lagi setelah selesai.")}
+        {busy &&
+          tooEarly &&
+          t(
+            "Belum terkirim: asisten masih bekerja. Tekan Hentikan untuk menghentikannya, atau Enter lagi setelah selesai.",
+          )}
       </p>
       <div className="chat-row">
         <ChatModelField chat={chat} />

@@ -161,7 +161,7 @@ function CloseReceipt({ record, old, stays, deals, today, offset }: CloseReceipt
         </IconButton>
       </header>
       {rows.length > 0 && <Amount figures={figures} currency={currency} counts={tone === "up"} own={!other} />}
-      {single && <OnePosition record={record} offset={offset} />}
+      {single && <OnePosition record={record} close={figures.close} offset={offset} />}
       {rows.length > 0 && !single && <Shares figures={figures} />}
       {rows.length === 0 && validated > 0 && (
         <p>
@@ -213,7 +213,14 @@ function Amount(props: { figures: ReceiptFigures; currency: string; counts: bool
   );
 }
 
-function OnePosition({ record, offset }: { record: CloseReceiptRecord; offset: number | undefined }) {
+interface OnePositionProps {
+  record: CloseReceiptRecord;
+  /** As the history tells it. */
+  close: number | undefined;
+  offset: number | undefined;
+}
+
+function OnePosition({ record, close, offset }: OnePositionProps) {
   const [row] = record.rows;
   // Both on the broker's clock; not a number without a readable time.
   const held = offset === undefined ? Number.NaN : record.at + offset - Date.parse(row.openedAt);
@@ -223,7 +230,7 @@ function OnePosition({ record, offset }: { record: CloseReceiptRecord; offset: n
         <b>{row.name}</b> <b className={row.side === "BUY" ? "gain" : "loss"}>{row.side}</b> {lotText(row.volume)} lot
       </p>
       <p>
-        {formatPrice(row.open, row.digits)} → <b>{formatPrice(row.close, row.digits)}</b>
+        {formatPrice(row.open, row.digits)} → <b>{formatPrice(close ?? row.close, row.digits)}</b>
       </p>
       {held >= 0 && <p className="muted">{t("Dipegang {held}", { held: heldTimeText(held) })}</p>}
     </div>

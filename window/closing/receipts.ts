@@ -14,7 +14,7 @@ export interface ReceiptRow {
   side: "BUY" | "SELL";
   volume: number;
   open: number;
-  /** What the trade returned, else the last price. */
+  /** What the trade returned, else the last price until the history tells. */
   close: number;
   digits: number;
   /** The broker's time. */
@@ -87,29 +87,32 @@ export function dismissCloseReceipt(id: number): void {
 }
 
 /**
- * What closing so many lots of a position brought in the end, with swap and costs; none until the history has it. `since`:
- * broker's time. The latest deals count: its user may have closed a part in MT5 a moment before.
+ * The deals that closed so many lots of a position; none until the history has them. `since`: broker's time. The latest
+ * count: its user may have closed a part in MT5 a moment before.
  */
-function settledProfit(
+function closedWith(
   deals: readonly HistoryDeal[],
   { ticket, volume, deal: named }: ReceiptRow,
   since: number,
-): number | undefined {
-  if (named) {
-    // What is left of the position may have been closed since.
-    const filled = filledWith(deals, named);
-    return filled.length > 0 ? round(sum(filled, ({ net }) => net)) : undefined;
-  }
+): HistoryDeal[] {
+  // What is left of the position may have been closed since.
+  if (named) return filledWith(deals, named);
   const own = deals.filter((deal) => deal.position_id === ticket && isClosing(deal) && Date.parse(deal.time) >= since);
-  if (own.length === 0) return undefined;
+  const latest: HistoryDeal[] = [];
   let left = volume;
-  let total = 0;
   for (const deal of own.toReversed()) {
     if (left < 1e-9) break;
     left -= deal.volume;
-    total += deal.net;
+    latest.push(deal);
   }
-  return round(total);
+  return latest;
+}
+
+/** What the deals brought in the end, with swap and costs, and the price at which they closed. */
+function settledBy(deals: readonly HistoryDeal[]): { profit: number; close: number } | undefined {
+  if (deals.length === 0) return undefined;
+  const close = sum(deals, ({ price, volume }) => price * volume) / sum(deals, ({ volume }) => volume);
+  return { profit: round(sum(deals, ({ net }) => net)), close };
 }
 
 interface Share {
@@ -121,6 +124,8 @@ export interface ReceiptFigures {
   /** Every row's final result is known; until then the last floating profit stands for it. */
   settled: boolean;
   total: number;
+  /** The price at which a single position was closed. */
+  close?: number;
   gains: Share;
   losses: Share;
 }
@@ -134,13 +139,14 @@ export function receiptFigures(
   offset: number | undefined,
 ): ReceiptFigures {
   const known = rows.map((row) =>
-    deals && offset !== undefined ? settledProfit(deals, row, begun + offset - CLOCK_ERROR_MS) : undefined,
+    deals && offset !== undefined ? settledBy(closedWith(deals, row, begun + offset - CLOCK_ERROR_MS)) : undefined,
   );
-  const values = rows.map(({ profit }, i) => known[i] ?? profit);
+  const values = rows.map(({ profit }, i) => known[i]?.profit ?? profit);
   const share = (part: number[]): Share => ({ count: part.length, sum: part.reduce((sum, value) => sum + value, 0) });
   return {
     settled: rows.length > 0 && known.every((value) => value !== undefined),
     total: share(values).sum,
+    ...(known.length === 1 && { close: known[0]?.close }),
     gains: share(values.filter((value) => value > 0)),
     losses: share(values.filter((value) => value <= 0)),
   };

@@ -29,19 +29,19 @@ test.each([false, true])(
     await first.stop();
 
     const told: CutOrder[] = [];
-    const isWarned = async ({ side }: Pick<CutOrder, "side">) => {
+    const warnings = async ({ side }: Pick<CutOrder, "side">) => {
       const { guard } = second.rt.accounts.get(account)!;
-      const { why } = await begin(OWNER, () => guard.previewOpen({ ...order, side, type: "market" }));
-      return isFor(why, "order_still_out");
+      const { why = [] } = await begin(OWNER, () => guard.previewOpen({ ...order, side, type: "market" }));
+      return why.filter((one) => isFor([one], "order_still_out", "order_arrived", "order_closed_since")).length;
     };
-    const warned: boolean[] = [];
+    const warned: number[] = [];
     const changes: CutChanges[] = [];
     const second = await startCore({
       folder: first.folder,
       cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
       hooks: {
         onOrderCut: async (cut) => {
-          warned.push(await isWarned(cut));
+          warned.push(await warnings(cut));
           told.push(cut);
         },
         onChangesCut: async (cut) => void changes.push(cut),
@@ -54,7 +54,7 @@ test.each([false, true])(
         { account, side: "SELL", ...order, hasArrived: false, hasClosed: false, why: [] },
       ]);
     await expect.poll(() => second.rt.audit.cutOrders(account)).toEqual([]);
-    expect([...warned, await isWarned({ side: "BUY" })]).toEqual([true, true, false]);
+    expect([...warned, await warnings({ side: "BUY" })]).toEqual([1, 1, 0]);
     expect(changes).toEqual([{ account, symbol: "", ofGrid: false }]);
     await terminal.stop();
     await second.stop();

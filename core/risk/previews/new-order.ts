@@ -200,13 +200,16 @@ export function unsureLike(
   entries: AssistantEntries,
 ) {
   const { symbol, side } = request;
+  const closed = unsure.closedLike(request);
+  const arrived = [...unsure.arrivedLike(request, [...entries.positions, ...entries.orders]), ...closed];
+  const found = unsure.tokensOf(arrived);
   const cut = audit
     .entries(opts.accountKey ?? "")
     .filter((each) => each.symbol === symbol && (each.request.side ?? side) === side)
-    .flatMap(({ token }) => (previews.wasConfirmed(token) || unsure.isToldCut(token) ? [] : token));
-  const arrived = unsure.arrivedLike(request, [...entries.positions, ...entries.orders]);
-  const closed = unsure.closedLike(request);
-  return { arrived: [...arrived, ...closed], closed, lost: unsure.lostLike(request), cut };
+    .flatMap(({ token }) =>
+      previews.wasConfirmed(token) || unsure.isToldCut(token) || found.includes(token) ? [] : token,
+    );
+  return { arrived, closed, lost: unsure.lostLike(request), cut };
 }
 
 /** A quick order waits for its turn behind one that is on its way, so only lost ones count there. */

@@ -309,8 +309,8 @@ export const screensFrame = {
   "Lihat slip": "View slip",
   "Belum dikirim.": "Not sent yet.",
   "“{title}” masih dijawab.": "“{title}” is still being answered.",
-  "Belum terkirim: asisten masih menjawab. Tekan Enter lagi setelah selesai.":
-    "Not sent yet: the assistant is still answering. Press Enter again once it has finished.",
+  "Belum terkirim: asisten masih bekerja. Tekan Hentikan untuk menghentikannya, atau Enter lagi setelah selesai.":
+    "Not sent yet: the assistant is still at work. Press Stop to stop it, or Enter again once it has finished.",
 
   // API key setup
   "Pakai API key Anthropic Anda": "Use your Anthropic API key",

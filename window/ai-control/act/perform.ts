@@ -126,8 +126,8 @@ async function perform(
   const [kind, nameBefore] = [actionKindOf(el), accessibleName(el)];
   const { kind: granted, about } = demands.findLast((demand) => demand.kind) ?? {};
   pressCursor();
-  const { by: source, session, client } = request;
-  const actor = AI_ACTOR.safeParse({ source, session, client, granted }).data;
+  const { by: source, session, client, work } = request;
+  const actor = AI_ACTOR.safeParse({ source, session, client, granted, work }).data;
   let own: OwnFields | undefined;
   const why_not = await asItsDoing(request, async () => {
     const why = whyNotTaken(() => {
