@@ -4,6 +4,7 @@ import { setOff } from "../base/data/set-off.ts";
 import { emit } from "../base/state/events.ts";
 import { isPressHeld } from "../base/state/held-presses.ts";
 import { type Readable, store } from "../base/state/store.ts";
+import { LATE_MS } from "../slip/session.ts";
 import { type CloseAsk, closeOffer } from "./close-ask.ts";
 import {
   type CloseProgress,
@@ -40,24 +41,35 @@ interface CloseHost {
 interface DeskState {
   /** What the dialog shows. */
   ask?: CloseAsk;
-  /** Several are being closed. */
+  /** Several are being closed: no others are, until they are through or MT5 is late. */
   busy: boolean;
+  /** Which ones. */
+  closing: ReadonlySet<number>;
   progress?: CloseProgress;
   /** Known to be closed, though the list may still hold them. Never one whose fate is unknown. */
   closed: ReadonlySet<number>;
 }
 
+/** Several that are being closed, until their user goes on without waiting for them. */
+interface Run {
+  ask: SeveralAsk;
+  isStopped: boolean;
+}
+
+const IDLE = { busy: false, closing: new Set<number>(), progress: undefined };
+
 /**
- * The closes of one list of positions: the question, the run, and its receipt. Several are closed by one run at a time. One
- * whose answer is late holds up no other.
+ * The closes of one list of positions: the question, the run, and its receipt. Several are closed by one run at a time. What
+ * MT5 is late to answer holds up no other close.
  */
 export class CloseDesk {
-  readonly #state = store<DeskState>({ busy: false, closed: new Set() });
+  readonly #state = store<DeskState>({ ...IDLE, closed: new Set() });
   readonly state: Readable<DeskState> = this.#state;
   readonly moved = new MovedRows();
   readonly #host: () => CloseHost;
   readonly #outside: CloseOutside;
-  #stopped = false;
+  #present: Run | undefined;
+  #late: ReturnType<typeof setTimeout> | undefined;
   #unmarking: ReturnType<typeof setTimeout> | undefined;
 
   constructor(host: () => CloseHost, outside = PAGE) {
@@ -70,7 +82,7 @@ export class CloseDesk {
    * held asks too, and the dialog says why. So does one on an account that the user hasn't accepted yet.
    */
   ask(ask: CloseAsk, atOnce: boolean): void {
-    if (this.#state.get().busy) return;
+    if (this.#isHeldUp(ask)) return;
     if (ask.kind === "close") emit("zuv:closing-all", this.#host().account);
     const held =
       isPressHeld("account") ||
@@ -88,9 +100,29 @@ export class CloseDesk {
 
   /** The run goes on, and its receipt comes with its end. */
   readonly putAway = (): void => {
-    this.cancel();
+    this.#end(this.#present);
     this.#host().onHold(false);
   };
+
+  /** Closing all has a dialog, where its user may leave it. */
+  #makeWayWhenLate({ ask }: Run): void {
+    clearTimeout(this.#late);
+    if (ask.kind === "all") this.#late = setTimeout(this.putAway, LATE_MS);
+  }
+
+  #isHeldUp(ask: CloseAsk): boolean {
+    const { busy, closing } = this.#state.get();
+    return ask.kind === "one" ? closing.has(ask.ticket) : busy;
+  }
+
+  /** Makes way for other closes. Another run may have begun since this one did. */
+  #end(run: Run | undefined): void {
+    if (run === undefined || run !== this.#present) return;
+    this.#present = undefined;
+    const { ask } = this.#state.get();
+    // Another question may stand there by now.
+    this.#state.patch({ ...IDLE, ask: ask?.kind === run.ask.kind ? undefined : ask });
+  }
 
   /** Its question goes by itself: whoever was about to say yes must not take that for their closing. */
   readonly lapse = (ask: CloseAsk): void => {
@@ -112,7 +144,7 @@ export class CloseDesk {
   };
 
   readonly stop = (): void => {
-    this.#stopped = true;
+    if (this.#present) this.#present.isStopped = true;
   };
 
   run(ask: CloseAsk): Promise<void> {
@@ -123,7 +155,7 @@ export class CloseDesk {
   }
 
   async #run(ask: CloseAsk): Promise<void> {
-    if (this.#state.get().busy) return;
+    if (this.#isHeldUp(ask)) return;
     if (ask.kind === "one") return this.#runOne(ask.ticket);
     const { account, positions, factsOf, onHold } = this.#host();
     const { tickets } = ask;
@@ -131,10 +163,17 @@ export class CloseDesk {
     const { others } = closeOffer(ask, positions);
     const kind = ask.kind === "all" ? "TAKE CUANS" : "TUTUP SEMUA";
     const begun = this.#outside.now();
-    this.#state.patch({ busy: true });
+    const run: Run = { ask, isStopped: false };
+    this.#present = run;
+    this.#state.patch({ busy: true, closing: new Set(tickets) });
     onHold(true);
+    this.#makeWayWhenLate(run);
+    const onClosed = (ticket: number) => {
+      this.#mark(ticket);
+      if (run === this.#present) this.#makeWayWhenLate(run);
+    };
     try {
-      const outcome = await this.#close(ask, asked, { account, factsOf, onClosed: this.#mark });
+      const outcome = await this.#close(run, asked, { account, factsOf, onClosed });
       if (ask.kind === "close" && outcome.rows.length > 0) {
         if (ask.locked > 0) outcome.notes.push(t("{n} posisi bergembok tetap terbuka.", { n: ask.locked }));
         if (others > 0) outcome.notes.push(t("{n} posisi lain tetap terbuka.", { n: others }));
@@ -143,8 +182,11 @@ export class CloseDesk {
       }
       pushCloseReceipt({ kind, account, begun, asked: tickets.length, ...outcome });
     } finally {
-      this.#state.patch({ busy: false, progress: undefined, ask: undefined });
-      setTimeout(() => onHold(false), LEAVING_MS);
+      if (run === this.#present) clearTimeout(this.#late);
+      this.#end(run);
+      setTimeout(() => {
+        if (!this.#present) onHold(false);
+      }, LEAVING_MS);
       this.#unmarkLater();
     }
   }
@@ -170,12 +212,14 @@ export class CloseDesk {
     this.#unmarking = setTimeout(() => this.#state.get().busy || this.#state.patch({ closed: new Set() }), MARKED_MS);
   }
 
-  async #close(ask: SeveralAsk, asked: readonly ListedPosition[], run: CloseRun): Promise<CloseOutcome> {
+  async #close(run: Run, asked: readonly ListedPosition[], how: CloseRun): Promise<CloseOutcome> {
     const outside = this.#outside;
-    if (ask.kind === "all") return closeProfitable(asked, run, outside);
-    this.#stopped = false;
-    const onProgress = (progress: CloseProgress) => this.#state.patch({ progress });
-    const watched = { ...run, onProgress, stopped: () => this.#stopped };
+    const { ask } = run;
+    if (ask.kind === "all") return closeProfitable(asked, how, outside);
+    const onProgress = (progress: CloseProgress) => {
+      if (run === this.#present) this.#state.patch({ progress });
+    };
+    const watched = { ...how, onProgress, stopped: () => run.isStopped };
     const start = { done: 0, total: ask.tickets.length, sum: 0 };
     onProgress({ ...start, together: true });
     if (ask.only === "win") return closeProfitable(asked, watched, outside);

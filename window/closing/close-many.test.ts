@@ -330,27 +330,45 @@ test("a stop leaves the rest open, and says so first", async () => {
   expect(progress.at(-1)).toEqual({ done: 2, total: 5, sum: 10, together: false });
 });
 
-function openDesk() {
+function openDesk(page = outside) {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const holds: boolean[] = [];
   const host = { ...run, followsChart: false, onChanged() {}, onHold: (held: boolean) => void holds.push(held) };
-  return { holds, desk: new CloseDesk(() => ({ ...host, positions: open.map(withSwap) }), outside) };
+  return { holds, desk: new CloseDesk(() => ({ ...host, positions: open.map(withSwap) }), page) };
 }
 
-test("a list closes one thing at a time, and is not read meanwhile", async () => {
+test("several are closed by one run at a time, beside single ones, and the list is not read meanwhile", async () => {
   open = [position(1), position(2)];
   const { desk, holds } = openDesk();
   desk.ask({ kind: "close", tickets: [1], locked: 0 }, true);
   expect(desk.state.get()).toMatchObject({ busy: true, ask: { kind: "close" }, progress: { total: 1 } });
-  desk.ask({ kind: "one", ticket: 2 }, true);
+  desk.ask({ kind: "one", ticket: 1 }, true);
+  desk.ask({ kind: "all", tickets: [2] }, true);
   await vi.advanceTimersByTimeAsync(300);
   expect(open.map(({ ticket }) => ticket)).toEqual([2]);
-  expect(desk.state.get()).toEqual({ busy: false, closed: new Set([1]) });
+  expect(desk.state.get()).toEqual({ busy: false, closing: new Set(), closed: new Set([1]) });
   expect(holds).toEqual([true, false]);
   expect(closeReceipts.get().at(-1)).toMatchObject({ kind: "TUTUP SEMUA", rows: [{ ticket: 1 }] });
   await vi.advanceTimersByTimeAsync(5000);
   expect(desk.state.get().closed.size).toBe(0);
+});
+
+test("what MT5 is late to answer holds up no other close", async () => {
+  open = [position(1), position(2), position(3)];
+  const { desk } = openDesk({ ...outside, sleep: (ms) => new Promise((done) => setTimeout(done, ms)) });
+  lateMany = new Promise(() => {});
+  onTestFinished(() => void (lateMany = undefined));
+  desk.ask({ kind: "all", tickets: [1, 2] }, true);
+  desk.ask({ kind: "one", ticket: 3 }, true);
+  await vi.advanceTimersByTimeAsync(2900);
+  expect(open.map(({ ticket }) => ticket)).toEqual([1, 2]);
+  expect(desk.state.get()).toMatchObject({ busy: true, closing: new Set([1, 2]) });
+  await vi.advanceTimersByTimeAsync(200);
+  desk.ask({ kind: "close", tickets: [1, 2], locked: 0 }, true);
+  expect(desk.state.get()).toMatchObject({ busy: true, ask: { kind: "close" } });
+  desk.putAway();
+  expect(desk.state.get()).toMatchObject({ busy: false, ask: undefined, progress: undefined });
 });
 
 test("whoever closes all is told what has opened since, and what still may; clicks on Buy that wait are dropped", async () => {
@@ -407,7 +425,7 @@ test.each<CloseAsk>([
   followChoice({ activeAccount: "B", chosenAccount: "A" });
   const { desk } = openDesk();
   desk.ask(ask, true);
-  expect([desk.state.get(), asked]).toEqual([{ ask, busy: false, closed: new Set() }, []]);
+  expect([desk.state.get(), asked]).toEqual([{ ask, busy: false, closing: new Set(), closed: new Set() }, []]);
 });
 
 test("a gain that is all swap is taken by itself: the expert would pass over it", async () => {

@@ -34,7 +34,10 @@ function CloseQuestion({ panel }: { panel: Panel }) {
   // Outside the box, which would bound it, but inside what the lock covers.
   return createPortal(
     <CloseAllDialog
-      {...{ ask, currency, busy, progress, nameOf }}
+      {...{ ask, currency, nameOf }}
+      // One can be closed while others are on their way.
+      busy={busy && ask.kind !== "one"}
+      progress={ask.kind === "close" ? progress : undefined}
       list={all}
       symbol={commonSymbolName(offered, nameOf)}
       digits={digitsOf(offered[0]?.symbol ?? "")}

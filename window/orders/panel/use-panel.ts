@@ -40,8 +40,8 @@ export function usePanel(props: PositionsPanelProps) {
   const digitsOf = (symbol: string) => (symbol === chartSymbol ? props.digits : (seenDigits.get(symbol) ?? 2));
 
   const { desk, actions } = useActions({ ...props, digitsOf, instant, followsChart: followsChart(view) });
-  const { closed, busy } = desk.state.use();
-  const closing = closingNow.use();
+  const { closed, busy, closing } = desk.state.use();
+  const alone = closingNow.use();
   const shown = useMemo(() => shownPositions(positions, view, can), [positions, view, can]);
   const waiting = useMemo(() => shownOrders(orders, view, can, priceFor), [orders, view, can, priceFor]);
   const figures = useMemo(() => listFigures(shown, closed, can), [shown, closed, can]);
@@ -67,7 +67,7 @@ export function usePanel(props: PositionsPanelProps) {
     positionRow: (position: ListedPosition): PositionRowProps => ({
       ...row(position),
       ...{ position, currency, instant },
-      busy: busy || closing.has(closingKey(props.account, position.ticket)),
+      busy: closing.has(position.ticket) || alone.has(closingKey(props.account, position.ticket)),
       worth: worths[position.symbol],
       closed: closed.has(position.ticket),
     }),
