@@ -358,7 +358,9 @@ test("what MT5 is late to answer holds up no other close", async () => {
   open = [position(1), position(2), position(3)];
   const { desk } = openDesk({ ...outside, sleep: (ms) => new Promise((done) => setTimeout(done, ms)) });
   lateMany = new Promise(() => {});
-  onTestFinished(() => void (lateMany = undefined));
+  onTestFinished(() => {
+    lateMany = undefined;
+  });
   desk.ask({ kind: "all", tickets: [1, 2] }, true);
   desk.ask({ kind: "one", ticket: 3 }, true);
   await vi.advanceTimersByTimeAsync(2900);
