@@ -43,7 +43,7 @@ export class Wicks {
 
   async read(watched: readonly PriceAlert[], bids: ReadonlyMap<string, number>, now: number): Promise<void> {
     const alerts = watched.filter((alert) => isPlainPriceAlert(alert) && [...RISING, ...FALLING].includes(alert.op));
-    // From now on an alert's minutes are followed, so they are read at once: the line may be cut before the next reading.
+    // Where an alert begins to wait, the minutes are read at once: the line may be cut before the next reading.
     const begins = (alert: PriceAlert) => {
       const [bid, was] = [bids.get(alert.symbol), this.#stands.get(standKey(alert))];
       return bid !== undefined && (!was?.from || was.isBelow !== bid < alert.price);
