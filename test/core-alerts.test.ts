@@ -116,11 +116,11 @@ test("the window's alerts are asked of the window", async () => {
   }
 });
 
-test("an alert of the window's belongs to the account that it was set for, under that one's name of the symbol", async () => {
+test("an alert of the window's belongs to the account that it was set for, whatever that one's broker adds to the symbol", async () => {
   await core.terminal({ login: 7, suffix: "c" });
   appAlerts.mockResolvedValue({ ...RECORD, title: "t", note: "n" });
-  await core.call("set_alert", { ...CROSS, account: "7" });
-  expect(appAlerts.mock.calls).toMatchObject([[{ draft: { symbol: "XAUUSDc", account: "Zuvara-Demo:7" } }]]);
+  await core.call("set_alert", { ...CROSS, symbol: "XAUUSDc", account: "7" });
+  expect(appAlerts.mock.calls).toMatchObject([[{ draft: { symbol: "XAUUSD", account: "Zuvara-Demo:7" } }]]);
 });
 
 test("a move alert isn't changed to a distance in pips", async () => {

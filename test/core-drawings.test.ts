@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { begin, callerNamed } from "../core/call/call.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
@@ -94,6 +95,34 @@ test("a structure set is drawn, replaced, hidden and removed as a whole or by la
   expect([changed > 0, changed + left]).toEqual([true, second.drawn]);
   await update("remove");
   expect((await core.call("list_chart_drawings")).drawings).toEqual([mine]);
+});
+
+test("what is drawn on a symbol goes along whenever its broker renames it", async () => {
+  const names: string[][] = [];
+  for (const suffix of [".m", "", "c"]) {
+    const { symbol: old } = await core.call("save_chart_drawing", LINE);
+    const left = once(core.rt.bridge, "disconnected");
+    await terminal.stop();
+    await left;
+    terminal = await core.terminal({ suffix, clock: () => NOW });
+    // A chart that was open asks by the old name once more.
+    await core.call("list_chart_drawings", { symbol: old });
+    const { drawings } = await core.call("list_chart_drawings", GOLD);
+    names.push(drawings.map(({ symbol }: { symbol: string }) => symbol));
+    expect((await core.call("list_chart_drawings", { symbol: "EURUSD" })).count).toBe(0);
+  }
+  expect(names).toEqual([["XAUUSD.m"], Array(2).fill("XAUUSD"), Array(3).fill("XAUUSDc")]);
+});
+
+test("they stay where the old name is still a symbol, though the short one is another's now", async () => {
+  await core.call("save_chart_drawing", LINE);
+  await core.call("list_chart_drawings", GOLD);
+  terminal.fault("symbols", { bend: (list) => [...(list as object[]), { symbol: "XAUUSD" }] });
+  const back = once(core.rt.bridge, "connected");
+  terminal.drop();
+  await back;
+  expect(await core.call("list_chart_drawings", GOLD)).toMatchObject({ symbol: "XAUUSD", count: 0 });
+  expect(await core.call("list_chart_drawings", { symbol: "XAUUSDc" })).toMatchObject({ count: 1 });
 });
 
 test("too short a history draws nothing", async () => {

@@ -84,6 +84,18 @@ export async function resolveSymbol(broker: Broker, text: string): Promise<strin
   }
 }
 
+/**
+ * An own name without the suffix that the broker adds, by which the symbol is found whatever that is later. It stays whole
+ * where the short name is another symbol's; none while the terminal can't tell.
+ */
+export async function plainName(broker: Broker, symbol: string): Promise<string | undefined> {
+  const watched = await knownNames(broker).marketWatch.catch(() => []);
+  if (watched.length === 0) return undefined;
+  const suffix = guessSuffix(watched);
+  const plain = suffix && symbol.endsWith(suffix) ? symbol.slice(0, -suffix.length) : symbol;
+  return (await resolveSymbol(broker, plain)) === symbol ? plain : symbol;
+}
+
 /** Whether the broker has a symbol of exactly this name. */
 export const isOffered = async (broker: Broker, symbol: string): Promise<boolean> =>
   (await listNames(broker, false, symbol)).includes(symbol);

@@ -96,6 +96,13 @@ export class DrawingStore {
     )`);
     addColumns(this.#db, "drawings", LATER_COLUMNS);
     this.#db.exec("CREATE INDEX IF NOT EXISTS drawings_account_symbol ON drawings (account, symbol)");
+    // Only of names that are longer than their plain one.
+    this.#db.exec(`CREATE TABLE IF NOT EXISTS drawn_names (
+      account TEXT NOT NULL,
+      symbol TEXT NOT NULL,
+      plain TEXT NOT NULL,
+      PRIMARY KEY (account, symbol)
+    )`);
   }
 
   /** The listener hears of each change at once, within the work that made it. Answers how to stop. */
@@ -122,6 +129,39 @@ export class DrawingStore {
       account ?? null,
     );
     return row && toDrawing(row);
+  }
+
+  /** Keeps what a symbol is called without the suffix that its broker adds now. */
+  notePlainName(symbol: string, plain: string, account: AccountRef = this.#scope()): void {
+    const owner = account ?? "";
+    const known = sql<{ plain: string }>(this.#db, "SELECT plain FROM drawn_names WHERE account = ? AND symbol = ?");
+    if ((known.get(owner, symbol)?.plain ?? symbol) === plain) return;
+    sql(this.#db, "INSERT OR REPLACE INTO drawn_names (account, symbol, plain) VALUES (?, ?, ?)").run(
+      owner,
+      symbol,
+      plain,
+    );
+  }
+
+  /** The names under which something is drawn that had this plain name when they were last noted. */
+  namesLike(plain: string, account: AccountRef = this.#scope()): string[] {
+    const rows = sql<{ symbol: string }>(
+      this.#db,
+      `SELECT DISTINCT drawings.symbol FROM drawings LEFT JOIN drawn_names
+         ON drawn_names.account = drawings.account AND drawn_names.symbol = drawings.symbol
+       WHERE drawings.account IS ? AND coalesce(plain, drawings.symbol) = ?`,
+    ).all(account ?? null, plain);
+    return rows.map(({ symbol }) => symbol);
+  }
+
+  /** Gives what is drawn on a symbol to another name of it. */
+  rename(from: string, to: string, account: AccountRef = this.#scope()): void {
+    const owner = account ?? null;
+    const rows = sql<{ id: number }>(
+      this.#db,
+      "UPDATE drawings SET symbol = ? WHERE account IS ? AND symbol = ? RETURNING id",
+    ).all(to, owner, from);
+    this.#tell(owner, to, "update", ids(rows));
   }
 
   add(input: DrawingInput, account: AccountRef = this.#scope(), now = new Date()): ChartDrawing {

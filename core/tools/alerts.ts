@@ -18,7 +18,7 @@ import { round } from "../analysis/round.ts";
 import type { AlertKind, EaAlert, SymbolInfo } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
-import { resolveSymbol } from "../broker/symbol-names.ts";
+import { plainName, resolveSymbol } from "../broker/symbol-names.ts";
 import { author, byAi, lastingName } from "../call/call.ts";
 import { joined } from "../report/page/format.ts";
 import { refuseStray } from "../risk/distances.ts";
@@ -239,7 +239,9 @@ export const alertTools = [
         }
         const expiry = options.expiry_date ? ("date" as const) : ("none" as const);
         const usual = { timeframe: "H1", trigger: "once", expiry, name: "", message: "" } as const;
-        const draft = { ...condition, symbol, account: key, digits, ...usual, ...options };
+        // As the user's own alerts are kept: it goes on whatever the broker adds to the name later.
+        const kept = (await plainName(broker, symbol)) ?? symbol;
+        const draft = { ...condition, symbol: kept, account: key, digits, ...usual, ...options };
         return askWindow(rt, { op: "create", draft, by: lastingName() ?? author() }, ALERT_ANSWERS.create);
       }
       if (!kind || value === undefined) {

@@ -75,6 +75,20 @@ test("a trader keeps a watchlist at a broker with a suffix, and reads the analys
   await fromMenu("EURUSD", "Buka di chart kedua");
   await page.getByLabel("Chart 2: EURUSD H1").locator("canvas").first().waitFor();
 
+  // The last prices don't pass for the market's, whether the terminal has lost its broker or the expert is away.
+  const prices = () => page.locator(".mk-frame-price").allTextContents();
+  for (const [lose, find] of [
+    [() => terminal.brokerUp(false), () => terminal.brokerUp(true)],
+    [() => terminal.offline(), () => terminal.online()],
+  ]) {
+    await expect.poll(prices).toEqual([expect.stringContaining(","), expect.stringContaining(",")]);
+    await lose();
+    await shows("MT5 tidak terhubung. Harga berhenti diperbarui.");
+    await expect.poll(prices).toEqual(["–", "–"]);
+    await find();
+    await page.locator(".watchlist-notice").waitFor({ state: "detached" });
+  }
+
   // Deleted from elsewhere, it gives way to Market Watch.
   await page.evaluate(() => zuv.tool("delete_watchlist", { name: "Utama" }));
   await page.locator(".watchlist-picker", { hasText: "Market Watch" }).waitFor();

@@ -136,6 +136,7 @@ export function AppRoot() {
     () => ({
       status,
       connected,
+      hasPrices: connected && status?.bridge.brokerUp !== false,
       accounts,
       active,
       setActive,

@@ -9,6 +9,8 @@ export interface AppContextValue {
   status: AppStatus | undefined;
   /** The expert of the active account is connected. */
   connected: boolean;
+  /** Its terminal has the broker, too: without one, it only tells the last prices again. */
+  hasPrices: boolean;
   /** Connected accounts first. */
   accounts: AccountView[];
   active: AccountView | undefined;

@@ -58,15 +58,17 @@ const factsOf = ({ bid, ask, spread, ...facts }: SymbolInfo): SymbolFacts => fac
 interface QuoteFeedProps {
   symbol: string;
   connected: boolean;
+  /** Whether what the terminal tells is the market's price now. */
+  hasPrices: boolean;
   /** Not called when only the price has changed. */
   onState(state: QuoteFeedState): void;
 }
 
 /** Keeps the symbol's entry in `quoteStore`. A component of its own, so that a price doesn't draw its host again. */
-export function QuoteFeed({ symbol, connected, onState }: QuoteFeedProps): null {
+export function QuoteFeed({ symbol, connected, hasPrices, onState }: QuoteFeedProps): null {
   const rate = usePriceRefresh();
   const [brokerSymbol, setBrokerSymbol] = useState<string>();
-  const { quote: tick, watch } = useQuotePush(brokerSymbol, rate === 0 && connected);
+  const { quote: tick, watch } = useQuotePush(brokerSymbol, rate === 0 && hasPrices);
   const pushing = rate === 0 && watch?.mode === "push";
 
   const everyMs = pushing ? FACTS_EVERY_MS : rate || WITHOUT_PUSH_EVERY_MS;
@@ -74,7 +76,7 @@ export function QuoteFeed({ symbol, connected, onState }: QuoteFeedProps): null 
   const { data, error = null, loading, stale } = answer;
   if (data?.symbol !== brokerSymbol) setBrokerSymbol(data?.symbol);
 
-  const source = connected ? priceNow(answer, pushing ? tick : undefined) : undefined;
+  const source = hasPrices ? priceNow(answer, pushing ? tick : undefined) : undefined;
   useLayoutEffect(() => {
     const quote = source && { symbol: source.symbol, bid: source.bid, ask: source.ask, spread: source.spread ?? 0 };
     quoteStore.set(symbol, quote && Number.isFinite(quote.bid) && Number.isFinite(quote.ask) ? quote : null);

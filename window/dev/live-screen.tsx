@@ -28,7 +28,7 @@ export function LiveScreen() {
 
   return (
     <div style={{ display: "grid", grid: "auto minmax(0, 1fr) / minmax(0, 1fr) auto", gap: 12, height: "100%" }}>
-      <QuoteFeed symbol={symbol} connected={connected} onState={setFeed} />
+      <QuoteFeed symbol={symbol} connected={connected} hasPrices={connected} onState={setFeed} />
       <div style={{ gridColumn: "1 / -1", display: "flex", gap: 12, alignItems: "center" }}>
         <select aria-label="Symbol" value={symbol} onChange={({ target }) => setSymbol(target.value)}>
           {["XAUUSD", "EURUSD", "BTCUSD", "NOSUCH"].map((name) => (

@@ -89,7 +89,7 @@ function digitsOfCandles({ data, stale }: ChartCandles["candles"]): number | und
 
 /** Asks for what several parts of the screen need, once, and hands each answer only to those who show it. */
 export function MarketProvider({ children }: { children: ReactNode }) {
-  const { connected } = useApp();
+  const { connected, hasPrices } = useApp();
   const symbol = chosenSymbol.use();
   const tf = chosenTimeframe.use();
   const plan = useMemo(() => parseTimeframe(tf)!, [tf]);
@@ -153,7 +153,7 @@ export function MarketProvider({ children }: { children: ReactNode }) {
 
   return (
     <MarketContext value={market}>
-      <QuoteFeed symbol={symbol} connected={connected} onState={setQuote} />
+      <QuoteFeed {...{ symbol, connected, hasPrices }} onState={setQuote} />
       <CandlesContext value={candles}>
         <PositionsContext value={positions}>
           <OrdersContext value={pending?.orders}>{children}</OrdersContext>

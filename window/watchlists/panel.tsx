@@ -58,8 +58,8 @@ function emptyText(connected: boolean, loading: boolean): string {
 }
 
 function WatchlistPanel({ acct, current, baseName, withPosition, ...opening }: WatchlistTabProps & { acct: string }) {
-  const { connected, status } = useApp();
-  const healthy = connected && (status?.bridge.healthy ?? true);
+  const { connected, hasPrices, status } = useApp();
+  const healthy = hasPrices && (status?.bridge.healthy ?? true);
   const market = useSymbolList();
   const { session, state, list, symbols, loading } = useLists(acct, market);
   const { form, sort, adding } = state;
@@ -104,8 +104,8 @@ function WatchlistPanel({ acct, current, baseName, withPosition, ...opening }: W
         />
       )}
       <Message of={state.message} />
-      {!connected && symbols.length > 0 && <Warning>{t("MT5 tidak terhubung. Harga berhenti diperbarui.")}</Warning>}
-      {connected && !healthy && (
+      {!hasPrices && symbols.length > 0 && <Warning>{t("MT5 tidak terhubung. Harga berhenti diperbarui.")}</Warning>}
+      {hasPrices && !healthy && (
         <Warning>{t("MT5 tidak merespons. Watchlist berhenti membaca sampai MT5 menjawab lagi.")}</Warning>
       )}
       {notice(t("MT5 belum menjawab; harga tidak diperbarui."), quotes.stall)}

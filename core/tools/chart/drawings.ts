@@ -12,7 +12,6 @@ import {
 import { oneLine } from "../../../shared/one-line.ts";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import { number } from "../../../shared/refusals/wording.ts";
-import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi } from "../../call/call.ts";
 import { joined } from "../../report/page/format.ts";
 import { FROM_WINDOW } from "../listing.ts";
@@ -20,6 +19,7 @@ import { refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { caseTriggers, requireNoTrigger } from "./case-triggers.ts";
 import { drawingSource } from "./drawing-source.ts";
+import { drawnSymbol } from "./drawn-symbol.ts";
 import { inSeconds, secondsOf } from "./server-seconds.ts";
 
 const AI_SOURCES = ["ai-terminal", "ai-chat", "ai-mcp"] as const;
@@ -63,7 +63,7 @@ export const drawingTools = [
         .describe("Only drawings made by this source; ai is any AI"),
     },
     async run({ symbol: text, source }, rt) {
-      const symbol = text ? await resolveSymbol(rt.account().broker, text) : undefined;
+      const symbol = text ? await drawnSymbol(rt, text) : undefined;
       const drawings = rt.drawings
         .list(symbol)
         .filter((drawing) => !source || (source === "ai" ? isAiSource(drawing.source) : drawing.source === source));
@@ -113,7 +113,7 @@ export const drawingTools = [
       const caller = drawingSource();
       // The window names an author and a set when it brings a deleted drawing back. An AI can't pass for another.
       const origin = caller === "user" ? { source, ...(set && { set, layer, dim }) } : { source: caller };
-      const symbol = await resolveSymbol(rt.account().broker, text);
+      const symbol = await drawnSymbol(rt, text);
       await refuseUnknown(rt, symbol);
       if (byAi() && (kind === "long" || kind === "short")) checkPlanned(kind, points);
       return rt.drawings.add({ ...shape, symbol, kind, points, ...origin });
@@ -159,7 +159,7 @@ export const drawingTools = [
       timeframe: z.string().optional(),
     },
     async run({ symbol: text, source, timeframe }, rt) {
-      const symbol = await resolveSymbol(rt.account().broker, text);
+      const symbol = await drawnSymbol(rt, text);
       const whose = source === "mine" ? drawingSource() : source;
       const sources = whose === "ai" || whose === "user" ? [...AI_SOURCES] : [whose];
       const keep = await caseTriggers(rt, "drawings");

@@ -10,7 +10,6 @@ import {
 import { round } from "../../analysis/round.ts";
 import type { BrokerCandle } from "../../bridge/records.ts";
 import { isoFromUnix, serverUtcOffsetHours } from "../../broker/server-time.ts";
-import { resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Runtime } from "../../runtime.ts";
 import { readCandles } from "../market/read-candles.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -18,6 +17,7 @@ import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
 import { requireNoTrigger } from "./case-triggers.ts";
 import { drawingSource } from "./drawing-source.ts";
+import { drawnSymbol } from "./drawn-symbol.ts";
 
 const LEAST_CANDLES = 60;
 /** Enough days to hold the whole of last week. */
@@ -80,7 +80,7 @@ export const structureSetTools = [
     },
     async run({ symbol: text, timeframe, layers, density, candles: count }, rt) {
       const { broker } = rt.account();
-      const symbol = await resolveSymbol(broker, text);
+      const symbol = await drawnSymbol(rt, text);
       const [candles, daily, { digits }] = await Promise.all([
         readCandles(broker, symbol, timeframe, count),
         readCandles(broker, symbol, "D1", DAYS),
@@ -146,7 +146,7 @@ export const structureSetTools = [
       layer: z.enum(ANALYSIS_LAYERS).optional().describe("Only this layer"),
     },
     async run({ symbol: text, timeframe, action, layer }, rt) {
-      const symbol = await resolveSymbol(rt.account().broker, text);
+      const symbol = await drawnSymbol(rt, text);
       const set = analysisSet(timeframe);
       if (action === "remove") await requireNoTrigger(rt, "drawings", idsOfSet(rt, symbol, set, layer));
       const changed =

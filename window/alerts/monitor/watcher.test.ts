@@ -175,6 +175,34 @@ test("a level that the bid meets and leaves between two passes fires, if the ale
   expect(counts()).toEqual([1, 1, 1]);
 });
 
+test("so does one that it meets and leaves while the line is cut, seconds after the alert was set", async () => {
+  const minutes = [1, [1, 1, 0.4, 1]];
+  const answer = zuv.tool.getMockImplementation()!;
+  let isCut = false;
+  zuv.tool.mockImplementation(async (name, args) => {
+    if (isCut) return { ok: false, error: "no" };
+    return name === "get_candles" ? { ok: true, data: { candles: candlesOf(minutes) } } : answer(name, args);
+  });
+  const cutFor = async (ms: number) => {
+    isCut = true;
+    await passAt(1);
+    isCut = false;
+    await passAt(1, ms);
+    return alertLog.get().map(({ alert }) => alert);
+  };
+  watcher = new AlertWatcher("mine", new Wicks("mine"));
+  const [other, waiting] = [{ price: 9 }, { op: "cross_down", price: 0.5 }] as const;
+  watch(other);
+  await passAt(1);
+  watch(other, { id: "b", ...waiting }, { id: "c", ...waiting, price: 0.3 });
+  await passAt(1);
+  expect(await cutFor(20_000)).toEqual([]);
+  minutes[1] = [1, 1, 0.35, 1];
+  expect(await cutFor(20_000)).toEqual(["b"]);
+  minutes.push([1, 1, 0.2, 1]);
+  expect(await cutFor(20_000)).toEqual(["c", "b"]);
+});
+
 test("so is what closed on the other side of a line or a study's level, and came back, but puts no team to work", async () => {
   const closes = [1, 1, 1, 1, 1];
   const answer = zuv.tool.getMockImplementation()!;

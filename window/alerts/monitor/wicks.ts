@@ -1,5 +1,4 @@
 import type { Candle } from "../../../core/studies/records.ts";
-import { secondsOfTime } from "../../base/chart/candle-time.ts";
 import { isFresh } from "../../base/clocks.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { CANDLE_PAGE } from "../../candles/candle-history.ts";
@@ -15,8 +14,8 @@ const FALLING: readonly AlertCondition["op"][] = ["cross", "cross_down", "lt"];
 
 interface Stand {
   isBelow: boolean;
-  /** The newest minute's opening when its candles were first read since the bid stands on this side; only later ones count. */
-  since?: number;
+  /** The newest minute, as it was when the candles were first read since the bid stands on this side. */
+  from?: Candle;
 }
 
 /** A firing, too, begins anew. */
@@ -24,8 +23,8 @@ const standKey = ({ id, op, price, count }: PriceAlert) => [id, op, price, count
 
 /**
  * Finds the levels that the bid has met and left again between two passes: in the news that takes less than a second, and
- * the candle on the chart shows it. An alert's level counts as met only in a minute that began after the alert was seen
- * to wait on this side of it.
+ * the candle on the chart shows it. So it does where the line was cut meanwhile. Only how far the bid went after the alert
+ * was seen to wait on this side of its level counts.
  */
 export class Wicks {
   readonly #account: string | undefined;
@@ -44,7 +43,15 @@ export class Wicks {
 
   async read(watched: readonly PriceAlert[], bids: ReadonlyMap<string, number>, now: number): Promise<void> {
     const alerts = watched.filter((alert) => isPlainPriceAlert(alert) && [...RISING, ...FALLING].includes(alert.op));
-    await forEachFew([...new Set(alerts.map(({ symbol }) => symbol))], (symbol) => this.#read(symbol, now));
+    // Where an alert begins to wait, the minutes are read at once: the line may be cut before the next reading.
+    const begins = (alert: PriceAlert) => {
+      const [bid, was] = [bids.get(alert.symbol), this.#stands.get(standKey(alert))];
+      return bid !== undefined && (!was?.from || was.isBelow !== bid < alert.price);
+    };
+    const beginning = new Set(alerts.filter(begins).map(({ symbol }) => symbol));
+    await forEachFew([...new Set(alerts.map(({ symbol }) => symbol))], (symbol) =>
+      this.#read(symbol, now, beginning.has(symbol)),
+    );
     this.#met = new Map();
     const before = this.#stands;
     this.#stands = new Map();
@@ -62,14 +69,13 @@ export class Wicks {
       const isMet = far !== undefined && (isBelow ? far >= alert.price : far <= alert.price);
       if (isMet && (isBelow ? RISING : FALLING).includes(alert.op)) this.#met.set(key, far);
       const newest = minutes.at === now ? minutes.candles.at(-1) : undefined;
-      const since = stays && !isMet ? (was.since ?? (newest && secondsOfTime(newest.time))) : undefined;
-      this.#stands.set(key, { isBelow, since });
+      this.#stands.set(key, { isBelow, from: (stays && !isMet && was.from) || newest });
     }
   }
 
-  async #read(symbol: string, now: number): Promise<void> {
+  async #read(symbol: string, now: number, atOnce: boolean): Promise<void> {
     const last = this.#minutes.get(symbol);
-    if (last && isFresh(last.at, now, REUSE_MS)) return;
+    if (!atOnce && last && isFresh(last.at, now, REUSE_MS)) return;
     const missed = last ? Math.ceil((now - last.at) / MINUTE_MS) : 0;
     const count = Math.min(CANDLE_PAGE, Math.max(0, missed) + 3);
     const answer = await callTool("get_candles", { symbol, account: this.#account, timeframe: "M1", count });
@@ -77,8 +83,11 @@ export class Wicks {
   }
 }
 
-function furthest({ isBelow, since }: Stand, candles: readonly Candle[]): number | undefined {
-  const later = since === undefined ? [] : candles.filter(({ time }) => secondsOfTime(time) > since);
+function furthest({ isBelow, from }: Stand, candles: readonly Candle[]): number | undefined {
+  if (!from) return undefined;
+  const went = ({ high, low }: Candle) => (isBelow ? high : -low);
+  const later = candles.filter((one) => one.time > from.time || (one.time === from.time && went(one) > went(from)));
   if (later.length === 0) return undefined;
-  return isBelow ? Math.max(...later.map(({ high }) => high)) : Math.min(...later.map(({ low }) => low));
+  const far = Math.max(...later.map(went));
+  return isBelow ? far : -far;
 }

@@ -18,7 +18,7 @@ export interface AlertLine {
 
 interface AlertLinesInput {
   list: readonly PriceAlert[];
-  /** The chart's symbol by all its names: the user's alerts store it as it was chosen, an AI's as the broker writes it. */
+  /** The chart's symbol by all its names: alerts store it as it was chosen, an AI's older ones as the broker writes it. */
   names: readonly string[];
   show: boolean;
   activeOnly: boolean;

@@ -36,11 +36,17 @@ interface ChartSlotProps extends Slot {
   slow: boolean;
   narrow: boolean;
   quote: ToolAnswer<"get_symbol_info"> | undefined;
+  /** The price now, if there is one. */
+  bid: number | undefined;
   quoteError: string | undefined;
 }
 
 /** What was drawn stays through an error and an empty answer. */
-function useSlotCandles({ symbol, live, slow, quote }: ChartSlotProps, plan: TimeframeInfo, needed: number) {
+function useSlotCandles(
+  { symbol, live, slow, quote, bid: newest }: ChartSlotProps,
+  plan: TimeframeInfo,
+  needed: number,
+) {
   const [count, everyMs] = plan.tick
     ? [BARS, TICK_BARS_MS]
     : [firstWindow(plan, Math.max(BARS, needed)), slow ? SLOW_CANDLES_MS : CANDLES_MS];
@@ -50,7 +56,7 @@ function useSlotCandles({ symbol, live, slow, quote }: ChartSlotProps, plan: Tim
   const polled = kept.current;
 
   const bars = useMemo(() => resampleCandles(polled?.candles ?? [], plan), [polled, plan]);
-  const bid = quote?.symbol === polled?.symbol ? quote?.bid : undefined;
+  const bid = quote?.symbol === polled?.symbol ? newest : undefined;
   const offset = useServerClockOffset();
   // A candle that is over takes no more bids; the next one comes with a poll, which may be seconds away.
   const isOver =

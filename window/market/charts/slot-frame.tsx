@@ -7,6 +7,7 @@ import { aiAllow } from "../../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { Tip } from "../../base/widgets/tip.tsx";
+import { priceNow } from "../../candles/quote-feed.ts";
 import { QuoteCell } from "../../candles/quote-views.tsx";
 import { useMarket } from "../context.tsx";
 import { type Slot, slotTimeframe } from "./arrangement.ts";
@@ -51,9 +52,11 @@ export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrame
   const { index, symbol, tf, active, maxed, slow, plot } = props;
   const body = useRef<HTMLDivElement>(null);
   const room = useCellRoom(body);
-  const live = useApp().connected && room !== "unseen" && !plot;
+  const { connected, hasPrices } = useApp();
+  const live = connected && room !== "unseen" && !plot;
   const info = useTool("get_symbol_info", { symbol }, slow ? SLOW_QUOTE_MS : QUOTE_MS, live);
   const quote = info.stale ? undefined : info.data;
+  const bid = hasPrices ? priceNow(info, undefined)?.bid : undefined;
   // biome-ignore lint/correctness/useExhaustiveDependencies: a view is worth nothing on other candles
   const place = useMemo(() => ({}), [symbol, tf]);
   useKeysFollow(body, plot !== null);
@@ -79,9 +82,7 @@ export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrame
     >
       <div className="mk-frame-head" {...aiAllow("chart")}>
         <SlotPickers slot={{ symbol, tf }} onSlot={(change) => changeSlot(index, change)} />
-        <span className="mk-frame-price">
-          {plot ? <ActivePrice /> : quote && formatNumber(quote.bid, quote.digits)}
-        </span>
+        <span className="mk-frame-price">{plot ? <ActivePrice /> : formatNumber(bid, quote?.digits)}</span>
         <Tip text={`${maxLabel} (Alt+Enter)`}>
           <Button
             kind="quiet"
@@ -108,7 +109,7 @@ export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrame
               id={`c${index}`}
               quoteError={info.error}
               narrow={room === "narrow"}
-              {...{ symbol, tf, live, slow, quote }}
+              {...{ symbol, tf, live, slow, quote, bid }}
             />
           )}
         </FramePlace>
