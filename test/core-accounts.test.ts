@@ -281,6 +281,8 @@ test("while no account is active, the emergency stop holds, and what waits on al
     expect(conditional_orders).toMatchObject([{ account: REAL }, { account: DEMO }]);
     expect(armed).toMatchObject([{ account: DEMO }, { account: REAL, scheduled_tasks: 1 }]);
     expect(await caller("list_routines")).toMatchObject({ routines: [] });
+    // Alerts on other accounts may hang on a script.
+    expect(await caller("list_chart_scripts")).toMatchObject({ scripts: [] });
   }
   // What it has read was of all accounts.
   const ai = client({});
