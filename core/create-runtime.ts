@@ -144,7 +144,6 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     numberAnew(cfg.storeDb);
   }
   for (const { key } of book.list()) accounts.set(key, makeAccount(key));
-  /** Stands in while no account is known: whatever is asked of it fails as not connected. */
   const detached = makeAccount("");
   const all = () => [...accounts.values(), detached];
 
@@ -253,6 +252,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       rt.allShown = false;
     },
     allShown: false,
+    detached,
     online: () => bridge.accounts.flatMap((key) => accounts.get(key) ?? []),
     resolve,
     withAccount: (account, fn) => onAccount(known(account), fn),

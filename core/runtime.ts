@@ -166,6 +166,8 @@ export interface Runtime {
   allShown: boolean;
   /** The known accounts whose terminals are connected, in the order in which those came. */
   online(): TradingAccount[];
+  /** Stands in where no account is meant: whatever is asked of it fails as not connected. */
+  readonly detached: TradingAccount;
   /** The account of this key, alias or login; without one, the active or only one. Throws when it can't be told. */
   resolve(reference?: string): TradingAccount;
   /** Goes on with the present call on this account. */

@@ -229,10 +229,14 @@ test("what waits on an account can be seen from another, ends with its removal, 
   await real.offline();
   await expect.poll(() => rt.bridge.isConnected(REAL)).toBe(false);
   rt.forget(REAL);
+  // Its expert hears neither of that nor of the simulation.
+  rt.setDryRun(true);
+  expect((await call("list_automations")).armed).toMatchObject([{ account: REAL, under_old_mode: 1 }]);
+  rt.setDryRun(false);
   await real.online();
   await expect.poll(() => rt.bridge.isConnected(REAL)).toBe(true);
-  expect((await call("list_automations")).armed).toEqual([]);
   await runAutomations(rt, Date.now());
+  expect((await call("list_automations")).armed).toEqual([]);
   real.setPrice("XAUUSD", 4200, 20);
   await runAutomations(rt, Date.now());
   expect(sent()).toEqual([0, 0]);
@@ -262,4 +266,41 @@ test("an AI's order that names no account goes nowhere once its user has removed
   await expect(call("quick_order", { symbol: "XAUUSD", side: "BUY" })).rejects.toThrow("none is active");
   expect(await call("get_positions")).toMatchObject({ account: REAL });
   expect(sent()).toEqual([0, 0]);
+});
+
+test("while no account is active, the emergency stop holds, and what waits on all accounts is listed and cancelled", async () => {
+  const { rt, call } = core;
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01, condition: "price_above", level: 4100, sl: 4000 };
+  for (const account of [DEMO, REAL]) await call("set_conditional_order", { ...order, account });
+  const { id } = await call("schedule_task", { prompt: "look at gold", in_minutes: 60, account: REAL });
+  rt.setActive(undefined);
+  await expect(call("get_positions")).rejects.toThrow("none is active");
+
+  for (const caller of [call, client({})]) {
+    const { conditional_orders, armed } = await caller("list_automations");
+    expect(conditional_orders).toMatchObject([{ account: REAL }, { account: DEMO }]);
+    expect(armed).toMatchObject([{ account: DEMO }, { account: REAL, scheduled_tasks: 1 }]);
+    expect(await caller("list_routines")).toMatchObject({ routines: [] });
+    // Alerts on other accounts may hang on a script.
+    expect(await caller("list_chart_scripts")).toMatchObject({ scripts: [] });
+  }
+  // What it has read was of all accounts.
+  const ai = client({});
+  await ai("list_automations");
+  rt.setActive(REAL);
+  await expect(ai("quick_order", { symbol: "XAUUSD", side: "BUY" })).rejects.toThrow('"Practice"');
+  rt.setActive(undefined);
+
+  expect(await call("update_task", { id, paused: true })).toMatchObject({ status: "paused" });
+  for (const row of rt.automations.list("conditional")) await call("cancel_automation", { id: row.id });
+  expect(terminals.map((terminal) => terminal.commands("cond_del").length)).toEqual([1, 1]);
+
+  // Whatever an AI takes for its account, and in a task of another one, too.
+  for (const [thread, account] of [[{}], [{}, "all"], [{}, "Gone:3"], [{ task: () => REAL }]] as const) {
+    const ai = client(thread, "careful");
+    expect(await ai("pause_trading", { account })).toMatchObject({ paused: true });
+    expect(rt.aiPause()).toBeDefined();
+    expect(await ai("resume_trading", { account })).toMatchObject({ paused: false });
+    expect(rt.aiPause()).toBeUndefined();
+  }
 });

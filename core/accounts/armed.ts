@@ -1,6 +1,6 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { TeamCase } from "../../shared/team.ts";
-import { stillToRemove, underOldLimits, underOldMode } from "../automation/ea-conditions.ts";
+import { cancelledInExperts, stillToRemove, underOldLimits, underOldMode } from "../automation/ea-conditions.ts";
 import { onAccount } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import { remember } from "../team/moves/order.ts";
@@ -28,11 +28,12 @@ const TASKS_LEFT = ["pending", "paused"];
 const tasksOf = ({ automations }: Runtime, account: string) =>
   TASKS_LEFT.flatMap((status) => automations.list("task", { status, account }));
 
-/** The accounts on which anything waits or runs. */
+/** The accounts on which anything waits or runs, and removed ones whose expert goes by the mode, or the pause, of before. */
 export function armedAccounts(rt: Runtime): Armed[] {
   const watches = rt.watches.switchedOn();
   const cases = rt.team.running();
-  return [...rt.accounts.keys()]
+  const removed = cancelledInExperts(rt).flatMap(({ account }) => account ?? []);
+  return [...new Set([...rt.accounts.keys(), ...removed])]
     .map((account) => {
       const pending = rt.automations.list("conditional", { status: "pending", account });
       const orders = [...pending, ...stillToRemove(rt, account)];
@@ -59,8 +60,10 @@ export function armedAccounts(rt: Runtime): Armed[] {
  */
 export function disarm(rt: Runtime, account: string): void {
   const { automations, watches, team, hooks } = rt;
-  for (const { id } of automations.list("conditional", { status: "pending", account })) {
-    automations.cancel(id);
+  for (const { id, data } of automations.list("conditional", { status: "pending", account })) {
+    // Its expert may send it until it hears of this: only then has the order ended.
+    if (data.runner === "ea") automations.note(id, { status: "cancelled" }, "pending");
+    else automations.cancel(id);
   }
   for (const { id } of tasksOf(rt, account)) automations.cancel(id);
   const on = watches.switchedOn().filter((watch) => watch.account === account);

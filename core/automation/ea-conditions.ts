@@ -171,7 +171,7 @@ const expertsSend = (rt: Runtime): boolean => rt.mode === "LIVE" && !rt.aiPause(
 const unreached = (rt: Runtime, account: string): ConditionalRow[] =>
   rt.bridge.isConnected(account) && !stateOf(account).deaf
     ? []
-    : [...keptOn(rt, account), ...stillToRemove(rt, account)];
+    : [...keptOn(rt, account), ...cancelledInExperts(rt, account)];
 
 /** It was cancelled here, and its expert has never answered that. */
 const isCancelUnheard = ({ status, created_at, data }: ConditionalRow): boolean =>
@@ -192,14 +192,13 @@ export function maySendUnheard({ bridge }: Runtime, row: ConditionalRow): boolea
 const cancelsUnheard = (rt: Runtime, account?: string): ConditionalRow[] =>
   rt.automations.list("conditional", { status: "cancelled", account }).filter(isCancelUnheard);
 
-/**
- * The orders that were cancelled here and that their expert may send all the same: it hears of the cancel only while this
- * program is open, so they count as waiting until then.
- */
+/** The orders that were cancelled here and that their expert may send all the same, also on an account that was removed. */
+export const cancelledInExperts = (rt: Runtime, account?: string): ConditionalRow[] =>
+  cancelsUnheard(rt, account).filter((row) => isArmed(row) && Date.parse(row.due_at) > Date.now());
+
+/** Those of known accounts: their expert hears of the cancel only while this program is open, so they count as waiting. */
 export const stillToRemove = (rt: Runtime, account?: string): ConditionalRow[] =>
-  cancelsUnheard(rt, account).filter(
-    (row) => isArmed(row) && Date.parse(row.due_at) > Date.now() && rt.accounts.has(row.account!),
-  );
+  cancelledInExperts(rt, account).filter((row) => rt.accounts.has(row.account!));
 
 /** The expert holds a cancelled order no more. */
 function noteHeard(rt: Runtime, { id, data }: ConditionalRow): void {
@@ -215,7 +214,9 @@ export const underOldMode = (rt: Runtime, account: string): ConditionalRow[] =>
 
 /** Those that it would send within the limits of before. */
 export function underOldLimits(rt: Runtime, account: string): ConditionalRow[] {
-  const now = limitsToKeep(rt.accounts.get(account)!.guard);
+  const known = rt.accounts.get(account);
+  if (!known) return [];
+  const now = limitsToKeep(known.guard);
   return unreached(rt, account).filter(({ data }) => data.ea_sends && data.ea_limits && data.ea_limits !== now);
 }
 
@@ -243,7 +244,7 @@ export async function tellExperts(rt: Runtime): Promise<{ account: string; order
   await Promise.race([all, sleep(TELL_MS, undefined, { ref: false })]);
   for (const { key } of rt.online()) if (!told.has(key)) stateOf(key).deaf = true;
   const unreached = new Map<string, number>();
-  const waiting = [...rt.automations.list("conditional", { status: "pending" }), ...stillToRemove(rt)];
+  const waiting = [...rt.automations.list("conditional", { status: "pending" }), ...cancelledInExperts(rt)];
   for (const { account, data } of waiting) {
     if (!account || data.runner !== "ea" || told.has(account)) continue;
     unreached.set(account, (unreached.get(account) ?? 0) + 1);

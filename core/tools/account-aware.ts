@@ -148,6 +148,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
 
   function accountMeant(reference: string, args: Args): { meant: TradingAccount; isSure: boolean } {
     const { account, thread } = theCall();
+    if (tool.whileNoneActive && !reference && !account && !rt.active) return { meant: rt.detached, isSure: true };
     const meant = (!reference && account) || rt.resolve(reference);
     if (!thread) return { meant, isSure: true };
     if (reference) thread.inMind = [meant];
@@ -202,7 +203,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       const { meant, isSure } = accountMeant(reference, args);
       const before = thread?.inMind;
       const answer = await forReader(await runFor(meant, args, call), args);
-      if (thread) noteTold(thread, [meant], before, namesAccount);
+      if (thread) noteTold(thread, meant === rt.detached ? rt.online() : [meant], before, namesAccount);
       return isSure ? answer : named(meant.key, answer);
     }
     if (tool.accounts !== "all") {

@@ -17,6 +17,7 @@ export const chartScriptTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    whileNoneActive: true,
     run(_input, rt) {
       const scripts = rt.scripts.list();
       return { count: scripts.length, scripts };

@@ -73,7 +73,7 @@ type Rights<Answer, Input> = { unasked: "always" | "auto-orders" | "never" } & (
   | {
       /** Changes data, files or the window; nothing at the broker that costs money. */
       does: "writes";
-      accounts: "one";
+      accounts: "none" | "one";
       /** Which of the user's permissions an AI needs for it. */
       permission: UiPermissionKind | "none";
       /** The permission can forbid it but never has the user asked: an AI that looks after a trade can't wait. */
@@ -120,6 +120,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>, NoI
   files?: true;
   /** The same, where only some of its inputs keep anything for an account. */
   filesFor?(input: z.output<z.ZodObject<Input>>): boolean;
+  /** Also goes on while no account is active. It is then about all of them, or about the one that its input tells. */
+  whileNoneActive?: true;
   /** Why an AI that names no account may mean another one than `account`, by what it asks for. */
   meansAnother?(input: z.output<z.ZodObject<Input>>, account: string, rt: Runtime): Reason | undefined;
   /** Tells how things stand at the broker, or counts on it: an AI is told when MT5 has lost it, and all of this is old. */

@@ -4,6 +4,7 @@ import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import type { AccountRisk } from "../../shared/risk.ts";
+import { applySettings, settingsOf } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
 import { attempt, type Ipc } from "./ipc.ts";
 
@@ -85,6 +86,12 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
   });
   ipc.handle(CH.accountForget, (key) =>
     onAccount(key, (rt, account) => {
+      const { team } = settingsOf(shell);
+      // Should it ever return, the team sends nothing there until its user allows it anew.
+      if (team.sendAccounts.includes(account)) {
+        const sendAccounts = team.sendAccounts.filter((one) => one !== account);
+        applySettings(shell, { team: { ...team, sendAccounts } });
+      }
       rt.forget(account);
       log(`account forgotten: ${account}`);
       status.push();

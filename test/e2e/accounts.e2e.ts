@@ -275,13 +275,26 @@ test("the journal follows the switch to another account, whatever it has shown b
   await page.getByText("Will be saved for account 1002.").waitFor();
 });
 
-test("after the active account was removed, its user is asked which one to look at", async () => {
-  const { page, cent } = await openTwo();
+test("after the active account was removed, its user is asked which one to look at, and can stop all AIs before", async () => {
+  const { page, port, cent } = await openTwo();
+  await openTerminal({ port, login: 1003, server: "Other" });
+  const order = { symbol: "XAUUSD", condition: "price_above", level: 9000, side: "BUY", volume: 0.01, sl: 8000 };
+  await page.evaluate((order) => zuv.tool("set_conditional_order", order), { ...order, account: REAL });
+  const team = () => page.evaluate(async () => (await zuv.getSettings()).team);
+  const allowed = { ...(await team()), sendAccounts: [CENT, REAL] };
+  await page.evaluate((team) => zuv.saveSettings({ team }), allowed);
   await cent.offline();
-  await expect.poll(async () => (await statusOf(page)).bridge.online).toBe(1);
+  await expect.poll(async () => (await statusOf(page)).bridge.online).toBe(2);
   await page.evaluate((key) => zuv.accountForget(key), CENT);
   await page.getByText("Which account do you want to look at?").waitFor();
   expect(await page.getByText("No EA is connected yet.").count()).toBe(0);
+  expect(await team()).toMatchObject({ sendAccounts: [REAL] });
+  await page.evaluate('location.hash = "/otomasi"');
+  await page.getByText("Account 1002. SL 8000").waitFor();
+  await page.evaluate('location.hash = "/pengaturan/ai/jeda"');
+  await page.getByRole("button", { name: "Pause AI orders" }).click();
+  await page.getByRole("button", { name: "Resume AI orders" }).waitFor();
+  await page.evaluate('location.hash = "/ringkasan"');
   await page.getByRole("button", { name: "1002", exact: true }).click();
   await expect.poll(async () => (await statusOf(page)).chosenAccount).toBe(REAL);
   await page.getByRole("heading", { name: "Overview" }).waitFor();

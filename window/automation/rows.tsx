@@ -129,7 +129,7 @@ export const JobRow = ({ job }: { job: AiRun }) => (
   </Row>
 );
 
-/** The account that a task or an alert works on; undefined when it can only be the one on the screen. */
+/** The account that a row works on; undefined when it can only be the one on the screen. */
 function useRowAccount(key: string | null): string | undefined {
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
@@ -229,6 +229,7 @@ export function TaskRow({ task, act, onEdit, onRunNow, onGoesOn }: TaskRowProps)
 
 export function ConditionalRow({ order, act }: { order: Conditional; act: Act }) {
   const pending = order.status === "pending";
+  const account = useRowAccount(order.account ?? null);
   const receipt = conditionalReceipt(order);
   const warning = conditionalBlock(order) || conditionalTrouble(order);
   return (
@@ -236,7 +237,7 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
       kind={t("Order bersyarat")}
       maker={makerName(order)}
       what={conditionalOrderText(order)}
-      details={conditionalDetails(order)}
+      details={joined(". ", account, conditionalDetails(order))}
       when={conditionalWhen(order)}
       status={
         <>

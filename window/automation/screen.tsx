@@ -73,7 +73,7 @@ const HostedLabel = ({ name, useCount }: HostedTab) => <Counted name={name} coun
 
 /** Not all that acts has rows in the table: while there is some of it, this must not say that nothing acts. */
 function NothingYet({ besides, onWatches }: { besides: boolean; onWatches(): void }) {
-  const watches = useWatchCount();
+  const watches = useWatchCount() ?? 0;
   const nothing = watches > 0 ? t("Belum ada otomasi selain pantauan.") : t("Belum ada otomasi.");
   return (
     <EmptyState
@@ -221,6 +221,11 @@ export function AutomationScreen() {
     account: key,
   }));
   const here = everywhere.find(({ account }) => account === active?.key);
+  /** The table has the tasks and the alerts of every account, and the conditional orders too while none is active. */
+  const elsewhere = everywhere.map(({ scheduled_tasks: _, conditional_orders: orders, ...one }) => ({
+    ...one,
+    conditional_orders: active ? orders : 0,
+  }));
   const alerts = priceAlerts.use().filter(opensTeamCase);
 
   const act: Act = (call) => {
@@ -284,15 +289,18 @@ export function AutomationScreen() {
       {error && <ErrorText>{error}</ErrorText>}
       <UnreachedOrders />
       {!isToldInRows && <TerminalBlock />}
-      {/* Without the tasks: the table has those of every account, as it has the alerts. */}
-      <Elsewhere armed={everywhere.map(({ scheduled_tasks: _, ...one }) => one)} />
+      <Elsewhere armed={elsewhere} />
       {/* Where the table is empty, what stands in its place leads to the watches. */}
       {table && here && <BesidesTable {...here} onWatches={rows.all.length > 0 ? () => setTab("pt") : undefined} />}
       {hosted && <hosted.Pane />}
       {table &&
         (rows.all.length === 0 && !loading ? (
           <NothingYet
-            besides={Boolean(here && (here.team_cases || here.auto_stops || here.grid_targets))}
+            besides={
+              active
+                ? Boolean(here && (here.team_cases || here.auto_stops || here.grid_targets))
+                : elsewhere.some((one) => armedText(one))
+            }
             onWatches={() => setTab("pt")}
           />
         ) : (

@@ -10,8 +10,8 @@ export interface HostedTab {
   /** What `askedTab` is set to, to open the screen on it. */
   id: "rt" | "pt";
   name: Phrase;
-  /** A hook, held for as long as the screen is shown: the figure beside its name. */
-  useCount(): number;
+  /** A hook, held for as long as the screen is shown: the figure beside its name, if that is known. */
+  useCount(): number | undefined;
   Pane: ComponentType;
 }
 

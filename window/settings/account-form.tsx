@@ -327,6 +327,7 @@ function Forget({ account, onRefused }: { account: string; onRefused(error: stri
           </b>
         )}
         {error && `${error} `}
+        {t("Posisi, order pending, stop otomatis, dan target grid tetap ada di MT5 dan berjalan terus di sana.")}{" "}
         {t("Jurnal dan riwayatnya tetap tersimpan.")}
       </span>
     </>

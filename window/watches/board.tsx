@@ -3,12 +3,14 @@ import type { WatchBoardData } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
 import { windowApi } from "../base/api.ts";
+import { useApp } from "../base/app-context.ts";
 import { useNow } from "../base/clocks.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { localClock } from "../base/format.ts";
 import { AI_ALLOW, AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
+import { EmptyLine } from "../base/widgets/empty-state.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { requireWatchPin } from "../pin/state.ts";
 import { useSlip } from "../slip/open-slip.ts";
@@ -21,8 +23,12 @@ import "./board.css";
 
 /** The active account's watches, what they found, and every command over both. */
 export function WatchBoard() {
+  const { accounts } = useApp();
   const { data, error, refresh } = useWatchBoard();
   if (!data) return error ? <ErrorText>{error}</ErrorText> : null;
+  if (data.account === null && accounts.length > 0) {
+    return <EmptyLine>{t("Belum ada akun aktif. Order dan layar mengikuti akun yang dipilih.")}</EmptyLine>;
+  }
   // Made anew for each account: a question opened for one must not be answered for another.
   return <AccountBoard key={data.account} board={data} readError={error} refresh={refresh} />;
 }

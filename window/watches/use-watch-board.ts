@@ -1,6 +1,7 @@
 import type { WatchBoardData } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../base/api.ts";
+import { useApp } from "../base/app-context.ts";
 import { type PushedSource, usePushed } from "../base/data/use-pushed.ts";
 
 const BOARD: PushedSource<WatchBoardData> = {
@@ -22,4 +23,9 @@ export function useWaitingFindingsText(): string | undefined {
   return n > 0 ? t("{n} menunggu keputusan Anda", { n }) : undefined;
 }
 
-export const useWatchCount = (): number => useWatchBoard().data?.watches.length ?? 0;
+/** Undefined while there are accounts and none is active: each may have some. */
+export function useWatchCount(): number | undefined {
+  const { accounts, active } = useApp();
+  const { data } = useWatchBoard();
+  return active || accounts.length === 0 ? (data?.watches.length ?? 0) : undefined;
+}

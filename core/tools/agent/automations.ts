@@ -24,6 +24,8 @@ function shownOrder(rt: Runtime, row: ConditionalRow) {
   const what = { id, status, runs_in: runsIn(data), symbol, condition, order };
   return {
     ...what,
+    // Those of all accounts stand together while none is active.
+    ...(!rt.account().key && { account: row.account }),
     ...(data.loss_if_sl && { loss_if_sl: data.loss_if_sl }),
     ...(status === "pending" &&
       isHeldBack(data) && { needs_app: "the EA keeps only what surely fits into the limits" }),
@@ -112,6 +114,7 @@ export const automationTools = [
     accounts: "one",
     unasked: "always",
     live: true,
+    whileNoneActive: true,
     input: { kind: z.enum(["all", "conditional", "task"]).default("all"), only_waiting: z.boolean().default(true) },
     run({ kind, only_waiting }, rt) {
       const account = rt.account().key || undefined;
@@ -137,6 +140,7 @@ export const automationTools = [
     decides: true,
     unasked: "auto-orders",
     repeatable: true,
+    whileNoneActive: true,
     input: { id: z.int().positive() },
     ends({ id }, rt) {
       const row = rt.automations.get(id);
@@ -147,7 +151,9 @@ export const automationTools = [
     async run({ id }, rt) {
       const row = rt.automations.get(id);
       if (!row || row.kind === "highlight") throw refuse("automation_gone", { number: id });
-      const isWithdrawn = row.kind === "conditional" && (await withdraw(rt, row));
+      const account = rt.account().key || row.account;
+      const isWithdrawn =
+        row.kind === "conditional" && !!account && (await rt.withAccount(account, () => withdraw(rt, row)));
       const isCancelled = isWithdrawn || rt.automations.cancel(id);
       if (isCancelled) cancelHanded(rt, row);
       const ended = rt.automations.get(id) ?? row;

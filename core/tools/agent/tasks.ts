@@ -177,6 +177,7 @@ export const updateTaskTools = [
     undo: "none",
     unasked: "never",
     repeatable: true,
+    whileNoneActive: true,
     input: {
       id: z.int().positive(),
       paused: z.boolean().optional(),

@@ -72,6 +72,7 @@ export const tellingTools = [
     permission: "none",
     undo: "none",
     unasked: "auto-orders",
+    whileNoneActive: true,
     input: { title: z.string().min(1).max(80), body: z.string().min(1).max(500), telegram: z.boolean().optional() },
     async run({ title, body, telegram = false }, { hooks: { app }, book }) {
       if (!app) throw new Error("notifications belong to the Zuvara desktop app: not available in this server");

@@ -59,6 +59,7 @@ export const routineTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    whileNoneActive: true,
     input: { name: z.string().max(MAX_ROUTINE_NAME).optional().describe("One routine by name; omit for all") },
     run({ name }, rt) {
       if (name) return routineView(rt, needRoutine(rt, name));

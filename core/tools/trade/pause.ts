@@ -3,6 +3,7 @@ import type { AiPause } from "../../../shared/status.ts";
 import { lastingName } from "../../call/call.ts";
 import { permit, whyNot } from "../../call/may.ts";
 import type { Runtime } from "../../runtime.ts";
+import { shortText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 
 /**
@@ -17,6 +18,9 @@ function pause(rt: Runtime, reason = ""): AiPause | undefined {
   return rt.setAiPause(true, [...before.ais, ai], [before.reason, reason].filter(Boolean).join("; "));
 }
 
+/** Clients name an account by habit. The stop never waits for one to be found. */
+const anyAccount = shortText(80).optional();
+
 /** The emergency stop, for every account at once. */
 export const pauseTools = [
   defineTool({
@@ -25,12 +29,12 @@ export const pauseTools = [
     description:
       "The emergency stop for every AI client (terminal, outside clients, in-app chat) on every account, until it is resumed. Open positions stay, and until then no AI can close them or move their stops; the user's own clicks still work. Call it when the user says stop, when something looks wrong, or when your own stop rule is reached. The pause survives a restart of the app.",
     does: "writes",
-    accounts: "one",
+    accounts: "none",
     permission: "none",
     undo: "none",
     unasked: "always",
     repeatable: true,
-    input: { reason: z.string().max(200).optional() },
+    input: { reason: z.string().max(200).optional(), account: anyAccount },
     async run({ reason }, rt) {
       let paused: AiPause | undefined;
       let unreached: Awaited<ReturnType<Runtime["tellExperts"]>>;
@@ -58,12 +62,13 @@ export const pauseTools = [
     description:
       "Lifts your own pause of trading by AI. One that the user or another AI set can only be lifted by the user in the app; this tool then refuses. Call it only when the user asked for it, or when the reason for your pause is gone.",
     does: "writes",
-    accounts: "one",
+    accounts: "none",
     permission: "none",
     undo: "none",
     unasked: "never",
     grave: true,
     repeatable: true,
+    input: { account: anyAccount },
     run(_, rt) {
       const was = rt.aiPause();
       if (!was) return { paused: false, note: "trading by AI was not paused" };

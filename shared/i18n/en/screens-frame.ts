@@ -46,6 +46,8 @@ export const screensFrame = {
   "Yang masih menunggu di akun ini ikut berakhir: {what}.": "What still waits on this account ends with it: {what}.",
   "Order bersyarat yang dijaga EA di MT5 baru ditarik saat MT5 itu tersambung lagi, dan bisa terkirim sebelum itu.":
     "Conditional orders kept by the EA in MT5 are withdrawn only when that MT5 connects again, and may be sent before that.",
+  "Posisi, order pending, stop otomatis, dan target grid tetap ada di MT5 dan berjalan terus di sana.":
+    "Positions, pending orders, automatic stops and grid targets stay in MT5 and go on there.",
   "Akun aktif sekarang {label}.": "The active account is now {label}.",
   "Akun sebelumnya, {chosen}, belum terhubung saat {now} tersambung.":
     "The account before, {chosen}, was not connected yet when {now} came online.",
