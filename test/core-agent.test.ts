@@ -288,7 +288,7 @@ describe("waiting", () => {
     for (const number of [2, 3]) push({ ...deal, deal: number });
     const filled = { event: "position_opened", data: { deal: 2 }, also: [{ data: { deal: 3 } }] };
     // It may have connected anew, and count on what it heard before.
-    expect(await wait()).toMatchObject({ ...filled, note: expect.stringContaining("what was before") });
+    expect(await wait()).toMatchObject({ ...filled, note: expect.stringContaining("what was known before") });
     expect(await wait()).toMatchObject({
       timed_out: true,
       note: "Nothing happened. Call wait_for_event again to keep waiting.",
@@ -305,9 +305,11 @@ describe("waiting", () => {
     await new Promise((resolve) => setTimeout(resolve, 400));
     expect(await wait()).toMatchObject({ data: { deal: 5 } });
 
+    // Of the whole account, and before a flood.
+    push({ event: "alert", id: 1, kind: "equity_below", symbol: "" });
     for (let i = 0; i < 40; i++) push({ ...deal, deal: 100 + i });
-    const flood = await wait();
-    expect([flood.data.deal, flood.also.length, flood.total]).toEqual([110, 29, 40]);
+    const flood = await wait(GOLD);
+    expect([flood.event, flood.also[0].data.deal, flood.also.length, flood.total]).toEqual(["alert", 111, 29, 41]);
   });
 
   test("an alert of the window ends it, and stands among an AI's events; the window lists it elsewhere", async () => {
@@ -346,6 +348,36 @@ describe("waiting", () => {
     expect(await answer).toMatchObject({ event: "position_closed", data: { position_id: old.ticket } });
   });
 
+  test("what closed before a client came, but is read back only then, is news to it", async () => {
+    await vi.waitUntil(() => core.rt.book.get(ACCOUNT)?.last);
+    const { ticket } = terminal.open(BUY);
+    await terminal.offline();
+    await new Promise((resolve) => setTimeout(resolve, 1100));
+    terminal.close(ticket);
+    await new Promise((resolve) => setTimeout(resolve, 1100));
+    const { answer } = await waiting({});
+    await terminal.online();
+    expect(await answer).toMatchObject({ event: "position_closed", data: { position_id: ticket } });
+  });
+
+  test("a level that was met while the terminal was away is told, and else for how long nothing was heard", async () => {
+    const [met, quiet] = [await waiting({ ...GOLD, price_above: 4010 }), await waiting({ timeout_seconds: 4 })];
+    const asked = terminal.commands("symbol_info").length;
+    await vi.waitUntil(() => terminal.commands("symbol_info").length > asked + 1);
+    await terminal.offline();
+    await new Promise((resolve) => setTimeout(resolve, 1100));
+    terminal.setPrice("XAUUSD", 4011);
+    await new Promise((resolve) => setTimeout(resolve, 1100));
+    terminal.setPrice("XAUUSD", 4000);
+    await terminal.online();
+    expect(await met.answer).toMatchObject({
+      event: "price_above",
+      bid: 4011,
+      note: expect.stringContaining("left it"),
+    });
+    expect((await quiet.answer).note).toMatch(/^Nothing was heard for [23] of these 4 seconds/);
+  });
+
   test("a level is waited for while the terminal is gone for a moment, and an AI's other calls are told to try again", async () => {
     const { answer } = await waiting({ ...GOLD, price_above: 4010 });
     const asked = terminal.commands("symbol_info").length;
@@ -362,11 +394,14 @@ describe("waiting", () => {
     terminal.setPrice("XAUUSD", 4000);
   });
 
-  test("a close tells what it brought with its swap, and that of a part what is still open", async () => {
+  test("a close tells what it brought with all costs, and that of a part what is still open", async () => {
     const { ticket } = terminal.open({ ...BUY, volume: 0.3 });
+    terminal.account.deals.at(-1)!.commission = -2;
     const part = await waiting({ kinds: ["position_closed"] });
     terminal.close(ticket, 0.1);
-    expect(await part.answer).toMatchObject({ data: { volume: 0.1 }, still_open_volume: 0.2 });
+    const first = await part.answer;
+    expect(first).toMatchObject({ data: { volume: 0.1 }, still_open_volume: 0.2 });
+    expect(first.result_with_swap_and_costs).toBeCloseTo(first.data.profit - 2);
     const rest = await waiting({ kinds: ["position_closed"] });
     // Reads the positions for a moment to come.
     await core.call("preview_close_position", { ticket });

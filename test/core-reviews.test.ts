@@ -140,7 +140,7 @@ test("a close belongs to the day of its own time, also while the terminal is awa
   expect(await report()).toMatchObject({ closed, currency: "USD", warnings: [] });
   expect((await report(1)).closed).toMatchObject([{ at: "2026-03-03T16:59:59.000Z" }]);
   await terminal.offline();
-  expect(await report()).toMatchObject({ closed, currency: "", warnings: [because("closes_unread")] });
+  expect(await report()).toMatchObject({ closed, currency: "USD", warnings: [because("closes_unread")] });
 });
 
 test("after the broker's clock has changed, a day and a week before it keep what was theirs", async () => {

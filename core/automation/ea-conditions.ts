@@ -20,7 +20,7 @@ import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { expertsShare } from "./ea-room.ts";
 import { maybeSent, searchFor } from "./maybe-sent.ts";
-import { type ConditionalRow, endUnsent, type Filled, noteSent } from "./outcome.ts";
+import { type ConditionalRow, endUnsent, expire, type Filled, noteSent, tellExpired, tellUnsent } from "./outcome.ts";
 import { mayBeSentElsewhere, passedUnseen } from "./passed.ts";
 import type { ConditionalOrder } from "./records.ts";
 
@@ -472,9 +472,10 @@ export function settle(
   if (row.data.triggered_at && !isAnother) return;
   if (status === "expired") {
     // It may have been given up here with an unknown fate, while MT5 was away. Now MT5 tells it.
-    const { error: _, fate: __, ...data } = row.data;
-    if (!rt.automations.note(row.id, { status }, "pending") && row.status === status)
-      rt.automations.note(row.id, { data });
+    const { error: _, why: __, fate, ...data } = row.data;
+    if (expire(rt, row) || row.status !== status || !fate) return;
+    rt.automations.note(row.id, { data });
+    tellExpired(rt, row);
     return;
   }
   const outcome = readOutcome(result);
@@ -482,13 +483,14 @@ export function settle(
   const filled = filledAt(rt, row, outcome);
   const triggered_at = new Date(filled?.at ?? Date.now()).toISOString();
   const { error: _, why: __, fate: ___, ...data } = { ...row.data, runner: "ea" as const, triggered_at };
+  const at = stateOf(rt.account().key).doneAt.get(row.id);
+  const away = at === undefined ? [because("conditional_while_away")] : [];
   if (status === "failed") {
     const told = whyNotSent(rt, result);
     const retcode = retcodeOf(toAi(told));
     const isOpen = retcode === RETCODE_TIMEOUT;
     const reason = isOpen ? because("order_unsure", { why: [told] }) : told;
-    const at = stateOf(rt.account().key).doneAt.get(row.id);
-    const why = at === undefined ? [because("conditional_while_away"), reason] : [reason];
+    const why = [...away, reason];
     endUnsent(rt, { ...row, data }, isOpen ? "unknown" : "refused", why, at);
     const refusal = retcode === undefined ? "rejected" : "failed";
     record(rt, row, isOpen ? "unknown" : refusal, { error: why.map(toAi).join("; "), why, by: "ea" });
@@ -502,6 +504,7 @@ export function settle(
     const noted = isRecord(outcome) ? noteOpened(rt, row, reply) : noteTicket(rt, row, reply);
     void noted.catch((error) => rt.log(`conditional ${row.id}: how it was filled can't be noted: ${errorText(error)}`));
   }
+  if (status === "dry_run") tellUnsent(rt, row, [...away, because("simulation_on")], at);
   record(rt, row, status === "sent" ? "executed" : "dry_run", outcome, filled?.at);
 }
 
@@ -606,7 +609,7 @@ async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<
   if (now - Date.parse(created_at) < ARM_GRACE_MS) return;
   if (await endedUnseen(rt, row, now)) return;
   if (isOver) {
-    rt.automations.note(id, { status: "expired" }, "pending");
+    expire(rt, row);
     return;
   }
   // The expert never confirmed this order. Its maker wasn't told that it waits, and may have set it again.

@@ -1,6 +1,6 @@
 import { conditionedOrder, conditionText } from "../../shared/condition-text.ts";
 import { errorText } from "../../shared/error-text.ts";
-import { toAi, toUser } from "../../shared/refusals/refusals.ts";
+import { because, toAi, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFate } from "../../shared/result.ts";
 import { timeText } from "../report/page/format.ts";
@@ -45,6 +45,31 @@ export function noteSent(
 }
 
 /**
+ * Tells of an order that has ended without being sent: whoever waits for its entry would wait for good. `at` is the broker's
+ * time of that, unless it is now.
+ */
+export function tellUnsent(rt: Runtime, row: ConditionalRow, why: readonly Reason[], at?: number): void {
+  const { id, account, data } = row;
+  if (!account) return;
+  const time = at ?? rt.bridge.brokerTime(account) ?? undefined;
+  const { symbol, order, condition } = data;
+  rt.bridge.tellEvent(account, { event: "refused", time, symbol, why, conditional: id, order, condition });
+}
+
+/** Ends an order whose time is up; false if it had ended before. */
+export function expire(rt: Runtime, row: ConditionalRow): boolean {
+  if (!rt.automations.note(row.id, { status: "expired" }, "pending")) return false;
+  tellExpired(rt, row);
+  return true;
+}
+
+export function tellExpired(rt: Runtime, row: ConditionalRow): void {
+  const clock = rt.bridge.brokerClock(row.account ?? "");
+  const at = clock && Math.round(clock.time + (Date.parse(row.due_at) - clock.readAt) / 1000);
+  tellUnsent(rt, row, [because("conditional_expired")], at);
+}
+
+/**
  * Ends an order that was refused or whose fate is unknown. If it is unknown, the title must not say "failed". `at` is the
  * broker's time of the refusal, unless that is now.
  */
@@ -55,17 +80,13 @@ export function endUnsent(
   why: readonly Reason[],
   at?: number,
 ): void {
-  const { id, account, data } = row;
+  const { id, data } = row;
   const error = why.map(toAi).join("; ");
   rt.automations.note(id, {
     status: "failed",
     data: { ...data, error, why, fate, ended_at: new Date().toISOString() },
   });
-  if (account && fate === "refused") {
-    const time = at ?? rt.bridge.brokerTime(account) ?? undefined;
-    const { symbol, order, condition } = data;
-    rt.bridge.tellEvent(account, { event: "refused", time, symbol, why, conditional: id, order, condition });
-  }
+  if (fate === "refused") tellUnsent(rt, row, why, at);
   const title = fate === "unknown" ? ct("Order bersyarat #{id}", { id }) : ct("Order bersyarat #{id} gagal", { id });
   showNote(rt, title, `${orderText(rt, row)}: ${why.map(toUser).join(" ")}`);
 }

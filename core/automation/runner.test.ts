@@ -341,6 +341,28 @@ describe("orders that this program watches", () => {
   });
 });
 
+test.each(["1.23", "1.27"])("orders that end unsent are told as such to whoever waits, under expert %s", async (ea) => {
+  await start(ea);
+  core.rt.setDryRun(true);
+  const isKept = ea === "1.27";
+  const met = isKept ? await arm(2010) : add({ type: "price_above", level: 2010 });
+  const late = isKept ? await arm(2020) : add({ type: "price_above", level: 2020 }, {}, "user", -1);
+  await pass();
+  if (isKept) terminal.expert.conditions.get(late)!.status = "expired";
+  terminal.setPrice("XAUUSD", 2010);
+  await core.call("list_auto_stops");
+  eaCondsDirty(ACCOUNT);
+  await pass();
+  const told = core.rt.events.recent({ kind: "refused", account: ACCOUNT }).map(({ data }) => data);
+  const reasons = told.map(({ conditional, why }) => [conditional, (why as Reason[]).map(({ code }) => code)]);
+  expect(new Map(reasons as [])).toEqual(
+    new Map([
+      [met, ["simulation_on"]],
+      [late, ["conditional_expired"]],
+    ]),
+  );
+});
+
 test.each(["1.23", "1.27"])("orders on a symbol that the broker has renamed end, under expert %s", async (ea) => {
   await start(ea);
   const id = ea === "1.27" ? await arm(2010) : add({ type: "price_above", level: 2010 });

@@ -18,7 +18,7 @@ import {
   watchHere,
 } from "./ea-conditions.ts";
 import { settleLost } from "./lost-answers.ts";
-import { type ConditionalRow, endUnsent, noteHeldBack, noteSent } from "./outcome.ts";
+import { type ConditionalRow, endUnsent, expire, noteHeldBack, noteSent, tellUnsent } from "./outcome.ts";
 import { heldBack, isCutOff, lookedAt, mayBeSentElsewhere, passedUnseen, pricePast } from "./passed.ts";
 
 /** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
@@ -136,7 +136,7 @@ function removeHighlights(rt: Runtime, now: number): void {
 
 function waitForAccount(rt: Runtime, row: ConditionalRow, now: number): void {
   if (row.data.runner !== "ea") {
-    if (Date.parse(row.due_at) <= now) rt.automations.note(row.id, { status: "expired" }, "pending");
+    if (Date.parse(row.due_at) <= now) expire(rt, row);
   } else if (row.account && eaCondSilent(row, now)) {
     const reason = because("conditional_unseen");
     const data = { ...row.data, error: toAi(reason), why: [reason], fate: "unknown" as const };
@@ -158,7 +158,7 @@ async function followExpert(rt: Runtime, account: string, rows: ConditionalRow[]
 /** Answers the price that meets the condition, unless a cancel was first to move the row on from "pending". */
 async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<number | undefined> {
   if (Date.parse(row.due_at) <= now) {
-    rt.automations.note(row.id, { status: "expired" }, "pending");
+    expire(rt, row);
     return undefined;
   }
   if (mayBeSentElsewhere(rt, row, now) && (await endedUnseen(rt, row, now))) return undefined;
@@ -204,6 +204,7 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
   const status = sent.executed ? "sent" : "dry_run";
   rt.automations.note(row.id, { status, data: { ...data, result: sent.result } });
   noteSent(rt, row, sent.executed, { seen: price });
+  if (!sent.executed) tellUnsent(rt, row, [because("simulation_on")]);
 }
 
 /** Sends the order through the same gate as every other, with every check made anew. */

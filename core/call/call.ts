@@ -58,7 +58,7 @@ export interface Press extends Pick<Call, "thread" | "signal"> {
 
 /** What has happened on an account since a client first had something to wait for there, and the client wasn't told. */
 export interface Unheard {
-  /** When that was, by the steady clock. */
+  /** A deal that is read back later counts if it was made since then, by the steady clock. */
   readonly since: number;
   /** The id of the last event that was looked at. */
   mark: number;

@@ -22,8 +22,8 @@ const MOST = { actions: 2000, decisions: 200, plans: 100, automations: 200, deal
 export type DailyReportData = Awaited<ReturnType<typeof buildDailyReport>>;
 
 /**
- * What AIs did on the account in context during one day in WIB. It needs no terminal: all but the currency, the costs of
- * closed positions and what closed while the terminal was away is stored.
+ * What AIs did on the account in context during one day in WIB. It needs no terminal: all but the costs of closed
+ * positions and what closed while the terminal was away is stored.
  */
 export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.now()) {
   const { key: account, broker } = rt.account();
@@ -56,7 +56,7 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
     mode: rt.mode,
     day,
     paused: pause ? pause.reason || ct("dijeda") : null,
-    currency: info?.currency ?? "",
+    currency: info?.currency || (rt.book.get(account)?.last?.currency ?? ""),
     warnings: isAway ? [because("closes_unread")] : [],
     actions: rt.audit.byAi(account, since, until, MOST.actions).reverse().map(actionRow),
     decisions_not_shown: Math.max(0, decisions.length - MOST.decisions),

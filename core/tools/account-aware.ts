@@ -170,7 +170,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
   async function runFor(account: TradingAccount, args: Args, call: ToolExtra) {
     const { thread } = theCall();
     // What it sets going may happen before the client waits for it.
-    if (thread && mustBeSure(args)) unheardOn(account, thread, rt.events);
+    if (thread && mustBeSure(args)) unheardOn(account, thread, rt);
     await admit(tool, account.key, args, rt);
     try {
       const isOld = tool.live && readByAi() ? lacksItsBroker(account.broker) : false;

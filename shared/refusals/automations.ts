@@ -123,6 +123,11 @@ export const AUTOMATION_REASONS = {
     id: "EA menjaganya untuk level {level}, tetapi data ZUV tidak mengenalnya, jadi order ini dihapus dari EA. Pasang lagi bila masih diinginkan.",
     en: "The EA kept it for the level {level}, but ZUV's data doesn't know it, so it was removed from the EA. Set it again if you still want it.",
   }),
+  conditional_expired: wording({
+    ai: "its time was up, so the order was not sent. Set it again if the user still wants it",
+    id: "Masa berlakunya habis. Pasang lagi bila masih diinginkan.",
+    en: "Its time was up. Set it again if you still want it.",
+  }),
   conditional_passed: wording<{ level: number; price: number }>({
     ai: "the price passed {level} while the app did not watch it, and is {price} now, so the order was not sent. Set it again if the user still wants it",
     id: "Harga melewati {level} saat tidak dipantau, dan sekarang di {price}. Karena itu order tidak dikirim. Pasang lagi bila masih diinginkan.",

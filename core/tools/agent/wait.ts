@@ -3,12 +3,14 @@ import { z } from "zod";
 import { isFor, unfit } from "../../../shared/refusals/refusals.ts";
 import { troubleForAi, troubleOf } from "../../../shared/refusals/trouble-text.ts";
 import type { TradingAccount } from "../../accounts/trading-account.ts";
-import { dealNet } from "../../analysis/deals.ts";
+import { closedTradeSteps } from "../../analysis/performance/closed-trades.ts";
 import { round } from "../../analysis/round.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
+import { HISTORY_DAYS } from "../../broker/deal-history.ts";
 import { hasItsBroker } from "../../broker/line.ts";
 import { byAi, theCall } from "../../call/call.ts";
+import { inTurns } from "../../in-turns.ts";
 import { joined } from "../../report/page/format.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { steadyNow } from "../../steady-clock.ts";
@@ -17,6 +19,7 @@ import { capRows } from "../result.ts";
 import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { price } from "../trade/inputs.ts";
+import { bidsSince, HeardLine } from "./heard-line.ts";
 import { unheardOn } from "./unheard.ts";
 
 const WAIT_KINDS = ["alert", "position_opened", "position_closed", "auto_stop"] as const;
@@ -24,19 +27,23 @@ type WaitKind = (typeof WAIT_KINDS)[number];
 
 /** Some clients give up on a call after a minute, and would take a longer wait for a broken tool. */
 const DEFAULT_TIMEOUT_S = 50;
-/** The latest of them are told, and how many there were. */
+/** So many are told, and how many there were. */
 const MOST_EVENTS = 30;
-const LEFT_OUT = "Only the latest events are told: read get_positions and get_pending_orders for how things stand now.";
+const LEFT_OUT =
+  "Only the latest events of each kind are told here, and the rest stands in get_events (with a higher limit). Read get_positions and get_pending_orders for how things stand now.";
 /**
  * For a client that has connected anew, and believes what it heard before. What it missed isn't told as news: it may as
  * well be another conversation of the same program, which would take an older entry for its own.
  */
 const EARLIER =
-  "Only what has happened since your first order, alert or wait in this session is told here: what was before, such as a stop that closed a position, stands in get_events.";
+  "Only what has happened, or was read back from MT5, since your first order, alert or wait in this session is told here: what was known before, such as a stop that closed a position, stands in get_events.";
+const MET_UNHEARD =
+  "The price met this level while MT5 was away or not connected to the broker's server, and may have left it since.";
+const AWAY = "Nothing was heard, as MT5 is away or not connected to the broker's server: much may have happened.";
 const POLL_MS = 250;
 const SHORTEST_SLEEP_MS = 50;
 
-/** An order that waited for its price is over and has opened nothing: its condition was met, or the broker dropped it. */
+/** An order that waited for its price is over and has opened nothing. */
 const isLostEntry = ({ kind, data: { conditional, why } }: StoredEvent): boolean =>
   kind === "refused"
     ? conditional !== undefined
@@ -74,13 +81,32 @@ async function openVolumes({ broker }: TradingAccount): Promise<Map<unknown, num
   return new Map(open.map(({ ticket, volume }) => [ticket, volume]));
 }
 
-/** What closing deals have brought with swap and costs, which their events leave out. */
+/** What closes have brought with swap and all costs, also those of the entry, which their events leave out. */
 async function netResults({ broker }: TradingAccount): Promise<Map<unknown, number>> {
   const deals = await broker
     .prime({ history: true })
-    .then(() => broker.getHistory(1))
+    .then(() => broker.getHistory(HISTORY_DAYS))
     .catch(() => []);
-  return new Map(deals.map((deal) => [deal.ticket, dealNet(deal)]));
+  return new Map((await inTurns(closedTradeSteps(deals))).map(({ ticket, net }) => [ticket, net]));
+}
+
+/**
+ * With the least important first: of each kind the latest count most, so that many closes, or an alert that fires each
+ * minute, crowd out nothing that is rare.
+ */
+function byRarity(events: readonly StoredEvent[]): StoredEvent[] {
+  const seen = new Map<string, number>();
+  const ranked = events.toReversed().map((event) => {
+    const { alert_id, id } = event.data;
+    const kind = [waitKind(event), isLostEntry(event), alert_id ?? id].join(" ");
+    const rank = seen.get(kind) ?? 0;
+    seen.set(kind, rank + 1);
+    return { event, rank };
+  });
+  return ranked
+    .sort((a, b) => a.rank - b.rank)
+    .map(({ event }) => event)
+    .reverse();
 }
 
 function reached(bid: number, above: number | undefined, below: number | undefined) {
@@ -117,9 +143,10 @@ export const waitTools = [
       if (hasLevel && !text?.trim()) throw unfit("price_above / price_below need a symbol");
       const account = rt.account();
       // Noted before the first `await`, so that what happens while the symbol is looked up counts as well.
-      const unheard = unheardOn(account, theCall().thread, rt.events);
+      const unheard = unheardOn(account, theCall().thread, rt);
       const start = steadyNow();
       const waited = () => (steadyNow() - start) / 1000;
+      const line = new HeardLine(rt.bridge, account.key);
       const symbol = await ownName(rt, text);
       if (symbol) await refuseUnknown(rt, symbol);
       if (symbol && hasLevel && byAi()) {
@@ -143,7 +170,8 @@ export const waitTools = [
         unheard.events.push(...stored.filter(waitKind));
         await dropOld();
         return unheard.events.filter((event) => {
-          const isOther = symbol && typeof event.data.symbol === "string" && event.data.symbol !== symbol;
+          // What concerns the whole account has none.
+          const isOther = symbol && event.data.symbol && event.data.symbol !== symbol;
           return kinds.includes(waitKind(event)!) && !isOther;
         });
       }
@@ -153,7 +181,14 @@ export const waitTools = [
         const { bid } = await quoteOf(account, symbol);
         const hit = reached(bid, price_above, price_below);
         // A terminal without its broker goes on telling its last price.
-        return hit && (await hasItsBroker(account.broker)) ? { ...hit, symbol, bid } : undefined;
+        if (hit) return (await hasItsBroker(account.broker)) ? { ...hit, symbol, bid } : undefined;
+        const since = line.takeGap();
+        if (since === undefined) return undefined;
+        for (const met of await bidsSince(account, symbol, since)) {
+          const unheardHit = reached(met, price_above, price_below);
+          if (unheardHit) return { ...unheardHit, symbol, bid: met, note: MET_UNHEARD };
+        }
+        return undefined;
       }
 
       async function look() {
@@ -167,8 +202,9 @@ export const waitTools = [
         // An answer that nobody gets leaves them unheard.
         signal.throwIfAborted();
         unheard.events = unheard.events.filter((event) => !events.includes(event));
-        const { rows, cut } = capRows(events, MOST_EVENTS, LEFT_OUT);
-        const [first, ...rest] = rows.map((stored) => {
+        const { rows, cut } = capRows(byRarity(events), MOST_EVENTS, LEFT_OUT);
+        const inOrder = rows.toSorted((a, b) => a.id - b.id);
+        const [first, ...rest] = inOrder.map((stored) => {
           const { data, received_at: at } = stored;
           if (isLostEntry(stored)) return { event: "entry_failed", reason: troubleForAi(data.why), data, at };
           const event = waitKind(stored)!;
@@ -193,6 +229,7 @@ export const waitTools = [
 
       for (;;) {
         const leftMs = (timeout_seconds - waited()) * 1000;
+        line.look();
         const seen = await look().catch((error) => {
           // If the line breaks, keep waiting: a caller who had to call again would miss what happens until then.
           if (leftMs > 0 && (error instanceof NoAnswerError || !account.broker.ready)) return undefined;
@@ -200,10 +237,7 @@ export const waitTools = [
         });
         if (seen) return told(seen);
         if (leftMs <= 0) {
-          const what = (await hasItsBroker(account.broker))
-            ? "Nothing happened."
-            : "Nothing was heard, as MT5 is away or not connected to the broker's server: much may have happened.";
-          const note = `${what} Call wait_for_event again to keep waiting.`;
+          const note = `${(await hasItsBroker(account.broker)) ? line.heard(waited()) : AWAY} Call wait_for_event again to keep waiting.`;
           return told({ timed_out: true, waited_s: round(waited(), 1), note });
         }
         const toNextBeat = POLL_MS - (steadyNow() % POLL_MS);
