@@ -284,7 +284,8 @@ describe("orders that this program watches", () => {
   });
 
   test("whose answer was lost with the broker are unknown, until that is back", async () => {
-    await start("1.23");
+    // The search for the order must be over before the terminal is back, on a busy computer too.
+    await start("1.23", { terminal: { reconnectEvery: 700 } });
     Object.assign(core.rt.accounts.get(ACCOUNT)!.guard.opts, { lostMs: 1 });
     const id = add({ type: "price_above", level: 1 });
     const bend = () => terminal.brokerUp(false);
