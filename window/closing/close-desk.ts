@@ -134,7 +134,7 @@ export class CloseDesk {
     this.#state.patch({ busy: true });
     onHold(true);
     try {
-      const outcome = await this.#close(ask, asked, { account, factsOf, onClosed: this.#mark });
+      const outcome = await this.#close(ask, asked, { account, seen: asked, factsOf, onClosed: this.#mark });
       if (ask.kind === "close" && outcome.rows.length > 0) {
         if (ask.locked > 0) outcome.notes.push(t("{n} posisi bergembok tetap terbuka.", { n: ask.locked }));
         if (others > 0) outcome.notes.push(t("{n} posisi lain tetap terbuka.", { n: others }));
