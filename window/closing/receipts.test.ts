@@ -63,7 +63,7 @@ test("what was left open gives way to no newer receipt but the one that tells of
 });
 
 const closing = (ticket: number, net: number, time: string) =>
-  ({ position_id: ticket, entry: "OUT", volume: 0.1, price: 2000 + net, net, time }) as HistoryDeal;
+  ({ position_id: ticket, entry: "OUT", type: "SELL", volume: 0.1, price: 2000 + net, net, time }) as HistoryDeal;
 
 test("estimates until the history has every close, and no deal older than the close itself", () => {
   const closed = { begun, rows: [row(1, 10), row(2, -4)] };
@@ -93,7 +93,9 @@ test("a part that was closed keeps its figure when the rest is closed after it",
   const figures = (deals: HistoryDeal[]) => receiptFigures(first, deals, 3 * HOUR);
   expect(figures([deal(60, 6, -5)])).toMatchObject({ settled: false, total: -30 });
   const both = figures([deal(71, 7, -20), deal(72, 7, -14.35), deal(80, 8, -16.9)]);
-  expect(both).toMatchObject({ total: -34.35, close: expect.closeTo(1982.825) });
+  expect(both).toMatchObject({ total: -34.35, close: expect.closeTo(1982.825), side: "BUY" });
+  // Turned round while the close was on its way.
+  expect(figures([{ ...deal(71, 7, -20), type: "BUY" }])).toMatchObject({ side: "SELL" });
 });
 
 test("how long a position was held", () => {

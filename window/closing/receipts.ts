@@ -108,11 +108,15 @@ function closedWith(
   return latest;
 }
 
-/** What the deals brought in the end, with swap and costs, and the price at which they closed. */
-function settledBy(deals: readonly HistoryDeal[]): { profit: number; close: number } | undefined {
+/**
+ * What the deals brought in the end, with swap and costs, the price at which they closed, and the side that they closed: on a
+ * netting account the position may have been turned round while the close was on its way.
+ */
+function settledBy(deals: readonly HistoryDeal[]) {
   if (deals.length === 0) return undefined;
   const close = sum(deals, ({ price, volume }) => price * volume) / sum(deals, ({ volume }) => volume);
-  return { profit: round(sum(deals, ({ net }) => net)), close };
+  const side = deals[0].type === "BUY" ? "SELL" : "BUY";
+  return { profit: round(sum(deals, ({ net }) => net)), close, side } as const;
 }
 
 interface Share {
@@ -124,8 +128,9 @@ export interface ReceiptFigures {
   /** Every row's final result is known; until then the last floating profit stands for it. */
   settled: boolean;
   total: number;
-  /** The price at which a single position was closed. */
+  /** The price at which a single position was closed, and its side by then. */
   close?: number;
+  side?: ReceiptRow["side"];
   gains: Share;
   losses: Share;
 }
@@ -146,7 +151,7 @@ export function receiptFigures(
   return {
     settled: rows.length > 0 && known.every((value) => value !== undefined),
     total: share(values).sum,
-    ...(known.length === 1 && { close: known[0]?.close }),
+    ...(known.length === 1 && { close: known[0]?.close, side: known[0]?.side }),
     gains: share(values.filter((value) => value > 0)),
     losses: share(values.filter((value) => value <= 0)),
   };
