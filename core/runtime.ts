@@ -21,6 +21,7 @@ import type { RiskFile } from "./risk/limits.ts";
 import type { LostRules } from "./risk/lost-rules.ts";
 import type { OrderMagic } from "./risk/magic.ts";
 import type { Outcome } from "./risk/outcome.ts";
+import type { ShownLots } from "./risk/recheck.ts";
 import type { AuditLog } from "./store/audit.ts";
 import type { ContextStore } from "./store/context/store.ts";
 import type { DrawingChange, DrawingStore } from "./store/drawings.ts";
@@ -139,7 +140,7 @@ export interface Runtime {
   /** The user's no to a preview, on whichever account it was made. */
   decline: TradeGuard["decline"];
   /** Confirms a preview on the account that it was made for, whatever account the call is about. */
-  confirm(token: string, clicked?: number, shown?: number): Promise<ConfirmResult>;
+  confirm(token: string, clicked?: number, shown?: ShownLots): Promise<ConfirmResult>;
 
   readonly audit: AuditLog;
   readonly events: EventStore;

@@ -96,7 +96,7 @@ test("a close tells its own lots, not those that its user closed by hand in the 
   const { confirm_token } = await core.call("preview_close_position", { ticket, volume: 0.2 });
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() });
   terminal.close(ticket, 0.1);
-  const { result } = await core.call("confirm_trade", { confirm_token, shown_lots: 0.4 });
+  const { result } = await core.call("confirm_trade", { confirm_token, shown_lots: { [ticket]: 0.4 } });
   expect(result.filled_volume).toBe(0.2);
 });
 

@@ -86,8 +86,8 @@ export interface Broker {
   getQuotesMany(symbols: readonly string[], withChange: boolean): Promise<QuoteRow[] | null>;
   /** Whether every order of a symbol changes its one position, as far as the terminal has told. */
   isNetting(): Promise<boolean>;
-  /** The same from its deals alone, without a question to the terminal. */
-  hasProvenNetting(): boolean;
+  /** The same without a question to the terminal; nothing while neither it nor the deals have told. */
+  knownNetting(): boolean | undefined;
   getTradeLimits(): Promise<EaLimits>;
   getEaIdentity(): Promise<Pick<EaLimits, "ownership" | "magic">>;
   trade(request: TradeRequest, dryRun: boolean): Promise<TradeReply>;

@@ -80,6 +80,8 @@ export class Mt5BridgeBroker implements Broker {
   readonly #tolerant = tolerantReads(this.#raw);
   readonly checked = checkedReads(this.#raw);
   readonly #nettingSigns = new NettingSigns();
+  /** As its expert has told last; not every one does. */
+  #hedging: boolean | undefined;
   #learnt: Learnt | undefined;
   /** Grows with every change that makes a snapshot outdated, also one that is still on its way. */
   #changes = 0;
@@ -114,6 +116,7 @@ export class Mt5BridgeBroker implements Broker {
     const held = this.#snapshot()?.account;
     const account = held && typeof held === "object" ? held : await this.#record<AccountInfo>("account");
     this.#checkLogin(account);
+    this.#hedging = account.hedging ?? this.#hedging;
     if (typeof account.currency === "string") learnUsdRate(this, account.currency);
     return account;
   }
@@ -213,8 +216,8 @@ export class Mt5BridgeBroker implements Broker {
     return typeof hedging === "boolean" ? !hedging : this.#nettingSigns.found;
   }
 
-  hasProvenNetting(): boolean {
-    return this.#nettingSigns.found;
+  knownNetting(): boolean | undefined {
+    return this.#hedging === undefined ? this.#nettingSigns.found || undefined : !this.#hedging;
   }
 
   async getTradeLimits(): Promise<EaLimits> {
@@ -358,6 +361,7 @@ export class Mt5BridgeBroker implements Broker {
     try {
       const snapshot = await this.#record<EaSnapshot>("snapshot", params);
       this.#checkLogin(snapshot.account);
+      this.#hedging = snapshot.account?.hedging ?? this.#hedging;
       return snapshot;
     } catch (error) {
       if (refusedFor(error, "command_unknown")) this.#line.noSnapshotUntil = steadyNow() + UNKNOWN_RETRY_MS;

@@ -25,9 +25,9 @@ import {
   recheckChange,
   recheckClicked,
   recheckClose,
+  recheckEach,
   recheckGain,
   recheckOpen,
-  recheckSides,
 } from "./recheck.ts";
 import { noteUnclosed } from "./unclosed.ts";
 import { unmeantProblems } from "./unread.ts";
@@ -181,7 +181,7 @@ async function recheck(guard: TradeGuard, preview: StoredPreview, checked: Quick
   }
   if (request.action === "auto") problems = await recheckAuto(guard, request, preview.ruled);
   if (request.action === "close" && preview.held) problems = await recheckClose(guard, request, preview.held);
-  if (request.action === "close_many" && preview.sides) problems = await recheckSides(guard, preview.sides);
+  if (request.action === "close_many" && preview.heldEach) problems = await recheckEach(guard, preview.heldEach);
   problems.push(...(await recheckGain(guard, preview, [request])));
   if (problems.length > 0) return problems;
   const unmarked = await magicProblem(guard);

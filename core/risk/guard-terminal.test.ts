@@ -403,7 +403,7 @@ test("a press closes a part only while the position holds what the slip shows, a
   const { guard, terminal, audit } = await start({});
   const { ticket } = terminal.open({ ...buy, volume: 0.07, own: true });
   const { confirm_token } = await guard.previewClose(ticket, 0.03);
-  const press = (shown: number) => guard.confirm(confirm_token, undefined, undefined, shown);
+  const press = (shown: number) => guard.confirm(confirm_token, undefined, undefined, { [ticket]: shown });
   terminal.close(ticket, 0.03);
   await expect(press(0.07)).rejects.toThrow("held 0.07 lots at the preview and holds 0.04 now");
   expect(terminal.account.positions.get(ticket)).toMatchObject({ volume: 0.04 });

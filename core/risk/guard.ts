@@ -35,7 +35,7 @@ import { prepareAuto, prepareClose, prepareCloseMany, prepareModify } from "./pr
 import type { Figures, OrderChange, Prepared } from "./previews/prepared.ts";
 import { closeAll, type QuickBurst, type QuickOrder, quickOpen } from "./quick.ts";
 import type { QuickCheck } from "./quick-check.ts";
-import { agreeTo, asksAgain } from "./recheck.ts";
+import { agreeTo, asksAgain, type ShownLots } from "./recheck.ts";
 import { SentOrders } from "./sent-orders.ts";
 import { type GuardStatus, guardStatus, type RiskBudget, riskBudget } from "./status.ts";
 import { Turns } from "./turns.ts";
@@ -271,9 +271,9 @@ export class TradeGuard {
 
   /**
    * Confirmations take turns: two of them can't both pass the last free entry or the last order of the hour. `clicked`: what
-   * the market stood at as its user said yes; `shown`: how many lots the slip said that the position holds.
+   * the market stood at as its user said yes; `shown`: how many lots the slip said that each position holds.
    */
-  confirm(token: string, checked?: QuickCheck, clicked?: number, shown?: number): Promise<ConfirmResult> {
+  confirm(token: string, checked?: QuickCheck, clicked?: number, shown?: ShownLots): Promise<ConfirmResult> {
     const confirmed = this.previews.find(token);
     if (confirmed) confirmed.awaitsTurn = true;
     return this.turns.take(confirmed, async () => {
@@ -302,11 +302,11 @@ export class TradeGuard {
     preview: StoredPreview | Bundle,
     checked?: QuickCheck,
     clicked?: number,
-    shown?: number,
+    shown?: ShownLots,
   ): Promise<ConfirmResult> {
     if ("legs" in preview) return confirmBundle(this, preview);
     preview.clicked = clicked ?? preview.clicked;
-    if (shown && !byAi()) preview.held = agreeTo(preview, shown);
+    if (shown && !byAi()) agreeTo(preview, shown);
     return confirmNoted(this, preview, () => confirmNow(this, preview, checked)).catch((error) => {
       if (asksAgain(preview, reasonsOf(error)) && !preview.declined) this.previews.keep(preview);
       throw error;

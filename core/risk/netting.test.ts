@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
 import { begin, callerNamed } from "../call/call.ts";
@@ -46,7 +46,7 @@ test("a position that has grown closes as the slip shows it, and one that was tu
     await guard.previewClose(ticket),
   ];
   const press = ({ confirm_token }: { confirm_token: string }, shown: number) =>
-    guard.confirm(confirm_token, undefined, undefined, shown);
+    guard.confirm(confirm_token, undefined, undefined, { [ticket]: shown });
   terminal.open({ ...buy, volume: 0.05 });
   await expect(press(whole, 0.07)).rejects.toThrow("held 0.07 lots at the preview and holds 0.12 now");
   terminal.open({ ...buy, side: "SELL", volume: 0.2 });
@@ -59,17 +59,33 @@ test("a position that has grown closes as the slip shows it, and one that was tu
   expect(terminal.account.positions.size).toBe(0);
 });
 
-test("an AI's older preview of several doesn't close one that was turned round since", async () => {
+test.each([
+  ["turned round", { ...buy, side: "SELL", volume: 0.05 }, "was a BUY at the preview and is a SELL now"],
+  ["added to", { ...buy, volume: 0.08 }, "held 0.02 lots at the preview and holds 0.1 now"],
+] as const)(
+  "an AI's close, alone or of several, leaves open what was %s right after its preview",
+  async (_, order, why) => {
+    const { guard, terminal } = await start({});
+    const { ticket } = terminal.open(buy);
+    await begin(callerNamed("mcp"), async () => {
+      const previews = [await guard.previewClose(ticket), await guard.previewCloseMany([ticket])];
+      terminal.open(order);
+      for (const { confirm_token } of previews) await expect(guard.confirm(confirm_token)).rejects.toThrow(why);
+    });
+    expect(terminal.account.positions.size).toBe(1);
+  },
+);
+
+test("a press that closes several is held to the lots that the slip shows, and a later press still can", async () => {
   const { guard, terminal } = await start({});
-  const { ticket } = terminal.open(buy);
-  await begin(callerNamed("mcp"), async () => {
-    const { confirm_token } = await guard.previewCloseMany([ticket]);
-    terminal.open({ ...buy, side: "SELL", volume: 0.05 });
-    const now = guard.now();
-    vi.spyOn(guard, "now").mockReturnValue(now + 2000);
-    await expect(guard.confirm(confirm_token)).rejects.toThrow("was a BUY at the preview and is a SELL now");
-  });
-  expect(terminal.account.positions.size).toBe(1);
+  const tickets = [terminal.open(buy), terminal.open({ ...buy, symbol: "EURUSD" })].map(({ ticket }) => ticket);
+  const { confirm_token } = await guard.previewCloseMany(tickets);
+  terminal.open({ ...buy, volume: 0.08 });
+  const press = (lots: number) => guard.confirm(confirm_token, undefined, undefined, { [tickets[0]]: lots });
+  await expect(press(0.02)).rejects.toThrow("held 0.02 lots at the preview and holds 0.1 now");
+  expect(terminal.account.positions.size).toBe(2);
+  await press(0.1);
+  expect(terminal.account.positions.size).toBe(0);
 });
 
 test("an expert that doesn't tell is known by a position that a second order has joined", async () => {

@@ -9,7 +9,7 @@ import { isSame } from "../call/may.ts";
 import { newOrderOf, withSent } from "./also-sent.ts";
 import type { AutoRule } from "./auto-stops.ts";
 import type { Bundle } from "./bundles/bundle.ts";
-import type { Held, OrderChange, Sides } from "./previews/prepared.ts";
+import type { Held, HeldEach, OrderChange } from "./previews/prepared.ts";
 import type { OutOrder } from "./unsure-orders.ts";
 
 /** What can be confirmed with a token. */
@@ -64,9 +64,7 @@ export interface StoredPreview extends Confirmable {
   /** Set for a quick order: after this time it is not sent any more, however long it was held up. */
   leavesBy?: number;
   held?: Held;
-  /** For the close of several: how many lots each of them held, by ticket. */
-  lots?: ReadonlyMap<number, number>;
-  sides?: Sides;
+  heldEach?: HeldEach;
   /** The earlier orders of which its reader was told that they did go through. */
   arrived?: readonly number[];
   /** Those of which nobody knows yet whether they did, and the tokens of those that a kill cut short. */

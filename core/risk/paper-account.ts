@@ -87,7 +87,7 @@ export class PaperAccount {
     checked: checkedReads(this.#raw),
     prime: (_: PrimeTarget) => this.#ask("snapshot").catch(() => {}),
     isNetting: async () => this.account.hedging === false,
-    hasProvenNetting: () => this.account.hedging === false,
+    knownNetting: () => this.account.hedging === false,
     getTradeLimits: async () => this.#answer("limits", () => ({ ...this.limits })),
     getEaIdentity: async () => this.#answer("limits", () => ({ ...this.limits })),
     listSymbols: async () => [...this.symbols.keys()].map((symbol) => ({ symbol })),

@@ -87,7 +87,7 @@ function goesOn(
   const { info } = burst.check;
   const { volume } = quick;
   return (
-    !guard.broker.hasProvenNetting() &&
+    !guard.broker.knownNetting() &&
     burst.account === account &&
     burst.symbol === symbol &&
     coversNext(guard, burst.check) &&

@@ -25,7 +25,7 @@ import { movedOrderProblems } from "./moved-order.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { entriesBeforeOrder, goneOrder } from "./ownership.ts";
 import { entryPrice } from "./previews/new-order.ts";
-import type { Held, Sides } from "./previews/prepared.ts";
+import type { Held, HeldEach, HeldPosition } from "./previews/prepared.ts";
 import { timing } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
@@ -36,7 +36,10 @@ type ChangeRequest = Extract<TradeRequest, { action: "modify" | "modify_order" }
 type CloseRequest = Extract<TradeRequest, { action: "close" }>;
 type AutoRequest = Extract<TradeRequest, { action: "auto" }>;
 
-/** A whole position that was read within this time is closed without another look: a close at one click stays fast. */
+/** By ticket: what the slip has told its user. */
+export type ShownLots = Readonly<Record<string, number>>;
+
+/** What closes whole and was read within this time goes without another look: a close at one click stays fast. */
 const HELD_MS = 1500;
 
 /** An AI that confirms within this time closes at about the price that its preview told. */
@@ -198,19 +201,42 @@ export const isPart = ({ volume }: CloseRequest, held?: Held): boolean =>
   volume !== undefined && held !== undefined && volume < held.volume - NOISE;
 
 /**
- * For a press in the slip, which has shown its user how many lots the position holds by now: those are what they agree to.
- * What was to be a part of it stays one.
+ * For a press in the slip, which has shown its user how many lots each position holds by now: those are what they agree to.
+ * What was to be a part of one stays a part.
  */
-export function agreeTo({ request, held }: StoredPreview, shown: number): Held | undefined {
-  if (request.action !== "close" || request.volume === undefined || !held) return held;
-  if (!isPart(request, held)) request.volume = shown;
-  else if (shown <= request.volume + NOISE) return held;
-  return { ...held, volume: shown, at: Number.NEGATIVE_INFINITY, inSlip: true };
+export function agreeTo(preview: StoredPreview, shown: ShownLots): void {
+  const { request, held, heldEach } = preview;
+  const read = { at: Number.NEGATIVE_INFINITY, inSlip: true } as const;
+  if (heldEach) {
+    const of = [...heldEach.of].map(
+      ([ticket, one]) => [ticket, { ...one, volume: shown[ticket] ?? one.volume }] as const,
+    );
+    preview.heldEach = { of: new Map(of), ...read };
+  }
+  if (request.action !== "close" || request.volume === undefined || !held) return;
+  const volume = shown[request.ticket];
+  if (!volume) return;
+  if (!isPart(request, held)) request.volume = volume;
+  else if (volume <= request.volume + NOISE) return;
+  preview.held = { ...held, volume, ...read };
 }
 
-/** Whether its slip goes on asking: nothing has left, and it shows what the position holds by now. */
-export const asksAgain = ({ held }: StoredPreview, why: readonly Reason[]): boolean =>
-  !byAi() && held?.inSlip === true && isFor(why, "part_closed_since", "position_grown");
+/** Whether its slip goes on asking: nothing has left, and it shows what the positions hold by now. */
+export const asksAgain = ({ held, heldEach }: StoredPreview, why: readonly Reason[]): boolean =>
+  !byAi() &&
+  (held ?? heldEach)?.inSlip === true &&
+  isFor(why, "part_closed_since", "position_grown") &&
+  !isFor(why, "position_turned");
+
+/** Never on a netting account, where it may have been turned round in this very second. */
+const isFresh = (guard: TradeGuard, at: number): boolean => !guard.broker.knownNetting() && guard.now() - at < HELD_MS;
+
+/** Why it isn't any more what was to be closed. */
+function heldProblems(before: HeldPosition, { ticket, type: side, volume }: Position): Reason[] {
+  if (side !== before.side) return [because("position_turned", { ticket, before: before.side, now: side })];
+  if (volume <= before.volume + NOISE) return [];
+  return [because("position_grown", { ticket, held: before.volume, now: volume })];
+}
 
 /**
  * Others may have closed a part of the position since its user, or its AI, read what it holds: maybe the very part that was
@@ -222,7 +248,7 @@ export async function recheckClose(guard: TradeGuard, request: CloseRequest, hel
   const { ticket, volume } = request;
   if (volume === undefined) return [];
   const leavesRest = isPart(request, held);
-  if (!leavesRest && guard.now() - held.at < HELD_MS) return [];
+  if (!leavesRest && isFresh(guard, held.at)) return [];
   const listed = await broker
     .prime({ ticket })
     .then(() => broker.getPositions())
@@ -234,9 +260,9 @@ export async function recheckClose(guard: TradeGuard, request: CloseRequest, hel
   const now = listed.find((each) => each.ticket === ticket);
   // The terminal itself refuses what is gone.
   if (!now?.volume) return [];
-  const { type, volume: left } = now;
-  if (type !== held.side) return [because("position_turned", { ticket, before: held.side, now: type })];
-  if (left > held.volume + NOISE) return [because("position_grown", { ticket, held: held.volume, now: left })];
+  const { volume: left } = now;
+  const changed = heldProblems(held, now);
+  if (changed.length > 0) return changed;
   if (leavesRest && left <= volume + NOISE) {
     return [because("part_is_rest", { ticket, volume, held: held.volume, left })];
   }
@@ -247,17 +273,17 @@ export async function recheckClose(guard: TradeGuard, request: CloseRequest, hel
   return [];
 }
 
-/** The same for several that close together. The slip lists each of them as it is by now, and an AI may know of another. */
-export async function recheckSides(guard: TradeGuard, sides: Sides): Promise<Reason[]> {
-  if (!byAi() || guard.now() - sides.at < HELD_MS) return [];
+/** The same for several that close together. On a hedging account they are what they were, or less. */
+export async function recheckEach(guard: TradeGuard, { of, at }: HeldEach): Promise<Reason[]> {
+  if (at === undefined || guard.broker.knownNetting() === false || isFresh(guard, at)) return [];
   // A list that can't be read must not keep a position open.
   const listed = await guard.broker
     .prime({})
     .then(() => guard.broker.getPositions())
     .catch(() => []);
-  return listed.flatMap(({ ticket, type: now }) => {
-    const before = sides.of.get(ticket) ?? now;
-    return before === now ? [] : because("position_turned", { ticket, before, now });
+  return listed.flatMap((now) => {
+    const before = of.get(now.ticket);
+    return before ? heldProblems(before, now) : [];
   });
 }
 

@@ -32,7 +32,7 @@ const ticketsOf = (list: unknown): { ticket: number; profit?: number }[] => (Arr
  */
 export async function noteUnclosed(
   guard: TradeGuard,
-  { token, request, symbol, lots }: StoredPreview,
+  { token, request, symbol, heldEach }: StoredPreview,
   reply: TradeReply,
 ): Promise<readonly Reason[]> {
   if (request.action !== "close_many") return [];
@@ -47,8 +47,9 @@ export async function noteUnclosed(
   );
   if (open.length === 0) return [];
 
+  const lotsOf = (ticket: number) => heldEach?.of.get(ticket)?.volume ?? 0;
   const closedOf = ({ ticket, volume = Number.POSITIVE_INFINITY }: Closing) =>
-    Math.max(0, fixed((lots?.get(ticket) ?? 0) - volume, 8));
+    Math.max(0, fixed(lotsOf(ticket) - volume, 8));
   const parts = new Map(open.flatMap((one) => (closedOf(one) > 0 ? [[one.ticket, closedOf(one)]] : [])));
   const tickets = open.flatMap(({ ticket }) => (parts.has(ticket) ? [] : ticket));
   if (Array.isArray(sent)) {
@@ -59,14 +60,14 @@ export async function noteUnclosed(
         const filled = parts.get(ticket);
         if (!filled) return one;
         // The expert gives that of all that it was to close.
-        const ofPart = profit !== undefined && { profit: fixed((profit * filled) / lots!.get(ticket)!, 2) };
+        const ofPart = profit !== undefined && { profit: fixed((profit * filled) / lotsOf(ticket), 2) };
         return { ...one, ...ofPart, filled_volume: filled };
       });
     reply.skipped = [...ticketsOf(skipped), ...tickets.map((ticket) => ({ ticket, reason: "open" }))];
   }
   const untold = tickets.length > 0 ? [because("still_open", { tickets })] : [];
   const inPart = [...parts].map(([ticket, filled]) =>
-    because("closed_in_part", { ticket, filled, volume: lots!.get(ticket)! }),
+    because("closed_in_part", { ticket, filled, volume: lotsOf(ticket) }),
   );
   const why = [...untold, ...inPart];
   addWarnings(reply, why);

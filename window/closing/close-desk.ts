@@ -173,7 +173,7 @@ export class CloseDesk {
       if (run === this.#present) this.#makeWayWhenLate(run);
     };
     try {
-      const outcome = await this.#close(run, asked, { account, factsOf, onClosed });
+      const outcome = await this.#close(run, asked, { account, seen: asked, factsOf, onClosed });
       if (ask.kind === "close" && outcome.rows.length > 0) {
         if (ask.locked > 0) outcome.notes.push(t("{n} posisi bergembok tetap terbuka.", { n: ask.locked }));
         if (others > 0) outcome.notes.push(t("{n} posisi lain tetap terbuka.", { n: others }));

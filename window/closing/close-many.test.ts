@@ -77,7 +77,12 @@ const outside: CloseOutside = {
       return { ok: true, data: { conditional_orders, armed: [{ account: "A", conditional_orders: 1 }] } };
     }
     if (tool !== "confirm_trade") {
-      return { ok: true, data: { mode, confirm_token: String(args.ticket ?? "many"), volume: left } };
+      const { ticket: one, tickets = [one] } = args as { ticket?: number; tickets?: number[] };
+      const asked = open.filter(({ ticket }) => tickets.includes(ticket));
+      const held = asked.map(({ ticket, type: side, volume }) => ({ ticket, side, volume: left ?? volume }));
+      const order =
+        one && held[0] && `CLOSE ${held[0].volume} of ${held[0].side} ${held[0].volume} XAUUSD (ticket ${one})`;
+      return { ok: true, data: { mode, confirm_token: String(one ?? "many"), volume: left, held, order } };
     }
     if (args.confirm_token === "many") await lateMany;
     if (args.confirm_token === "1") await late1;
@@ -91,6 +96,7 @@ let closed: number[];
 let stopped: () => boolean;
 const run: CloseRun = {
   account: "A",
+  seen: [],
   factsOf: ({ symbol }) => ({ name: symbol, digits: 2 }),
   onProgress: (one) => progress.push(one),
   onClosed: (ticket) => closed.push(ticket),
@@ -116,13 +122,13 @@ beforeEach(() => {
 
 test("one position closes on the account that was named, at the price that the broker gave", async () => {
   result = { fill_price: 2352.5 };
-  expect(await closePositionNow(1, "B", outside)).toMatchObject({ ok: true, executed: true, price: 2352.5 });
+  expect(await closePositionNow(position(1), "B", outside)).toMatchObject({ ok: true, executed: true, price: 2352.5 });
   expect(asked).toEqual([
     ["preview_close_position", { ticket: 1, account: "B" }],
     ["confirm_trade", { confirm_token: "1" }],
   ]);
   result = { price: 2353, fill_price: 2352.5 };
-  expect(await closePositionNow(1, "B", outside)).toMatchObject({ price: 2353 });
+  expect(await closePositionNow(position(1), "B", outside)).toMatchObject({ price: 2353 });
 });
 
 test("a close that was filled in part is on the receipt with what was closed", async () => {
@@ -157,7 +163,7 @@ test.each([
   ],
 ])("%s is told as what it is", async (_, refusals, text) => {
   refuse = refusals;
-  expect(await closePositionNow(1, "A", outside)).toMatchObject({ ok: false, text });
+  expect(await closePositionNow(position(1), "A", outside)).toMatchObject({ ok: false, text });
 });
 
 test("a close whose answer was lost is told as closed once its position is gone", async () => {
@@ -166,7 +172,65 @@ test("a close whose answer was lost is told as closed once its position is gone"
     open = time > begun + 4000 ? [] : open;
   };
   const begun = time;
-  expect(await closePositionNow(1, "A", outside)).toMatchObject({ ok: true, executed: true });
+  expect(await closePositionNow(position(1), "A", outside)).toMatchObject({ ok: true, executed: true });
+});
+
+test("what was turned round since it was seen stays open and keeps no other open, what has grown closes whole", async () => {
+  const seen = [1, 2, 3].map((ticket) => position(ticket));
+  const turned = expect.stringContaining("Posisi #1 tadi BUY, sekarang SELL. Penutupan ini tidak berlaku lagi.");
+  open = [{ ...position(1), type: "SELL" }, { ...position(2), volume: 0.5 }, position(3)];
+  expect(await closePositionNow(seen[0], "A", outside)).toMatchObject({ ok: false, text: turned });
+  expect((await closeOneByOne([1], "all", { ...run, seen }, outside)).notes).toEqual([turned]);
+  expect(asked.some(([tool]) => tool === "confirm_trade")).toBe(false);
+
+  result = { sent: [{ ticket: 2 }, { ticket: 3 }] };
+  onLook = () => {
+    open = open.slice(0, 1);
+  };
+  expect(await closeManyTogether(seen, false, run, outside)).toMatchObject({
+    rows: [
+      { ticket: 2, volume: 0.5 },
+      { ticket: 3, volume: 0.1 },
+    ],
+    notes: ["Gagal: 1 posisi masih terbuka.", turned],
+    open: [1],
+  });
+});
+
+test("a position that was turned round or added to right after its preview is looked at again", async () => {
+  const grown = because("position_grown", { ticket: 1, held: 0.1, now: 0.5 });
+  const turned = because("position_turned", { ticket: 1, before: "BUY", now: "SELL" });
+  const call = outside.call;
+  for (const [why, type, ok] of [
+    [grown, "BUY", true],
+    [turned, "SELL", false],
+  ] as const) {
+    refuse = { confirm_trade: why };
+    const changing: CloseOutside = {
+      ...outside,
+      call: (async (tool: "confirm_trade", args: { confirm_token: string }) => {
+        const answer = await call(tool, args);
+        if (tool === "confirm_trade") refuse = {};
+        if (tool === "confirm_trade" && !answer.ok) open = [{ ...position(1), type }];
+        return answer;
+      }) as CloseOutside["call"],
+    };
+    open = [position(1)];
+    expect(await closePositionNow(position(1), "A", changing)).toMatchObject({ ok });
+  }
+});
+
+test("the receipt of several counts only the lots that they still held", async () => {
+  const seen = [{ ...position(1), volume: 0.4 }, position(2)];
+  result = { sent: [{ ticket: 1 }, { ticket: 2 }] };
+  onLook = () => {
+    open = [];
+  };
+  const outcome = await closeManyTogether(seen, false, run, outside);
+  expect(outcome?.rows).toMatchObject([
+    { volume: 0.1, profit: 2.5 },
+    { volume: 0.1, profit: 10 },
+  ]);
 });
 
 test("positions that close together are told as they go, with what was left out", async () => {

@@ -1,7 +1,8 @@
 import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { isFor } from "../../shared/refusals/refusals.ts";
+import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import { problemLine } from "../base/errors.ts";
+import { turnedRound } from "../slip/preview.ts";
 import { ask } from "../slip/without-slip.ts";
 import { PROFIT_FILTERS } from "./close-ask.ts";
 import {
@@ -9,6 +10,7 @@ import {
   type CloseOutside,
   closeOneForReceipt,
   confirmOrGone,
+  hasChanged,
   openPositions,
   PAGE,
   partText,
@@ -33,6 +35,8 @@ export interface CloseProgress {
 
 /** One close action on the positions of one account. */
 export interface CloseRun {
+  /** As their user has seen them. One that was turned round since stays open. */
+  seen: readonly ListedPosition[];
   /** Named in every call: whichever account its user looks at meanwhile, a run goes on here until it is done. */
   account: string;
   factsOf: FactsOf;
@@ -76,17 +80,19 @@ export async function closeManyTogether(
   const answers = await Promise.all(batches.map((batch) => sendTogether(batch, positions, onlyProfit, run, outside)));
   if (!answers.every((answer) => answer !== undefined)) return undefined;
 
+  const lots = new Map(answers.flatMap(({ held }) => held.map(({ ticket, volume }) => [ticket, volume])));
+  const closing = positions.map((position) => withLots(position, lots.get(position.ticket)));
   const [inPart, sent]: Sent[][] = [[], []];
   for (const one of answers.flatMap((answer) => answer.sent)) (one.filled_volume ? inPart : sent).push(one);
   const rest = answers.flatMap((answer) => answer.rest);
   const refused = answers.flatMap((answer) => answer.refused);
   const unsure = answers.flatMap((answer) => answer.unsure);
-  const watched = sent.length > 0 ? await untilClosed(positions, sent, run, outside) : { rows: [], left: [] };
+  const watched = sent.length > 0 ? await untilClosed(closing, sent, run, outside) : { rows: [], left: [] };
   const unclosed = answers.flatMap((answer) => answer.skipped);
   const skipped = unclosed.filter(({ reason }) => reason !== "open");
   const left = [...watched.left, ...unclosed.filter(({ reason }) => reason === "open").map(({ ticket }) => ticket)];
   skipped.push(...(await leftOut(rest, onlyProfit, run, outside)));
-  const parts = positions.flatMap((position) => {
+  const parts = closing.flatMap((position) => {
     const one = inPart.find(({ ticket }) => ticket === position.ticket);
     return one ? { position, one } : [];
   });
@@ -105,18 +111,47 @@ export async function closeManyTogether(
   return { rows, validated: sum(answers, ({ validated }) => validated), notes, open };
 }
 
-/** Closes as many of them all as go with one request. `rest`: of which the answer tells nothing. */
+interface Together {
+  sent: Sent[];
+  skipped: Skipped[];
+  /** Of which the answer tells nothing. */
+  rest: readonly ListedPosition[];
+  refused: readonly number[];
+  unsure: readonly number[];
+  validated: number;
+  notes: readonly string[];
+  /** What they held right before. */
+  held: readonly Pick<ListedPosition, "ticket" | "volume">[];
+}
+
+const NONE: Together = { sent: [], skipped: [], rest: [], refused: [], unsure: [], validated: 0, notes: [], held: [] };
+
+/** Closes as many of them all as go with one request, without those that were turned round since their user has seen them. */
 async function sendTogether(
   positions: readonly ListedPosition[],
   all: readonly ListedPosition[],
   onlyProfit: boolean,
   run: CloseRun,
   outside: CloseOutside,
-) {
+): Promise<Together | undefined> {
   const tickets = positions.map(({ ticket }) => ticket);
   const asked = { tickets, only_profit: onlyProfit, account: run.account };
   const preview = await ask(outside.call("preview_close_positions", asked));
   if (!preview.ok && isFor(preview.why, "closing_many_needs_ea")) return undefined;
+  const held = preview.ok ? preview.data.held : [];
+  const sides = new Map(held.map(({ ticket, side }) => [ticket, side]));
+  const turned = new Map(
+    positions.flatMap(({ ticket, type }) => {
+      const why = turnedRound(ticket, type, sides.get(ticket) ?? type);
+      return why ? [[ticket, toUser(why)]] : [];
+    }),
+  );
+  if (turned.size > 0) {
+    const others = positions.filter(({ ticket }) => !turned.has(ticket));
+    const answer = others.length > 0 ? await sendTogether(others, all, onlyProfit, run, outside) : NONE;
+    const { refused, notes } = answer ?? NONE;
+    return { ...NONE, ...answer, refused: [...turned.keys(), ...refused], notes: [...turned.values(), ...notes] };
+  }
   const progress = (open: ReadonlyMap<number, unknown>) => {
     const closed = all.filter(({ ticket }) => !open.has(ticket));
     const [done, total] = [closed.length, all.length];
@@ -131,11 +166,11 @@ async function sendTogether(
         progress,
       )
     : preview;
-  const none = { sent: [], skipped: [], rest: [], refused: [], unsure: [], validated: 0 };
+  if (!answer.ok && hasChanged(answer)) return sendTogether(positions, all, onlyProfit, run, outside);
   if (!answer.ok) {
     const { reason, why, unsure } = answer;
     const isOver = isFor(why, "positions_gone", "positions_without_profit");
-    return { ...none, refused: unsure || isOver ? [] : tickets, unsure: unsure ? tickets : [], notes: [reason] };
+    return { ...NONE, refused: unsure || isOver ? [] : tickets, unsure: unsure ? tickets : [], notes: [reason] };
   }
 
   const { executed, result, audit_error, why } = answer.data;
@@ -152,6 +187,7 @@ async function sendTogether(
     rest: positions.filter(({ ticket }) => !told.has(ticket)),
     refused: [],
     unsure: [],
+    held,
     validated: executed ? 0 : sent.length,
     notes: [...alsoCloses, ...(audit_error ? [problemLine({ error: audit_error, why })] : [])],
   };
@@ -183,6 +219,14 @@ function skippedNotes(skipped: readonly Skipped[]): string[] {
       .filter(({ reason }) => !["not_profit", "gone", "foreign"].includes(reason))
       .map(({ ticket, reason }) => `${t("Posisi #{ticket} tidak ditutup.", { ticket })} ${reason}`),
   ];
+}
+
+/** Others may have closed a part of it since the list was read: that is none of this closing's result. */
+function withLots(position: ListedPosition, volume = position.volume): ListedPosition {
+  if (volume === position.volume) return position;
+  const { profit, countedSwap = 0 } = position;
+  const share = volume / position.volume;
+  return { ...position, volume, profit: profit * share, countedSwap: countedSwap * share };
 }
 
 function rowOf(position: ListedPosition, { profit, price, filled_volume }: Sent, { factsOf }: CloseRun) {
@@ -252,7 +296,8 @@ async function closeInTurn(tickets: readonly number[], only: Only, run: CloseRun
     } else if (!position || !PROFIT_FILTERS[only](position)) {
       passed += 1;
     } else {
-      const one = await closeOneForReceipt(position, run.factsOf, run.account, outside);
+      const seen = run.seen.find((each) => each.ticket === ticket);
+      const one = await closeOneForReceipt(position, run.factsOf, run.account, outside, seen);
       outcome.rows.push(...one.rows);
       outcome.validated += one.validated;
       outcome.notes.push(...one.notes);

@@ -1,13 +1,14 @@
 import type { TradeReply } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TradePreview } from "../../shared/orders.ts";
-import { isFor } from "../../shared/refusals/refusals.ts";
+import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { windowApi } from "../base/api.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import type { CallTool } from "../base/data/tools.ts";
 import { lotText } from "../base/format.ts";
 import { store } from "../base/state/store.ts";
+import { closedPosition, turnedRound } from "../slip/preview.ts";
 import { ask, confirm } from "../slip/without-slip.ts";
 import { gridRestNotes } from "./grid-rest.ts";
 import { noteOwnClose } from "./moved-rows.ts";
@@ -57,6 +58,8 @@ interface Closed {
   /** How many lots were to be closed, and how many were; nothing when it can't be told. */
   asked: number | undefined;
   lots: number | undefined;
+  /** The price that its lots were opened at. */
+  opened: number | undefined;
   deal: number | undefined;
   text: string;
   /** It went through, but could not be written down. */
@@ -115,21 +118,36 @@ export async function confirmOrGone<Reply extends object>(
 /** Its stop, its target or somebody in MT5 was faster: nothing has failed. */
 const isGone = ({ why }: { why?: readonly Reason[] }): boolean => isFor(why, "position_gone", "ea_position_gone");
 
+/**
+ * Nothing was closed, since others have added to a position or turned it round right after its preview. A new preview tells
+ * which: one closes with all that it holds by then, the other stays open.
+ */
+export const hasChanged = ({ why }: { why?: readonly Reason[] }): boolean =>
+  isFor(why, "position_turned", "position_grown");
+
 const alreadyClosed = (ticket: number) =>
   ({ ok: false, gone: true, text: t("Sudah tertutup sebelumnya: {tickets}.", { tickets: `#${ticket}` }) }) as const;
 
-/** Closes one position of this account without asking. */
+/**
+ * Closes one position of this account without asking, with all that it holds by now. One that was turned round since its user
+ * has `seen` it stays open.
+ */
 export async function closePositionNow(
-  ticket: number,
+  seen: Pick<ListedPosition, "ticket" | "type">,
   account: string,
   outside = PAGE,
 ): Promise<Closed | { ok: false; text: string; gone?: true }> {
+  const { ticket } = seen;
   noteOwnClose(ticket);
   const preview = await ask(outside.call("preview_close_position", { ticket, account }));
   if (!preview.ok && isGone(preview)) return alreadyClosed(ticket);
   if (!preview.ok) return { ok: false, text: `${t("Posisi #{ticket} tidak ditutup.", { ticket })} ${preview.reason}` };
+  const held = closedPosition(preview.data);
+  const turned = held && turnedRound(ticket, seen.type, held.side);
+  if (turned) return { ok: false, text: toUser(turned) };
   const answer = await confirmOrGone<Reply>(preview.data, [ticket], account, outside);
   if (!answer.ok && isGone(answer)) return alreadyClosed(ticket);
+  if (!answer.ok && hasChanged(answer)) return closePositionNow(seen, account, outside);
   if (!answer.ok) {
     const text = answer.unsure
       ? t("MT5 tidak menjawab. Posisi #{ticket} MUNGKIN sudah ditutup: periksa daftar posisi.", { ticket })
@@ -146,6 +164,7 @@ export async function closePositionNow(
     executed,
     price,
     asked: preview.data.volume,
+    opened: preview.data.opened_at,
     lots,
     deal,
     text: t(what, { ticket }),
@@ -168,23 +187,28 @@ export async function closeOneForReceipt(
   factsOf: FactsOf,
   account: string,
   outside = PAGE,
+  seen = position,
 ): Promise<CloseOutcome & { closed: boolean; mayReopen?: readonly string[] }> {
-  const answer = await closePositionNow(position.ticket, account, outside);
+  const answer = await closePositionNow(seen, account, outside);
   const { ticket } = position;
   if (!answer.ok) {
     return { closed: false, rows: [], validated: 0, notes: [answer.text], open: answer.gone ? [] : [ticket] };
   }
   const notes = [...answer.alsoCloses, ...(answer.unwritten ? [answer.unwritten] : [])];
   if (!answer.executed) return { closed: false, rows: [], validated: 1, notes, open: [] };
-  // The list may not know yet that a part was closed in MT5 a moment ago.
-  const { price, deal, asked: volume = position.volume, lots = volume } = answer;
+  // The list may not know yet that a part was closed in MT5 a moment ago, or that something was added.
+  const { price, deal, asked: volume = position.volume, lots = volume, opened: open = position.price_open } = answer;
   const closed = lots >= volume;
   if (!closed) notes.push(partText({ ticket, volume }, lots));
   return {
     closed,
     mayReopen: answer.mayReopen,
     rows: [
-      { ...receiptRowOf(closedAt(price, position), factsOf, price, lots === position.volume ? undefined : lots), deal },
+      {
+        ...receiptRowOf(closedAt(price, position), factsOf, price, lots === position.volume ? undefined : lots),
+        open,
+        deal,
+      },
     ],
     validated: 0,
     notes,

@@ -161,7 +161,7 @@ function CloseReceipt({ record, old, stays, deals, today, offset }: CloseReceipt
         </IconButton>
       </header>
       {rows.length > 0 && <Amount figures={figures} currency={currency} counts={tone === "up"} own={!other} />}
-      {single && <OnePosition record={record} close={figures.close} offset={offset} />}
+      {single && <OnePosition record={record} figures={figures} offset={offset} />}
       {rows.length > 0 && !single && <Shares figures={figures} />}
       {rows.length === 0 && validated > 0 && (
         <p>
@@ -170,11 +170,15 @@ function CloseReceipt({ record, old, stays, deals, today, offset }: CloseReceipt
           <small className="muted">{t("{n} posisi divalidasi broker.", { n: validated })}</small>
         </p>
       )}
-      {notes.map((note) => (
-        <p key={note} className="loss copyable">
-          {note}
-        </p>
-      ))}
+      {notes.length > 0 && (
+        <div className="close-receipt-notes">
+          {notes.map((note) => (
+            <p key={note} className="loss copyable">
+              {note}
+            </p>
+          ))}
+        </div>
+      )}
       {figures.settled && today !== undefined && (
         <p className="close-receipt-today">
           <span className="muted">{t("Hari ini jadi")}</span>
@@ -215,22 +219,24 @@ function Amount(props: { figures: ReceiptFigures; currency: string; counts: bool
 
 interface OnePositionProps {
   record: CloseReceiptRecord;
-  /** As the history tells it. */
-  close: number | undefined;
+  figures: ReceiptFigures;
   offset: number | undefined;
 }
 
-function OnePosition({ record, close, offset }: OnePositionProps) {
+function OnePosition({ record, figures, offset }: OnePositionProps) {
   const [row] = record.rows;
+  const { close = row.close, side = row.side } = figures;
   // Both on the broker's clock; not a number without a readable time.
   const held = offset === undefined ? Number.NaN : record.at + offset - Date.parse(row.openedAt);
   return (
     <div className="close-receipt-position">
       <p>
-        <b>{row.name}</b> <b className={row.side === "BUY" ? "gain" : "loss"}>{row.side}</b> {lotText(row.volume)} lot
+        <b>{row.name}</b> <b className={side === "BUY" ? "gain" : "loss"}>{side}</b> {lotText(row.volume)} lot
       </p>
       <p>
-        {formatPrice(row.open, row.digits)} → <b>{formatPrice(close ?? row.close, row.digits)}</b>
+        {/* What was turned round was opened anew, at another price. */}
+        {side === row.side && `${formatPrice(row.open, row.digits)} → `}
+        <b>{formatPrice(close, row.digits)}</b>
       </p>
       {held >= 0 && <p className="muted">{t("Dipegang {held}", { held: heldTimeText(held) })}</p>}
     </div>

@@ -63,10 +63,10 @@ test("what was left open gives way to no newer receipt but the one that tells of
 });
 
 const closing = (ticket: number, net: number, time: string) =>
-  ({ position_id: ticket, entry: "OUT", volume: 0.1, price: 2000 + net, net, time }) as HistoryDeal;
+  ({ position_id: ticket, entry: "OUT", type: "SELL", volume: 0.1, price: 2000 + net, net, time }) as HistoryDeal;
 
 test("estimates until the history has every close, and no deal older than the close itself", () => {
-  const closed = { begun, rows: [row(1, 10), row(2, -4)] };
+  const closed = { begun, at: begun + 5000, rows: [row(1, 10), row(2, -4)] };
   const ofTheMorning = closing(1, 1000, "2024-06-03T10:15:00Z");
   const first = closing(1, 8, "2024-06-03T11:00:00Z");
   const second = closing(2, -6.2, "2024-06-03T11:00:03Z");
@@ -81,7 +81,10 @@ test("estimates until the history has every close, and no deal older than the cl
     gains: { count: 1, sum: 8 },
     losses: { count: 1, sum: -6.2 },
   });
-  expect(receiptFigures({ begun, rows: [] }, [first], 0).settled).toBe(false);
+  // The broker had closed only a part of it, and the rest met its stop later.
+  const later = closing(2, -80, "2024-06-03T11:01:00Z");
+  expect(figures([first, second, later])).toMatchObject({ total: expect.closeTo(1.8) });
+  expect(receiptFigures({ begun, at: begun, rows: [] }, [first], 0).settled).toBe(false);
 });
 
 test("a part that was closed keeps its figure when the rest is closed after it", () => {
@@ -89,11 +92,13 @@ test("a part that was closed keeps its figure when the rest is closed after it",
     ...closing(1, net, "2024-06-03T11:00:00Z"),
     ...{ ticket, order },
   });
-  const first = { begun, rows: [{ ...row(1, -30), deal: 71 }] };
+  const first = { begun, at: begun, rows: [{ ...row(1, -30), deal: 71 }] };
   const figures = (deals: HistoryDeal[]) => receiptFigures(first, deals, 3 * HOUR);
   expect(figures([deal(60, 6, -5)])).toMatchObject({ settled: false, total: -30 });
   const both = figures([deal(71, 7, -20), deal(72, 7, -14.35), deal(80, 8, -16.9)]);
-  expect(both).toMatchObject({ total: -34.35, close: expect.closeTo(1982.825) });
+  expect(both).toMatchObject({ total: -34.35, close: expect.closeTo(1982.825), side: "BUY" });
+  // Turned round while the close was on its way.
+  expect(figures([{ ...deal(71, 7, -20), type: "BUY" }])).toMatchObject({ side: "SELL" });
 });
 
 test("how long a position was held", () => {

@@ -87,17 +87,20 @@ export function dismissCloseReceipt(id: number): void {
 }
 
 /**
- * The deals that closed so many lots of a position; none until the history has them. `since`: broker's time. The latest
- * count: its user may have closed a part in MT5 a moment before.
+ * The deals that closed so many lots of a position; none until the history has them. `since` and `until`: broker's time. The
+ * latest count: its user may have closed a part in MT5 a moment before.
  */
 function closedWith(
   deals: readonly HistoryDeal[],
   { ticket, volume, deal: named }: ReceiptRow,
-  since: number,
+  [since, until]: readonly [since: number, until: number],
 ): HistoryDeal[] {
   // What is left of the position may have been closed since.
   if (named) return filledWith(deals, named);
-  const own = deals.filter((deal) => deal.position_id === ticket && isClosing(deal) && Date.parse(deal.time) >= since);
+  const own = deals.filter((deal) => {
+    const time = Date.parse(deal.time);
+    return deal.position_id === ticket && isClosing(deal) && time >= since && time <= until;
+  });
   const latest: HistoryDeal[] = [];
   let left = volume;
   for (const deal of own.toReversed()) {
@@ -108,11 +111,15 @@ function closedWith(
   return latest;
 }
 
-/** What the deals brought in the end, with swap and costs, and the price at which they closed. */
-function settledBy(deals: readonly HistoryDeal[]): { profit: number; close: number } | undefined {
+/**
+ * What the deals brought in the end, with swap and costs, the price at which they closed, and the side that they closed: on a
+ * netting account the position may have been turned round while the close was on its way.
+ */
+function settledBy(deals: readonly HistoryDeal[]) {
   if (deals.length === 0) return undefined;
   const close = sum(deals, ({ price, volume }) => price * volume) / sum(deals, ({ volume }) => volume);
-  return { profit: round(sum(deals, ({ net }) => net)), close };
+  const side = deals[0].type === "BUY" ? "SELL" : "BUY";
+  return { profit: round(sum(deals, ({ net }) => net)), close, side } as const;
 }
 
 interface Share {
@@ -124,8 +131,9 @@ export interface ReceiptFigures {
   /** Every row's final result is known; until then the last floating profit stands for it. */
   settled: boolean;
   total: number;
-  /** The price at which a single position was closed. */
+  /** The price at which a single position was closed, and its side by then. */
   close?: number;
+  side?: ReceiptRow["side"];
   gains: Share;
   losses: Share;
 }
@@ -134,19 +142,21 @@ export interface ReceiptFigures {
 const CLOCK_ERROR_MS = 2000;
 
 export function receiptFigures(
-  { rows, begun }: Pick<CloseReport, "rows" | "begun">,
+  { rows, begun, at }: Pick<CloseReceiptRecord, "rows" | "begun" | "at">,
   deals: readonly HistoryDeal[] | undefined,
   offset: number | undefined,
 ): ReceiptFigures {
-  const known = rows.map((row) =>
-    deals && offset !== undefined ? settledBy(closedWith(deals, row, begun + offset - CLOCK_ERROR_MS)) : undefined,
-  );
+  const known = rows.map((row) => {
+    if (!deals || offset === undefined) return undefined;
+    const during = [begun + offset - CLOCK_ERROR_MS, at + offset + CLOCK_ERROR_MS] as const;
+    return settledBy(closedWith(deals, row, during));
+  });
   const values = rows.map(({ profit }, i) => known[i]?.profit ?? profit);
   const share = (part: number[]): Share => ({ count: part.length, sum: part.reduce((sum, value) => sum + value, 0) });
   return {
     settled: rows.length > 0 && known.every((value) => value !== undefined),
     total: share(values).sum,
-    ...(known.length === 1 && { close: known[0]?.close }),
+    ...(known.length === 1 && { close: known[0]?.close, side: known[0]?.side }),
     gains: share(values.filter((value) => value > 0)),
     losses: share(values.filter((value) => value <= 0)),
   };

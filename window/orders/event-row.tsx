@@ -24,13 +24,15 @@ function Deal({ data, net = data.profit, digits }: DealProps) {
   const { entry, type, volume, symbol, price, reason, own, closed_here, stop, conditional } = data;
   // "OUT_BY": closed in MT5 by a position of the other side.
   const closes = entry === "OUT" || entry === "OUT_BY";
-  const word = entry === "IN" ? t("Buka") : closes ? t("Tutup") : text(entry);
+  // "INOUT": on a netting account it closes the position and opens one of the other side.
+  const turns = entry === "INOUT";
+  const word = entry === "IN" ? t("Buka") : closes ? t("Tutup") : turns ? t("Dibalik oleh") : text(entry);
   // A position is closed by a deal of the other side.
   const side = closes ? (type === "BUY" ? "SELL" : "BUY") : text(type);
   const byUs = entry === "IN" ? own : closed_here;
   // A deal that was made while ZUV was closed comes without its reason, but tells whose it is.
   const how = reason ?? (entry === "IN" && own === true ? "EXPERT" : undefined);
-  const reasonText = typeof how === "string" ? dealCloseReason(how, entry !== "IN", byUs) : "";
+  const reasonText = typeof how === "string" ? dealCloseReason(how, closes, byUs) : "";
   const why = conditional === undefined ? reasonText : t("lewat order bersyarat #{id}", { id: text(conditional) });
   return (
     <>
@@ -38,7 +40,7 @@ function Deal({ data, net = data.profit, digits }: DealProps) {
       {why && `, ${why}`}
       {/* It may have been moved while nobody noted it, and its price may have slipped. */}
       {typeof stop === "number" && ` ${exact(stop, digits)}`}
-      {closes && typeof net === "number" && (
+      {(closes || turns) && typeof net === "number" && (
         <>
           {" "}
           <SignedValue value={net} />

@@ -33,6 +33,13 @@ test.each(["OUT", "OUT_BY"])("a close (%s) is told by the side of its position, 
   expect(eventText("deal", data)).toMatch(/^.*Tutup .*BUY 0,10 XAUUSD.*−0,80/);
 });
 
+test("a deal that turned a position round is told as such, with what it brought", () => {
+  const data = { entry: "INOUT", type: "SELL", volume: 0.5, symbol: "GBPUSD", price: 1.39879, reason: "CLIENT" };
+  expect(eventText("deal", data, 175.8)).toMatch(
+    /^.*Dibalik oleh .*SELL 0,50 GBPUSD di 1,39879, manual di MT5.*175,80/,
+  );
+});
+
 test("an entry that was made while ZUV was closed is told as its own, and another's is not", () => {
   const data = { entry: "IN", type: "BUY", volume: 0.1, symbol: "XAUUSD", price: 4822 };
   expect(eventText("deal", { ...data, own: true })).toContain("lewat ZUV");

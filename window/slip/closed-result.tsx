@@ -7,12 +7,22 @@ import { useTradeProfit } from "../account/use-trade-profit.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 import { result, type SlipUnits } from "./figures.ts";
 import { closedParts, goneBefore } from "./outcome.tsx";
-import type { SlipPreview } from "./preview.ts";
+import { type SlipPreview, shownLots } from "./preview.ts";
 import { closedTickets } from "./preview-now.ts";
 import { SlipRows } from "./rows.tsx";
 
 /** Deals are told to the second, and the broker's clock is known a little less exactly. */
 const CLOCK_ERROR_MS = 2000;
+
+/** Of each position that is named only its first deals, up to so many lots. */
+function upTo(deals: readonly HistoryDeal[], lots: ReadonlyMap<number, number>): readonly HistoryDeal[] {
+  const left = new Map(lots);
+  return deals.filter(({ position_id: ticket, volume }) => {
+    const rest = left.get(ticket) ?? Number.POSITIVE_INFINITY;
+    left.set(ticket, rest - volume);
+    return rest > NOISE;
+  });
+}
 
 /** Without what others have closed of positions of which this has closed only so many lots. */
 export function withoutLater(
@@ -20,16 +30,19 @@ export function withoutLater(
   since: number,
   parts: ReadonlyMap<number, number>,
 ): readonly HistoryDeal[] {
-  const left = new Map(parts);
-  const inOrder = deals.toSorted((a, b) => a.ticket - b.ticket);
-  return inOrder.filter(({ position_id: ticket, volume, time }) => {
-    const lots = left.get(ticket);
-    if (lots === undefined) return true;
-    if (Date.parse(time) < since) return false;
-    left.set(ticket, lots - volume);
-    return lots > NOISE;
-  });
+  const inTime = deals.filter(({ position_id, time }) => !parts.has(position_id) || Date.parse(time) >= since);
+  return upTo(
+    inTime.toSorted((a, b) => a.ticket - b.ticket),
+    parts,
+  );
 }
+
+/** Without what others have closed right before, of positions whose last lots this has closed. */
+export const withoutEarlier = (deals: readonly HistoryDeal[], lots: ReadonlyMap<number, number>) =>
+  upTo(
+    deals.toSorted((a, b) => b.ticket - a.ticket),
+    lots,
+  );
 
 interface SlipClosedResultProps {
   preview: SlipPreview;
@@ -53,7 +66,10 @@ export function SlipClosedResult({ preview, answer, since, until, units, account
   if (!isActive || !deals || offset === undefined) return null;
   const { deal, order } = answer.result as { deal?: number; order?: number };
   const between = [since + offset - CLOCK_ERROR_MS, until + offset + CLOCK_ERROR_MS] as const;
-  const own = withoutLater(deals, between[0], closedParts(answer));
+  const parts = closedParts(answer);
+  const shown = Object.entries(shownLots(preview) ?? {}).map(([ticket, lots]) => [Number(ticket), lots] as const);
+  const whole = new Map(shown.filter(([ticket]) => !deal && !parts.has(ticket)));
+  const own = withoutEarlier(withoutLater(deals, between[0], parts), whole);
   const closed = closedBetween(own, tickets, between, deal ? { deal, order } : undefined);
   return closed === undefined ? null : <SlipRows rows={[result(t("Hasil ditutup"), closed, units)]} />;
 }

@@ -187,7 +187,7 @@ export function gridFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
 
 const MOST_TICKETS = 20;
 
-const listText = (names: readonly string[]): string =>
+export const listText = (names: readonly string[]): string =>
   names.slice(0, MOST_TICKETS).join(", ") + (names.length > MOST_TICKETS ? " …" : "");
 
 export const ticketsText = (tickets: readonly number[]): string => listText(tickets.map((ticket) => `#${ticket}`));

@@ -6,11 +6,12 @@ import { ticketsText } from "./figures.ts";
 import { type SlipPendingOrder, type SlipPosition, type SlipPreview, stepTickets } from "./preview.ts";
 import { lastsNot } from "./preview-now.ts";
 
-type Subject = "position" | "order" | "orders";
+type Subject = "position" | "positions" | "order" | "orders";
 
 /** What lies at the broker and is closed, changed or cancelled by a yes. */
 function subjectOf({ about, ...preview }: SlipPreview): Subject | undefined {
   const { action, ticket } = about;
+  if (preview.held) return "positions";
   if (!ticket) return deedOf({ about }) === "cancel" && preview.steps ? "orders" : undefined;
   if (action === "cancel" || action === "modify_order") return "order";
   return ["close", "modify", "auto"].includes(action) ? "position" : undefined;
@@ -29,6 +30,10 @@ export function goneText(
     case "position": {
       const why = position ? lastsNot(preview, position) : because("position_gone", { ticket });
       return why && toUser(why);
+    }
+    case "positions": {
+      const why = positions.flatMap((one) => lastsNot(preview, one) ?? []);
+      return why.length > 0 ? why.map(toUser).join(" ") : undefined;
     }
     case "order": {
       if (waits(ticket)) return undefined;
@@ -67,5 +72,5 @@ export function useGone(preview: SlipPreview | undefined, account: string | unde
   const open = positions.data?.positions ?? [];
   const text = goneText(preview, open, orders.data?.orders ?? []);
   if (!text) return undefined;
-  return { text, isOver: open.some(({ ticket }) => ticket === preview.about.ticket) };
+  return { text, isOver: subject === "positions" || open.some(({ ticket }) => ticket === preview.about.ticket) };
 }

@@ -26,7 +26,11 @@ test.each<[string, object, object]>([
   [
     "a part of a position stays a part",
     { about: { action: "close", ticket: 7 }, order: "CLOSE 0.05 of BUY 0.2 XAUUSD (ticket 7)", volume: 0.05 },
-    { order: "CLOSE 0.05 of BUY 0.1 XAUUSD (ticket 7)", estimated_result: -52, resized: { from: 0.2, to: 0.1 } },
+    {
+      order: "CLOSE 0.05 of BUY 0.1 XAUUSD (ticket 7)",
+      estimated_result: -52,
+      resized: [{ ticket: 7, from: 0.2, to: 0.1 }],
+    },
   ],
   ["many that close", { about: { action: "close_many" }, tickets: [7, 8, 1] }, { estimated_result: -84, positions: 2 }],
   [

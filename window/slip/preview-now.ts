@@ -17,6 +17,7 @@ import {
   type SlipPosition as Position,
   type SlipPreview,
   stepTickets,
+  turnedRound,
 } from "./preview.ts";
 
 type SymbolFacts = MoneyFacts & Pick<ToolAnswer<"get_symbol_info">, "ask">;
@@ -75,15 +76,17 @@ export function previewNow(
 
 /** Why a yes can't close this position any more as it was prepared. */
 export function lastsNot(
-  preview: Pick<SlipPreview, "order" | "volume">,
+  preview: Pick<SlipPreview, "order" | "volume" | "held">,
   { ticket, type, volume: left }: Pick<Position, "ticket" | "type" | "volume">,
 ): Reason | undefined {
-  const held = closedPosition(preview);
-  const { volume = 0 } = preview;
+  const held = closedPosition(preview) ?? preview.held?.find((one) => one.ticket === ticket);
+  const { volume = held?.volume ?? 0 } = preview;
   if (!held) return undefined;
-  if (type !== held.side) return because("position_turned", { ticket, before: held.side, now: type });
   const isRest = volume < held.volume && left <= volume;
-  return isRest ? because("part_is_rest", { ticket, volume, held: held.volume, left }) : undefined;
+  return (
+    turnedRound(ticket, held.side, type) ??
+    (isRest ? because("part_is_rest", { ticket, volume, held: held.volume, left }) : undefined)
+  );
 }
 
 const floatingOf = ({ profit, swap }: Position): number => orNaN(profit) + orNaN(swap);
@@ -97,7 +100,7 @@ function closeNow(preview: SlipPreview, position: Position): SlipPreview | undef
   return {
     ...preview,
     volume,
-    ...(whole !== position.volume && { resized: { from: whole, to: position.volume } }),
+    resized: resizedOf([{ ticket: position.ticket, volume: whole }], [position]),
     order: withLots(order, position.volume).replace(/^CLOSE \S+/, `CLOSE ${volume}`),
     price_now: position.price_current,
     sl: position.sl || null,
@@ -106,11 +109,23 @@ function closeNow(preview: SlipPreview, position: Position): SlipPreview | undef
   };
 }
 
-function closeManyNow({ only_profit, orders, steps = [] }: SlipPreview, open: readonly Position[]) {
+function closeManyNow({ only_profit, orders, steps = [], held = [] }: SlipPreview, open: readonly Position[]) {
   const filled = open.filter(({ ticket }) => steps.includes(`order ${ticket}`)).length;
   const counted = only_profit ? open.filter(isInProfit) : open;
   const estimated_result = round(counted.reduce((sum, one) => sum + floatingOf(one), 0));
-  return { open, positions: open.length, ...(orders && { orders: orders - filled }), estimated_result };
+  const resized = resizedOf(held, open);
+  return { open, resized, positions: open.length, ...(orders && { orders: orders - filled }), estimated_result };
+}
+
+type Lots = Pick<Position, "ticket" | "volume">;
+
+function resizedOf(held: readonly Lots[], open: readonly Lots[]): SlipPreview["resized"] {
+  const before = new Map(held.map(({ ticket, volume }) => [ticket, volume]));
+  const changed = open.flatMap(({ ticket, volume: to }) => {
+    const from = before.get(ticket) ?? to;
+    return from === to ? [] : { ticket, from, to };
+  });
+  return changed.length > 0 ? changed : undefined;
 }
 
 const follow = <L>(level: L, now: number): L =>

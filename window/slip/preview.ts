@@ -1,4 +1,6 @@
 import type { TradePreview } from "../../shared/orders.ts";
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ToolAnswer, ToolThat } from "../base/data/tools.ts";
 
 type FieldOf<Kinds> = Kinds extends unknown ? keyof Kinds : never;
@@ -15,14 +17,28 @@ export type SlipPreview = TradePreview<{ [Field in FieldOf<Previews>]?: ValueOf<
   overtaken?: readonly { name: "price" | "sl" | "tp"; from: number; to: number }[];
   /** Of a change, the new price or level that the market has passed since: the broker refuses it. */
   passed?: number;
-  /** Of the close of one position, the lots that it held then and holds now, if others have changed that. */
-  resized?: { from: number; to: number };
+  /** Of what a yes closes, the lots that a position held then and holds now, if others have changed that. */
+  resized?: readonly { ticket: number; from: number; to: number }[];
 };
 
+type Held = Omit<NonNullable<SlipPreview["held"]>[number], "ticket">;
+
+/** On a netting account others may turn a position round, and that isn't what was to be closed. */
+export const turnedRound = (ticket: number, before: Held["side"], now: Held["side"]): Reason | undefined =>
+  before === now ? undefined : because("position_turned", { ticket, before, now });
+
 /** The position that a yes closes, in whole or in part, as this preview tells of it. */
-export function closedPosition({ order = "" }: Pick<SlipPreview, "order">) {
+export function closedPosition({ order = "" }: Pick<SlipPreview, "order">): Held | undefined {
   const [, side, volume] = /^CLOSE \S+ of (BUY|SELL) (\S+) /.exec(order) ?? [];
-  return side ? { side, volume: Number(volume) } : undefined;
+  return side ? { side: side as Held["side"], volume: Number(volume) } : undefined;
+}
+
+/** What each of the positions that a yes closes holds, as the slip tells its user; by ticket. */
+export function shownLots(preview: SlipPreview): Record<number, number> | undefined {
+  const { about, held, open = [] } = preview;
+  const one = closedPosition(preview);
+  if (one && about.ticket) return { [about.ticket]: one.volume };
+  return held && Object.fromEntries([...held, ...open].map(({ ticket, volume }) => [ticket, volume]));
 }
 
 export type SlipPosition = ToolAnswer<"get_positions">["positions"][number];

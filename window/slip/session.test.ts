@@ -296,7 +296,9 @@ test("a slip whose orders its AI is just sending neither asks about them nor say
 test("a close whose position had changed under the press is asked again, with what the slip shows by then", async () => {
   const { open, asked } = desk();
   const slip = open({ preview, from: "manager" });
-  const shows = (lots: number) => slip.confirm({ ...preview, order: `CLOSE 0.03 of BUY ${lots} XAUUSD (ticket 7)` });
+  const about = { ...preview.about, ticket: 7 };
+  const shows = (lots: number) =>
+    slip.confirm({ ...preview, about, order: `CLOSE 0.03 of BUY ${lots} XAUUSD (ticket 7)` });
   const pressed = shows(0.07);
   asked[0].answer({
     ok: false,
@@ -307,7 +309,7 @@ test("a close whose position had changed under the press is asked again, with wh
   await pressed;
   expect([slip.phase.at, slip.timesMissed, slip.isSent]).toEqual(["ready", 1, false]);
   void shows(0.04);
-  expect(asked.map(({ args }) => args.shown_lots)).toEqual([0.07, 0.04]);
+  expect(asked.map(({ args }) => args.shown_lots)).toEqual([{ 7: 0.07 }, { 7: 0.04 }]);
 });
 
 test("a slip whose order its AI is just sending doesn't ask about it any more", () => {

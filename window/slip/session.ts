@@ -8,7 +8,7 @@ import { actorNow } from "../base/data/actor.ts";
 import type { CallTool, ToolFailure } from "../base/data/tools.ts";
 import { problemList } from "../base/errors.ts";
 import type { SlipOrder, SlipRequest } from "./open-slip.ts";
-import { bundleStepCount, closedPosition, marketEntry, type SlipPreview } from "./preview.ts";
+import { bundleStepCount, marketEntry, type SlipPreview, shownLots } from "./preview.ts";
 
 const RECENT_STEPS = 4;
 /** An answer to an order usually comes sooner. */
@@ -244,11 +244,12 @@ export class SlipSession {
     void this.#withdrawReplaced();
     this.#set({ at: "confirming", preview, progress: noProgress(since) });
     const clicked_price = this.#marketPrice ?? marketEntry(preview) ?? undefined;
-    const shown_lots = shown && closedPosition(shown)?.volume;
+    const shown_lots = shown && shownLots(shown);
     const order = { confirm_token: token, clicked_price, shown_lots };
     const answer = await this.#outcome(this.#outside.call("confirm_trade", order));
     // The position isn't what the slip showed: it stays open to another press, which is for what it shows by then.
-    if (shown_lots && !answer.ok && isFor(answer.why, "part_closed_since", "position_grown")) return this.#miss(phase);
+    const isMissed = !answer.ok && isFor(answer.why, "part_closed_since", "position_grown");
+    if (shown_lots && isMissed && !isFor(answer.why, "position_turned")) return this.#miss(phase);
     this.#isLate = !answer.ok && answer.spent === true;
     this.#end(preview, (this.#isLate && this.#elsewhere) || answer);
   }

@@ -90,6 +90,7 @@ export async function prepareCloseMany(
   }
   await guard.broker.prime({});
   const open = await guard.broker.getPositions();
+  const at = guard.now();
   const found = open.filter((position) => tickets.includes(position.ticket));
   if (found.length === 0) await assertGone(guard.broker);
   const manageable = await manageablePositions(guard, found);
@@ -120,10 +121,12 @@ export async function prepareCloseMany(
   ]);
   const leftOut = tickets.filter((ticket) => allowed.every((position) => position.ticket !== ticket));
   const note = onlyProfit ? " (only those in profit)" : "";
+  const held = allowed.map(({ ticket, type: side, volume }) => ({ ticket, side, volume }));
   const figures = {
     order: `CLOSE ${allowed.length} positions${note}: ${symbols.join(", ")}`,
     positions: allowed.length,
     tickets: allowed.map(({ ticket }) => ticket),
+    held,
     ...(onlyProfit && { only_profit: true }),
     ...(found.length === open.length && !onlyProfit && { of_all: true }),
     left_out: leftOut.length,
@@ -132,8 +135,8 @@ export async function prepareCloseMany(
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
-  const sides = { at: guard.now(), of: new Map(allowed.map(({ ticket, type }) => [ticket, type])) };
-  return { request, symbol, figures, lots: lotsByTicket(allowed), sides };
+  const of = new Map(held.map(({ ticket, ...one }) => [ticket, one]));
+  return { request, symbol, figures, heldEach: { of, ...(!unread && { at }) } };
 }
 
 /** `rules`: the expert's, where they have been read for many positions at once. */

@@ -53,9 +53,8 @@ export interface Prepared<F extends Figures = Figures> {
   leavesBy?: number;
   /** For the close of one position: what it held, and when that was read. */
   held?: Held;
-  /** For the close of several: how many lots each of them held, by ticket. */
-  lots?: ReadonlyMap<number, number>;
-  sides?: Sides;
+  /** The same for the close of several. */
+  heldEach?: HeldEach;
   /** Earlier orders like it, by ticket, whose answers were lost and that did go through: its reader is told of them. */
   arrived?: readonly number[];
   /** Those of which nobody knows yet whether they did: its reader is told of them, too. */
@@ -64,17 +63,23 @@ export interface Prepared<F extends Figures = Figures> {
   cut?: readonly string[];
 }
 
-/** Those of the positions that are to close together, by ticket, and when they were read. */
-export interface Sides {
-  at: number;
-  of: ReadonlyMap<number, Side>;
-}
-
-export interface Held {
+/** A position that is to close, as it was read. */
+export interface HeldPosition {
   side: Side;
   volume: number;
+}
+
+export interface Held extends HeldPosition {
   at: number;
   /** Its user has read that in the slip, and pressed there. */
+  inSlip?: true;
+}
+
+export interface HeldEach {
+  /** By ticket. */
+  of: ReadonlyMap<number, HeldPosition>;
+  /** Absent where all that is open is to close, whatever it is by then. */
+  at?: number;
   inSlip?: true;
 }
 

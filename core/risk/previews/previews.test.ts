@@ -392,7 +392,7 @@ test.each([
   const { confirm_token } = await guard.previewClose(position.ticket, part);
   position.volume = left;
   clock.now += 2000;
-  const confirmed = guard.confirm(confirm_token, undefined, undefined, left);
+  const confirmed = guard.confirm(confirm_token, undefined, undefined, { [position.ticket]: left });
   if (!sent) await expect(confirmed).rejects.toThrow("held 0.1 lots at the preview and holds 0.05 now");
   else await confirmed;
   expect(paper.sent).toMatchObject(sent ? [{ action: "close", volume: sent }] : []);

@@ -15,8 +15,8 @@ export const lots = z.number().positive().default(0.01);
 export const price = z.number().positive().optional();
 /** What the market stood at when the user clicked. */
 export const clickedPrice = price.meta(FROM_WINDOW);
-/** Of a position that the user closes: what it held on the screen. */
-export const shownLots = price.meta(FROM_WINDOW);
+/** Of each position that the user closes, by ticket: what it held on the screen. */
+export const shownLots = z.record(z.string(), z.number().positive()).optional().meta(FROM_WINDOW);
 
 /**
  * Whoever gives a price without a type means an order at that price and has forgotten to say so. The usual type would

@@ -302,6 +302,7 @@ export const marketTrading = {
     "Nothing has been closed: the position changed right before you pressed.",
   "Posisi ini sementara itu sudah diubah di tempat lain: {from} → {to} lot.":
     "This position has meanwhile been changed elsewhere: {from} → {to} lot.",
+  "Sementara itu sudah diubah di tempat lain: {changes}.": "Changed elsewhere meanwhile: {changes}.",
   "Tombol di bawah menutup {volume} lot lagi.": "The button below closes another {volume} lot.",
   "Tombol di bawah menutup semuanya.": "The button below closes all of it.",
   "{what} sementara itu sudah diubah di tempat lain: {change}. Perubahan Anda ini membatalkannya.":

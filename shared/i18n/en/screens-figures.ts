@@ -274,6 +274,8 @@ export const screensFigures = {
   "Batalkan order #{ticket}": "Cancel order #{ticket}",
   Batalkan: "Cancel",
 
+  "Dibalik oleh": "Turned round by",
+
   // Deal close reasons
   "kena TP": "hit TP",
   "kena SL": "hit SL",
