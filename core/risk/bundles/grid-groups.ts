@@ -9,6 +9,7 @@ import { mayManage } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
 import { fixed } from "../volume.ts";
 import { brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewWhole } from "./bundle.ts";
+import type { GridsEnd } from "./end-sending.ts";
 import { type GridGroup, groupGrids } from "./group-grids.ts";
 
 /** The latest first. */
@@ -83,7 +84,18 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
     ...((action === "close" || action === "close_all") && { estimated_result: grid.floating }),
     steps: legs.map((leg) => leg.label),
   };
-  return guard.storeBundle({ kind: "grid_action", legs, symbol, grid_id }, asked, figures);
+  const ends: GridsEnd | undefined =
+    action === "cancel" || action === "close_all"
+      ? {
+          grids: new Set([grid_id]),
+          whole: action === "close_all",
+          async rest(done) {
+            const left = (await listGrids(guard)).find((each) => each.grid_id === grid_id);
+            return left ? closeSteps(guard, without(left, done), action) : [];
+          },
+        }
+      : undefined;
+  return guard.storeBundle({ kind: "grid_action", legs, symbol, grid_id, ends }, asked, figures);
 }
 
 /**
@@ -119,6 +131,12 @@ function modifySteps(
     ),
   ];
 }
+
+const without = ({ positions, orders, ...grid }: GridGroup, done: ReadonlySet<number>): GridGroup => ({
+  ...grid,
+  positions: positions.filter(({ ticket }) => !done.has(ticket)),
+  orders: orders.filter(({ ticket }) => !done.has(ticket)),
+});
 
 /** Cancels come first, so that nothing new fills while the positions close. */
 function closeSteps(

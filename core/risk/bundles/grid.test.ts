@@ -1,7 +1,8 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import type { BundleProgress } from "../../../shared/orders.ts";
 import { because, isFor } from "../../../shared/refusals/refusals.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
+import type { ConfirmResult } from "../confirm.ts";
 import { paperGuard } from "../paper-account.ts";
 import type { GridRequest } from "./grid-legs.ts";
 import "../../../test/owners-call.ts";
@@ -199,6 +200,31 @@ test("its user stops a grid that is being sent: what hasn't left stays", async (
   expect(result).toMatchObject({ comment: "2 of 5 done", steps: Array(5).fill({}) });
   expect(result.steps).toContainEqual(expect.objectContaining({ step: "order 3", why: [because("sending_stopped")] }));
   expect(paper.sent).toHaveLength(2);
+});
+
+test.each([
+  ["closed", "close_all", "grid_closed_early", "3 of 3 done", 0, 0],
+  ["whose waiting orders are cancelled", "cancel", "grid_ended_early", "2 of 2 done", 1, 0],
+  ["beside which all is closed", "close_all_now", "grid_ended_early", undefined, 0, 2],
+] as const)("a grid that is %s while it is being sent ends there", async (_, by, code, comment, open, waiting) => {
+  const { guard, paper } = paperGuard();
+  const { confirm_token, grid_id } = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });
+  let ending: Promise<ConfirmResult> | undefined;
+  paper.onAsk = async (command) => {
+    if (command !== "trade" || paper.sent.length !== 2 || ending !== undefined) return;
+    const end = async () => {
+      if (by === "close_all_now") return (await guard.closeAll()) as ConfirmResult;
+      return guard.confirm((await guard.previewGridAction(grid_id, by)).confirm_token);
+    };
+    ending = end();
+    // The third order arrives once those before it are gone.
+    await vi.waitUntil(() => paper.sent.length > 2);
+  };
+  const sent = await guard.confirm(confirm_token);
+  expect(sent.result).toMatchObject({ comment: "3 of 5 done", basket: { set: by !== "close_all" } });
+  expect(isFor(sent.result.why, code)).toBe(true);
+  expect((await ending)?.result.comment).toBe(comment);
+  expect([paper.positions.length, paper.orders.length]).toEqual([open, waiting]);
 });
 
 test("a check that got no answer costs no order, also when the terminal answers again at once", async () => {
