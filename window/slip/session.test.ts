@@ -603,7 +603,7 @@ test("a grid that its AI sends while the AI's next question stands there comes b
   tell("a", 1);
   expect(slips.shown()).toBe(sending);
   expect(sending.isUnread).toBe(true);
-  slips.answered("a", sent);
+  slips.answered("a", sent as never);
   slips.close(sending);
   expect(slips.shown()).toBe(next);
 });

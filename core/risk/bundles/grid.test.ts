@@ -2,8 +2,10 @@ import { describe, expect, test, vi } from "vitest";
 import type { BundleProgress } from "../../../shared/orders.ts";
 import { because, isFor } from "../../../shared/refusals/refusals.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
+import type { Deal } from "../../bridge/records.ts";
 import type { ConfirmResult } from "../confirm.ts";
 import { paperGuard } from "../paper-account.ts";
+import { withClosed } from "./grid-groups.ts";
 import type { GridRequest } from "./grid-legs.ts";
 import "../../../test/owners-call.ts";
 
@@ -290,6 +292,25 @@ describe("actions on a grid", () => {
     expect(await guard.listGrids()).toMatchObject([
       { grid_id: 5, filled: 2, waiting: 1, volume_filled: 0.04, average_open: 1992.5, floating: 3 },
     ]);
+  });
+
+  test("what of it has closed at a loss is told beside what is left of it", async () => {
+    const { guard, paper, positions } = filled();
+    const deal = (fields: Partial<Deal>) =>
+      ({ type: "BUY", entry: "IN", volume: 0.01, profit: 0, swap: 0, commission: -0.5, time: 1, ...fields }) as Deal;
+    const closedOf = async () => (await withClosed(guard, await guard.listGrids()))[0].closed_result;
+    const opened = [positions[0].ticket, 7].map((position_id) => deal({ position_id, comment: "ZUV grid 5" }));
+    paper.deals = opened;
+    expect(await closedOf()).toBeUndefined();
+    const other = deal({ position_id: 8, entry: "OUT", profit: -900 });
+    paper.deals = [...opened, other, deal({ position_id: 7, entry: "OUT", profit: -60 })];
+    expect(await closedOf()).toBe(-61);
+    expect(await guard.previewGridAction(5, "close_all")).toMatchObject({ closed_result: -61, estimated_result: 3 });
+    paper.onAsk = (command) => {
+      if (command === "history") throw new NoAnswerError(because("ea_disconnected"));
+    };
+    expect(await closedOf()).toBeNull();
+    expect(await guard.previewGridAction(5, "close_all")).not.toHaveProperty("closed_result");
   });
 
   test("a copier's copies of its orders stay out of it, whoever may manage them", async () => {
