@@ -281,8 +281,10 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   const entries = countEntries(steps);
   const ok = entries.total - entries.failed;
   const short = failed > 0 ? shortfall(steps, guard.opts.accountAmongOthers?.()) : undefined;
+  // Both sides are told: whose grid it was, and who has ended it.
+  const early = [bundle, ...ended].flatMap(({ declined }) => declined ?? []);
   const also = [
-    ...(end && isFor([end], "grid_closed_early", "grid_ended_early") ? [end] : []),
+    ...early.filter((reason) => isFor([reason], "grid_closed_early", "grid_ended_early")).slice(0, 1),
     ...(rest?.unsure ? [because("grid_may_go_on")] : []),
   ];
   const warning = [short?.warning, ...also.map(toAi)].filter(Boolean).join(" ");
@@ -329,7 +331,7 @@ async function previewRest(guard: TradeGuard, { ends, legs: known }: Bundle, end
     );
   }
   known.push(...legs);
-  return { legs, refused, unsure: !isOver || !rest };
+  return { legs, refused, unsure: !isOver || !rest || (ended.length > 0 && guard.unsure.any) };
 }
 
 export function bundleRow({ token, kind, symbol, grid_id, account }: Bundle) {

@@ -225,7 +225,9 @@ test.each([
   const sent = await guard.confirm(confirm_token);
   expect(sent.result).toMatchObject({ comment: "3 of 5 done", basket: { set: by !== "close_all" } });
   expect(isFor(sent.result.why, code)).toBe(true);
-  expect((await ending)?.result.comment).toBe(comment);
+  const ended = (await ending)?.result;
+  expect(ended?.comment).toBe(comment);
+  expect(isFor(ended?.why, code)).toBe(by !== "close_all_now");
   expect([paper.positions.length, paper.orders.length]).toEqual([open, waiting]);
 });
 
