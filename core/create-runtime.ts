@@ -9,7 +9,7 @@ import { ACCOUNT_KEY } from "./accounts/key.ts";
 import { claimOldRows, meetAccount, recordEquity, recoverAlerts, recoverDeals } from "./accounts/recording.ts";
 import { resolveAccount } from "./accounts/resolve.ts";
 import type { TradingAccount } from "./accounts/trading-account.ts";
-import { eaCondDone, eaCondsReset, tellExperts } from "./automation/ea-conditions.ts";
+import { eaCondDone, eaCondsReset, tellExperts, tellRemovedConditionals } from "./automation/ea-conditions.ts";
 import { settleLostAnswers } from "./automation/lost-answers.ts";
 import { endCutShort } from "./automation/runner.ts";
 import { AutomationStore } from "./automation/store.ts";
@@ -350,7 +350,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("connected", (_, account) => void recoverAlerts(rt, account, bridge.brokerTime(account)));
   // Again a moment later: a terminal that has just started, or found its broker again, is still fetching its deals, and
   // doesn't tell by itself what happened meanwhile.
-  const cut = [tellCutGrids, tellCutBrackets, tellCutOrders, tellCutChanges, tellCutRequests];
+  const cut = [tellCutGrids, tellCutBrackets, tellCutOrders, tellCutChanges, tellCutRequests, tellRemovedConditionals];
   const lookForOthers = async ({ accounts }: Runtime, key: string) => {
     const known = accounts.get(key);
     if (known) await lookForLost(known.guard);

@@ -20,7 +20,7 @@ interface BoxPlace {
 
 /**
  * Asks the user, in the window or else in one made for the question. Answers the number of the chosen button. Fails if the
- * page goes before it could show a question that its user didn't call for.
+ * page goes before its user has answered a question that they didn't call for: they may not have read it.
  */
 export async function showMessage(window: Window | undefined, place: BoxPlace, box: MessageBox): Promise<number> {
   const cancelled = box.cancel ?? box.buttons.length - 1;
@@ -30,7 +30,8 @@ export async function showMessage(window: Window | undefined, place: BoxPlace, b
     if (box.unasked) await window.run(userRestScript, PATIENCE);
     await window.show();
     // A page that is loaded anew takes the question with it.
-    return window.run(script, PATIENCE).then(Number, () => cancelled);
+    const answer = window.run(script, PATIENCE).then(Number);
+    return box.unasked ? answer : answer.catch(() => cancelled);
   }
   const { title, profile, browser: program } = place;
   const browser = await BrowserProcess.start({ title, profile, program, width: 520, height: 330 });

@@ -56,14 +56,17 @@ it("asks what nobody called for once the user rests, and not for a press that wa
   expect(await asked).toBe(1);
 }, 30_000);
 
-it("takes a question for cancelled when its page is loaded anew", async () => {
-  const asked = showMessage(test.window, place(), box);
+it.each([
+  ["takes a question for cancelled", false, 0],
+  ["answers nothing to what nobody called for", true, "unread"],
+])("%s when its page is loaded anew", async (_what, unasked, answer) => {
+  const asked = showMessage(test.window, place(), { ...box, unasked }).catch(() => "unread");
   await vi.waitFor(
     async () => expect(await run("document.body.lastElementChild.shadowRoot !== null")).toBe(true),
     PATIENT,
   );
   await test.window.reload();
-  expect(await asked).toBe(0);
+  expect(await asked).toBe(answer);
 });
 
 it("puts texts and pictures on the clipboard", async () => {

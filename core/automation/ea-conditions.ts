@@ -15,6 +15,7 @@ import { lookUntil } from "../desks/looks.ts";
 import type { CondOrder } from "../risk/conditional.ts";
 import { addWarnings, noteFilled } from "../risk/filled.ts";
 import type { TradeGuard } from "../risk/guard.ts";
+import { tellEach } from "../risk/tell-each.ts";
 import { insideHours } from "../risk/timing.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
@@ -358,9 +359,27 @@ function tellRemoved(rt: Runtime, account: string, orders: readonly EaCondEntry[
     const why = [because("conditional_unknown", { level })];
     rt.bridge.tellEvent(account, { event: "refused", time, symbol, why, conditional: id });
   }
-  rt.hooks
-    .onConditionalsRemoved({ account, orders })
-    .catch((error) => rt.log("the user could not be told of removed orders:", errorText(error)));
+  const removed = { account, orders: orders.map(({ id, symbol, level }) => ({ id, symbol, level })) };
+  const token = `removed-${account}-${orders.map(({ id }) => id).join("-")}`;
+  try {
+    rt.audit.outgoing({ token, action: "removed", request: removed, account });
+    void tellRemovedConditionals(rt, account);
+  } catch (error) {
+    rt.log("removed orders could not be written down, and are told only once:", errorText(error));
+    rt.hooks
+      .onConditionalsRemoved(removed)
+      .catch((error) => rt.log("the user could not be told of removed orders:", errorText(error)));
+  }
+}
+
+/** The expert no longer has them, so that nobody else would tell of them at the next start, if their user hasn't answered. */
+export async function tellRemovedConditionals(rt: Runtime, account: string): Promise<void> {
+  const known = rt.accounts.get(account);
+  if (!known) return;
+  await tellEach(rt, known, rt.audit.removedConditionals(account), async ({ token, request }) => async () => {
+    await rt.hooks.onConditionalsRemoved(request);
+    rt.audit.arrived(token);
+  });
 }
 
 /** Adds those to `unknown` that waited in the expert, and were taken out of it since this program doesn't know them. */

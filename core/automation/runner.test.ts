@@ -12,7 +12,7 @@ import type { TradeGuard } from "../risk/guard.ts";
 import { PAPER_RULES } from "../risk/paper-account.ts";
 import type { AppRequest } from "../runtime.ts";
 import { closeDb, openDb } from "../store/db.ts";
-import { eaCondsDirty, eaParams } from "./ea-conditions.ts";
+import { eaCondsDirty, eaParams, tellRemovedConditionals } from "./ea-conditions.ts";
 import { settleLostAnswers } from "./lost-answers.ts";
 import type { ConditionalOrder, RemovedConditionals } from "./records.ts";
 import { runAutomations } from "./runner.ts";
@@ -890,9 +890,12 @@ describe("orders that the expert keeps", () => {
     expect([row(id)?.status, core.rt.automations.isWritten(id)]).toEqual(["cancelled", true]);
   });
 
-  test("are taken from it when unknown or cancelled, and the user is told of the unknown ones", async () => {
+  test("are taken from it when unknown or cancelled, and the user is told of the unknown ones until they answer", async () => {
     const removed: RemovedConditionals[] = [];
-    await start("1.27", { hooks: { onConditionalsRemoved: async (told) => void removed.push(told) } });
+    const onConditionalsRemoved = async (told: RemovedConditionals) => {
+      if (removed.push(told) === 1) throw new Error("the program was closed");
+    };
+    await start("1.27", { hooks: { onConditionalsRemoved } });
     const [cancelled, tampered] = [await arm(2020), await arm(2030)];
     core.rt.automations.claim(cancelled, "pending", "cancelled");
     terminal.expert.conditions.get(tampered)!.level = 2040;
@@ -900,7 +903,9 @@ describe("orders that the expert keeps", () => {
     expect(terminal.expert.conditions.size).toBe(0);
     expect(row(cancelled)?.status).toBe("cancelled");
     const unknown = { id: tampered, symbol: "XAUUSD", level: 2040 };
-    expect(removed).toMatchObject([{ account: ACCOUNT, orders: [unknown] }]);
+    await expect.poll(() => removed).toMatchObject([{ account: ACCOUNT, orders: [unknown] }]);
+    for (const _ of [1, 2]) await tellRemovedConditionals(core.rt, ACCOUNT);
+    expect(removed).toEqual([removed[0], removed[0]]);
     const refused = core.rt.events.recent({ kind: "refused", account: ACCOUNT }).map(({ data }) => data);
     expect(refused).toMatchObject([{ conditional: tampered, why: [{ code: "conditional_unknown" }] }]);
   });

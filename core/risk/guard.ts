@@ -18,6 +18,7 @@ import type { AutoRule } from "./auto-stops.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
 import { type Bundle, bundleRow, confirmBundle } from "./bundles/bundle.ts";
+import { holdBack } from "./bundles/end-sending.ts";
 import { previewGrid } from "./bundles/grid.ts";
 import { type GridAction, listGrids, previewGridAction } from "./bundles/grid-groups.ts";
 import type { GridRequest } from "./bundles/grid-legs.ts";
@@ -364,11 +365,11 @@ export class TradeGuard {
     const isPaused = this.opts.rules().pause?.by === "user";
     const notMeant = how && ({ replaced: "slip_replaced", refused: "preview_over" } as const)[how];
     const unsent = isPaused ? "withdrawn_by_pause" : (notMeant ?? "declined");
-    preview.declined = because(preview.left ? "sending_stopped" : unsent);
-    if ("legs" in preview) for (const leg of preview.legs) leg.preview.declined = preview.declined;
+    const reason = because(preview.left ? "sending_stopped" : unsent);
+    holdBack(preview, reason);
     if (preview.left) return true;
     if (unsent === "declined" && !this.expired(preview)) this.declined.add(preview, this.now());
-    this.#reject(preview, { reasons: ["declined by the user"], why: [preview.declined] });
+    this.#reject(preview, { reasons: ["declined by the user"], why: [reason] });
     return false;
   }
 

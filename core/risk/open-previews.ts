@@ -160,6 +160,14 @@ export class OpenPreviews {
     return [...this.#open.values()].filter((preview) => isSame(preview.by, by));
   }
 
+  /** The grids that are being sent, or wait for their turn. */
+  grids(): Bundle[] {
+    const waiting = [...this.#open.values()].filter(({ awaitsTurn }) => awaitsTurn);
+    return [...this.#underWay.values(), ...waiting].flatMap((each) =>
+      "legs" in each && each.kind === "grid" ? each : [],
+    );
+  }
+
   /** Those that were made after this one. */
   after(preview: StoredPreview | Bundle): (StoredPreview | Bundle)[] {
     const all = [...this.#open.values()];

@@ -4,6 +4,7 @@ import type { Side } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { previewCloseEach } from "./bundles/close-each.ts";
+import { endAllSending } from "./bundles/end-sending.ts";
 import { leftClickProblems, lotProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { addWarnings, noteConfirmed } from "./filled.ts";
@@ -112,9 +113,10 @@ type CloseAllResult = (
   skipped?: string[];
 };
 
-/** Closes everything that may be managed, in one call. */
+/** Closes everything that may be managed, in one call. Of a grid that is being sent, the rest stays unsent. */
 export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {
   const { era, mode } = guard;
+  if (!onlyProfit) endAllSending(guard);
   await guard.broker.prime({});
   const open = await guard.broker.getPositions();
   const known = open.map(({ ticket }) => ticket);

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { OpenRequest, TradeRequest } from "../bridge/records.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { StoredPreview } from "./open-previews.ts";
+import { closing } from "./own-closes.ts";
 
 type Confirmed = StoredPreview | Bundle;
 
@@ -125,5 +126,9 @@ export class Turns {
     return first;
   }
 }
+
+/** The entries that a request closes, cancels or changes. */
+export const ticketsOf = (request: TradeRequest): number[] =>
+  request.action === "close_many" ? closing(request) : [ticketOf(request) ?? []].flat();
 
 const ticketOf = (request: TradeRequest) => ("ticket" in request ? request.ticket : undefined);

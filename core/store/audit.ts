@@ -1,6 +1,7 @@
 import { AsyncResource } from "node:async_hooks";
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import type { RemovedConditionals } from "../automation/records.ts";
 import type { AlertKind, OpenRequest, Side, TradeReply, TradeRequest } from "../bridge/records.ts";
 import { clientName, sourceOf } from "../call/call.ts";
 import {
@@ -414,6 +415,11 @@ export class AuditLog {
   /** The single closes, cancels and changes that are on their way, or were when the program ended. */
   cutRequests(account: string): Outgoing<RequestUnderWay>[] {
     return this.#bundles(account, ["request"]);
+  }
+
+  /** The conditional orders that were taken out of this account's expert, until their user has answered that. */
+  removedConditionals(account: string): Outgoing<RemovedConditionals>[] {
+    return this.#bundles(account, ["removed"]);
   }
 
   #bundles<Bundle extends { request: unknown }>(account: string, actions: readonly string[]): Bundle[] {

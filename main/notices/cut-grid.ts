@@ -40,19 +40,25 @@ function cutGridQuestion(grid: CutGrid, whose: string | undefined, currency: str
   };
 }
 
-/** Tells the user once they can see the window, and leads them there if they want. */
+/**
+ * Tells the user once they can see the window, and leads them there if they want. Fails if the window or the program is
+ * closed before they have answered, so that they are told again.
+ */
 export async function tellAndLead(
   shell: Shell,
   account: string,
   question: () => MessageBox,
   route: string,
 ): Promise<void> {
-  const { shown, switches, pin, services, ask, push } = shell;
+  const { shown, switches, pin, services, ask, push, quit } = shell;
   if (switches.scripted) throw new Error("nobody is there to be told");
   await shown;
   while (pin.isLocked) await sleep(LOCK_LOOK_MS);
   const box = question();
-  if ((await ask({ ...box, unasked: true })) !== 0 || box.buttons.length < 2) return;
+  const answer = await ask({ ...box, unasked: true });
+  // The end of the program closes a box that stands in a window of its own, too.
+  if (quit.begun) throw new Error("the program was closed before this was answered");
+  if (answer !== 0 || box.buttons.length < 2) return;
   const rt = services.runtime!;
   if (rt.active !== account) rt.setActive(account);
   push("onNavigate", route);

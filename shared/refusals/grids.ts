@@ -235,6 +235,21 @@ export const GRID_REASONS = {
     id: "Grid {grid} tidak punya posisi terbuka.",
     en: "Grid {grid} has no open position.",
   }),
+  grid_closed_early: wording({
+    ai: "The grid was closed while it was being sent, with all that had come of it.",
+    id: "Grid ini ditutup saat masih dikirim, jadi sisanya tidak dikirim.",
+    en: "This grid was closed while it was being sent, so the rest was not sent.",
+  }),
+  grid_ended_early: wording({
+    ai: "Its waiting orders were cancelled, or all positions closed, while the grid was being sent: see list_grids.",
+    id: "Order menunggunya dibatalkan atau semua posisi ditutup saat grid ini masih dikirim, jadi sisanya tidak dikirim.",
+    en: "Its waiting orders were cancelled or all positions closed while this grid was being sent, so the rest was not sent.",
+  }),
+  grid_may_go_on: wording({
+    ai: "An order of this grid was still on its way and may arrive: look in list_grids in some seconds, and tell the user.",
+    id: "Satu order grid ini masih dalam perjalanan dan mungkin baru tiba. Periksa lagi panel Grid sebentar lagi.",
+    en: "An order of this grid was still on its way and may yet arrive. Check the Grid panel again in a moment.",
+  }),
   grid_target_unset: wording<{ why: readonly Reason[] }>({
     ai: "the profit target was not set: {why}",
     id: "Target total tidak terpasang: {why}",

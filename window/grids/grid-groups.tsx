@@ -64,6 +64,7 @@ export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, 
             {...{ grid, digits, currency, can }}
             symbolName={nameOf(symbol)}
             target={listed?.basket_profit ?? undefined}
+            closed={listed?.closed_result}
             dropped={listed?.dropped ?? 0}
             editing={edited === grid_id}
             onEditing={(on) => setEdited(on ? grid_id : undefined)}

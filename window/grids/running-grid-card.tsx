@@ -15,6 +15,8 @@ interface RunningGridCardProps {
   currency: string;
   /** The profit at which the expert closes it. */
   target: number | undefined;
+  /** What its closed positions have brought; null if that can't be told. */
+  closed: number | null | undefined;
   /** How many of its orders the broker has dropped. */
   dropped: number;
   can: boolean;
@@ -25,7 +27,7 @@ interface RunningGridCardProps {
 }
 
 export function RunningGridCard(props: RunningGridCardProps) {
-  const { grid, symbolName, digits, currency, target, dropped, can } = props;
+  const { grid, symbolName, digits, currency, target, closed, dropped, can } = props;
   const { filled, waiting } = grid;
   const [detailed, setDetailed] = useState(false);
   return (
@@ -53,6 +55,14 @@ export function RunningGridCard(props: RunningGridCardProps) {
             <dt>Floating</dt>
             <dd>
               <Amount value={grid.floating} currency={currency} />
+            </dd>
+          </>
+        )}
+        {closed !== undefined && (
+          <>
+            <dt>{t("Sudah ditutup sebelumnya")}</dt>
+            <dd>
+              <Amount value={closed ?? Number.NaN} currency={currency} />
             </dd>
           </>
         )}

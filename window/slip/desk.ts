@@ -270,7 +270,21 @@ export class SlipDesk {
 
   progressed = (report: BundleProgress): void => {
     for (const slip of [...this.#slips, ...this.#waiting]) slip.progressed(report);
+    const sending = this.#waiting.find(({ phase }) => previewOf(phase)?.confirm_token === report.token);
+    if (sending) this.#showSending(sending);
   };
+
+  /** A grid that an AI sends by itself can be stopped for as long as that takes, so it goes before that AI's next question. */
+  #showSending(slip: SlipSession): void {
+    const { phase, request } = slip;
+    const asking = this.shown();
+    const isGrid = phase.at === "confirming" && phase.preview.about.action === "grid";
+    if (!isGrid || !asking || !asks(asking, request.from)) return;
+    slip.comeUnderHand();
+    this.#slips = [...this.#slips.filter((other) => other !== asking), slip];
+    this.#waiting = [asking, ...this.#waiting.filter((other) => other !== slip)];
+    this.#changed.tell();
+  }
 
   follow(around: SlipSurroundings): void {
     this.#around = around;

@@ -271,6 +271,7 @@ export function bulkFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
   if (isNumber(preview.result_at_sl)) rows.push(result(t("Hasil jika kena SL"), preview.result_at_sl, units));
   if (isNumber(preview.result_at_tp)) rows.push(result(t("Hasil jika kena TP"), preview.result_at_tp, units));
   count(t("Dilewati, bukan milik asisten"), left_out);
+  if (isNumber(preview.closed_result)) rows.push(result(t("Sudah ditutup sebelumnya"), preview.closed_result, units));
   if (isNumber(estimated_result)) rows.push(resultNow(estimated_result, units));
   return rows;
 }

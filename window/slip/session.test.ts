@@ -597,6 +597,19 @@ test.each(["confirm", "decline"] as const)(
   },
 );
 
+test("a grid that its AI sends while the AI's next question stands there comes before it, so that it can be stopped", () => {
+  const { desk: slips, open, tell } = desk();
+  const grid = { ...preview, about: { ...about, action: "grid" } };
+  const sending = open({ from: "ai", preview: grid });
+  const next = open({ from: "ai", preview: ofSymbol("EURUSD") });
+  tell("a", 1);
+  expect(slips.shown()).toBe(sending);
+  expect(sending.isUnread).toBe(true);
+  slips.answered("a", sent as never);
+  slips.close(sending);
+  expect(slips.shown()).toBe(next);
+});
+
 test("a question that ran out while it waited isn't asked", () => {
   const { desk: slips, open, clock } = desk();
   const first = open({ preview, from: "manager" });

@@ -8,6 +8,8 @@ import { knownRules, movedByRules } from "../auto-stops.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
 import { brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewSteps } from "./bundle.ts";
+import type { GridsEnd } from "./end-sending.ts";
+import { gridIdOf } from "./grid-legs.ts";
 
 export interface BulkActionRequest {
   action: "clear_sl" | "clear_tp" | "cancel_pending";
@@ -88,7 +90,25 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     steps: legs.map((leg) => leg.label),
   };
-  return guard.storeBundle({ kind: "bulk", legs, symbol: symbol ?? "", grid_id: 0 }, asked, figures);
+  const ends = action === "cancel_pending" ? endsOf(guard, orders, taken) : undefined;
+  return guard.storeBundle({ kind: "bulk", legs, symbol: symbol ?? "", grid_id: 0, ends }, asked, figures);
+}
+
+/** The grids of which it cancels all that waits. */
+function endsOf(guard: TradeGuard, orders: readonly PendingOrder[], taken: readonly { ticket: number }[]): GridsEnd {
+  const idOf = ({ comment }: PendingOrder) => gridIdOf(comment);
+  const going = new Set(taken.map(({ ticket }) => ticket));
+  const stay = new Set(orders.filter(({ ticket }) => !going.has(ticket)).map(idOf));
+  const grids = new Set(orders.flatMap((order) => idOf(order) ?? []).filter((id) => !stay.has(id)));
+  return {
+    grids,
+    whole: false,
+    async rest(done) {
+      const now = grids.size > 0 ? await guard.broker.getPendingOrders() : [];
+      const left = now.filter((order) => !done.has(order.ticket) && grids.has(idOf(order) ?? Number.NaN));
+      return left.map((order) => orderStep(guard, "cancel_pending", order));
+    },
+  };
 }
 
 /** The account's name of the symbol, looked for among what is open first; nothing for every symbol. */

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../../shared/error-text.ts";
 import { type BundleProgress, type BundleStep, countEntries, type TradePreview } from "../../../shared/orders.ts";
-import { because, Refusal, reasonsOf, refuse, remarks, toAi } from "../../../shared/refusals/refusals.ts";
+import { because, isFor, Refusal, reasonsOf, refuse, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { fateOf, type Problem, problemOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
@@ -22,8 +22,9 @@ import { assistantEntries } from "../ownership.ts";
 import { guardPersistence, LOST_MS } from "../persistence.ts";
 import type { Figures } from "../previews/prepared.ts";
 import { recheckAgreed, recheckGain, recheckGrid } from "../recheck.ts";
-import { requestsOf } from "../turns.ts";
+import { requestsOf, ticketsOf } from "../turns.ts";
 import { closedUnanswered } from "../unclosed.ts";
+import { endSending, type GridsEnd, hasEnded } from "./end-sending.ts";
 import { gridIdOf } from "./grid-legs.ts";
 
 /** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order that late. */
@@ -40,6 +41,10 @@ export interface Bundle extends Confirmable {
   grid_id: number;
   /** The profit at which the expert closes the whole grid. */
   basket?: number;
+  /** For what closes whole grids, or cancels their waiting orders. */
+  ends?: GridsEnd;
+  /** Ends with the last of its steps. */
+  sending?: Promise<unknown>;
 }
 
 interface BundleLeg {
@@ -189,7 +194,8 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   if (isNoted && bundle.kind === "grid") announce(guard, { ...row, request: grid }, true);
   else if (isNoted) announce(guard, row, false);
   // What has begun to leave goes as a whole, also when its caller gives up meanwhile.
-  const result = await going({ signal: undefined }, () => sendSteps(guard, bundle));
+  bundle.sending = going({ signal: undefined }, () => sendSteps(guard, bundle));
+  const result = (await bundle.sending) as ConfirmResult;
   if (isNoted) arrived(guard, bundle.token);
   return result;
 }
@@ -223,8 +229,8 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   const { mode } = guard;
   bundle.left = mode;
   const dryRun = mode === "DRY_RUN";
-  const total = bundle.legs.length;
   const steps: BundleStep[] = [];
+  const ended = endSending(guard, bundle);
   let failed = 0;
   let unwritten: Unwritten | undefined;
   // A terminal that is gone for some seconds must not leave half a grid.
@@ -232,8 +238,8 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   let silences = 0;
   /** Why the rest is not sent. */
   let end: Reason | undefined;
-  for (const [i, leg] of bundle.legs.entries()) {
-    const letPass = () => guard.turns.letPass(bundle, i);
+  const send = async (leg: BundleLeg) => {
+    const letPass = () => guard.turns.letPass(bundle, steps.length);
     if (steps.at(-1)?.fate === "unknown" && !end && !(await isKnownAgain(guard, bundle, letPass)))
       end = because("rest_unsent");
     end = bundle.declined ?? end;
@@ -252,12 +258,17 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
       grid_id: bundle.grid_id,
       account: bundle.account,
       done,
-      total,
+      total: bundle.legs.length,
       ok: done - failed,
       failed,
       step,
     });
-  }
+  };
+  for (const leg of bundle.legs) await send(leg);
+  const rest = dryRun || end ? undefined : await previewRest(guard, bundle, ended);
+  for (const leg of rest?.legs ?? []) await send(leg);
+  steps.push(...(rest?.refused ?? []));
+  failed += rest?.refused.length ?? 0;
 
   const basket =
     bundle.basket === undefined
@@ -269,6 +280,14 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     : undefined;
   const entries = countEntries(steps);
   const ok = entries.total - entries.failed;
+  const short = failed > 0 ? shortfall(steps, guard.opts.accountAmongOthers?.()) : undefined;
+  // Both sides are told: whose grid it was, and who has ended it.
+  const early = [bundle, ...ended].flatMap(({ declined }) => declined ?? []);
+  const also = [
+    ...early.filter((reason) => isFor([reason], "grid_closed_early", "grid_ended_early")).slice(0, 1),
+    ...(rest?.unsure ? [because("grid_may_go_on")] : []),
+  ];
+  const warning = [short?.warning, ...also.map(toAi)].filter(Boolean).join(" ");
   const result = {
     dry_run: dryRun,
     comment: `${ok} of ${entries.total} ${dryRun ? "validated" : "done"}`,
@@ -278,7 +297,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     failed: entries.failed,
     ...(basket && { basket }),
     ...(opened_since && { opened_since }),
-    ...(failed > 0 && shortfall(steps, guard.opts.accountAmongOthers?.())),
+    ...(warning && { warning, why: [...(short?.why ?? []), ...also] }),
   } satisfies TradeReply;
   return {
     mode,
@@ -289,6 +308,30 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     ...unwritten,
     result,
   };
+}
+
+/**
+ * For what closes whole grids or cancels their orders: the same for what has come of them since the preview. `unsure`: there
+ * may be more.
+ */
+async function previewRest(guard: TradeGuard, { ends, legs: known }: Bundle, ended: readonly Bundle[]) {
+  if (!ends) return undefined;
+  const legs: BundleLeg[] = [];
+  const refused: BundleStep[] = [];
+  const isOver = await hasEnded(ended);
+  const done = new Set(known.flatMap(({ preview: { request } }) => ticketsOf(request)));
+  const rest = await ends.rest(done).catch(() => undefined);
+  for (const planned of rest ?? []) {
+    await previewStep(guard, planned).then(
+      ({ leg }) => legs.push(leg),
+      (error) => {
+        const why = [planned.refused(reasonsOf(error))];
+        refused.push({ step: planned.label, sent: false, fate: "refused", ...problemOf(new Refusal(why)) });
+      },
+    );
+  }
+  known.push(...legs);
+  return { legs, refused, unsure: !isOver || !rest || (ended.length > 0 && guard.unsure.any) };
 }
 
 export function bundleRow({ token, kind, symbol, grid_id, account }: Bundle) {
@@ -456,8 +499,10 @@ async function setBasket(
   persist: Persist,
 ): Promise<BasketOutcome> {
   const target = bundle.basket!;
+  const { declined } = bundle;
   const unset = (reason: Reason) => ({ set: false, target, note: toAi(reason), why: [reason] }) as const;
   if (dryRun) return unset(because("grid_target_simulated"));
+  if (declined && isFor([declined], "grid_closed_early")) return unset(declined);
   const sent = steps.flatMap((step) => (step.sent && step.order !== undefined ? [step.order] : []));
   // Include orders whose answer was lost: they would stay open when the others close.
   const found = steps.some(({ fate }) => fate === "unknown") ? await membersOf(guard, bundle.grid_id) : [];

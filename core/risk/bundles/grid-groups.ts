@@ -1,6 +1,8 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, PendingOrder, Position } from "../../bridge/records.ts";
+import { HISTORY_DAYS } from "../../broker/deal-history.ts";
 import { assertGone } from "../../broker/line.ts";
 import { knownRules, movedByRules } from "../auto-stops.ts";
 import { gridStopFigures, gridStopProblems } from "../change.ts";
@@ -9,7 +11,13 @@ import { mayManage } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
 import { fixed } from "../volume.ts";
 import { brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewWhole } from "./bundle.ts";
+import type { GridsEnd } from "./end-sending.ts";
+import { closedResult } from "./grid-result.ts";
 import { type GridGroup, groupGrids } from "./group-grids.ts";
+
+const DAY_S = 86_400;
+/** No close waits longer to learn what its grid has brought before. */
+const LOOK_MS = 500;
 
 /** The latest first. */
 export async function listGrids(guard: TradeGuard): Promise<GridGroup[]> {
@@ -27,6 +35,24 @@ export async function listGrids(guard: TradeGuard): Promise<GridGroup[]> {
     ...grid,
     basket_profit: baskets.find((basket) => basket.id === grid.grid_id)?.target ?? null,
   }));
+}
+
+/**
+ * The same grids with what their closed positions have brought: what is left of a losing one may stand in profit. Null where
+ * the history can't be read.
+ */
+export async function withClosed<Grid extends Pick<GridGroup, "grid_id" | "started">>(
+  { broker }: TradeGuard,
+  grids: readonly Grid[],
+): Promise<(Grid & { closed_result?: number | null })[]> {
+  if (grids.length === 0) return [];
+  const read = async () => {
+    const { server_time } = await broker.getAccount();
+    const oldest = Math.min(...grids.map(({ started }) => started));
+    return broker.getHistory(Math.max(HISTORY_DAYS, Math.ceil((server_time - oldest) / DAY_S) + 1));
+  };
+  const deals = await read().catch(() => null);
+  return grids.map((grid) => ({ ...grid, closed_result: deals && closedResult(deals, grid.grid_id) }));
 }
 
 export type GridAction = "modify" | "cancel" | "close" | "close_all";
@@ -70,6 +96,8 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   if (action === "close" && grid.waiting > 0) {
     warnings.push(because("grid_orders_stay", { orders: grid.waiting }));
   }
+  const closes = action === "close" || action === "close_all";
+  const [told] = closes ? await Promise.race([withClosed(guard, [grid]), sleep(LOOK_MS, [], { ref: false })]) : [];
   const figures = {
     order: `${ACTION_WORDS[action]} grid ${grid_id} ${symbol}`,
     grid_id,
@@ -80,10 +108,22 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
     ...(result_at_sl !== undefined && { result_at_sl }),
     ...(action === "modify" && tp && { result_at_tp: resultAtTarget(grid, previews) }),
     ...(warnings.length > 0 && remarks("warnings", warnings)),
-    ...((action === "close" || action === "close_all") && { estimated_result: grid.floating }),
+    ...(typeof told?.closed_result === "number" && { closed_result: told.closed_result }),
+    ...(closes && { estimated_result: grid.floating }),
     steps: legs.map((leg) => leg.label),
   };
-  return guard.storeBundle({ kind: "grid_action", legs, symbol, grid_id }, asked, figures);
+  const ends: GridsEnd | undefined =
+    action === "cancel" || action === "close_all"
+      ? {
+          grids: new Set([grid_id]),
+          whole: action === "close_all",
+          async rest(done) {
+            const left = (await listGrids(guard)).find((each) => each.grid_id === grid_id);
+            return left ? closeSteps(guard, without(left, done), action) : [];
+          },
+        }
+      : undefined;
+  return guard.storeBundle({ kind: "grid_action", legs, symbol, grid_id, ends }, asked, figures);
 }
 
 /**
@@ -119,6 +159,12 @@ function modifySteps(
     ),
   ];
 }
+
+const without = ({ positions, orders, ...grid }: GridGroup, done: ReadonlySet<number>): GridGroup => ({
+  ...grid,
+  positions: positions.filter(({ ticket }) => !done.has(ticket)),
+  orders: orders.filter(({ ticket }) => !done.has(ticket)),
+});
 
 /** Cancels come first, so that nothing new fills while the positions close. */
 function closeSteps(

@@ -41,6 +41,15 @@ export function gridResult(deals: readonly Deal[], gridId: unknown): number | un
   return own.length > 0 && Math.abs(open) < 1e-9 ? exact(sum(own, dealNet)) : undefined;
 }
 
+/** What those of a grid's positions have brought, with their costs, that have closed in whole or in part; none if none has. */
+export function closedResult(deals: readonly Deal[], gridId: number): number | undefined {
+  const own = gridDeals(deals, gridId);
+  const closed = new Set(own.filter(isClosing).map((deal) => deal.position_id));
+  if (closed.size === 0) return undefined;
+  const booked = own.filter((deal) => closed.has(deal.position_id));
+  return exact(sum(booked, dealNet));
+}
+
 /** Adds the symbol and side of the grid that reached its target: the expert tells only its id. */
 export const withGridName = <Event extends EaEvent>(audit: AuditLog, event: Event, account: string): Event =>
   event.event === "basket" ? { ...audit.tradedAs(account, gridComment(Number(event.id))), ...event } : event;

@@ -1,8 +1,11 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import type { BundleProgress } from "../../../shared/orders.ts";
 import { because, isFor } from "../../../shared/refusals/refusals.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
+import type { Deal } from "../../bridge/records.ts";
+import type { ConfirmResult } from "../confirm.ts";
 import { paperGuard } from "../paper-account.ts";
+import { withClosed } from "./grid-groups.ts";
 import type { GridRequest } from "./grid-legs.ts";
 import "../../../test/owners-call.ts";
 
@@ -201,6 +204,33 @@ test("its user stops a grid that is being sent: what hasn't left stays", async (
   expect(paper.sent).toHaveLength(2);
 });
 
+test.each([
+  ["closed", "close_all", "grid_closed_early", "3 of 3 done", 0, 0],
+  ["whose waiting orders are cancelled", "cancel", "grid_ended_early", "2 of 2 done", 1, 0],
+  ["beside which all is closed", "close_all_now", "grid_ended_early", undefined, 0, 2],
+] as const)("a grid that is %s while it is being sent ends there", async (_, by, code, comment, open, waiting) => {
+  const { guard, paper } = paperGuard();
+  const { confirm_token, grid_id } = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });
+  let ending: Promise<ConfirmResult> | undefined;
+  paper.onAsk = async (command) => {
+    if (command !== "trade" || paper.sent.length !== 2 || ending !== undefined) return;
+    const end = async () => {
+      if (by === "close_all_now") return (await guard.closeAll()) as ConfirmResult;
+      return guard.confirm((await guard.previewGridAction(grid_id, by)).confirm_token);
+    };
+    ending = end();
+    // The third order arrives once those before it are gone.
+    await vi.waitUntil(() => paper.sent.length > 2);
+  };
+  const sent = await guard.confirm(confirm_token);
+  expect(sent.result).toMatchObject({ comment: "3 of 5 done", basket: { set: by !== "close_all" } });
+  expect(isFor(sent.result.why, code)).toBe(true);
+  const ended = (await ending)?.result;
+  expect(ended?.comment).toBe(comment);
+  expect(isFor(ended?.why, code)).toBe(by !== "close_all_now");
+  expect([paper.positions.length, paper.orders.length]).toEqual([open, waiting]);
+});
+
 test("a check that got no answer costs no order, also when the terminal answers again at once", async () => {
   const { guard, paper } = paperGuard();
   const { confirm_token } = await guard.previewGrid(grid);
@@ -264,6 +294,25 @@ describe("actions on a grid", () => {
     expect(await guard.listGrids()).toMatchObject([
       { grid_id: 5, filled: 2, waiting: 1, volume_filled: 0.04, average_open: 1992.5, floating: 3 },
     ]);
+  });
+
+  test("what of it has closed at a loss is told beside what is left of it", async () => {
+    const { guard, paper, positions } = filled();
+    const deal = (fields: Partial<Deal>) =>
+      ({ type: "BUY", entry: "IN", volume: 0.01, profit: 0, swap: 0, commission: -0.5, time: 1, ...fields }) as Deal;
+    const closedOf = async () => (await withClosed(guard, await guard.listGrids()))[0].closed_result;
+    const opened = [positions[0].ticket, 7].map((position_id) => deal({ position_id, comment: "ZUV grid 5" }));
+    paper.deals = opened;
+    expect(await closedOf()).toBeUndefined();
+    const other = deal({ position_id: 8, entry: "OUT", profit: -900 });
+    paper.deals = [...opened, other, deal({ position_id: 7, entry: "OUT", profit: -60 })];
+    expect(await closedOf()).toBe(-61);
+    expect(await guard.previewGridAction(5, "close_all")).toMatchObject({ closed_result: -61, estimated_result: 3 });
+    paper.onAsk = (command) => {
+      if (command === "history") throw new NoAnswerError(because("ea_disconnected"));
+    };
+    expect(await closedOf()).toBeNull();
+    expect(await guard.previewGridAction(5, "close_all")).not.toHaveProperty("closed_result");
   });
 
   test("a copier's copies of its orders stay out of it, whoever may manage them", async () => {

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { refusedFor, unfit } from "../../../shared/refusals/refusals.ts";
 import { isoFromUnix, withIsoTimes } from "../../broker/server-time.ts";
+import { withClosed } from "../../risk/bundles/grid-groups.ts";
 import { GRID_MAX_ORDERS, GRID_MIN_ORDERS, gridIdOf } from "../../risk/bundles/grid-legs.ts";
 import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -71,7 +72,7 @@ export const bundleTools = [
     name: "list_grids",
     title: "Grids on the account",
     description:
-      'The grids on the account (orders with the comment "ZUV grid <id>"), newest first: filled positions, waiting orders, those that the broker dropped, floating result, average open price and the profit target that the EA watches.',
+      'The grids on the account (orders with the comment "ZUV grid <id>"), newest first: filled positions, waiting orders, those that the broker dropped, floating and closed result, average open price and the profit target that the EA watches.',
     does: "reads",
     accounts: "one",
     unasked: "never",
@@ -80,7 +81,7 @@ export const bundleTools = [
       const { key: account, broker, guard } = rt.account();
       const dropped = rt.waitingOrders.dropped(account).map(({ comment }) => gridIdOf(comment));
       const [{ currency }, grids] = await Promise.all([broker.getAccount(), guard.listGrids()]);
-      return grids.map((grid) => ({
+      return (await withClosed(guard, grids)).map((grid) => ({
         account,
         currency,
         ...grid,

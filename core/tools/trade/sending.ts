@@ -69,7 +69,7 @@ export const sendingTools = [
     name: "close_all_now",
     title: "Close every position now",
     description:
-      "The emergency exit: closes every position that the assistant may manage on the account in one call (preview and confirmation together, all closes sent at once, or one by one with an EA older than 1.21). In LIVE mode these are real closing orders. Call it only when the user asked for it, or when a rule that the user gave says so. left_out counts the others, which stay open: tell the user. Pending orders are not cancelled.",
+      "The emergency exit: closes every position that the assistant may manage on the account in one call (preview and confirmation together). In LIVE mode these are real closing orders. Call it only when the user asked for it, or when a rule that the user gave says so. left_out counts the others, which stay open: tell the user. Pending orders are not cancelled, but a grid that is still being sent ends there.",
     does: "sends",
     accounts: "one",
     opensRisk: false,

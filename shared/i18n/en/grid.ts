@@ -68,6 +68,7 @@ export const grid = {
   "Kembali ke otomatis": "Back to automatic",
   "Jarak stop loss": "Stop loss distance",
   "Tiap order punya SL sendiri sejauh ini dari harganya.": "Each order has its own SL at this distance from its price.",
+  "Sudah ditutup sebelumnya": "Already closed",
   "Target total": "Total target",
   "Jarak take profit": "Take profit distance",
   "Tiap order punya TP sendiri sejauh ini dari harganya.": "Each order has its own TP at this distance from its price.",
