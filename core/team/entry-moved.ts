@@ -1,0 +1,56 @@
+import type { Position } from "../bridge/records.ts";
+import { lineBroke } from "../broker/line.ts";
+import { serverUtcOffsetHours } from "../broker/server-time.ts";
+import type { Job } from "./job.ts";
+import { pricesSince } from "./prices-since.ts";
+import { type SentCase, samePrice } from "./readings.ts";
+
+/** How far before a fill the prices are read. */
+const APPROACH_S = 300;
+/** A broker may take this long to fill an order that the price has met. */
+const LATE_S = 5;
+
+/**
+ * Whether somebody had moved the order of this position before it filled, though no look has seen it since. Only the first
+ * look at a position asks: its levels are noted from then on.
+ */
+export async function wasOrderMoved(job: Job, one: SentCase, position: Position): Promise<boolean> {
+  const { ticket, time } = position;
+  const seen = one.hand.seen?.[ticket];
+  if (one.plan.order_type === "market" || (seen && seen.end === undefined)) return false;
+  if (job.guard.audit.isMovedByOthers(ticket, one.account, "modify_order")) return true;
+  if (seen?.end && time > seen.end + LATE_S) return true;
+  return !(await canFillThere(job, one, position));
+}
+
+/**
+ * Whether an order that stood at the plan's price can have filled where this position was opened. A limit never fills at a
+ * worse price. Otherwise the price may have jumped, or slipped: only if it stood about there at another time than such an
+ * order allows, the order was elsewhere. What can't be told counts as the team's.
+ */
+async function canFillThere(job: Job, one: SentCase, { price_open: filled, time }: Position): Promise<boolean> {
+  const { symbol, plan, execution } = one;
+  const { side, order_type, entry_from: planned } = plan;
+  if (samePrice(one, filled, planned)) return true;
+  /** The price rises to a sell limit and to a buy stop, and falls to the others. */
+  const rises = (side === "BUY") === (order_type === "stop");
+  const isBefore = rises ? filled < planned : filled > planned;
+  if (isBefore && order_type === "limit") return false;
+
+  const info = await job.broker.getSymbolInfo(symbol).catch(async (error) => {
+    if (await lineBroke(job.broker, error)) throw error;
+    return undefined;
+  });
+  if (!info) return true;
+  const { server_time } = await job.broker.getAccount();
+  const sent = Date.parse(execution.sent_at) / 1000 + serverUtcOffsetHours(server_time, job.now()) * 3600;
+  const prices = await pricesSince(job, symbol, Math.min(Math.max(sent, time - APPROACH_S), time - LATE_S));
+  if (!prices?.length) return true;
+  const halfway = (planned + filled) / 2;
+  const passed = prices.filter(({ low, high, spread }) => {
+    // The candles tell the bids, and the ask fills a buy order.
+    const lift = side === "BUY" ? spread * info.point : 0;
+    return rises ? high + lift >= halfway : low + lift <= halfway;
+  });
+  return isBefore ? passed.some((span) => span.time <= time + LATE_S) : !passed.some(({ end }) => end <= time - LATE_S);
+}
