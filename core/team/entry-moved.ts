@@ -5,6 +5,8 @@ import type { Job } from "./job.ts";
 import { pricesSince } from "./prices-since.ts";
 import { type SentCase, samePrice } from "./readings.ts";
 
+/** The program may have been closed for some days since the fill. */
+const MOST_MINUTES = 10_000;
 /** How far before a fill the prices are read. */
 const APPROACH_S = 300;
 /** A broker may take this long to fill an order that the price has met. */
@@ -25,8 +27,9 @@ export async function wasOrderMoved(job: Job, one: SentCase, position: Position)
 
 /**
  * Whether an order that stood at the plan's price can have filled where this position was opened. A limit never fills at a
- * worse price. Otherwise the price may have jumped, or slipped: only if it stood about there at another time than such an
- * order allows, the order was elsewhere. What can't be told counts as the team's.
+ * worse price. Any other difference may come of a jump or of slippage, unless the prices before the fill speak against it:
+ * they had come well past the plan's price without filling the order, or had never come near it. What can't be told counts
+ * as the team's.
  */
 async function canFillThere(job: Job, one: SentCase, { price_open: filled, time }: Position): Promise<boolean> {
   const { symbol, plan, execution } = one;
@@ -44,7 +47,8 @@ async function canFillThere(job: Job, one: SentCase, { price_open: filled, time 
   if (!info) return true;
   const { server_time } = await job.broker.getAccount();
   const sent = Date.parse(execution.sent_at) / 1000 + serverUtcOffsetHours(server_time, job.now()) * 3600;
-  const prices = await pricesSince(job, symbol, Math.min(Math.max(sent, time - APPROACH_S), time - LATE_S));
+  const from = Math.min(Math.max(sent, time - APPROACH_S), time - LATE_S);
+  const prices = await pricesSince(job, symbol, from, MOST_MINUTES);
   if (!prices?.length) return true;
   const halfway = (planned + filled) / 2;
   const passed = prices.filter(({ low, high, spread }) => {
@@ -52,5 +56,7 @@ async function canFillThere(job: Job, one: SentCase, { price_open: filled, time 
     const lift = side === "BUY" ? spread * info.point : 0;
     return rises ? high + lift >= halfway : low + lift <= halfway;
   });
-  return isBefore ? passed.some((span) => span.time <= time + LATE_S) : !passed.some(({ end }) => end <= time - LATE_S);
+  if (isBefore) return passed.some((span) => span.time <= time + LATE_S);
+  // A candle that began before the order was sent tells nothing of it.
+  return !passed.some((span) => span.time >= from && span.end <= time - LATE_S);
 }

@@ -16,12 +16,18 @@ export type Span = BrokerCandle & { end: number };
 /**
  * The candles since a moment (in the broker's time), the finest that reach back so far; nothing where none do. The second of
  * that moment is left out: it also holds the prices of before. A minute or an hour that began before is counted whole.
+ * `mostMinutes`: how many candles of a minute may be asked for.
  */
-export async function pricesSince({ broker }: Job, symbol: string, from: number): Promise<Span[] | undefined> {
+export async function pricesSince(
+  { broker }: Job,
+  symbol: string,
+  from: number,
+  mostMinutes = CANDLE_PAGE,
+): Promise<Span[] | undefined> {
   const { server_time } = await broker.getAccount();
   for (const [timeframe, length] of TIMEFRAMES) {
     const count = Math.ceil((server_time - from) / length) + 10;
-    if (count > CANDLE_PAGE) continue;
+    if (count > (timeframe === "M1" ? mostMinutes : CANDLE_PAGE)) continue;
     const candles = await broker.getCandles(symbol, timeframe, count).catch(async (error) => {
       if (await lineBroke(broker, error)) throw error;
       // An older expert has no seconds.
