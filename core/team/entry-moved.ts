@@ -9,6 +9,8 @@ import { type SentCase, samePrice } from "./readings.ts";
 const MOST_MINUTES = 10_000;
 /** How far before a fill the prices are read. */
 const APPROACH_S = 300;
+/** As a part of the way to the stop. A broker may also meet the price, fill nothing, and fill a little beyond it later. */
+const SLIPPAGE = 0.05;
 /** A broker may take this long to fill an order that the price has met. */
 const LATE_S = 5;
 
@@ -33,12 +35,13 @@ export async function wasOrderMoved(job: Job, one: SentCase, position: Position)
  */
 async function canFillThere(job: Job, one: SentCase, { price_open: filled, time }: Position): Promise<boolean> {
   const { symbol, plan, execution } = one;
-  const { side, order_type, entry_from: planned } = plan;
+  const { side, order_type, sl, entry_from: planned } = plan;
   if (samePrice(one, filled, planned)) return true;
   /** The price rises to a sell limit and to a buy stop, and falls to the others. */
   const rises = (side === "BUY") === (order_type === "stop");
   const isBefore = rises ? filled < planned : filled > planned;
   if (isBefore && order_type === "limit") return false;
+  if (Math.abs(filled - planned) <= SLIPPAGE * Math.abs(planned - sl)) return true;
 
   const info = await job.broker.getSymbolInfo(symbol).catch(async (error) => {
     if (await lineBroke(job.broker, error)) throw error;
