@@ -454,6 +454,14 @@ describe("a waiting entry", () => {
     expect(told(id).some((text) => text.includes("sebelum terisi"))).toBe(outcome !== null);
   });
 
+  test("that fills long after its end had one of its user's", async () => {
+    const { id, desk, orders, terminal } = await waiting({ tps: [2010] });
+    await desk.track(id);
+    terminal.setPrice("XAUUSD", 1995);
+    for (const position of terminal.account.positions.values()) position.time = orders[0].time_expiration + 600;
+    expect((await desk.track(id)).outcome).toBe("taken_over");
+  });
+
   test("that its user moves in the program and that fills at once is theirs, with the plan's rule", async () => {
     const { id, desk, orders, terminal, rt, key } = await waiting({ tps: [2010], trail_distance: 30 });
     const { guard } = rt.resolve(key);

@@ -13,6 +13,8 @@ const APPROACH_S = 300;
 const SLIPPAGE = 0.05;
 /** A broker may take this long to fill an order that the price has met. */
 const LATE_S = 5;
+/** And this long to remove one whose time is up. */
+const EXPIRED_S = 60;
 
 /**
  * Whether somebody had moved the order of this position before it filled, though no look has seen it since. Only the first
@@ -23,7 +25,7 @@ export async function wasOrderMoved(job: Job, one: SentCase, position: Position)
   const seen = one.hand.seen?.[ticket];
   if (one.plan.order_type === "market" || (seen && seen.end === undefined)) return false;
   if (job.guard.audit.isMovedByOthers(ticket, one.account, "modify_order")) return true;
-  if (seen?.end && time > seen.end + LATE_S) return true;
+  if (seen?.end && time > seen.end + EXPIRED_S) return true;
   return !(await canFillThere(job, one, position));
 }
 
