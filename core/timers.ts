@@ -5,7 +5,7 @@ import { asProgram } from "./call/call.ts";
 import { lookForDropped } from "./risk/dropped-orders.ts";
 import { lookForStuckStops } from "./risk/stuck-stops.ts";
 import type { Runtime } from "./runtime.ts";
-import { WATCH_DESK_MS } from "./watch/desk.ts";
+import { WATCH_CARDS_MS, WATCH_DESK_MS } from "./watch/desk.ts";
 
 interface Repeated {
   name: string;
@@ -39,6 +39,11 @@ const REPEATED: readonly Repeated[] = [
     name: "watch desk",
     everyMs: (rt) => rt.hooks.watchDeskMs ?? WATCH_DESK_MS,
     run: (rt) => rt.watchDesk.tick(),
+  },
+  {
+    name: "watch cards",
+    everyMs: (rt) => rt.hooks.waitingOrdersMs ?? WATCH_CARDS_MS,
+    run: (rt) => rt.watchDesk.follow(),
   },
 ];
 

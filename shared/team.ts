@@ -158,8 +158,11 @@ const hand = z.object({
   owed: z.array(z.number()).optional(),
   /** The positions that the broker opened without their stop or their target. */
   unset: z.array(z.number()).optional(),
-  /** The stop and target that each order and position had when it was last seen, by ticket. Until then they were the team's. */
-  seen: z.record(z.string(), z.object({ sl: z.number(), tp: z.number() })).optional(),
+  /**
+   * The stop and target that each order and position had when it was last seen, by ticket. Until then they were the team's.
+   * Orders alone have an end, 0 for none.
+   */
+  seen: z.record(z.string(), z.object({ sl: z.number(), tp: z.number(), end: z.number().optional() })).optional(),
   /** The stops that the guard asked for. */
   stops: z.array(z.number()).optional(),
   /** The price has been back past the entry since the guard was asked about the stop: if it returns, ask again. */

@@ -189,6 +189,8 @@ export const ticketLevels = z.object({
   tp: z.number(),
   /** The lots that are left; earlier versions didn't note them. */
   volume: z.number().optional(),
+  /** The end that its order had when it was first seen, in the broker's time; 0 for none. */
+  end: z.number().optional(),
 });
 export type TicketLevels = z.infer<typeof ticketLevels>;
 

@@ -401,6 +401,7 @@ describe("a waiting entry", () => {
     ["target, to the next one of the plan,", { tp: 2020 }],
     ["stop", { sl: 1984 }],
     ["price", { price_open: 1994 }],
+    ["end", { time_expiration: 0 }],
   ])("whose %s the user changed is theirs, and its positions still get the plan's rule", async (_, change) => {
     const { id, desk, orders, terminal, team, clock } = await waiting({ breakeven_at: 5, trail_distance: 6 });
     await desk.track(id);
@@ -420,6 +421,53 @@ describe("a waiting entry", () => {
     clock.ahead = 60_000;
     expect((await desk.track(id)).hand.owed).toBeUndefined();
     expect([terminal.expert.autos.size, team.need(id).summary, team.followed()]).toEqual([2, summary, []]);
+  });
+
+  const STOP = { order_type: "stop", entry_from: 2005, entry_to: 2005 } as const;
+  test.each<[string, Partial<TeamPlan>, number | undefined, { fill: number; before: number }, string | null]>([
+    ["limit, moved nearer,", {}, 1999, { fill: 1999, before: 2000 }, "taken_over"],
+    ["limit, moved to where the price comes past the plan's,", {}, 1990, { fill: 1990, before: 1992 }, "taken_over"],
+    ["limit that the price jumps over", {}, undefined, { fill: 1990, before: 2000 }, null],
+    ["stop, moved nearer,", STOP, 2002, { fill: 2002, before: 2001 }, "taken_over"],
+    ["stop, moved to where the price comes past the plan's,", STOP, 2009, { fill: 2009, before: 2008 }, "taken_over"],
+    ["stop that the price jumps over", STOP, undefined, { fill: 2009, before: 2000 }, null],
+  ])("a %s and filled before the next look ends as it should", async (_, plan, moved, { fill, before }, outcome) => {
+    const { id, desk, orders, terminal, told } = await waiting({ tps: [2020], ...plan });
+    await desk.track(id);
+    if (moved) orders[0].price_open = moved;
+    terminal.setPrice("XAUUSD", fill);
+    const [position] = terminal.account.positions.values();
+    const sent = position.time;
+    position.time += 60;
+    const candle = (time: number, price: number) => ({
+      time,
+      open: price,
+      high: price,
+      low: price,
+      close: price,
+      tick_volume: 9,
+      spread: 0,
+    });
+    const answer = [candle(sent - 9, 2000), candle(sent + 30, before), candle(position.time, fill)];
+    terminal.fault("candles", { answer });
+    expect([position.price_open, (await desk.track(id)).outcome]).toEqual([fill, outcome]);
+    expect(told(id).some((text) => text.includes("sebelum terisi"))).toBe(outcome !== null);
+  });
+
+  test("that fills long after its end had one of its user's", async () => {
+    const { id, desk, orders, terminal } = await waiting({ tps: [2010] });
+    await desk.track(id);
+    terminal.setPrice("XAUUSD", 1995);
+    for (const position of terminal.account.positions.values()) position.time = orders[0].time_expiration + 600;
+    expect((await desk.track(id)).outcome).toBe("taken_over");
+  });
+
+  test("that its user moves in the program and that fills at once is theirs, with the plan's rule", async () => {
+    const { id, desk, orders, terminal, rt, key } = await waiting({ tps: [2010], trail_distance: 30 });
+    const { guard } = rt.resolve(key);
+    await guard.confirm((await guard.previewModifyOrder(orders[0].ticket, { price: 1994 })).confirm_token);
+    terminal.setPrice("XAUUSD", 1994);
+    expect([(await desk.track(id)).outcome, terminal.expert.autos.size]).toEqual(["taken_over", 1]);
   });
 
   test("that the user deleted ends at the second look, but not while the terminal has no broker", async () => {

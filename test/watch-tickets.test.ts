@@ -322,6 +322,28 @@ test("an order whose void level the price met while nobody looked is cancelled, 
   await tickUntil(() => terminal.account.orders.size === 0);
 });
 
+test.each([
+  ["was moved by its user", { price_open: 1990 }, 0, 1],
+  ["was moved by its user, once its time is over", { price_open: 1990 }, 3_600_000, 0],
+  ["has an end of its user's", { time_expiration: 0 }, 3_600_000, 1],
+])("an order past its void level that %s is left to them, for its time", async (_, change, ahead, left) => {
+  const { terminal, clock, desk, tickUntil } = await entered({ ...GOLD_LIMIT, void_beyond: 1997 });
+  const orders = () => terminal.account.orders.size;
+  await desk.tick();
+  Object.assign([...terminal.account.orders.values()][0], change);
+  terminal.setPrice("XAUUSD", 1996);
+  clock.ahead = ahead;
+  await desk.tick();
+  await tickUntil(() => orders() === left);
+});
+
+test("an order that its watch's AI has moved is still cancelled at the void level", async () => {
+  const { acted, gold, on, terminal, tickUntil } = await entered({ ...GOLD_LIMIT, void_beyond: 1997 });
+  await acted(gold, { do: "modify_order", price: 1990, sl: 1982, ...on });
+  terminal.setPrice("XAUUSD", 1996);
+  await tickUntil(() => terminal.account.orders.size === 0);
+});
+
 test("an order whose void level was met for a moment is cancelled, also in the minute in which it was placed", async () => {
   const { terminal, desk, tickUntil } = await entered({ ...GOLD_LIMIT, void_beyond: 1997 });
   const orders = () => terminal.account.orders.size;

@@ -54,6 +54,9 @@ const LOOKING_MS = 30_000;
 /** The rows of new orders whose answers were lost. */
 const LOST = "action = 'open' AND outcome = 'unknown'";
 
+/** Those of changes to a position's stop and target, or to a waiting order. */
+const CHANGED = "action IN ('modify', 'modify_order') AND outcome = 'executed'";
+
 const COLUMNS = "id, at, outcome, token, action, symbol, request, detail, account, source, client";
 
 export interface AuditEntry {
@@ -213,8 +216,8 @@ export class AuditLog {
     addColumns(this.#db, "audit", { source: "TEXT", client: "TEXT" });
     this.#db.exec("CREATE INDEX IF NOT EXISTS audit_token ON audit (token)");
     // Few of a million rows: a position's changes are asked for every few seconds.
-    this.#db.exec(`CREATE INDEX IF NOT EXISTS audit_moved_levels ON audit (json_extract(request, '$.ticket'))
-      WHERE action = 'modify' AND outcome = 'executed'`);
+    this.#db.exec(`DROP INDEX IF EXISTS audit_moved_levels;
+      CREATE INDEX IF NOT EXISTS audit_changes ON audit (json_extract(request, '$.ticket')) WHERE ${CHANGED}`);
     // Stop-limit orders are few, and asked for with every reading of the pending ones.
     this.#db.exec(`CREATE INDEX IF NOT EXISTS audit_stop_limit ON audit (account, json_extract(detail, '$.order'))
       WHERE ${STOP_LIMIT}`);
@@ -626,11 +629,14 @@ export class AuditLog {
     ).get(account, comment);
   }
 
-  /** Whether anybody but the AI team has changed the position's stop or target through the gate. */
-  isMovedByOthers(ticket: number, account: string): boolean {
-    const text = `SELECT 1 FROM audit WHERE action = 'modify' AND outcome = 'executed'
-       AND json_extract(request, '$.ticket') = ? AND account = ? AND coalesce(source, '') NOT LIKE 'team:%'`;
-    return sql(this.#db, text).get(ticket, account) !== undefined;
+  /**
+   * Whether anybody but the AI team has changed the position's stop or target through the gate, or (`modify_order`) what its
+   * order had before it filled.
+   */
+  isMovedByOthers(ticket: number, account: string, action: "modify" | "modify_order" = "modify"): boolean {
+    const text = `SELECT 1 FROM audit WHERE ${CHANGED} AND json_extract(request, '$.ticket') = ? AND account = ?
+       AND action = ? AND coalesce(source, '') NOT LIKE 'team:%'`;
+    return sql(this.#db, text).get(ticket, account, action) !== undefined;
   }
 
   /** The two prices with which this stop-limit order was sent. */

@@ -41,12 +41,18 @@ function isTeamsTarget(one: PlannedCase, entry: Entry): boolean {
   return (tp === 0 && isUnset(one, entry)) || isAmong(one, tp, one.plan.tps);
 }
 
+const hasOtherEnd = ({ hand }: TeamCase, { ticket, time_expiration: now }: PendingOrder): boolean => {
+  const end = hand.seen?.[ticket]?.end;
+  return end !== undefined && now !== end;
+};
+
 export const userMovedOrder = (one: SentCase, orders: readonly PendingOrder[]): boolean =>
   orders.some(
     (order) =>
       !samePrice(one, order.price_open, one.plan.entry_from) ||
       !samePrice(one, order.sl, one.plan.sl) ||
-      !isTeamsTarget(one, order),
+      !isTeamsTarget(one, order) ||
+      hasOtherEnd(one, order),
   );
 
 /** Whether the expert's rule puts stops here: break-even at the entry, trailing from there on. */

@@ -1,7 +1,8 @@
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import { canBeByRule } from "./by-rule.ts";
+import { wasOrderMoved } from "./entry-moved.ts";
 import type { Job } from "./job.ts";
-import { atBroker, type PlannedCase, setBy, userMovedOrder } from "./readings.ts";
+import { atBroker, type PlannedCase, type SentCase, setBy, userMovedOrder } from "./readings.ts";
 
 /** Whether anybody but the team has changed one of these positions. */
 export async function isTakenOver(job: Job, one: PlannedCase, positions: readonly Position[]): Promise<boolean> {
@@ -13,11 +14,20 @@ export async function isTakenOver(job: Job, one: PlannedCase, positions: readonl
   return byRule.length > 0 && !(await canBeByRule(job, one, byRule));
 }
 
+interface Entries {
+  orders: PendingOrder[];
+  positions: Position[];
+}
+
+/** Whether anybody but the team has changed one of the case's orders, whether it still waits or has filled since. */
+export async function areOrdersMoved(job: Job, one: SentCase, { orders, positions }: Entries): Promise<boolean> {
+  if (userMovedOrder(one, orders)) return true;
+  for (const position of positions) if (await wasOrderMoved(job, one, position)) return true;
+  return false;
+}
+
 /** What these tickets are at the broker in this moment. Orders first: one that fills between the two reads is still found. */
-async function entriesNow(
-  { broker }: Job,
-  tickets: readonly number[],
-): Promise<{ orders: PendingOrder[]; positions: Position[] }> {
+async function entriesNow({ broker }: Job, tickets: readonly number[]): Promise<Entries> {
   await broker.prime({});
   const ours = ({ ticket }: { ticket: number }) => tickets.includes(ticket);
   return {
@@ -30,14 +40,14 @@ async function entriesNow(
 export async function isCaseTaken(job: Job): Promise<boolean> {
   const one = job.read();
   if (!atBroker(one)) return true;
-  const { orders, positions } = await entriesNow(job, one.execution.tickets);
-  return userMovedOrder(one, orders) || (await isTakenOver(job, one, positions));
+  const now = await entriesNow(job, one.execution.tickets);
+  return (await areOrdersMoved(job, one, now)) || isTakenOver(job, one, now.positions);
 }
 
 /** Whoever changes a waiting order keeps it, and those that wait beside it. */
 export async function areOrdersTaken(job: Job): Promise<boolean> {
   const one = job.read();
-  return atBroker(one) && userMovedOrder(one, (await entriesNow(job, one.execution.tickets)).orders);
+  return atBroker(one) && areOrdersMoved(job, one, await entriesNow(job, one.execution.tickets));
 }
 
 /** A position, with the levels that it was seen with; one that the team has just opened has those of the plan. */

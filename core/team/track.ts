@@ -11,7 +11,7 @@ import { closed, filled, noticeOnce, remember, seenWith, standing } from "./move
 import { end } from "./moves/turns.ts";
 import { protectIn } from "./protect.ts";
 import { allClosed, atBroker, hasRule, resultOf, type SentCase, userMovedOrder } from "./readings.ts";
-import { areOrdersTaken, isCaseTaken, isTakenOver } from "./taken-over.ts";
+import { areOrdersMoved, areOrdersTaken, isCaseTaken, isTakenOver } from "./taken-over.ts";
 
 /** What of a case is at the broker. */
 interface Seen {
@@ -116,13 +116,14 @@ function waitedInVain({ plan }: SentCase) {
  * Cancels the waiting orders when that was asked for, their time is up, or the trade that they belong to is over. Those that
  * their user has changed stay, unless the case was cancelled.
  */
-async function withdraw(job: Job, { orders, deals }: Seen): Promise<Withdrawal | undefined> {
+async function withdraw(job: Job, seen: Seen): Promise<Withdrawal | undefined> {
+  const { orders, deals } = seen;
   const one = job.read();
   if (orders.length === 0 || !atBroker(one)) return undefined;
   const { withdrawing } = one.hand;
   if (!withdrawing && !isLate(job, one) && !allClosed(deals)) return undefined;
   if (withdrawing?.outcome === "cancelled") return cancelOrders(job, orders, async () => false);
-  if (userMovedOrder(one, orders)) return undefined;
+  if (await areOrdersMoved(job, one, seen)) return undefined;
   if (!withdrawing && one.status === "waiting_entry") job.move(remember({ withdrawing: waitedInVain(one) }));
   return cancelOrders(job, orders);
 }
@@ -169,9 +170,12 @@ function refused(job: Job, { status, hand }: SentCase, refusal: Uncancelled): Lo
  * Ends the case if its order or position was changed by anybody else: it is its user's from then on. The stops of waiting
  * orders still get to move as planned, since nobody could have set that rule before there is a position.
  */
-async function yieldToUser(job: Job, one: SentCase, { orders, positions }: Seen): Promise<void> {
-  if (userMovedOrder(one, orders)) {
-    const why = ct("Order tim diubah di luar tim. Tim berhenti; order itu sekarang milik Anda.");
+async function yieldToUser(job: Job, one: SentCase, seen: Seen): Promise<void> {
+  const { orders, positions } = seen;
+  if (await areOrdersMoved(job, one, seen)) {
+    const why = userMovedOrder(one, orders)
+      ? ct("Order tim diubah di luar tim. Tim berhenti; order itu sekarang milik Anda.")
+      : ct("Order tim diubah di luar tim sebelum terisi. Tim berhenti; posisinya sekarang milik Anda.");
     const owed = await owedRules(job, one, orders, positions);
     const rule = ct("Break-even atau trailing stop dari rencana tetap dipasang saat order terisi, selama ZUV terbuka.");
     job.move(remember({ owed }));

@@ -12,7 +12,7 @@ import { ct } from "../text/ct.ts";
 import { type Books, endFinding, type Held, holds, isOverdue, type Job, readHeld } from "./job.ts";
 import { orderText, placedText, stopEnding, voidEnding } from "./order.ts";
 import { outcomeOf } from "./outcome.ts";
-import { isStopOfOthers, isStopUnset } from "./prices.ts";
+import { isPriceOfOthers, isStopOfOthers, isStopUnset } from "./prices.ts";
 
 /** How long after its closing a ticket's outcome is looked for. */
 const SETTLE_MS = 3 * 86_400_000;
@@ -88,6 +88,14 @@ export async function careFor(job: Job, looks: Looks): Promise<void> {
   await settle(job, tickets.unsettled(job.key, job.now() - SETTLE_MS));
 }
 
+/** Brings the cards of an account's open tickets up to date, between two looks. */
+export async function followAll(job: Job): Promise<void> {
+  const open = job.watches.tickets.openTickets(job.key);
+  if (open.length === 0) return;
+  const held = await readHeld(job.broker);
+  for (const own of open) follow(job, own, held);
+}
+
 /** Notes how the broker shows a ticket now, for whoever reads its card. */
 export function follow({ watches, changed }: Books, own: WatchTicket, { orders, positions }: Held): void {
   const position = positions.get(own.ticket);
@@ -98,7 +106,8 @@ export function follow({ watches, changed }: Books, own: WatchTicket, { orders, 
     watches.tickets.setOwnSl(own, watches.actions.mayHaveSet(own, shown.sl) ? shown.sl : null);
   }
   const { price_open: price, sl, tp, volume } = shown;
-  const levels = { filled: position !== undefined, price, sl, tp, volume };
+  const end = own.levels?.end ?? orders.get(own.ticket)?.time_expiration;
+  const levels = { filled: position !== undefined, price, sl, tp, volume, ...(end !== undefined && { end }) };
   if (isDeepStrictEqual(levels, own.levels)) return;
   watches.tickets.setLevels(own, levels);
   const finding = watches.findings.get(own.finding_id);
@@ -144,12 +153,24 @@ async function whyStale(job: Job, finding: WatchFinding, order: PendingOrder, lo
   return level === undefined ? undefined : ct("Harga melewati batas batal ({level}).", { level });
 }
 
+/**
+ * Whether the order is its user's to end. One that they have moved is no longer what the void level is about, and keeps its
+ * time; one with an end of theirs keeps that.
+ */
+function isUsersToEnd(job: Job, own: WatchTicket, finding: WatchFinding, order: PendingOrder): boolean {
+  const { levels } = own;
+  if (levels?.end !== undefined && levels.end !== order.time_expiration) return true;
+  if (isOverdue(job, finding) || finding.entry === undefined) return false;
+  return isPriceOfOthers(own, order.price_open, [finding.entry, ...job.watches.actions.pricesOf(own)]);
+}
+
 /** The program's own act, so it also works while trading by AI is paused. In simulation nothing real is touched. */
 async function cancelStale(job: Job, own: WatchTicket, order: PendingOrder, looks: Looks): Promise<void> {
   const { watches, guard } = job;
   const { ticket, watch_id } = own;
   const finding = watches.findings.get(own.finding_id);
   if (!finding) return;
+  if (isUsersToEnd(job, own, finding, order)) return void looks.void.delete(keyOf(own));
   const left = looks.void.get(keyOf(own));
   const why = left?.why ?? (await whyStale(job, finding, order, looks));
   if (!why) return;

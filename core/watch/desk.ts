@@ -9,7 +9,7 @@ import { Turns } from "../desks/turns.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import { ct } from "../text/ct.ts";
 import { act, ownTicket, refuseAction, unsureAction } from "./act.ts";
-import { careFor, Looks } from "./care.ts";
+import { careFor, followAll, Looks } from "./care.ts";
 import { hand, type TeamHandOver } from "./hand-over.ts";
 import { type Books, endFinding, isOverdue, type Job, type WatchEvent } from "./job.ts";
 import type { SizedOrder } from "./order.ts";
@@ -19,6 +19,8 @@ import type { StoredReport, WatchStore } from "./store/store.ts";
 
 /** Between two ticks. */
 export const WATCH_DESK_MS = 15_000;
+/** How far the cards may be behind what the broker shows. */
+export const WATCH_CARDS_MS = 2000;
 
 export interface WatchDeskOptions {
   watches: WatchStore;
@@ -57,6 +59,8 @@ export class WatchDesk {
   readonly #shown = new Map<string, Shown>();
   /** The accounts that a tick is looking at. */
   readonly #ticking = new Set<string>();
+  /** Those whose cards are being brought up to date. */
+  readonly #following = new Set<string>();
   readonly #looks = new Looks();
 
   constructor(options: WatchDeskOptions) {
@@ -183,6 +187,18 @@ export class WatchDesk {
       }
       await this.#logged(() => this.#lane(account, (job) => careFor(job, this.#looks)), key);
       this.#ticking.delete(key);
+    });
+    await Promise.all(looks);
+  }
+
+  /** Brings the cards up to date. What fails here fails at the next tick too, which logs it. */
+  async follow(): Promise<void> {
+    const looks = [...this.#options.accounts.keys()].map(async (key) => {
+      const account = this.#connected(key);
+      if (!account || this.#ticking.has(key) || this.#following.has(key)) return;
+      this.#following.add(key);
+      await this.#lane(account, followAll).catch(() => {});
+      this.#following.delete(key);
     });
     await Promise.all(looks);
   }

@@ -53,6 +53,13 @@ export function isStopOfOthers(own: WatchTicket, { price_open, sl }: Pick<Positi
   return sl !== own.levels?.sl && Math.abs(sl - own.own_sl) > Math.abs(price_open - own.first_sl) * ROUNDED + NOISE;
 }
 
+/**
+ * Whether anybody but its watch has moved a waiting order. `own`: the price at which the watch placed it, and those to which
+ * its AI has moved it since.
+ */
+export const isPriceOfOthers = ({ first_sl }: WatchTicket, price: number, own: readonly number[]): boolean =>
+  own.every((each) => Math.abs(price - each) > Math.abs(each - first_sl) * ROUNDED + NOISE);
+
 /** A stop may move towards profit, never back past where it started. */
 export const pastStart = ({ side, first_sl }: WatchTicket, sl: number): boolean =>
   (side === "buy" ? first_sl - sl : sl - first_sl) > NOISE;

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import type { DeskHand, TeamCase, TeamExecution, TeamNote } from "../../../shared/team.ts";
-import type { Position } from "../../bridge/records.ts";
+import type { PendingOrder, Position } from "../../bridge/records.ts";
 import { flat } from "../../desks/flat.ts";
 import { iso } from "../../iso.ts";
 import { isPausing } from "../pause.ts";
@@ -11,13 +11,17 @@ export const remember =
   (hand: DeskHand): Move =>
   (now) => ({ hand: { ...now.hand, ...hand } });
 
-/** Notes the stops and targets of the case's orders and positions, which nobody but the team has set. */
+/** Notes the levels of the case's orders and positions, and the orders' ends, which nobody but the team has set. */
 export const seenWith =
-  (entries: readonly Pick<Position, "ticket" | "sl" | "tp">[]): Move =>
+  (entries: readonly (PendingOrder | Position)[]): Move =>
   ({ hand }) => {
     // A level that can't be read tells nothing.
     const told = entries.filter(({ sl, tp }) => Number.isFinite(sl) && Number.isFinite(tp));
-    const seen = { ...hand.seen, ...Object.fromEntries(told.map(({ ticket, sl, tp }) => [ticket, { sl, tp }])) };
+    const levels = told.map((entry) => {
+      const { ticket, sl, tp } = entry;
+      return [ticket, { sl, tp, ...("time_expiration" in entry && { end: entry.time_expiration }) }];
+    });
+    const seen = { ...hand.seen, ...Object.fromEntries(levels) };
     return isDeepStrictEqual(seen, hand.seen ?? {}) ? undefined : { hand: { ...hand, seen } };
   };
 

@@ -49,6 +49,12 @@ export class Actions {
     return this.#where(unknown, watch_id, ticket).some(({ action }) => "sl" in action && action.sl === sl);
   }
 
+  /** Where rounds have put this ticket's order, or may have. */
+  pricesOf({ watch_id, ticket }: Pick<WatchTicket, "watch_id" | "ticket">): number[] {
+    const sent = "watch_id = ? AND json_extract(data, '$.ticket') = ? AND status IN ('done', 'unknown')";
+    return this.#where(sent, watch_id, ticket).flatMap(({ action }) => ("price" in action && action.price) || []);
+  }
+
   undone(): WatchAction[] {
     return this.#where("status = 'new'");
   }

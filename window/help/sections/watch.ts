@@ -34,8 +34,8 @@ export const pantau: WrittenSection = {
   ],
   points: [
     [
-      "Entry bisa berupa order market atau pending. Order pending dibatalkan saat masa berlakunya habis, atau saat harga melewati level yang menggugurkan setup-nya.",
-      "An entry can be a market or a pending order. A pending order is cancelled when its time is up, or when the price passes the level that voids the setup.",
+      "Entry bisa berupa order market atau pending. Order pending dibatalkan saat masa berlakunya habis, atau saat harga melewati level yang menggugurkan setup-nya. Order yang harganya Anda pindahkan hanya dibatalkan saat waktunya habis, dan yang batas waktunya Anda ubah tetap menunggu.",
+      "An entry can be a market or a pending order. A pending order is cancelled when its time is up, or when the price passes the level that voids the setup. One whose price you have moved is only cancelled when its time is up, and one whose end you have changed goes on waiting.",
     ],
     [
       "Bawaannya AI ikut mengurus yang dibuka pantauan itu: menggeser stop ke arah untung, menutup lebih awal, mengubah atau membatalkan order. SL yang sudah Anda ubah sendiri tidak dipindahkannya lagi. Posisi lain tidak disentuhnya.",
