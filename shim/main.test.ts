@@ -30,7 +30,7 @@ let notes: unknown[];
 beforeEach(() => {
   userData = freshFolder();
   notes = [];
-  const terminalTask = (session: number) => `Demo:${session}`;
+  const terminalTask = (session: number) => ({ key: `Demo:${session}`, isSure: true });
   const onNote = (_: string, ...note: unknown[]) => void notes.push(note);
   host = new McpHost({ userData, registerTools, terminalTask, onNote, log: () => {} });
 });
@@ -40,7 +40,7 @@ afterEach(() => void vi.unstubAllEnvs());
 function registerTools(server: ToolRegistry): void {
   server.registerTool("who", { inputSchema: {} }, () => {
     const task = theCall().thread?.task?.();
-    return { content: [{ type: "text", text: `${sourceOf()}${task ? ` for ${task}` : ""}` }] };
+    return { content: [{ type: "text", text: `${sourceOf()}${task ? ` for ${task.key}` : ""}` }] };
   });
 }
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { runAutomations } from "../core/automation/runner.ts";
-import { begin, type Thread } from "../core/call/call.ts";
+import { begin, type TaskAccount, type Thread } from "../core/call/call.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
@@ -165,7 +165,7 @@ test("while the window shows all accounts, an order needs its account's name", a
 });
 
 test("at work for a scheduled task a client names its account while another one is active, also to read", async () => {
-  let task: string | undefined = DEMO;
+  let task: TaskAccount | undefined = { key: DEMO, isSure: true };
   const call = client({ task: () => task });
   expect(await call("get_positions")).toMatchObject({ account: DEMO });
   core.rt.setActive(REAL);
@@ -173,6 +173,9 @@ test("at work for a scheduled task a client names its account while another one 
     await expect(call(tool)).rejects.toThrow('is for account "Practice", and "Real:2" is the active one');
   }
   expect(await call("get_positions", { account: "Practice" })).toMatchObject({ account: DEMO });
+  // Its user has typed since: this may be for the task, or for them.
+  task = { key: DEMO, isSure: false };
+  await expect(call("close_all_now")).rejects.toThrow("when in doubt, ask the user");
   task = undefined;
   expect(await call("get_positions")).toMatchObject({ account: REAL });
 });
@@ -296,7 +299,12 @@ test("while no account is active, the emergency stop holds, and what waits on al
   expect(terminals.map((terminal) => terminal.commands("cond_del").length)).toEqual([1, 1]);
 
   // Whatever an AI takes for its account, and in a task of another one, too.
-  for (const [thread, account] of [[{}], [{}, "all"], [{}, "Gone:3"], [{ task: () => REAL }]] as const) {
+  for (const [thread, account] of [
+    [{}],
+    [{}, "all"],
+    [{}, "Gone:3"],
+    [{ task: () => ({ key: REAL, isSure: true }) }],
+  ] as const) {
     const ai = client(thread, "careful");
     expect(await ai("pause_trading", { account })).toMatchObject({ paused: true });
     expect(rt.aiPause()).toBeDefined();

@@ -67,6 +67,13 @@ export interface Unheard {
   isFirst?: boolean;
 }
 
+/** The account of a scheduled task. */
+export interface TaskAccount {
+  readonly key: string;
+  /** False where the client may already work for what its user has asked since. */
+  readonly isSure: boolean;
+}
+
 /** What lasts from one call of a client to its next. */
 export interface Thread {
   /** Tells the talks of one client apart: what was read in one isn't known in another. */
@@ -92,7 +99,7 @@ export interface Thread {
   /** What the client has still to be told when it waits for events, by accounts. */
   unheard?: Map<string, Unheard>;
   /** The account of the scheduled task that the client works for now. */
-  readonly task?: () => string | undefined;
+  readonly task?: () => TaskAccount | undefined;
 }
 
 /**

@@ -76,8 +76,9 @@ function whyUnsure(thread: Thread, active: TradingAccount, rt: Runtime): Reason 
   const { book, chosen } = rt;
   const now = book.nameOf(active.key);
   const task = thread.task?.();
-  if (task === active.key) return undefined;
-  if (task !== undefined) throw refuse("task_account", { task: book.nameOf(task), active: now });
+  if (task?.key === active.key) return undefined;
+  if (task && !task.isSure) return because("account_changed", { before: [book.nameOf(task.key)], now });
+  if (task) throw refuse("task_account", { task: book.nameOf(task.key), active: now });
   if (rt.active === active.key && chosen !== active.key) return because("account_not_chosen", { active: now });
   if (rt.active === undefined && book.get(active.key)) return because("account_none_chosen", { meant: now });
   if (rt.allShown) return because("account_all_shown", { last: now });

@@ -1,5 +1,6 @@
 import { maySendUnheard } from "../../core/automation/ea-conditions.ts";
 import type { AutomationOf } from "../../core/automation/records.ts";
+import type { TaskAccount } from "../../core/call/call.ts";
 import type { RuntimeHooks } from "../../core/runtime.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import type { Note } from "../../shim/endpoint.ts";
@@ -35,7 +36,9 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools">
   /** Whether an AI in the terminal may still be at work for this scheduled task. */
   worksOnTask: (task: number) => boolean;
   /** The account of the scheduled task that the AI in this session of the terminal works for now. */
-  scheduledAccount: (session: number) => string | undefined;
+  scheduledAccount: (session: number) => TaskAccount | undefined;
+  /** The user types in this session of the terminal. */
+  typed: (session: number) => void;
   /** The user lets an AI go on after a limit of steps. */
   resume: () => void;
   undo: AiActions["undoAi"];
@@ -124,6 +127,7 @@ export function governAi(shell: Shell): AiGovernance {
     },
     worksOnTask: (task) => scheduledWork.isFor(task, now()),
     scheduledAccount: (session) => scheduledWork.account(session, now()),
+    typed: (session) => scheduledWork.typed(session),
     resume: () => steps.resume(),
     undo: undoAi,
     stop(ai) {

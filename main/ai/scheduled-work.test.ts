@@ -15,7 +15,7 @@ test.each<[string, Note[], number, boolean]>([
   const work = new ScheduledWork();
   work.begin(7, "Demo:1", 2, 0);
   for (const note of notes) work.noted(note, 2, MINUTE / 2);
-  expect(work.account(2, minutes * MINUTE)).toBe(works ? "Demo:1" : undefined);
+  expect(work.account(2, minutes * MINUTE)?.key).toBe(works ? "Demo:1" : undefined);
   expect([7, 8].map((task) => work.isFor(task, minutes * MINUTE))).toEqual([works, false]);
 });
 
@@ -24,6 +24,17 @@ test("an AI that its user talks with in another tab works for no task, and ends 
   work.begin(7, "Demo:1", 2, 0);
   work.begin(8, "Demo:3", 3, 0);
   for (const note of ["prompt", "stop"] as const) work.noted(note, 1, MINUTE);
-  const accounts = [1, 2, 3, Number.NaN].map((session) => work.account(session, 2 * MINUTE));
+  const accounts = [1, 2, 3, Number.NaN].map((session) => work.account(session, 2 * MINUTE)?.key);
   expect(accounts).toEqual([undefined, "Demo:1", "Demo:3", "Demo:3"]);
+});
+
+test("whether an AI goes on with its task is unsure once its user has typed, unless it tells of its turns", () => {
+  const work = new ScheduledWork();
+  const isSure = () => work.account(2, MINUTE)?.isSure;
+  work.begin(7, "Demo:1", 2, 0);
+  expect(isSure()).toBe(true);
+  work.typed(2);
+  expect(isSure()).toBe(false);
+  work.noted("prompt", 2, MINUTE / 2);
+  expect(isSure()).toBe(true);
 });

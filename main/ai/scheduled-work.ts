@@ -1,3 +1,4 @@
+import type { TaskAccount } from "../../core/call/call.ts";
 import type { Note } from "../../shim/endpoint.ts";
 
 /** How long an AI program that tells nothing of its turns is taken to work for a prompt. */
@@ -10,6 +11,8 @@ interface Work {
   account: string | undefined;
   until: number;
   taken: boolean;
+  /** Its user has typed there since. */
+  typed?: boolean;
 }
 
 /**
@@ -37,9 +40,17 @@ export class ScheduledWork {
     }
   }
 
-  account(session: number, now: number): string | undefined {
+  /** Its user types there: an answer to what the AI asks for the task, or a prompt of their own. */
+  typed(session: number): void {
+    const work = this.#works.get(session);
+    if (work) work.typed = true;
+  }
+
+  account(session: number, now: number): TaskAccount | undefined {
     const work = this.#of(session);
-    return work && now < work.until ? work.account : undefined;
+    if (!work?.account || now >= work.until) return undefined;
+    // Only an AI program that tells of its turns shows whether the task goes on.
+    return { key: work.account, isSure: work.taken || !work.typed };
   }
 
   /** Whether an AI may still be at work for this task. */

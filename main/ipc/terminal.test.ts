@@ -6,13 +6,14 @@ import { registerTerminalIpc } from "./terminal.ts";
 function serve(terminal: Partial<TerminalHost>) {
   const served = new Map<Channel, (...args: unknown[]) => unknown>();
   const ipc = { handle: served.set.bind(served), on: served.set.bind(served) };
-  registerTerminalIpc(ipc, { terminal: terminal as TerminalHost, started: Promise.resolve(), log: () => {} });
+  const around = { ai: { typed: () => {} }, started: Promise.resolve(), log: () => {} };
+  registerTerminalIpc(ipc, { ...around, terminal: terminal as TerminalHost });
   return async (channel: Channel, ...args: unknown[]) => served.get(channel)!(...args);
 }
 
 test("only what the window may send reaches a session", async () => {
   const typed: string[] = [];
-  const ask = serve({ write: (_, text) => typed.push(text), start: () => false });
+  const ask = serve({ write: (_, text) => typed.push(text) > 0, start: () => false });
   for (const data of ["x".repeat(1_000_000), "x".repeat(1_000_001), 7]) await ask(CH.termWrite, 1, data);
   expect(typed.map(({ length }) => length)).toEqual([1_000_000]);
   expect(await ask(CH.termStart, 1, "bash")).toEqual({ ok: false, error: "bad request" });

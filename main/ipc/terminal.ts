@@ -2,6 +2,7 @@ import { AI_CLIS } from "../../shared/ai-clients.ts";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
+import type { AiGovernance } from "../ai/governance.ts";
 import type { TerminalHost } from "../terminal/host.ts";
 import { attempt, type Ipc } from "./ipc.ts";
 
@@ -9,6 +10,7 @@ const MAX_INPUT = 1_000_000;
 
 interface TerminalIpcContext {
   terminal: TerminalHost;
+  ai: Pick<AiGovernance, "typed">;
   /** Settled when every service has started or failed. */
   started: Promise<void>;
   log: (...parts: unknown[]) => void;
@@ -16,7 +18,7 @@ interface TerminalIpcContext {
 
 /** The sessions of the terminal panel. */
 export function registerTerminalIpc(ipc: Ipc, context: TerminalIpcContext): void {
-  const { terminal, log } = context;
+  const { terminal, ai, log } = context;
   ipc.handle(CH.termWaiting, () => ({ ok: true, data: terminal.waiting() }));
   ipc.handle(CH.termAdopt, (id) => ({ ok: true, data: terminal.adopt(id as number) ?? null }));
   ipc.handle(CH.termOpen, async (cols, rows) => {
@@ -29,7 +31,8 @@ export function registerTerminalIpc(ipc: Ipc, context: TerminalIpcContext): void
     return failed(t("Terminal tidak bisa dibuka di komputer ini: {error}", { error: opened.error }));
   });
   ipc.on(CH.termWrite, (id, data) => {
-    if (typeof data === "string" && data.length <= MAX_INPUT) terminal.write(id as number, data);
+    if (typeof data !== "string" || data.length > MAX_INPUT) return;
+    if (terminal.write(id as number, data)) ai.typed(id as number);
   });
   ipc.on(CH.termResize, (id, cols, rows) => terminal.resize(id as number, Number(cols), Number(rows)));
   ipc.on(CH.termTaken, (id, length) => terminal.taken(id as number, Number(length) || 0));

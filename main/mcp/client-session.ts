@@ -3,7 +3,7 @@ import type { Socket } from "node:net";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
-import { begin, type Caller, callerNamed, clientName, type Thread } from "../../core/call/call.ts";
+import { begin, type Caller, callerNamed, clientName, type TaskAccount, type Thread } from "../../core/call/call.ts";
 import { MCP_INSTRUCTIONS } from "../../core/tools/context/instructions.ts";
 import { errorResult, orderFacts, resultText, type ToolResult } from "../../core/tools/result.ts";
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
@@ -60,7 +60,7 @@ export interface SessionHooks {
   /** The client has looked for all its orders whose answers were lost. */
   onLooked?: (client: Pick<CallReport, "source" | "client">) => void;
   /** The account of the scheduled task that the AI in this session of the terminal works for. */
-  terminalTask?: (session: number) => string | undefined;
+  terminalTask?: (session: number) => TaskAccount | undefined;
   /** The client has told its name, before it asks for anything. */
   onName?: (name: string) => void;
   log: (...words: unknown[]) => void;

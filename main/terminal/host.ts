@@ -112,8 +112,9 @@ export class TerminalHost {
     return this.#open(cols, rows, true).id;
   }
 
-  write(id: number, text: string): void {
-    this.#sessions.get(id)?.type(text);
+  /** Answers whether the user has typed it. */
+  write(id: number, text: string): boolean {
+    return this.#sessions.get(id)?.type(text) ?? false;
   }
 
   /** The session's tab has worked in this much of its output. */

@@ -78,12 +78,13 @@ export class TerminalSession {
     this.#show = show;
   }
 
-  /** The user types, in the session's tab. */
-  type(text: string): void {
+  /** For what comes from the session's tab; answers whether the user has typed it. */
+  type(text: string): boolean {
     this.pty.write(text);
-    if (REPORTS.test(text)) return;
+    if (REPORTS.test(text)) return false;
     this.own = true;
     if (this.ai?.turn) this.ai.turn = "typed";
+    return true;
   }
 
   end(): void {
