@@ -104,10 +104,10 @@ export class CloseDesk {
     this.#host().onHold(false);
   };
 
-  /** Closing all has a dialog, where its user may leave it. */
-  #makeWayWhenLate({ ask }: Run): void {
+  /** Where there is a dialog, its user may leave it. */
+  #makeWayWhenLate(): void {
     clearTimeout(this.#late);
-    if (ask.kind === "all") this.#late = setTimeout(this.putAway, LATE_MS);
+    if (!this.#state.get().ask) this.#late = setTimeout(this.putAway, LATE_MS);
   }
 
   #isHeldUp(ask: CloseAsk): boolean {
@@ -167,10 +167,10 @@ export class CloseDesk {
     this.#present = run;
     this.#state.patch({ busy: true, closing: new Set(tickets) });
     onHold(true);
-    this.#makeWayWhenLate(run);
+    this.#makeWayWhenLate();
     const onClosed = (ticket: number) => {
       this.#mark(ticket);
-      if (run === this.#present) this.#makeWayWhenLate(run);
+      if (run === this.#present) this.#makeWayWhenLate();
     };
     try {
       const outcome = await this.#close(run, asked, { account, seen: asked, factsOf, onClosed });
@@ -215,14 +215,14 @@ export class CloseDesk {
   async #close(run: Run, asked: readonly ListedPosition[], how: CloseRun): Promise<CloseOutcome> {
     const outside = this.#outside;
     const { ask } = run;
-    if (ask.kind === "all") return closeProfitable(asked, how, outside);
+    if (ask.kind === "all" && !this.#state.get().ask) return closeProfitable(asked, how, outside);
     const onProgress = (progress: CloseProgress) => {
       if (run === this.#present) this.#state.patch({ progress });
     };
     const watched = { ...how, onProgress, stopped: () => run.isStopped };
     const start = { done: 0, total: ask.tickets.length, sum: 0 };
     onProgress({ ...start, together: true });
-    if (ask.only === "win") return closeProfitable(asked, watched, outside);
+    if (ask.kind === "all" || ask.only === "win") return closeProfitable(asked, watched, outside);
     if (ask.only === "lose") return closeLosing(asked, watched, outside);
     const outcome = await closeManyTogether(asked, false, watched, outside);
     if (outcome) return outcome;

@@ -37,7 +37,7 @@ function CloseQuestion({ panel }: { panel: Panel }) {
       {...{ ask, currency, nameOf }}
       // One can be closed while others are on their way.
       busy={busy && ask.kind !== "one"}
-      progress={ask.kind === "close" ? progress : undefined}
+      progress={ask.kind === "one" ? undefined : progress}
       list={all}
       symbol={commonSymbolName(offered, nameOf)}
       digits={digitsOf(offered[0]?.symbol ?? "")}
