@@ -74,6 +74,20 @@ test("whoever loses the answer to an automatic stop is sent to where it shows", 
   await expect(guard.confirm(confirm_token)).rejects.toThrow("MAY have been changed: check list_auto_stops");
 });
 
+test("whoever closes a part again, since no answer came, reads that the first close went through", async () => {
+  const { guard, terminal } = await start({});
+  const { ticket } = terminal.open({ ...buy, volume: 0.1, own: true });
+  const { confirm_token, warnings } = await guard.previewClose(ticket, 0.05);
+  expect(warnings).toBeUndefined();
+  terminal.fault("trade", { drop: "after", times: 1, match: (params) => params.dry === "0" });
+  await expect(guard.confirm(confirm_token)).rejects.toThrow("MAY have been closed");
+  await vi.waitFor(async () =>
+    expect((await guard.previewClose(ticket, 0.05)).warnings).toEqual([
+      expect.stringContaining("did go through: it held 0.1 lots and holds 0.05 now"),
+    ]),
+  );
+});
+
 test("an order that timed out takes up an entry, until it shows or hasn't come for long", async () => {
   const { guard, terminal } = await start({ max_assistant_entries: 1 });
   const timeOut = () =>

@@ -310,6 +310,7 @@ export class TradeGuard {
     if (shown && !byAi()) agreeTo(preview, shown);
     return confirmNoted(this, preview, () => confirmNow(this, preview, checked)).catch((error) => {
       if (asksAgain(preview, reasonsOf(error)) && !preview.declined) this.previews.keep(preview);
+      if (fateOf(error) === "unknown") this.closes.noteLost(preview);
       throw error;
     });
   }

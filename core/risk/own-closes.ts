@@ -1,4 +1,8 @@
-import type { EaEvent, TradeRequest } from "../bridge/records.ts";
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import { NOISE } from "../analysis/round.ts";
+import type { EaEvent, Position, TradeRequest } from "../bridge/records.ts";
+import type { StoredPreview } from "./open-previews.ts";
 
 /** How long after the request a deal may be told: several positions go on closing after its answer. */
 const LATE_MS = 10_000;
@@ -12,10 +16,23 @@ export function closing(request: TradeRequest): number[] {
 /** The positions that this program has just asked to close: a deal tells only that some expert has done it. */
 export class OwnCloses {
   readonly #asked = new Map<number, number>();
+  /** By ticket, the last close of which no answer came, with what the position held before. */
+  readonly #lost = new Map<number, { volume: number; held: number }>();
 
   note(request: TradeRequest, now: number): void {
     for (const [ticket, at] of this.#asked) if (now - at > LATE_MS) this.#asked.delete(ticket);
     for (const ticket of closing(request)) this.#asked.set(ticket, now);
+  }
+
+  noteLost({ request, held }: StoredPreview): void {
+    if (request.action !== "close" || !held) return;
+    this.#lost.set(request.ticket, { volume: request.volume ?? held.volume, held: held.volume });
+  }
+
+  /** Whoever closes a part once more, since no answer came, closes twice as much. */
+  lostWarnings({ ticket, volume: left }: Pick<Position, "ticket" | "volume">): Reason[] {
+    const lost = this.#lost.get(ticket);
+    return lost && left < lost.held - NOISE ? [because("close_went_through", { ticket, ...lost, left })] : [];
   }
 
   /** The event, with `closed_here` if it is the deal of such a close. */

@@ -289,6 +289,11 @@ export const ORDER_REASONS = {
     id: "Posisi #{ticket} tadi {held} lot, sekarang tinggal {left}. Menutup {volume} lot akan menghabiskannya, jadi tidak ada yang dikirim. Untuk menutup sisanya, pakai tombol tutup di posisi itu.",
     en: "Position #{ticket} held {held} lot and has {left} left now. Closing {volume} lot would leave nothing of it, so nothing was sent. To close the rest, use the position's close button.",
   }),
+  close_went_through: wording<{ ticket: number; volume: number; held: number; left: number }>({
+    ai: "an earlier close of {volume} lots of position {ticket}, whose answer was lost, did go through: it held {held} lots and holds {left} now. Close this as well only if the user wants even more closed",
+    id: "Penutupan {volume} lot posisi #{ticket} sebelumnya, yang jawabannya hilang, ternyata berhasil: {held} → {left} lot. Kirim yang ini hanya jika Anda ingin menutup lebih banyak.",
+    en: "An earlier close of {volume} lot of position #{ticket}, whose answer was lost, did go through: {held} → {left} lot. Send this one only if you want to close more.",
+  }),
   part_closed_since: wording<{ ticket: number; volume: number; held: number; left: number }>({
     ai: "position {ticket} held {held} lots at the preview and holds {left} now: a part was closed meanwhile, maybe the very one that was meant. Nothing was sent; preview the close again if {volume} more are to be closed",
     id: "Posisi #{ticket} tadi {held} lot, sekarang tinggal {left}: sebagian sudah ditutup. {volume} lot lagi belum ditutup.",

@@ -60,7 +60,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     exitCheck(guard, request, symbol, unread),
     gridRestWarnings(guard, new Map([[ticket, volume]])),
   ]);
-  const warnings = [...gridRest, ...reopeningWarnings(guard, ticket)];
+  const warnings = [...guard.closes.lostWarnings(position), ...gridRest, ...reopeningWarnings(guard, ticket)];
   const figures = {
     order: `CLOSE ${volume} of ${position.type} ${position.volume} ${symbol} (ticket ${ticket})`,
     volume,
