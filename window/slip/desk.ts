@@ -33,8 +33,9 @@ const isAside = (slip: SlipSession): boolean => slip.isAway && slip.phase.at ===
  * itself may send that one on a yes in its own chat; the others wait behind it. When it asks the same again, with other
  * levels, the old one goes. The chat's user can't ask for anything while a slip stands there, so its orders wait for one
  * another. Only what it prepares anew goes before the order that it corrects; that one still waits, since its user may have
- * asked for both. What an AI has sent by itself while its question waited is told all the same, until there is something
- * newer to tell or to ask.
+ * asked for both. What an AI has sent by itself while its question waited is told all the same. If there is something newer
+ * to tell or to ask, that slip names it: of all that a busy AI does, its user has one slip to put away. What has left
+ * something undone stays on the screen until its user has put it away.
  *
  * Whoever is writing, or has put a slip away and is on the way to something, perhaps to stop an AI that has run away, goes
  * on with that: until they rest, no AI's slip comes over it. Only after a yes to an AI's order its next one comes at once.
@@ -43,6 +44,8 @@ export class SlipDesk {
   #slips: readonly SlipSession[] = [];
   /** The questions of AIs that came while another stood there; the oldest is next. */
   #waiting: SlipSession[] = [];
+  /** What came of orders whose slips gave way before their user had put them away; the shown slip names it. */
+  #passed: readonly SlipSession[] = [];
   #isUserOnWay = false;
   #around: SlipSurroundings | undefined;
   #lastId = 0;
@@ -74,7 +77,7 @@ export class SlipDesk {
         slip.replace(older);
         this.#remove(older);
       }
-      const isHeld = before && (before.isUnderWay || isUnsure(before.phase));
+      const isHeld = before && (before.isUnderWay || isUnsure(before.phase) || before.leftUndone);
       const goesBefore = before && (asksAgain(before) || asks(before, request.from));
       const waits = before ? isHeld && !goesBefore : this.#isUserBusy();
       if (waits) return void this.#wait(slip);
@@ -91,9 +94,21 @@ export class SlipDesk {
     else if (before?.isUnderWay && (request.ofChat || (asks(before, request.from) && !asksAgain(before)))) {
       this.#slips = this.#slips.filter((other) => other !== before);
       this.#waiting = [before, ...this.#waiting];
-    } else if (before && !before.isBack) this.#remove(before);
+    } else if (before && !before.isBack) {
+      // Who goes on from their own order to the next has read what came of it.
+      const isOwnNext = before.request.from === undefined && request.from === undefined;
+      if (!isOwnNext && !asksAgain(before)) this.#pass(before);
+      this.#remove(before);
+    }
     this.#changed.tell();
   };
+
+  /** The oldest first. */
+  passed = (): readonly SlipSession[] => this.#passed;
+
+  #pass(slip: SlipSession): void {
+    if (slip.hasNews || slip.leftUndone) this.#passed = [...this.#passed, slip];
+  }
 
   /** An AI's newest question goes before its older ones, and after what is to be told of its orders; the chat's wait in turn. */
   #wait(slip: SlipSession): void {
@@ -139,6 +154,7 @@ export class SlipDesk {
   }
 
   #end(slip: SlipSession): void {
+    if (slip === this.shown()) this.#passed = [];
     this.#remove(slip);
     this.#letGo(slip);
   }
@@ -194,9 +210,8 @@ export class SlipDesk {
 
   /**
    * A question that was refused or ran out while it waited isn't asked any more, but the chat's user has asked for theirs,
-   * and is shown that nothing was sent. One whose order was sent gives way to the next, as it does on the screen: of all that
-   * a busy AI has sent meanwhile, its user would have to put away each. `news`: an unsure one that is known to be still
-   * worth telling.
+   * and is shown that nothing was sent. One whose order has ended gives way to the next, which names it. `news`: an unsure
+   * one that is known to be still worth telling.
    */
   #showNext(news?: SlipSession): void {
     while (!this.shown() && !this.#isUserOnWay && this.#waiting.length > 0) {
@@ -205,9 +220,17 @@ export class SlipDesk {
         break;
       }
       const [next] = this.#waiting.splice(0, 1);
-      const isOld = next.phase.at === "done" && this.#waiting.some((later) => later.isUnderWay || later.hasNews);
-      if ((next.request.ofChat || next.isUnderWay || next.hasNews) && !isOld) this.#slips = [...this.#slips, next];
-      else next.request.onClose?.();
+      const isTold = next.hasNews || next.leftUndone;
+      // An unsure one may turn out to be no news, and then there would be no slip to name this.
+      const givesWay =
+        isTold &&
+        !isUnsure(next.phase) &&
+        this.#waiting.some((later) => later.isUnderWay || later.phase.at === "done" || later.leftUndone);
+      if ((next.request.ofChat || next.isUnderWay || isTold) && !givesWay) this.#slips = [...this.#slips, next];
+      else {
+        this.#pass(next);
+        next.request.onClose?.();
+      }
     }
     this.#changed.tell();
   }
@@ -231,6 +254,7 @@ export class SlipDesk {
   async leave(slip: SlipSession): Promise<void> {
     if (slip.isJustRefused) return;
     if (!slip.mayReturn) return this.decline(slip);
+    this.#passed = [];
     slip.putAway();
     this.#letGo(slip);
   }
@@ -290,8 +314,10 @@ export class SlipDesk {
     this.#around = around;
     for (const slip of this.#waiting) slip.follow(around);
     for (const slip of this.#slips) {
-      if (slip.leftBehind(around)) this.#end(slip);
-      else slip.follow(around);
+      if (slip.leftBehind(around)) {
+        this.#remove(slip);
+        this.#letGo(slip);
+      } else slip.follow(around);
     }
   }
 }

@@ -22,6 +22,7 @@ import { levelChangeText, slipDigits } from "./levels.ts";
 import { orderLine } from "./order-line.ts";
 import { SlipFailure, SlipOutcome } from "./outcome.tsx";
 import { SlipFrame } from "./paper.tsx";
+import { SlipPassedResults } from "./passed-results.tsx";
 import { PauseAis } from "./pause-ais.tsx";
 import { bundleStepCount, newOrderSymbol } from "./preview.ts";
 import { SlipProgress } from "./progress.tsx";
@@ -47,6 +48,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
   const phase = useSyncExternalStore(desk.subscribe, () => slip.phase);
   const isStopped = useSyncExternalStore(desk.subscribe, () => slip.isStopped);
   const waiting = useSyncExternalStore(desk.subscribe, desk.waiting);
+  const passed = useSyncExternalStore(desk.subscribe, desk.passed);
   const isKept = useSyncExternalStore(desk.subscribe, () => slip.isKept);
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
@@ -148,6 +150,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
     return level === undefined ? [] : [`${name.toUpperCase()} ${levelChangeText(level, units.digits)}`];
   });
   const resized = phase.at === "ready" && preview && !gone && resizedText(preview, slip.timesMissed > 0);
+  const alsoSent = phase.at === "ready" && newOrderSymbol(phase.preview) ? slip.alsoSent : [];
   const closed = preview?.tickets ? [ticketsText(preview.tickets)] : [];
   return (
     <SlipFrame
@@ -178,9 +181,8 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
           {t("Anda menekan tepat saat slip ini muncul. AI tidak bisa mengirimnya sampai Anda menjawab sekali lagi.")}
         </p>
       )}
-      {phase.at === "ready" && slip.alsoSent.length > 0 && newOrderSymbol(phase.preview) && (
-        <SlipAlsoSent sent={slip.alsoSent} sender={slip.request.sender} account={slip.account} />
-      )}
+      <SlipPassedResults passed={passed} named={alsoSent} account={slip.account} />
+      {alsoSent.length > 0 && <SlipAlsoSent sent={alsoSent} sender={slip.request.sender} account={slip.account} />}
       {phase.at === "previewing" && (
         <p className="muted" role="status">
           {t("Memeriksa ke batas risiko dan broker…")}

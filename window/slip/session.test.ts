@@ -440,6 +440,44 @@ test.each([
   },
 );
 
+test("what gave way before its user had put it away is named by the next slip, until they have put that away", () => {
+  const { desk: slips, open, clock } = desk();
+  const ask = (from: string, action = "open") =>
+    open({ from, preview: { ...preview, confirm_token: from, about: { ...about, action } } });
+  const passed = () => slips.passed().map(({ request }) => request.from);
+  const question = ask("asks");
+  for (const from of ["sends", "closes", "fails", "trades"]) ask(from, from === "fails" ? "close" : "open");
+  const steps = [{ step: "order 1" }, { step: "order 2", error: "refused" }];
+  slips.answered("sends", sent as never);
+  slips.answered("closes", { ok: true, data: { mode: "LIVE", executed: true, result: { steps } } } as never);
+  slips.answered("fails", { ok: false, error: "Market is closed", fate: "refused" } as never);
+  slips.answered("trades", sent as never);
+  expect([slips.shown(), passed()]).toEqual([question, []]);
+  slips.close(question);
+  expect([slips.shown()?.request.from, passed()]).toEqual(["trades", ["sends", "closes", "fails"]]);
+  // On the screen as well: another AI's question takes its place.
+  const next = ask("next");
+  expect([slips.shown(), passed()]).toEqual([next, ["sends", "closes", "fails", "trades"]]);
+  clock.now += 1000;
+  slips.close(next);
+  expect([slips.shown(), passed()]).toEqual([undefined, []]);
+});
+
+test.each([
+  [
+    "a grid of which a part was refused",
+    "grid",
+    { ok: true, data: { ...sent.data!, result: { steps: [{ step: "order 1", error: "no" }] } } },
+  ],
+  ["a close that was refused", "close", { ok: false, error: "no", fate: "refused" }],
+])("%s stays on the screen until its user has put it away; the next question waits", (_, action, answer) => {
+  const { desk: slips, open } = desk();
+  const first = open({ from: "one", preview: { ...preview, about: { ...about, action } } });
+  slips.answered("a", answer as never);
+  open({ from: "three", preview: ofSymbol("BTCUSD") });
+  expect(slips.shown()).toBe(first);
+});
+
 test("no AI's slip comes over a user who has put one away, until they rest; pausing the AIs is a no to all of them", async () => {
   const { desk: slips, open, gate, hand } = desk();
   const ask = (confirm_token: string, side = "BUY") =>

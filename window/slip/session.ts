@@ -1,5 +1,13 @@
+import { deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
-import type { BundleProgress, BundleStep, ConfirmResult, NotMeant, SentOrder } from "../../shared/orders.ts";
+import {
+  type BundleProgress,
+  type BundleStep,
+  type ConfirmResult,
+  countReply,
+  type NotMeant,
+  type SentOrder,
+} from "../../shared/orders.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
@@ -160,6 +168,15 @@ export class SlipSession {
   /** An order that went out, or may have, and whose user hasn't been shown that. */
   get hasNews(): boolean {
     return this.#phase.at === "done" || isUnsure(this.#phase);
+  }
+
+  /** Its user may believe closed what is still open, or sent what isn't. */
+  get leftUndone(): boolean {
+    const phase = this.#phase;
+    if (phase.at === "failed") return !phase.unsure && deedOf(phase.preview) === "close";
+    if (phase.at !== "done") return false;
+    const count = countReply({ ...phase.answer.result });
+    return count !== undefined && count.done < count.total;
   }
 
   /**

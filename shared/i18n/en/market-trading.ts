@@ -344,6 +344,9 @@ export const marketTrading = {
     "Meanwhile {orders} have gone to the broker, also from {sender}. Send this one only if you want all of them.",
   "Sementara itu sudah dikirim ke broker, dari {sender}: {orders}. Kirim yang ini hanya kalau Anda mau menambahnya.":
     "Meanwhile sent to the broker, from {sender}: {orders}. Send this one only if you want it as well.",
+  "Sebelum ini, dari {sender}: {order}. {outcome}": "Before this, from {sender}: {order}. {outcome}",
+  "Sebelum ini masih ada {n} hasil lain. Periksa tab Posisi dan tab Pending.":
+    "Before this, there were {n} more result{+s}. Check the Positions and Pending tabs.",
   "Sesudah slip ini masih ada {n} slip AI yang menunggu jawaban Anda.":
     "After this one, you have {n} more slip{+s} from AIs to answer.",
   "Berlaku {n} detik lagi": "Valid for {n} more second{+s}",

@@ -1,0 +1,70 @@
+import { deedOf } from "../../shared/deed.ts";
+import { getLang, t } from "../../shared/i18n/t.ts";
+import type { SentOrder } from "../../shared/orders.ts";
+import { senderText } from "../../shared/refusals/permissions.ts";
+import { accountName } from "../account/account.ts";
+import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { useApp } from "../base/app-context.ts";
+import { failureText } from "./failure.ts";
+import { orderLine } from "./order-line.ts";
+import { outcomeLine } from "./outcome.tsx";
+import type { SlipSession } from "./session.ts";
+
+/** A busy AI must not bury what the slip is about. */
+const MOST_LINES = 5;
+
+/** `elsewhere`: the name of its account, if that isn't the shown slip's. */
+function resultLine({ phase, request }: SlipSession, elsewhere: string | undefined): string | undefined {
+  if (phase.at !== "done" && phase.at !== "failed") return undefined;
+  const deed = deedOf(phase.preview);
+  const { ticket } = phase.preview.about;
+  return t("Sebelum ini, dari {sender}: {order}. {outcome}", {
+    sender: request.sender ?? senderText("user", getLang()),
+    order: [orderLine(phase.preview), ticket && `#${ticket}`, elsewhere && `(${elsewhere})`].filter(Boolean).join(" "),
+    outcome:
+      phase.at === "done"
+        ? outcomeLine({ ok: true, data: phase.answer }, deed)
+        : failureText(phase.error, phase.unsure, phase.why, deed),
+  });
+}
+
+interface SlipPassedResultsProps {
+  passed: readonly SlipSession[];
+  /** New orders that the slip names already: told twice, they would seem to have been sent twice. */
+  named: readonly SentOrder[];
+  /** The key of the slip's account. */
+  account: string | undefined;
+}
+
+/** What came of the orders whose own slips have given way to this one. */
+export function SlipPassedResults({ passed, named, account }: SlipPassedResultsProps) {
+  const { accounts } = useApp();
+  const hidden = useHideAccountNumbers();
+  const elsewhere = (slip: SlipSession) => {
+    const other = slip.account === account ? undefined : accounts.find(({ key }) => key === slip.account);
+    return other && accountName(other, hidden);
+  };
+  const isNamed = (slip: SlipSession) =>
+    isWell(slip) && named.some(({ entry }) => entry === slip.request.preview?.confirm_token);
+  const results = passed.filter((slip) => !isNamed(slip));
+  // What went well is the first to be left out.
+  const byWeight = [...results.filter((slip) => !isWell(slip)), ...results.filter(isWell).reverse()];
+  const lines = byWeight.slice(0, MOST_LINES);
+  const more = results.length - lines.length;
+  return (
+    <>
+      {lines.map((slip) => (
+        <p key={slip.id} className={isWell(slip) ? "muted" : "slip-caution"} role="status">
+          {resultLine(slip, elsewhere(slip))}
+        </p>
+      ))}
+      {more > 0 && (
+        <p className="slip-caution" role="status">
+          {t("Sebelum ini masih ada {n} hasil lain. Periksa tab Posisi dan tab Pending.", { n: more })}
+        </p>
+      )}
+    </>
+  );
+}
+
+const isWell = (slip: SlipSession): boolean => slip.phase.at === "done" && !slip.leftUndone;
