@@ -40,6 +40,7 @@ export interface LostOrder {
   readonly symbol: string;
   /** Of a new order. */
   readonly side?: unknown;
+  readonly volume?: unknown;
   /** The tools that would show it and that the client hasn't called since. */
   readonly unread: Set<string>;
   /** It may have closed something. */
@@ -90,7 +91,7 @@ export interface Thread {
   worksOn?: readonly TradingAccount[];
   /** When its question was asked, in a talk: it has read all answers that its talk had got by then. */
   readonly asked?: number;
-  /** When its talk had last looked for all its lost orders, by accounts. */
+  /** When its talk had last looked for all its lost orders, by accounts; and when in one whole list, by account and tool. */
   readonly looks?: Map<string, number>;
   /** The client's lost orders for which it hasn't looked since, by their accounts. */
   lost?: Map<string, LostOrder[]>;

@@ -573,11 +573,15 @@ export class AuditLog {
   }
 
   /** The orders of an AI client (`lastingName`) whose answers were lost within the last `ms`, also where its user sent them. */
-  lostBy(client: string | undefined, account: string, ms: number): Pick<AuditEntry, "token" | "symbol" | "request">[] {
+  lostBy(
+    client: string | undefined,
+    account: string,
+    ms: number,
+  ): Pick<AuditEntry, "at" | "token" | "symbol" | "request">[] {
     const since = new Date(Date.now() - ms).toISOString();
-    return sql<Pick<AuditRow, "token" | "symbol" | "request">>(
+    return sql<Pick<AuditRow, "at" | "token" | "symbol" | "request">>(
       this.#db,
-      `SELECT token, symbol, request FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
+      `SELECT at, token, symbol, request FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
        AS lost WHERE outcome = 'unknown' AND at > ? AND EXISTS (SELECT 1 FROM audit AS asked
          WHERE (asked.id = lost.id OR asked.token = lost.token) AND asked.source || coalesce(':' || asked.client, '') = ?)`,
     )

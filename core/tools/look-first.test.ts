@@ -254,9 +254,9 @@ test("a click that waited behind an order whose answer its AI has given up on ne
       () => going({ press }, () => core.call("quick_order", order)),
       { signal: new AbortController().signal },
     );
-  const look = async (thread: Thread) => {
-    for (const tool of ["get_positions", "get_trade_history"]) {
-      await begin({ kind: "ai", client: "chat" }, () => core.call(tool), { thread });
+  const look = async (...threads: Thread[]) => {
+    for (const [at, tool] of ["get_positions", "get_trade_history"].entries()) {
+      await begin({ kind: "ai", client: "chat" }, () => core.call(tool), { thread: threads[at] });
     }
   };
 
@@ -273,14 +273,14 @@ test("a click that waited behind an order whose answer its AI has given up on ne
   }
   // The answer stands in the conversation by now.
   expect(await click({ thread: ask(), at: steadyNow() })).toMatchObject({ executed: true });
-  await look(next.thread);
+  await look(next.thread, next.thread);
   expect(await click(next)).toMatchObject({ executed: true });
 
   terminal.fault("trade", LOST);
   await expect(click({ thread: ask(), at: steadyNow() })).rejects.toThrow("MAY have been executed");
-  const later = ask();
-  await expect(click({ thread: later, at: steadyNow() })).rejects.toThrow(UNREAD);
-  await look(later);
+  await expect(click({ thread: ask(), at: steadyNow() })).rejects.toThrow("(BUY 0.01 XAUUSD) hung");
+  // One list in one question, the other in the next.
+  await look(ask(), ask());
   // Its user is asked on a slip.
   await expect(click({ thread: ask(), at: steadyNow() })).rejects.toThrow("had no answer yet");
   expect(terminal.account.positions.size).toBe(3);

@@ -58,7 +58,7 @@ const SHOWN_BY: Record<string, (typeof SHOW_ORDERS)[number]> = {
 
 /** What to look for. No list shows the rules that the expert keeps. */
 function lostOrder(symbol: unknown, request: unknown): LostOrder[] {
-  const { action: asked, type, side } = recordOf(request);
+  const { action: asked, type, side, volume } = recordOf(request);
   const action = String(asked);
   if (action === "auto") return [];
   // An order that fills at once is never among the waiting ones.
@@ -68,8 +68,10 @@ function lostOrder(symbol: unknown, request: unknown): LostOrder[] {
   );
   const closes = ["close", "close_many", "grid_action", "bulk"].includes(action);
   const repeatable = ["modify", "modify_order", "cancel"].includes(action);
-  return [{ symbol: typeof symbol === "string" ? symbol : "", side, unread, closes, repeatable }];
+  return [{ symbol: typeof symbol === "string" ? symbol : "", side, volume, unread, closes, repeatable }];
 }
+
+const listOf = (account: string, tool: string) => `${account} ${tool}`;
 
 /** Those of a client on one account. What an earlier session of it has lost counts as well: it may not have been told. */
 function lostOn({ key, guard }: TradingAccount, thread: Thread): LostOrder[] {
@@ -79,7 +81,15 @@ function lostOn({ key, guard }: TradingAccount, thread: Thread): LostOrder[] {
   const sinceLook = steadyNow() - (thread.looks?.get(key) ?? 0);
   const earlier = guard.audit
     .lostBy(lastingName(), key, Math.min(sinceLook, REMEMBERED_MS))
-    .flatMap(({ symbol, request }) => lostOrder(symbol, request));
+    .flatMap(({ at, symbol, request }) => {
+      const orders = lostOrder(symbol, request);
+      const lostAt = steadyNow() - (Date.now() - Date.parse(at));
+      // An earlier question of the talk may have looked in one of the lists.
+      for (const { unread } of orders) {
+        for (const tool of unread) if ((thread.looks?.get(listOf(key, tool)) ?? 0) > lostAt) unread.delete(tool);
+      }
+      return orders.filter(({ unread }) => unread.size > 0);
+    });
   thread.lost.set(key, earlier);
   return earlier;
 }
@@ -92,6 +102,12 @@ function partlySent(answer: unknown): LostOrder[] {
   // One that waited may have filled by now.
   const unread = new Set<string>(type === "market" ? ["get_positions"] : ["get_positions", "get_pending_orders"]);
   return [{ symbol: String(symbol), side, unread, closes: false, repeatable: false, partly }];
+}
+
+/** How its AI knows it again. */
+function named({ symbol, side, volume, closes }: LostOrder): string {
+  const what = closes ? "a close" : [side, volume].filter(Boolean).join(" ") || "an order";
+  return symbol ? `${what}${closes ? " of" : ""} ${symbol}` : what;
 }
 
 /** A list of another symbol, or of winners alone, doesn't show whether the order is there. */
@@ -218,7 +234,7 @@ export async function lookingFirst(
   const lost = lostOn(account, thread).filter((order) => showsOrders || holdsUp(order));
   if (lost.length > 0 && adds) {
     const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name)));
-    const where = { account: account.key, tools: AND.format(tools) };
+    const where = { account: account.key, tools: AND.format(tools), orders: AND.format(new Set(lost.map(named))) };
     if (isSending) throw refuse("order_on_its_way", where);
     const parts = lost.flatMap(({ partly }) => partly ?? []);
     throw parts.length < lost.length ? refuse("order_unread", where) : refuse("part_unread", { ...where, why: parts });
@@ -234,6 +250,7 @@ export async function lookingFirst(
       if (isSending) return { ...answer, note: [answer.note, SENDING].filter(Boolean).join(" ") };
       if (lost.length > 0 && (await isCurrent(answer, account))) {
         for (const order of lost) if (shows(args, order)) order.unread.delete(tool.name);
+        if (!args.symbol && args.min_profit === undefined) thread.looks?.set(listOf(account.key, tool.name), asked);
         const left = lostOn(account, thread).filter(({ unread }) => unread.size > 0);
         thread.lost?.set(account.key, left);
         if (left.length === 0) thread.looks?.set(account.key, asked);

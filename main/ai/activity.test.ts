@@ -350,12 +350,12 @@ test("a refused order doesn't deny the one that went out before it", () => {
 test.each<[string, Reason, object]>([
   [
     "may have been sent",
-    because("order_unread", { account: "a", tools: "get_positions" }),
+    because("order_unread", { account: "a", tools: "get_positions", orders: "BUY" }),
     { state: "unknown", result: "Order mungkin sudah terkirim: periksa posisi Anda" },
   ],
   [
     "is on its way",
-    because("order_on_its_way", { account: "a", tools: "get_positions" }),
+    because("order_on_its_way", { account: "a", tools: "get_positions", orders: "BUY" }),
     { state: "done", result: "Selesai tanpa order" },
   ],
 ])("an order that is refused since an earlier one %s doesn't tell that none was sent", (_, reason, ending) => {

@@ -360,8 +360,8 @@ export const CONFIRMING_REASONS = {
         ? "MT5 did not answer. The automatic stop MAY have been changed. It is safe to try once more."
         : `MT5 did not answer. ${LOST_DEEDS[deed ?? "send"].en} in Overview${account ? ` of account ${account}` : ""} before trying again.`,
   }),
-  order_unread: wording<{ account: string; tools: string }>({
-    ai: `an order on account "{account}" hung or got no answer and MAY have been executed, and you have not looked since (a look before Zuvara or you started anew doesn't count). Nothing was sent now: call {tools} for that account, without a filter, and ask for this order only if nothing of the first is there`,
+  order_unread: wording<{ account: string; tools: string; orders: string }>({
+    ai: `an order on account "{account}" ({orders}) hung or got no answer and MAY have been executed, and you have not looked since (a look before Zuvara or you started anew doesn't count). Nothing was sent now: call {tools} for that account, without a filter, and ask for this order only if nothing of the first is there`,
     id: "Order sebelumnya sudah atau MUNGKIN terkirim, dan AI belum memeriksa hasilnya. Tidak ada yang dikirim sekarang.",
     en: "An order before this one was sent, or MAY have been, and the AI hasn't looked yet what came of it. Nothing was sent now.",
   }),
@@ -371,8 +371,8 @@ export const CONFIRMING_REASONS = {
     id: "Entry sebelumnya baru terkirim sebagian, dan AI belum memeriksanya. Tidak ada yang dikirim sekarang.",
     en: "The entry before this one was sent only in part, and the AI hasn't looked yet. Nothing was sent now.",
   }),
-  order_on_its_way: wording<{ account: string; tools: string }>({
-    ai: 'an order of an AI on account "{account}" is still being sent, even if its caller has given up on it. Nothing was sent now: wait some seconds, call {tools} for that account, without a filter, until they no longer tell of it, and ask for this order only if nothing of the first is there',
+  order_on_its_way: wording<{ account: string; tools: string; orders: string }>({
+    ai: 'an order of an AI on account "{account}" ({orders}) is still being sent, even if its caller has given up on it. Nothing was sent now: wait some seconds, call {tools} for that account, without a filter, until they no longer tell of it, and ask for this order only if nothing of the first is there',
     id: "Satu order dari AI masih sedang dikirim di akun ini. Tidak ada yang dikirim sekarang; tunggu sampai selesai.",
     en: "An order of an AI is still being sent on this account. Nothing was sent now; wait until it is through.",
   }),
