@@ -20,6 +20,8 @@ export interface Armed {
   watches: number;
   scheduled_tasks: number;
   team_cases: number;
+  /** What its expert is known to do with what is open, while it can't be asked. */
+  guarded?: { auto_stops: number; grid_targets: number };
 }
 
 /** Tasks that are paused count too: one press sets them going again. */
@@ -27,6 +29,14 @@ const TASKS_LEFT = ["pending", "paused"];
 
 const tasksOf = ({ automations }: Runtime, account: string) =>
   TASKS_LEFT.flatMap((status) => automations.list("task", { status, account }));
+
+function guardedOutOfReach({ accounts, audit, book }: Runtime, account: string): Armed["guarded"] {
+  if (accounts.get(account)?.broker.ready || !book.get(account)?.last?.positions) return undefined;
+  const rules = audit.expertRules(account);
+  const count = (action: "auto" | "basket") => rules.filter((rule) => rule.action === action).length;
+  const guarded = { auto_stops: count("auto"), grid_targets: count("basket") };
+  return guarded.auto_stops + guarded.grid_targets > 0 ? guarded : undefined;
+}
 
 /** The accounts on which anything waits or runs, and removed ones whose expert goes by the mode, or the pause, of before. */
 export function armedAccounts(rt: Runtime): Armed[] {
@@ -48,6 +58,7 @@ export function armedAccounts(rt: Runtime): Armed[] {
         watches: count(watches),
         scheduled_tasks: tasksOf(rt, account).length,
         team_cases: count(cases),
+        guarded: guardedOutOfReach(rt, account),
       };
     })
     .filter(({ account: _, ...counts }) => Object.values(counts).some(Boolean));

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
-import { openConnected } from "./opened.ts";
+import { openConnected, terminalConnected } from "./opened.ts";
 
 declare const zuv: WindowApi;
 
@@ -138,7 +138,15 @@ test("Automation tells what the EA does by itself, and its owner ends an automat
   await call("pause_trading", {});
 
   await page.getByRole("link", { name: "Otomasi" }).click();
-  await page.getByText(/stop otomatis yang dijaga EA 1, target grid yang dijaga EA 1\./).waitFor();
+  const kept = page.getByText(/stop otomatis yang dijaga EA 1, target grid yang dijaga EA 1\./);
+  await kept.waitFor();
+  // Also after a start without its terminal.
+  await expect.poll(() => page.evaluate(async () => (await zuv.getStatus()).accounts[0].last?.positions)).toBe(1);
+  await terminal.offline();
+  await page.reload();
+  await kept.waitFor();
+  await terminal.online();
+  await terminalConnected(page);
   await page.getByText("Belum ada otomasi lain.").waitFor();
   await press("Buka panel Grid");
   await page.getByText("+50,00 USD, dipantau EA").waitFor();

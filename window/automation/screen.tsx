@@ -214,7 +214,7 @@ export function AutomationScreen() {
   const tasks = list.data?.scheduled_tasks ?? [];
   const orders = list.data?.conditional_orders ?? [];
   const armed = list.data?.armed ?? [];
-  const keptBy = useKeptByExperts(accounts);
+  const keptBy = useKeptByExperts(accounts, armed);
   const everywhere = accounts.map(({ key }) => ({
     ...armed.find(({ account }) => account === key),
     ...keptBy(key),
