@@ -7,6 +7,7 @@ import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply } from "../bridge/records.ts";
 import { isOfLine } from "../broker/line.ts";
 import { byAi, sleptSince, theCall } from "../call/call.ts";
+import { endAllSending } from "./bundles/end-sending.ts";
 import { answerLost } from "./fate.ts";
 import { followLost } from "./found-again.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -115,6 +116,7 @@ async function checkAndSend(
   // The checks took time: the mode, the limits or the pause may have changed meanwhile. From here on nothing waits.
   refuseStopped();
   if (opens && guard.mode === "LIVE") refuseFor(announce(guard, preview));
+  if (preview.ofAll) endAllSending(guard);
   const attempt = async () => {
     try {
       return await send(guard, preview);

@@ -65,6 +65,8 @@ export interface StoredPreview extends Confirmable {
   leavesBy?: number;
   held?: Held;
   heldEach?: HeldEach;
+  /** It closes all that is open: of a grid that is being sent, the rest stays unsent. */
+  ofAll?: boolean;
   /** The earlier orders of which its reader was told that they did go through. */
   arrived?: readonly number[];
   /** Those of which nobody knows yet whether they did, and the tokens of those that a kill cut short. */

@@ -208,6 +208,7 @@ test.each([
   ["closed", "close_all", "grid_closed_early", "3 of 3 done", 0, 0],
   ["whose waiting orders are cancelled", "cancel", "grid_ended_early", "2 of 2 done", 1, 0],
   ["beside which all is closed", "close_all_now", "grid_ended_early", undefined, 0, 2],
+  ["beside which its user closes all that they see", "close_many", "grid_ended_early", undefined, 0, 2],
 ] as const)("a grid that is %s while it is being sent ends there", async (_, by, code, comment, open, waiting) => {
   const { guard, paper } = paperGuard();
   const { confirm_token, grid_id } = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });
@@ -216,6 +217,10 @@ test.each([
     if (command !== "trade" || paper.sent.length !== 2 || ending !== undefined) return;
     const end = async () => {
       if (by === "close_all_now") return (await guard.closeAll()) as ConfirmResult;
+      if (by === "close_many") {
+        const tickets = paper.positions.map(({ ticket }) => ticket);
+        return guard.confirm((await guard.previewCloseMany(tickets)).confirm_token);
+      }
       return guard.confirm((await guard.previewGridAction(grid_id, by)).confirm_token);
     };
     ending = end();
@@ -227,7 +232,7 @@ test.each([
   expect(isFor(sent.result.why, code)).toBe(true);
   const ended = (await ending)?.result;
   expect(ended?.comment).toBe(comment);
-  expect(isFor(ended?.why, code)).toBe(by !== "close_all_now");
+  expect(isFor(ended?.why, code)).toBe(by === "close_all" || by === "cancel");
   expect([paper.positions.length, paper.orders.length]).toEqual([open, waiting]);
 });
 

@@ -119,6 +119,7 @@ export async function prepareCloseMany(
     exitCheck(guard, request, symbol, unread),
     gridRestWarnings(guard, lotsByTicket(counted)),
   ]);
+  const ofAll = found.length === open.length && !onlyProfit;
   const leftOut = tickets.filter((ticket) => allowed.every((position) => position.ticket !== ticket));
   const note = onlyProfit ? " (only those in profit)" : "";
   const held = allowed.map(({ ticket, type: side, volume }) => ({ ticket, side, volume }));
@@ -128,7 +129,7 @@ export async function prepareCloseMany(
     tickets: allowed.map(({ ticket }) => ticket),
     held,
     ...(onlyProfit && { only_profit: true }),
-    ...(found.length === open.length && !onlyProfit && { of_all: true }),
+    ...(ofAll && { of_all: true }),
     left_out: leftOut.length,
     ...(leftOut.length > 0 && { left_out_tickets: leftOut }),
     estimated_result: fixed(sum(counted, floatingOf), 2),
@@ -136,7 +137,7 @@ export async function prepareCloseMany(
     broker_check,
   };
   const of = new Map(held.map(({ ticket, ...one }) => [ticket, one]));
-  return { request, symbol, figures, heldEach: { of, ...(!unread && { at }) } };
+  return { request, symbol, figures, ofAll, heldEach: { of, ...(!unread && { at }) } };
 }
 
 /** `rules`: the expert's, where they have been read for many positions at once. */
