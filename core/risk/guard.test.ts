@@ -263,6 +263,19 @@ describe("AI callers", () => {
     expect(paper.sent).toHaveLength(1);
   });
 
+  test("whose grid is stopped by a pause leave what has left with its profit target", async () => {
+    let paused: AiPause | undefined;
+    const { guard, paper } = paperGuard({}, { rules: () => ({ ...PAPER_RULES, pause: paused }) });
+    const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 5, volume: 0.01 } as const;
+    const target = { tp_mode: "basket", basket_profit: 20 } as const;
+    const { confirm_token } = await asAi(() => guard.previewGrid({ ...grid, ...target, first_price: 1900 }));
+    paper.onAsk = (command) => {
+      if (command === "trade") paused = pause;
+    };
+    const { result } = await asAi(() => guard.confirm(confirm_token));
+    expect(result).toMatchObject({ comment: "1 of 3 done", basket: { set: true } });
+  });
+
   test.each([
     ["an AI's yes some time after the preview of a profit", { profit: 50, as: "mcp", after: 11_000 }, false],
     ["at once", { profit: 50, as: "mcp", after: 9000 }, true],

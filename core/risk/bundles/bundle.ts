@@ -512,9 +512,9 @@ async function setBasket(
   const request: TradeRequest = { action: "basket", id: bundle.grid_id, target, tickets: tickets.join(",") };
   const row = { ...bundleRow(bundle), action: "basket", request };
   try {
+    // A pause of AIs keeps no exit from the orders that have left.
     const setTarget = async () => {
-      const stop = guard.mode === "DRY_RUN" ? because("simulation_began") : aiStopReason(guard);
-      if (stop) throw new Refusal([stop]);
+      if (guard.mode === "DRY_RUN") throw new Refusal([because("simulation_began")]);
       await guard.broker.trade(request, false);
     };
     await persist(setTarget, { twice: true });
