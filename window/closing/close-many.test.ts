@@ -14,7 +14,7 @@ import { CloseDesk } from "./close-desk.ts";
 import { type CloseProgress, type CloseRun, closeManyTogether, closeOneByOne } from "./close-many.ts";
 import { type CloseOutside, closeOneForReceipt, closePositionNow, closingNow, LATE_MS } from "./close-one.ts";
 import { type ListedPosition, withSwap } from "./position-rules.ts";
-import { closeReceipts } from "./receipts.ts";
+import { closeReceipts, dismissCloseReceipt } from "./receipts.ts";
 
 const LOST = because("order_unsure", { why: [because("ea_disconnected")] });
 
@@ -104,6 +104,7 @@ const run: CloseRun = {
 };
 
 beforeEach(() => {
+  for (const { id } of closeReceipts.get()) dismissCloseReceipt(id);
   // Whatever an earlier test has paused is over.
   time += 100_000;
   live = true;

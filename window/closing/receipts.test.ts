@@ -65,6 +65,14 @@ test("what was left open gives way to no newer receipt but the one that tells of
 const closing = (ticket: number, net: number, time: string) =>
   ({ position_id: ticket, entry: "OUT", type: "SELL", volume: 0.1, price: 2000 + net, net, time }) as HistoryDeal;
 
+test("of two closes of the same position that end at once, one receipt has its money", () => {
+  const sent = Date.now() - 1000;
+  pushCloseReceipt(report({ begun: sent, rows: [row(1, 5), row(2, 5)], open: [2, 9] }));
+  pushCloseReceipt(report({ begun: sent, rows: [row(1, 5), row(2, 5), row(3, 5)] }));
+  pushCloseReceipt(report({ begun: sent, account: "B", rows: [row(1, 5)] }));
+  expect(closeReceipts.get().map(({ rows }) => rows.map(({ ticket }) => ticket))).toEqual([[1, 2], [2, 3], [1]]);
+});
+
 test("estimates until the history has every close, and no deal older than the close itself", () => {
   const closed = { begun, at: begun + 5000, rows: [row(1, 10), row(2, -4)] };
   const ofTheMorning = closing(1, 1000, "2024-06-03T10:15:00Z");

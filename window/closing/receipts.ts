@@ -71,8 +71,21 @@ function mostRecent(receipts: readonly CloseReceiptRecord[]): readonly CloseRece
   return receipts.toSpliced(Math.max(0, first), 1);
 }
 
+/** Two closes of the same positions may end at once, as where MT5 was late to answer the first: one receipt has each. */
+function withoutTold(report: CloseReport): CloseReport {
+  const meanwhile = closeReceipts.get().filter(({ account, at }) => account === report.account && at >= report.begun);
+  const isTold = ({ ticket }: ReceiptRow) =>
+    meanwhile.some(({ rows, open = [] }) => !open.includes(ticket) && rows.some((row) => row.ticket === ticket));
+  const told = report.rows.filter(isTold);
+  if (told.length === 0) return report;
+  const tickets = told.map(({ ticket }) => `#${ticket}`).join(", ");
+  const notes = [...report.notes, t("Sudah tertutup sebelumnya: {tickets}.", { tickets })];
+  return { ...report, rows: report.rows.filter((row) => !told.includes(row)), notes };
+}
+
 /** Shows the person what a close did, and has everything that tells closed profit read it again. */
-export function pushCloseReceipt(report: CloseReport): void {
+export function pushCloseReceipt(done: CloseReport): void {
+  const report = withoutTold(done);
   if (report.rows.length === 0 && report.validated === 0 && report.notes.length === 0) return;
   lastId += 1;
   const before = closeReceipts.get().filter((earlier) => !isOvertaken(earlier, report));
