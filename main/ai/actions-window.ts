@@ -69,8 +69,10 @@ export class WindowOperations {
   readonly #own: Record<string, (request: AppRequest) => unknown> = {
     ui_state: () => this.#state(),
     screenshot: (request) =>
-      screenshot(this.#hooks.window(), this.#hooks.asking, request as ScreenshotRequest, (move) =>
-        this.#port({ op: "view_set", ...move }),
+      this.#ofItsAccount(
+        screenshot(this.#hooks.window(), this.#hooks.asking, request as ScreenshotRequest, (move) =>
+          this.#port({ op: "view_set", ...move }),
+        ),
       ),
     notify: (request) => this.#notices.send(request as unknown as NoticeRequest),
     export_pdf: ({ label }) => this.#exportPdf(String(label ?? "")),
@@ -175,6 +177,14 @@ export class WindowOperations {
     return { changed, ...this.#settingsForTools() };
   }
 
+  /** While the page is being drawn, its user may go to another account. */
+  async #ofItsAccount<Picture>(drawn: Promise<Picture>): Promise<Picture> {
+    const picture = await drawn;
+    const runtime = this.#hooks.runtime();
+    if (runtime) requireOnScreen(runtime);
+    return picture;
+  }
+
   async #exportPdf(label: string) {
     const { window, runtime, printPage, log, now } = this.#hooks;
     if (!window()) throw new Error("the app window is closed; open ZUV and try again");
@@ -182,7 +192,7 @@ export class WindowOperations {
     if (!folder) throw new Error("the reports folder is not set");
     await this.askScreen({ op: "open_screen", screen: "analytic" }, WINDOW_MS);
     await wait(SCREEN_OPENS_MS);
-    const pdf = await printPage();
+    const pdf = await this.#ofItsAccount(printPage());
     await mkdir(folder, { recursive: true });
     const name = label.replace(/[^\w-]+/g, "-").slice(0, 40) || "ZUV";
     const time = new Date(now()).toISOString().slice(0, 19).replace(/[T:]/g, "-");

@@ -5,7 +5,7 @@ import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { ConditionalOrder } from "../../core/automation/records.ts";
-import { begin, callerNamed } from "../../core/call/call.ts";
+import { begin, callerNamed, onAccount } from "../../core/call/call.ts";
 import { PAPER_RULES } from "../../core/risk/paper-account.ts";
 import type { Window } from "../../desktop/window.ts";
 import { setLang } from "../../shared/i18n/t.ts";
@@ -38,6 +38,8 @@ let steps: UiSteps;
 let actions: AiActions;
 let core: Awaited<ReturnType<typeof startCore>>;
 
+let whilePrinting: (() => void) | undefined;
+
 async function ask(request: Request): Promise<unknown> {
   asked.push(request);
   return answers[request.op]?.(request) ?? {};
@@ -53,6 +55,7 @@ beforeEach(async () => {
   answers = {};
   questions = [];
   notes = [];
+  whilePrinting = undefined;
   const rules = () => ({
     ...PAPER_RULES,
     terminalSends: settings.terminalOrders === "auto",
@@ -74,7 +77,10 @@ beforeEach(async () => {
     version: "1.0",
     userData,
     window: () => ({ ...screen, run: async () => true }) as unknown as Window,
-    printPage: async () => Buffer.from("%PDF"),
+    printPage: async () => {
+      whilePrinting?.();
+      return Buffer.from("%PDF");
+    },
     asking: { ask: (_, __, request) => ask(request), appAlerts: ask },
     keepAwake: () => {},
     runtime: () => core.rt,
@@ -521,6 +527,16 @@ test("the analytic screen on paper gets a plain file name", async () => {
   const { file } = (await exported) as { file: string };
   expect(file).toBe(join(core.rt.cfg.reportsDir, "Analytic--Week-12-2026-2026-03-02-09-30-00.pdf"));
   expect(existsSync(file)).toBe(true);
+
+  // Of another account's figures there is none, even if its user goes there in the middle.
+  await core.terminal({ server: "Demo", login: 1 });
+  await core.terminal({ server: "Real", login: 2 });
+  core.rt.setActive("Demo:1");
+  whilePrinting = () => core.rt.setActive("Real:2");
+  const ofDemo = () => actions.appPort({ op: "export_pdf", label: "Demo" });
+  await expect(asAi(() => onAccount(core.rt.accounts.get("Demo:1")!, ofDemo))).rejects.toThrow(
+    'the app window shows "Real:2"',
+  );
 });
 
 test("the action log is cut to its newest lines, and forgives broken ones", async () => {
