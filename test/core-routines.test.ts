@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { begin, callerNamed, going, OWNER } from "../core/call/call.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import { playRoutine } from "../core/tools/routines/play.ts";
-import { because } from "../shared/refusals/refusals.ts";
+import { because, unfit } from "../shared/refusals/refusals.ts";
 import { startCore } from "./core-runtime.ts";
 
 const DARK = { do: "look", theme: "dark" };
@@ -101,6 +101,11 @@ test("a play ends before it begins, at a failure, or at the user's stop", async 
   const ended = { name: "Morning", completed: false, stopped_at: 2, steps: [expect.anything()], rules: "wait" };
   expect(await run({ symbol: "EURUSD" })).toEqual({ ...ended, error: "closed" });
   expect(asked.at(-1)).toMatchObject({ at: 2, failed: "closed" });
+  answer = ({ op }) => {
+    if (op !== "settings_set") throw unfit('unknown screen "x"');
+  };
+  expect(await run({ symbol: "EURUSD" })).toMatchObject({ stopped_at: 2, error: 'unknown screen "x"' });
+  expect(asked.at(-1)).toMatchObject({ at: 2, failed: expect.stringContaining("nama layar") });
 
   answer = ({ at }) => ({ stop: at === 2 });
   const error = "stopped by the user before this step";

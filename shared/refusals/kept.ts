@@ -93,6 +93,12 @@ export const KEPT_REASONS = {
     id: ({ name }) => `Rutinitas "${name}" tidak ada. Mungkin sudah dihapus.`,
     en: ({ name }) => `There is no routine "${name}". It may have been deleted.`,
   }),
+  /** `give` is what its AI is told; the step's user reads which one it is beside this. */
+  routine_step_unfit: wording<{ give: string }>({
+    ai: ({ give }) => give,
+    id: "Langkah ini berisi sesuatu yang tidak dikenal Zuvara, misalnya nama layar, timeframe atau indikator. Ubah langkahnya di Otomasi.",
+    en: "This step holds something that Zuvara doesn't know, such as the name of a screen, timeframe or indicator. Change it in Automation.",
+  }),
   routine_exists: wording<{ name: string }>({
     ai: 'a routine named "{name}" already exists',
     id: 'Rutinitas "{name}" sudah ada. Pilih nama lain.',

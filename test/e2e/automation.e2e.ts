@@ -67,7 +67,7 @@ test("the owner follows and stops what acts by itself, and records, plays and re
   await dialog.getByLabel("Jadwal", { exact: true }).selectOption("Terjadwal");
   await dialog.getByLabel("Sematkan").check();
   await press("Simpan", dialog);
-  await says("Pagi", "Buka chart M15. Belum pernah diputar1 langkah");
+  await says("Pagi", "Buka chart M15. Belum pernah selesai diputar1 langkah");
 
   await page.getByRole("link", { name: "Pasar" }).click();
   await timeframe("H1").click();

@@ -14,7 +14,7 @@ import { routineStepText } from "./steps.ts";
 const STEPS_TOLD = 4;
 
 const lastPlayedText = (at: string | null) =>
-  at ? t("Terakhir diputar {time}", { time: automationTimeText(at) }) : t("Belum pernah diputar");
+  at ? t("Terakhir diputar {time}", { time: automationTimeText(at) }) : t("Belum pernah selesai diputar");
 
 function routineScheduleTag({ schedule, paused }: NonNullable<RoutineView["schedule"]>): string {
   const text = schedule ? scheduleText(schedule) : t("Sekali");

@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { isDeepStrictEqual } from "node:util";
-import { Refusal, refuse, userWords } from "../../../shared/refusals/refusals.ts";
+import { errorText } from "../../../shared/error-text.ts";
+import { Refusal, refuse, refusedFor, userWords } from "../../../shared/refusals/refusals.ts";
 import { type Problem, problemOf } from "../../../shared/result.ts";
 import {
   namedSymbols,
@@ -104,7 +105,10 @@ export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string
       const revoked = theCall().revoked?.();
       if (revoked) throw new Refusal([revoked]);
       steps.push({ n: at, step: text, result: await playStep(rt, name, step, playedFor) });
-    } catch (failure) {
+    } catch (error) {
+      const failure = refusedFor(error, "unfit_inputs")
+        ? refuse("routine_step_unfit", { give: errorText(error) })
+        : error;
       await tell(rt, routine, { at, text, failed: userWords(failure) });
       return { name, completed: false, stopped_at: at, ...problemOf(failure), steps, rules };
     }

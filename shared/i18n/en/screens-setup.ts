@@ -62,7 +62,7 @@ export const screensSetup = {
   "{n} langkah. Rutinitas tidak bisa berisi order.": "{n} step{+s}. A routine cannot hold orders.",
 
   // Routine list
-  "Belum pernah diputar": "Never played",
+  "Belum pernah selesai diputar": "Never played to the end",
   "Terakhir diputar {time}": "Last played {time}",
   "{name} berhenti di langkah {n}: {why}": "{name} stopped at step {n}: {why}",
   "{name} selesai: {n} langkah dijalankan.": "{name} done: {n} step{+s} run.",
