@@ -285,6 +285,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   const early = [bundle, ...ended].flatMap(({ declined }) => declined ?? []);
   const also = [
     ...early.filter((reason) => isFor([reason], "grid_closed_early", "grid_ended_early")).slice(0, 1),
+    ...(basket && "error" in basket ? (basket.why ?? []) : []),
     ...(rest?.unsure ? [because("grid_may_go_on")] : []),
   ];
   const warning = [short?.warning, ...also.map(toAi)].filter(Boolean).join(" ");
