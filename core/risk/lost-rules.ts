@@ -1,7 +1,7 @@
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
-import type { PendingOrder, Position, TradeRequest } from "../bridge/records.ts";
+import type { PendingOrder, Position } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { asProgram } from "../call/call.ts";
@@ -10,6 +10,7 @@ import type { AuditLog, ExpertRule, GuardingRule } from "../store/audit.ts";
 import { canMoveStop } from "./auto-stops.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
 import { lastClosing } from "./bundles/grid-result.ts";
+import { setTarget } from "./bundles/grid-target.ts";
 
 /** What a terminal no longer does by itself. */
 export interface LostRules {
@@ -131,30 +132,21 @@ function tellBack({ guard }: TradingAccount, rule: GuardingRule, symbol: string)
  */
 export async function setLate(
   rt: Runtime,
-  { key, guard, broker }: TradingAccount,
+  { key, guard }: TradingAccount,
   { id, target }: Pick<BasketRule, "id" | "target">,
 ): Promise<boolean> {
   const grid = (await guard.listGrids()).find(({ grid_id }) => grid_id === id);
   if (!grid || !target || guard.mode !== "LIVE" || !(grid.floating < target)) return false;
-  const { symbol } = grid;
-  const members = [...grid.positions, ...grid.orders];
-  if (members.some(({ tp }) => tp > 0)) return false;
-  const request: TradeRequest = {
-    action: "basket",
-    id,
-    target,
-    tickets: members.map(({ ticket }) => ticket).join(","),
-  };
+  if ([...grid.positions, ...grid.orders].some(({ tp }) => tp > 0)) return false;
   try {
-    await broker.trade(request, false);
+    await setTarget(guard, grid, target);
   } catch (error) {
     // It is tried again once the line is back.
     if (isOfLine(error)) throw error;
     rt.log(`the target of grid ${id} could not be set late (${key}):`, errorText(error));
     return false;
   }
-  guard.auditSafe("executed", { action: "basket", symbol, request, account: key });
-  guard.opts.onTrouble?.({ event: "warning", symbol, why: [because("grid_target_late", { target })] });
+  guard.opts.onTrouble?.({ event: "warning", symbol: grid.symbol, why: [because("grid_target_late", { target })] });
   return true;
 }
 
