@@ -9,6 +9,7 @@ import { sum } from "../analysis/sum.ts";
 import type { Position, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import type { Bundle } from "./bundles/bundle.ts";
+import { joinTarget } from "./bundles/grid-target.ts";
 import type { TradeGuard } from "./guard.ts";
 import { lossInUsd } from "./loss.ts";
 import type { StoredPreview } from "./open-previews.ts";
@@ -162,12 +163,13 @@ async function noteVolume({ broker, opts }: Outside, reply: Carried["reply"]): P
 
 /** The same for what was confirmed with this token; what its user must know stands in the answer's result, and in the log. */
 export async function noteConfirmed(
-  guard: Outside,
+  guard: TradeGuard,
   token: string,
   preview: StoredPreview | Bundle | undefined,
   { result }: ConfirmResult<TradeReply>,
 ): Promise<void> {
   const previews = preview && "legs" in preview ? preview.legs.map((leg) => leg.preview) : [preview];
+  const single = preview && "request" in preview ? preview.request : undefined;
   const carried = (result.steps ?? [result]).map((reply, i): Carried => {
     const { request, symbol = "" } = previews[i] ?? {};
     if (request?.action === "open") return { reply, order: request };
@@ -178,6 +180,7 @@ export async function noteConfirmed(
   const why = [
     ...(result.steps && goBack.length > 0 ? [because("auto_stops_move_back", { n: goBack.length })] : goBack),
     ...(await noteFilled(guard, carried)),
+    ...(single?.action === "open" ? await joinTarget(guard, single.symbol, single.comment) : []),
   ];
   if (why.length === 0) return;
   addWarnings(result, why);

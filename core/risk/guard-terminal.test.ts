@@ -336,11 +336,11 @@ test("a close that leaves the rest of a grid at its total target says so, as doe
   expect(await isOutside({ ...buy, side: "SELL" })).toBe(false);
 });
 
-test("a terminal that is gone for a moment leaves no half grid, and sends no order of it twice", async () => {
+test.each([2, 5])("a terminal that is gone at order %d of 5 leaves no half grid, and sends none twice", async (n) => {
   const { guard, terminal } = await start({});
   const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 5, step: 5, volume: 0.01 } as const;
   const preview = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 1000 });
-  terminal.fault("trade", { drop: "after", times: 1, match: () => terminal.sent === 2 });
+  terminal.fault("trade", { drop: "after", times: 1, match: () => terminal.sent === n });
   terminal.fault("trade", { drop: "before", times: 1, match: ({ action }) => action === "basket" });
   const { result } = await guard.confirm(preview.confirm_token);
   expect(result).toMatchObject({

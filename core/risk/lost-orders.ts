@@ -1,6 +1,7 @@
 import { sanitize } from "../bridge/wire.ts";
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import { brokerTimeAt, type Entry, isCopy, ticketOf, timeOf } from "../desks/find-order.ts";
+import { joinTarget } from "./bundles/grid-target.ts";
 import type { TradeGuard } from "./guard.ts";
 import { ownMagics } from "./magic.ts";
 
@@ -18,6 +19,7 @@ export async function noteLostOrders(guard: TradeGuard, entries: readonly Entry[
   // Read anew: another look may have found some meanwhile.
   const unanswered = new Set(audit.unansweredOrders(account));
   const known = new Set(audit.knownTickets(account));
+  const found: Entry[] = [];
   for (const entry of entries) {
     const ticket = ticketOf(entry);
     if (known.has(ticket) || isCopy(entry, magics)) continue;
@@ -36,6 +38,9 @@ export async function noteLostOrders(guard: TradeGuard, entries: readonly Entry[
     if (!own) continue;
     unanswered.delete(own.order);
     known.add(ticket);
-    if (own.order.isLost) audit.foundOrder(account, own.order, ticket);
+    if (!own.order.isLost) continue;
+    audit.foundOrder(account, own.order, ticket);
+    found.push(entry);
   }
+  for (const { symbol, comment } of found) await joinTarget(guard, symbol, comment);
 }

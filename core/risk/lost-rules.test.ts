@@ -84,9 +84,13 @@ test("what an expert was to do by itself and has forgotten is told once, as long
 }, 30_000);
 
 /** A connected terminal whose grid 7, of two buys, was to be closed at 20 USD. */
-async function startGrid(outcome: "executed" | "failed") {
+async function startGrid(outcome: "executed" | "failed", read?: Promise<void>) {
   const told: LostRules[] = [];
-  const core = await startCore({ hooks: { onRulesLost: async (lost) => void told.push(lost) } });
+  const onRulesLost = async (lost: LostRules) => {
+    told.push(lost);
+    await read;
+  };
+  const core = await startCore({ hooks: { onRulesLost } });
   const port = Number(core.rt.bridge.address.split(":")[1]);
   const terminal = await startTerminal({ port, reconnectEvery: 20 });
   onTestFinished(async () => {
@@ -184,3 +188,20 @@ test.each([
   },
   30_000,
 );
+
+test("while its user reads of one target that wasn't set, another is, and that one stays unset", async () => {
+  const { rt, terminal, told } = await startGrid("failed", new Promise(() => {}));
+  terminal.setPrice("XAUUSD", 2001, 0);
+  terminal.drop();
+  await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ grids: ["XAUUSD"] }]);
+
+  terminal.setPrice("XAUUSD", 2000.5, 0);
+  const later = { symbol: "XAUUSD", side: "BUY", volume: 0.1, comment: "ZUV grid 8", own: true } as const;
+  const tickets = [terminal.open(later).ticket];
+  const basket = { action: "basket", id: 8, target: 20, tickets: "" };
+  rt.audit.record("failed", { action: "basket", request: basket, account: rt.active });
+  terminal.drop();
+  const baskets = () => [...terminal.expert.baskets.values()];
+  await expect.poll(baskets, { timeout: 10_000 }).toEqual([{ id: 8, target: 20, tickets }]);
+  expect(told).toHaveLength(1);
+}, 30_000);

@@ -1,7 +1,7 @@
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
-import type { PendingOrder, Position, TradeRequest } from "../bridge/records.ts";
+import type { PendingOrder, Position } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { asProgram } from "../call/call.ts";
@@ -10,6 +10,7 @@ import type { AuditLog, ExpertRule, GuardingRule } from "../store/audit.ts";
 import { canMoveStop } from "./auto-stops.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
 import { lastClosing } from "./bundles/grid-result.ts";
+import { setTarget } from "./bundles/grid-target.ts";
 
 /** What a terminal no longer does by itself. */
 export interface LostRules {
@@ -22,8 +23,10 @@ export interface LostRules {
 
 type BasketRule = Extract<ExpertRule, { action: "basket" }>;
 
-/** The accounts whose users are being told. */
-const telling = new Set<string>();
+/** The accounts whose experts are being asked. */
+const looking = new Set<string>();
+/** What each account's user is being told of. That may take hours, and keeps no other rule from being set meanwhile. */
+const telling = new Map<string, readonly GuardingRule[]>();
 
 /**
  * Tells the user which of the rules that the expert had it has lost, as after MT5 was installed anew, while what they were
@@ -32,65 +35,83 @@ const telling = new Set<string>();
  */
 export async function tellLostRules(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
-  if (!known?.broker.ready || telling.has(account)) return;
-  const { broker } = known;
-  telling.add(account);
-  let hasTold = false;
+  if (!known?.broker.ready || looking.has(account)) return;
+  looking.add(account);
   try {
-    const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
-    const autos = await broker.getAutoRules();
-    const baskets = broker.basketSupported() ? await broker.listBaskets() : [];
-    // A terminal that is still fetching its account, or has lost its broker, lists too little.
-    if (!(await hasItsBroker(broker))) return;
-
-    const held: ExpertRule[] = [
-      ...autos.map(({ ticket, be_offset, trail }) => ({ action: "auto" as const, id: ticket, be_offset, trail })),
-      ...baskets.map(({ id, target }) => ({ action: "basket" as const, id, target })),
-    ];
-    const wereGone = rt.audit.goneExpertRules(account);
-    const gone: GuardingRule[] = [];
-    for (const rule of [...rt.audit.expertRules(account), ...wereGone.filter(({ gone }) => gone === "untold")]) {
-      if (rule.action === "alert" || held.some((one) => isSame(one, rule))) continue;
-      const isSetNow = rule.action === "basket" && rule.unset && (await asProgram(() => setLate(rt, known, rule)));
-      if (!isSetNow) gone.push(rule);
+    const found = await findLostRules(rt, known).finally(() => looking.delete(account));
+    if (!found || telling.has(account)) return;
+    const { lost, rules } = found;
+    telling.set(account, rules);
+    try {
+      await rt.hooks.onRulesLost(lost);
+      // Only now: the program may end before its user has read it. What they have set again meanwhile isn't gone.
+      for (const rule of rt.audit.goneExpertRules(account)) {
+        if (rules.some((one) => isSame(one, rule))) rt.audit.keepExpertRule(account, { ...rule, gone: "told" });
+      }
+    } finally {
+      telling.delete(account);
     }
-    const lost: LostRules = { account, stops: [], grids: [] };
-    const over: BasketRule[] = [];
-    for (const rule of gone) {
-      const [first] = neededFor(rule, positions, orders);
-      if (first) {
-        lost[rule.action === "auto" ? "stops" : "grids"].push(first.symbol);
-        rt.audit.keepExpertRule(account, { ...rule, gone: "untold" });
-      } else if (rule.action === "basket" && rule.unset !== true) over.push(rule);
-    }
-    await tellReached(rt, known, over);
-    for (const rule of wereGone) {
-      const [first] = neededFor(rule, positions, orders);
-      if (!first) rt.audit.dropExpertRule(account, rule);
-      else if (rule.gone === "told" && held.some((one) => isSame(one, rule))) tellBack(known, rule, first.symbol);
-    }
-    for (const rule of held) {
-      const before = rt.audit.expertRules(account).find((one) => isSame(one, rule));
-      rt.audit.keepExpertRule(account, rule.action === "auto" ? { ...before, ...rule } : rule);
-    }
-    // A terminal that refuses an alert mustn't keep its user from hearing of the stops.
-    await putAlertsBack(rt.audit, known).catch((error) =>
-      rt.log(`lost alerts could not be set again (${account}):`, errorText(error)),
-    );
-    for (const rule of gone)
-      if (neededFor(rule, positions, orders).length === 0) rt.audit.dropExpertRule(account, rule);
-    if (lost.stops.length + lost.grids.length === 0) return;
-    await rt.hooks.onRulesLost(lost);
-    // Only now: the program may end before its user has read it. What they have set again meanwhile isn't gone.
-    for (const rule of rt.audit.goneExpertRules(account)) rt.audit.keepExpertRule(account, { ...rule, gone: "told" });
-    hasTold = true;
   } catch (error) {
     rt.log(`could not look for lost rules (${account}):`, errorText(error));
-  } finally {
-    telling.delete(account);
+    return;
   }
   // Another expert may have connected while its user was reading.
-  if (hasTold) await tellLostRules(rt, account);
+  await tellLostRules(rt, account);
+}
+
+/** Sets again what can be, and answers what its user must be told of, if anything. */
+async function findLostRules(
+  rt: Runtime,
+  known: TradingAccount,
+): Promise<{ lost: LostRules; rules: readonly GuardingRule[] } | undefined> {
+  const { key: account, broker } = known;
+  const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
+  const autos = await broker.getAutoRules();
+  const baskets = broker.basketSupported() ? await broker.listBaskets() : [];
+  // A terminal that is still fetching its account, or has lost its broker, lists too little.
+  if (!(await hasItsBroker(broker))) return undefined;
+
+  const held: ExpertRule[] = [
+    ...autos.map(({ ticket, be_offset, trail }) => ({ action: "auto" as const, id: ticket, be_offset, trail })),
+    ...baskets.map(({ id, target }) => ({ action: "basket" as const, id, target })),
+  ];
+  const wereGone = rt.audit.goneExpertRules(account);
+  // Whoever reads right now that a grid isn't closed at its target any more counts on that.
+  const isTold = (rule: GuardingRule) =>
+    rule.gone === "told" || (telling.get(account)?.some((one) => isSame(one, rule)) ?? false);
+  const gone: GuardingRule[] = [];
+  for (const rule of [...rt.audit.expertRules(account), ...wereGone.filter((rule) => !isTold(rule))]) {
+    if (rule.action === "alert" || held.some((one) => isSame(one, rule))) continue;
+    const isSetNow = rule.action === "basket" && rule.unset && (await asProgram(() => setLate(rt, known, rule)));
+    if (!isSetNow) gone.push(rule);
+  }
+  const lost: LostRules = { account, stops: [], grids: [] };
+  const rules: GuardingRule[] = [];
+  const over: BasketRule[] = [];
+  for (const rule of gone) {
+    const [first] = neededFor(rule, positions, orders);
+    if (first) {
+      lost[rule.action === "auto" ? "stops" : "grids"].push(first.symbol);
+      rules.push(rule);
+      rt.audit.keepExpertRule(account, { ...rule, gone: "untold" });
+    } else if (rule.action === "basket" && rule.unset !== true) over.push(rule);
+  }
+  await tellReached(rt, known, over);
+  for (const rule of wereGone) {
+    const [first] = neededFor(rule, positions, orders);
+    if (!first) rt.audit.dropExpertRule(account, rule);
+    else if (isTold(rule) && held.some((one) => isSame(one, rule))) tellBack(known, rule, first.symbol);
+  }
+  for (const rule of held) {
+    const before = rt.audit.expertRules(account).find((one) => isSame(one, rule));
+    rt.audit.keepExpertRule(account, rule.action === "auto" ? { ...before, ...rule } : rule);
+  }
+  // A terminal that refuses an alert mustn't keep its user from hearing of the stops.
+  await putAlertsBack(rt.audit, known).catch((error) =>
+    rt.log(`lost alerts could not be set again (${account}):`, errorText(error)),
+  );
+  for (const rule of gone) if (neededFor(rule, positions, orders).length === 0) rt.audit.dropExpertRule(account, rule);
+  return rules.length > 0 ? { lost, rules } : undefined;
 }
 
 type Known = Pick<ExpertRule, "action" | "id">;
@@ -111,30 +132,21 @@ function tellBack({ guard }: TradingAccount, rule: GuardingRule, symbol: string)
  */
 export async function setLate(
   rt: Runtime,
-  { key, guard, broker }: TradingAccount,
+  { key, guard }: TradingAccount,
   { id, target }: Pick<BasketRule, "id" | "target">,
 ): Promise<boolean> {
   const grid = (await guard.listGrids()).find(({ grid_id }) => grid_id === id);
   if (!grid || !target || guard.mode !== "LIVE" || !(grid.floating < target)) return false;
-  const { symbol } = grid;
-  const members = [...grid.positions, ...grid.orders];
-  if (members.some(({ tp }) => tp > 0)) return false;
-  const request: TradeRequest = {
-    action: "basket",
-    id,
-    target,
-    tickets: members.map(({ ticket }) => ticket).join(","),
-  };
+  if ([...grid.positions, ...grid.orders].some(({ tp }) => tp > 0)) return false;
   try {
-    await broker.trade(request, false);
+    await setTarget(guard, grid, target);
   } catch (error) {
     // It is tried again once the line is back.
     if (isOfLine(error)) throw error;
     rt.log(`the target of grid ${id} could not be set late (${key}):`, errorText(error));
     return false;
   }
-  guard.auditSafe("executed", { action: "basket", symbol, request, account: key });
-  guard.opts.onTrouble?.({ event: "warning", symbol, why: [because("grid_target_late", { target })] });
+  guard.opts.onTrouble?.({ event: "warning", symbol: grid.symbol, why: [because("grid_target_late", { target })] });
   return true;
 }
 

@@ -285,6 +285,11 @@ export const GRID_REASONS = {
     id: "MT5 tidak menjawab. Target total MUNGKIN sudah terpasang: periksa grid ini di MT5 sebelum memasangnya lagi.",
     en: "MT5 did not answer. The total profit target MAY have been set: check this grid in MT5 before setting it again.",
   }),
+  grid_target_misses: wording<{ why: readonly Reason[] }>({
+    ai: "this order belongs to its grid by its comment, but the EA doesn't know of it: it stays open when the others close at the grid's profit target ({why})",
+    id: "Order ini bagian dari gridnya, tetapi EA belum mengenalnya: saat target total tercapai, order ini tidak ikut ditutup. {why}",
+    en: "This order belongs to its grid, but the EA doesn't know of it: it is not closed with the others at the total target. {why}",
+  }),
   grid_target_simulated: wording({
     ai: "DRY_RUN: no order exists, so no profit target was set",
     id: "Simulasi: tidak ada order yang dibuat, jadi target total tidak terpasang.",

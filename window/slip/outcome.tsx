@@ -5,7 +5,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { type BundleStep, type ConfirmResult, closesOf, countReply } from "../../shared/orders.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import type { IpcResult, Problem } from "../../shared/result.ts";
+import type { IpcResult } from "../../shared/result.ts";
 import { problemLine, problemList, problemText } from "../base/errors.ts";
 import { dayClockText, formatAmount, givenPriceText, lotText } from "../base/format.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -26,7 +26,8 @@ interface Reply {
   fill_price?: number;
   filled_volume?: number;
   steps?: BundleStep[];
-  basket?: { set: boolean; target: number; note?: string } & Partial<Problem>;
+  /** Why it could not be set stands in `warning`. */
+  basket?: { set: boolean; target: number; note?: string; why?: readonly Reason[] };
   warning?: string;
   /** Of `warning`. */
   why?: readonly Reason[];
@@ -153,9 +154,7 @@ export function SlipOutcome({ answer, sentBy, preview, units, account, children 
           {t("Target total {n} dipantau EA.", { n: withCurrency(formatAmount(basket.target), units.currency) })}
         </p>
       )}
-      {basket && !basket.set && (
-        <ErrorText>{problemText({ error: basket.error ?? basket.note, why: basket.why })}</ErrorText>
-      )}
+      {basket?.note && <ErrorText>{problemText({ error: basket.note, why: basket.why })}</ErrorText>}
       {warning && <ErrorText>{problemList({ error: warning, why })}</ErrorText>}
       {told.audit_error && <ErrorText>{problemText({ error: told.audit_error, why: told.why })}</ErrorText>}
     </div>

@@ -25,7 +25,7 @@ import { recheckAgreed, recheckGain, recheckGrid } from "../recheck.ts";
 import { requestsOf, ticketsOf } from "../turns.ts";
 import { closedUnanswered } from "../unclosed.ts";
 import { endSending, type GridsEnd, hasEnded } from "./end-sending.ts";
-import { gridIdOf } from "./grid-legs.ts";
+import { membersOf } from "./grid-target.ts";
 
 /** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order that late. */
 const KNOWN_PAUSES = 160;
@@ -285,6 +285,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   const early = [bundle, ...ended].flatMap(({ declined }) => declined ?? []);
   const also = [
     ...early.filter((reason) => isFor([reason], "grid_closed_early", "grid_ended_early")).slice(0, 1),
+    ...(basket && "error" in basket ? (basket.why ?? []) : []),
     ...(rest?.unsure ? [because("grid_may_go_on")] : []),
   ];
   const warning = [short?.warning, ...also.map(toAi)].filter(Boolean).join(" ");
@@ -484,12 +485,6 @@ function tell(guard: TradeGuard, progress: BundleProgress): void {
   }
 }
 
-/** The tickets of a grid's entries at the broker; none if it can't be asked. */
-async function membersOf({ broker }: TradeGuard, gridId: number): Promise<number[]> {
-  const entries = await Promise.all([broker.getPositions(), broker.getPendingOrders()]).catch(() => []);
-  return entries.flat().flatMap(({ ticket, comment }) => (gridIdOf(comment) === gridId ? ticket : []));
-}
-
 /** Hands the expert the profit target of the whole grid, over the orders that exist now. */
 async function setBasket(
   guard: TradeGuard,
@@ -504,14 +499,16 @@ async function setBasket(
   if (dryRun) return unset(because("grid_target_simulated"));
   if (declined && isFor([declined], "grid_closed_early")) return unset(declined);
   const sent = steps.flatMap((step) => (step.sent && step.order !== undefined ? [step.order] : []));
-  // Include orders whose answer was lost: they would stay open when the others close.
-  const found = steps.some(({ fate }) => fate === "unknown") ? await membersOf(guard, bundle.grid_id) : [];
-  const tickets = [...new Set([...sent, ...found])];
-  if (tickets.length === 0) return unset(because("grid_unsent"));
-
-  const request: TradeRequest = { action: "basket", id: bundle.grid_id, target, tickets: tickets.join(",") };
+  const request = { action: "basket" as const, id: bundle.grid_id, target, tickets: "" };
   const row = { ...bundleRow(bundle), action: "basket", request };
   try {
+    // Include orders whose answer was lost, also with the line just now: they would stay open when the others close.
+    const isUnsure = steps.some(({ fate }) => fate === "unknown");
+    const grids = isUnsure ? await persist(() => guard.listGrids()) : [];
+    const found = grids.filter(({ grid_id }) => grid_id === bundle.grid_id).flatMap(membersOf);
+    const tickets = [...new Set([...sent, ...found])];
+    if (tickets.length === 0) return unset(because("grid_unsent"));
+    request.tickets = tickets.join(",");
     // A pause of AIs keeps no exit from the orders that have left.
     const setTarget = async () => {
       if (guard.mode === "DRY_RUN") throw new Refusal([because("simulation_began")]);

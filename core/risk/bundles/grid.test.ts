@@ -265,10 +265,9 @@ test("a profit target whose answer was lost is told as unknown", async () => {
   paper.onAsk = (command, request) => {
     if (command === "trade" && request?.action === "basket") throw new NoAnswerError(because("ea_disconnected"));
   };
-  expect((await guard.confirm(confirm_token)).result.basket).toMatchObject({
-    set: false,
-    error: expect.stringContaining("MAY have been set"),
-  });
+  const error = expect.stringContaining("MAY have been set");
+  const { result } = await guard.confirm(confirm_token);
+  expect(result).toMatchObject({ comment: "5 of 5 done", basket: { set: false, error }, warning: error });
   expect(rows.at(-1)).toMatchObject({ outcome: "unknown", action: "basket" });
 });
 

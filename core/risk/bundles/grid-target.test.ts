@@ -1,0 +1,38 @@
+import { expect, onTestFinished, test } from "vitest";
+import { startTerminal } from "../../../sim/terminal/terminal.ts";
+import { startCore } from "../../../test/core-runtime.ts";
+import "../../../test/owners-call.ts";
+
+test("an order that comes to a grid later closes with it at its total target, also after a lost answer", async () => {
+  const core = await startCore();
+  const terminal = await startTerminal({ port: Number(core.rt.bridge.address.split(":")[1]), reconnectEvery: 20 });
+  onTestFinished(async () => {
+    await terminal.stop();
+    await core.stop();
+  });
+  await expect.poll(() => core.rt.online().length).toBe(1);
+  terminal.setPrice("XAUUSD", 2000, 0);
+  const waiting = { symbol: "XAUUSD", side: "BUY", volume: 0.01 } as const;
+  const grid = { ...waiting, kind: "limit", orders: 2, step: 5, first_price: 1990 } as const;
+  const { comment, confirm_token } = await core.call("preview_grid", { ...grid, tp_mode: "basket", basket_profit: 20 });
+  await core.call("confirm_trade", { confirm_token });
+  const send = async (price: number) => {
+    const order = { ...waiting, type: "limit", price, comment };
+    return core.call("confirm_trade", { confirm_token: (await core.call("preview_order", order)).confirm_token });
+  };
+  const watched = () => [...terminal.expert.baskets.values()].flatMap(({ tickets }) => tickets).sort();
+  const members = () => [...terminal.account.orders.keys()].sort();
+
+  await send(1980);
+  expect(members()).toHaveLength(3);
+  expect(watched()).toEqual(members());
+
+  terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+  await expect(send(1975)).rejects.toThrow("MAY have been executed");
+  expect(members()).toHaveLength(4);
+  await expect.poll(watched, { timeout: 10_000 }).toEqual(members());
+
+  terminal.fault("trade", { refuse: "no more", match: ({ action }) => action === "basket" });
+  const { result } = await send(1970);
+  expect(result).toMatchObject({ order: expect.any(Number), why: [{ code: "grid_target_misses" }] });
+}, 30_000);

@@ -1,0 +1,42 @@
+import { because, reasonsOf } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
+import type { TradeRequest } from "../../bridge/records.ts";
+import { asProgram } from "../../call/call.ts";
+import type { TradeGuard } from "../guard.ts";
+import { guardPersistence } from "../persistence.ts";
+import { gridIdOf } from "./grid-legs.ts";
+import type { GridGroup } from "./group-grids.ts";
+
+export const membersOf = ({ positions, orders }: Pick<GridGroup, "positions" | "orders">): number[] =>
+  [...positions, ...orders].map(({ ticket }) => ticket);
+
+/** Has the expert close all that there is of a grid at this profit. It watches only what it is given by its tickets. */
+export async function setTarget(guard: TradeGuard, grid: GridGroup, target: number): Promise<void> {
+  const { grid_id: id, symbol } = grid;
+  const request: TradeRequest = { action: "basket", id, target, tickets: membersOf(grid).join(",") };
+  await guard.broker.trade(request, false);
+  guard.auditSafe("executed", { action: "basket", symbol, request, account: guard.opts.accountKey });
+}
+
+/**
+ * For an order that has come to a grid after the expert got its target: one that was sent later with the grid's comment, or
+ * was found after a lost answer. Without this it would stay open when the others close. Answers, and tells its user, why
+ * that is so all the same.
+ */
+export async function joinTarget(guard: TradeGuard, symbol: string, comment: string | undefined): Promise<Reason[]> {
+  const id = gridIdOf(comment);
+  if (id === undefined || guard.mode !== "LIVE" || !guard.broker.basketSupported()) return [];
+  const join = async () => {
+    const target = (await guard.broker.listBaskets()).find((basket) => basket.id === id)?.target;
+    const grid = target && (await guard.listGrids()).find(({ grid_id }) => grid_id === id);
+    if (grid) await asProgram(() => setTarget(guard, grid, target));
+  };
+  try {
+    await guardPersistence(guard)(join, { twice: true });
+    return [];
+  } catch (error) {
+    const why = [because("grid_target_misses", { why: reasonsOf(error) })];
+    guard.opts.onTrouble?.({ event: "warning", symbol, why });
+    return why;
+  }
+}
