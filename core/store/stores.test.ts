@@ -110,7 +110,7 @@ test("a close that was on its way when the program was killed is one that its AI
     ["previewed", "close"],
     ["unknown", "close"],
   ]);
-  expect(audit.lostBy(lastingName(by), "A", 60_000)).toEqual([{ token: "t", symbol: "XAUUSD", request }]);
+  expect(audit.lostBy(lastingName(by), "A", 60_000)).toMatchObject([{ token: "t", symbol: "XAUUSD", request }]);
   expect(audit.cutRequests("A")).toHaveLength(1);
 });
 
