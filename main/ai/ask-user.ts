@@ -25,7 +25,7 @@ const QUESTIONS: Partial<Record<Question, Words>> = {
   watchlist: { ask: "Ubah watchlist{q}", delete: "Hapus watchlist{q}" },
   alert: { ask: "Pasang atau ubah alert{q}", delete: "Hapus alert{q}", deleteMany: "Hapus {n} alert sekaligus{q}" },
   journal: { ask: "Tulis catatan jurnal", delete: "Hapus catatan jurnal{q}" },
-  drawing: { ask: "Hapus gambar chart milik Anda" },
+  drawing: { ask: "Ubah gambar chart milik Anda{q}", delete: "Hapus gambar chart milik Anda{q}" },
   export: { ask: "Ekspor berkas ke folder ZUV" },
   language: { ask: "Ganti bahasa aplikasi" },
   look: { ask: "Ubah tampilan atau suara aplikasi" },

@@ -11,9 +11,9 @@ const KINDS: Record<UiPermissionKind, { ai: string; id: string; en: string }> = 
   },
   chart: { ai: "change the chart", id: "mengubah chart", en: "change the chart" },
   drawing: {
-    ai: "delete the user's chart drawings",
-    id: "menghapus gambar chart Anda",
-    en: "delete your chart drawings",
+    ai: "change or delete the user's chart drawings",
+    id: "mengubah atau menghapus gambar chart Anda",
+    en: "change or delete your chart drawings",
   },
   watchlist: { ai: "change watchlists", id: "mengubah watchlist", en: "change watchlists" },
   alert: { ai: "create or change alerts", id: "memasang atau mengubah alert", en: "create or change alerts" },

@@ -332,7 +332,8 @@ export const mainAi = {
   "Pasang atau ubah alert{q}": "Set or change an alert{q}",
   "Hapus catatan jurnal{q}": "Delete journal note{q}",
   "Tulis catatan jurnal": "Write a journal note",
-  "Hapus gambar chart milik Anda": "Delete your chart drawings",
+  "Ubah gambar chart milik Anda{q}": "Change your chart drawing{q}",
+  "Hapus gambar chart milik Anda{q}": "Delete your chart drawing{q}",
   "Ekspor berkas ke folder ZUV": "Export a file to the ZUV folder",
   "Ganti bahasa aplikasi": "Change the app's language",
   "Ubah tampilan atau suara aplikasi": "Change how the app looks or sounds",
@@ -363,7 +364,7 @@ export const mainAi = {
   "Mematikan notifikasi selalu ditanyakan dulu.": "Switching notifications off is always asked about first.",
   "Chart: tata letak, simbol, timeframe, indikator, workspace":
     "Chart: layout, symbol, timeframe, indicators, workspace",
-  "Hapus gambar chart milik saya": "Delete my own chart drawings",
+  "Ubah atau hapus gambar chart milik saya": "Change or delete my own chart drawings",
   "Watchlist: buat, ubah, hapus": "Watchlists: create, edit, delete",
   "Alert: buat, ubah, hapus": "Alerts: create, edit, delete",
   "Jurnal: tulis, hapus catatan": "Journal: write and delete notes",

@@ -15,7 +15,7 @@ export const PRESET_KINDS: KindRow[] = [
     about: "Mematikan notifikasi selalu ditanyakan dulu.",
   },
   { kind: "chart", name: "Chart: tata letak, simbol, timeframe, indikator, workspace" },
-  { kind: "drawing", name: "Hapus gambar chart milik saya" },
+  { kind: "drawing", name: "Ubah atau hapus gambar chart milik saya" },
   { kind: "watchlist", name: "Watchlist: buat, ubah, hapus" },
   { kind: "alert", name: "Alert: buat, ubah, hapus" },
   { kind: "journal", name: "Jurnal: tulis, hapus catatan" },

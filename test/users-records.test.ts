@@ -1,0 +1,90 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { begin, callerNamed } from "../core/call/call.ts";
+import { PAPER_RULES } from "../core/risk/paper-account.ts";
+import type { AlertTrigger } from "../core/tools/chart/alert-triggers.ts";
+import { askWords } from "../main/ai/ask-user.ts";
+import { PERMS_DEFAULT } from "../shared/ai-presets.ts";
+import type { UiPermissions } from "../shared/settings.ts";
+import { startCore } from "./core-runtime.ts";
+
+const GOLD = { symbol: "XAUUSD" };
+const points = [1, 2].map((t) => ({ t, p: 2300 }));
+const LINE = { ...GOLD, kind: "trend", points };
+
+let core: Awaited<ReturnType<typeof startCore>>;
+let permissions: UiPermissions;
+let triggers: AlertTrigger[];
+let asked: string[];
+
+beforeEach(async () => {
+  [permissions, triggers, asked] = [PERMS_DEFAULT, [], []];
+  core = await startCore({
+    hooks: {
+      rules: () => ({ ...PAPER_RULES, permissions }),
+      alertTriggers: async () => triggers,
+      beforeTool: async ({ tool, args, work, ask }) => {
+        if (ask) asked.push(askWords(ask, tool.name, { ...args, ...work }));
+      },
+    },
+  });
+  await core.terminal();
+});
+afterEach(() => core.stop());
+
+const set = (own: Partial<UiPermissions>) => {
+  permissions = { ...PERMS_DEFAULT, ...own };
+};
+const byAi = (name: string, input: object) => begin(callerNamed("mcp"), () => core.call(name, { ...input }));
+const watch = (...drawings: number[]) => triggers.push({ drawings, scripts: [], opensCase: false });
+
+test("an AI changes its user's drawings only as it may delete them, and its own freely", async () => {
+  set({ drawing: "never" });
+  const users = await core.call("save_chart_drawing", LINE);
+  const [own, locked] = [await byAi("save_chart_drawing", LINE), await byAi("save_chart_drawing", LINE)];
+  await core.call("save_chart_drawing", { id: locked.id, locked: true });
+  await core.call("draw_chart_analysis", GOLD);
+  const refused: [string, object][] = [
+    ["save_chart_drawing", { id: users.id, points }],
+    ["save_chart_drawing", { id: users.id, hidden: true }],
+    ["save_chart_drawing", { id: locked.id, locked: false }],
+    ["delete_chart_drawing", { id: users.id }],
+    ["update_chart_analysis", { ...GOLD, action: "hide" }],
+    ["draw_chart_analysis", GOLD],
+  ];
+  for (const [name, input] of refused) {
+    await expect(byAi(name, input)).rejects.toThrow("change or delete the user's chart drawings");
+  }
+  await byAi("save_chart_drawing", { id: own.id, points });
+  expect(await byAi("delete_chart_drawings", GOLD)).toMatchObject({ removed_ids: [own.id], kept_locked: 1 });
+  await byAi("draw_chart_analysis", { ...GOLD, timeframe: "H4" });
+  expect((await byAi("update_chart_analysis", { ...GOLD, timeframe: "H4", action: "remove" })).left).toBe(0);
+
+  set({ drawing: "ask" });
+  await byAi("save_chart_drawing", { id: users.id, hidden: true });
+  await byAi("delete_chart_drawing", { id: users.id });
+  expect(asked).toEqual([
+    'Ubah gambar chart milik Anda "XAUUSD trend 2300 – 2300"',
+    'Hapus gambar chart milik Anda "XAUUSD trend 2300 – 2300"',
+  ]);
+});
+
+test("moving or deleting a line on which an alert hangs takes the alert's permission as well", async () => {
+  const [users, own] = [await core.call("save_chart_drawing", LINE), await byAi("save_chart_drawing", LINE)];
+  const script = await byAi("save_chart_script", { name: "A", code: "pane()" });
+  watch(users.id, own.id);
+  triggers.push({ drawings: [], scripts: [script.id], opensCase: false });
+  set({ alert: "never" });
+  for (const [name, input] of [
+    ["save_chart_drawing", { id: users.id, points }],
+    ["save_chart_drawing", { id: own.id, points }],
+    ["delete_chart_drawing", { id: own.id }],
+    ["save_chart_script", { id: script.id, code: "pane(false)" }],
+    ["delete_chart_script", { id: script.id }],
+  ] as const) {
+    await expect(byAi(name, input)).rejects.toThrow("create or change alerts");
+  }
+  await byAi("save_chart_drawing", { id: own.id, color: 1 });
+  set({ alert: "ask", drawing: "ask" });
+  await byAi("save_chart_drawing", { id: users.id, points });
+  expect(asked).toEqual(['Pasang atau ubah alert "XAUUSD trend 2300 – 2300"']);
+});
