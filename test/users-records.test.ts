@@ -10,6 +10,7 @@ import { startCore } from "./core-runtime.ts";
 const GOLD = { symbol: "XAUUSD" };
 const points = [1, 2].map((t) => ({ t, p: 2300 }));
 const LINE = { ...GOLD, kind: "trend", points };
+const STEPS = { steps: [{ do: "look", theme: "dark" }] };
 
 let core: Awaited<ReturnType<typeof startCore>>;
 let permissions: UiPermissions;
@@ -87,4 +88,22 @@ test("moving or deleting a line on which an alert hangs takes the alert's permis
   set({ alert: "ask", drawing: "ask" });
   await byAi("save_chart_drawing", { id: users.id, points });
   expect(asked).toEqual(['Pasang atau ubah alert "XAUUSD trend 2300 – 2300"']);
+});
+
+test("an AI changes and deletes its user's routines as it may change the chart, and those of AIs freely", async () => {
+  await core.call("save_routine", { ...STEPS, name: "Mine" });
+  for (const name of ["Its", "Edited"]) await byAi("save_routine", { ...STEPS, name });
+  await core.call("save_routine", { ...STEPS, name: "Edited", rules: "Wait for London" });
+  set({ chart: "never" });
+  const prompt = [{ do: "ask_ai", prompt: "Read the chart" }];
+  for (const name of ["mine", "Edited"]) {
+    await expect(byAi("save_routine", { name, steps: prompt })).rejects.toThrow("the user's routines");
+    await expect(byAi("delete_routine", { name })).rejects.toThrow("the user's routines");
+  }
+  await byAi("save_routine", { ...STEPS, name: "Its" });
+  await byAi("delete_routine", { name: "Its" });
+  set({ chart: "ask" });
+  await byAi("save_routine", { name: "Mine", steps: prompt });
+  await byAi("delete_routine", { name: "Mine" });
+  expect(asked).toEqual(['Ubah rutinitas "Mine: Read the chart"', 'Hapus rutinitas "Mine"']);
 });

@@ -9,7 +9,11 @@ const KINDS: Record<UiPermissionKind, { ai: string; id: string; en: string }> = 
     id: "mengubah tampilan atau suara aplikasi",
     en: "change how the app looks or sounds",
   },
-  chart: { ai: "change the chart", id: "mengubah chart", en: "change the chart" },
+  chart: {
+    ai: "change the chart or the user's routines",
+    id: "mengubah chart atau rutinitas Anda",
+    en: "change the chart or your routines",
+  },
   drawing: {
     ai: "change or delete the user's chart drawings",
     id: "mengubah atau menghapus gambar chart Anda",

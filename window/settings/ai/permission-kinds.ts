@@ -14,7 +14,7 @@ export const PRESET_KINDS: KindRow[] = [
     name: "Tampilan: tema, kepadatan, suara, notifikasi",
     about: "Mematikan notifikasi selalu ditanyakan dulu.",
   },
-  { kind: "chart", name: "Chart: tata letak, simbol, timeframe, indikator, workspace" },
+  { kind: "chart", name: "Chart: tata letak, simbol, timeframe, indikator, workspace, rutinitas saya" },
   { kind: "drawing", name: "Ubah atau hapus gambar chart milik saya" },
   { kind: "watchlist", name: "Watchlist: buat, ubah, hapus" },
   { kind: "alert", name: "Alert: buat, ubah, hapus" },
