@@ -107,3 +107,11 @@ test("an AI changes and deletes its user's routines as it may change the chart, 
   await byAi("delete_routine", { name: "Mine" });
   expect(asked).toEqual(['Ubah rutinitas "Mine: Read the chart"', 'Hapus rutinitas "Mine"']);
 });
+
+test("nobody is asked about an alert that waits already", async () => {
+  set({ alert: "ask" });
+  const alert = { kind: "price_above", symbol: "xauusd", value: 9000 };
+  await byAi("set_alert", alert);
+  await expect(byAi("set_alert", alert)).rejects.toThrow("waits already");
+  expect(asked).toHaveLength(1);
+});

@@ -97,6 +97,12 @@ async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: s
   };
 }
 
+const isOfPrice = (kind: AlertKind) => kind === "price_above" || kind === "price_below";
+
+/** The symbol of an EA alert; those on money have none. */
+const symbolOf = async (rt: Runtime, kind: AlertKind, asked: string | undefined) =>
+  isOfPrice(kind) && asked ? resolveSymbol(rt.account().broker, asked) : undefined;
+
 /**
  * A model whose first call was slow says it again, and its user would be told twice. Another AI may move or delete its own
  * alert, so that one stands for nobody else's.
@@ -221,8 +227,12 @@ export const alertTools = [
       timeframe: z.string().optional().describe("Of a condition, e.g. H1 (the default)"),
       ...ALERT_OPTIONS,
     },
-    about({ kind, value, symbol, condition }, rt) {
-      if (kind && value !== undefined) return { prompt: alertText({ symbol, kind, threshold: value }, rt) };
+    async about({ kind, value, symbol, condition }, rt) {
+      if (kind && value !== undefined) {
+        // Nobody is asked about what is there already.
+        await refuseTwin(rt, kind, value, await symbolOf(rt, kind, symbol));
+        return { prompt: alertText({ symbol, kind, threshold: value }, rt) };
+      }
       const levels = [condition?.value, condition?.value2].filter((level) => level !== undefined);
       return { prompt: oneLine(joined(" ", symbol, condition?.indicator?.type, levels.map(number).join(" – ")), 80) };
     },
@@ -259,9 +269,8 @@ export const alertTools = [
           throw unfit(`equity_below takes ${currency}, not percent: the equity is ${round(equity)}`);
         }
       }
-      const ofPrice = kind === "price_above" || kind === "price_below";
-      if (ofPrice && !asked) throw unfit("symbol is required for a price alert");
-      const symbol = ofPrice && asked ? await resolveSymbol(broker, asked) : undefined;
+      if (isOfPrice(kind) && !asked) throw unfit("symbol is required for a price alert");
+      const symbol = await symbolOf(rt, kind, asked);
       await refuseTwin(rt, kind, value, symbol);
       return setEaAlert(rt, kind, value, symbol);
     },
