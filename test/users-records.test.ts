@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { begin, callerNamed } from "../core/call/call.ts";
 import { PAPER_RULES } from "../core/risk/paper-account.ts";
 import type { AlertTrigger } from "../core/tools/chart/alert-triggers.ts";
@@ -16,6 +16,7 @@ let core: Awaited<ReturnType<typeof startCore>>;
 let permissions: UiPermissions;
 let triggers: AlertTrigger[];
 let asked: string[];
+const appAlerts = vi.fn();
 
 beforeEach(async () => {
   [permissions, triggers, asked] = [PERMS_DEFAULT, [], []];
@@ -23,6 +24,7 @@ beforeEach(async () => {
     hooks: {
       rules: () => ({ ...PAPER_RULES, permissions }),
       alertTriggers: async () => triggers,
+      appAlerts,
       beforeTool: async ({ tool, args, work, ask }) => {
         if (ask) asked.push(askWords(ask, tool.name, { ...args, ...work }));
       },
@@ -113,5 +115,8 @@ test("nobody is asked about an alert that waits already", async () => {
   const alert = { kind: "price_above", symbol: "xauusd", value: 9000 };
   await byAi("set_alert", alert);
   await expect(byAi("set_alert", alert)).rejects.toThrow("waits already");
+  appAlerts.mockRejectedValue(new Error("the same"));
+  await expect(byAi("set_alert", { ...GOLD, condition: { op: "gt", value: 9000 } })).rejects.toThrow("the same");
+  expect(appAlerts).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ op: "check" }));
   expect(asked).toHaveLength(1);
 });
