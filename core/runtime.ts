@@ -35,7 +35,7 @@ import type { WaitingOrders } from "./store/waiting-orders.ts";
 import type { WatchlistStore } from "./store/watchlists.ts";
 import type { TeamDesk } from "./team/desk.ts";
 import type { TeamStore } from "./team/store.ts";
-import type { TeamAlert } from "./tools/chart/case-triggers.ts";
+import type { AlertTrigger } from "./tools/chart/alert-triggers.ts";
 import type { AnyTool, LeftWork, Subject } from "./tools/tool.ts";
 import type { WatchDesk } from "./watch/desk.ts";
 import type { TeamHandOver } from "./watch/hand-over.ts";
@@ -106,8 +106,8 @@ export interface RuntimeHooks {
   teamBlocked: () => string | undefined;
   /** Why the team's cases on this account run as simulations. */
   teamSendOff: (account: string) => string | undefined;
-  /** The user's alerts that open a case when they fire. */
-  teamAlerts: () => Promise<TeamAlert[]>;
+  /** What the firing of the user's alerts hangs on. */
+  alertTriggers: () => Promise<AlertTrigger[]>;
   onTeamChanged: () => void;
   onWatchesChanged: () => void;
   onWatchEvent: (event: WatchEvent) => void;

@@ -70,10 +70,10 @@ export const alertPatch = z.object({
   ...ALERT_OPTIONS,
 });
 
-type AlertConditionInput = z.output<typeof alertConditionInput>;
+export type AlertConditionInput = z.output<typeof alertConditionInput>;
 export type AlertPatch = z.output<typeof alertPatch>;
 
-type AlertDraft = AlertConditionInput &
+export type AlertDraft = AlertConditionInput &
   Required<Pick<AlertPatch, "trigger" | "expiry" | "name" | "message">> & {
     and?: AlertConditionInput[];
     /** The account's own name of it. */
@@ -90,6 +90,8 @@ export type AlertRequest =
   | { op: "log"; limit: number }
   /** `by`: whose it is, with the lasting name of an AI. */
   | { op: "create"; draft: AlertDraft; by: string }
+  /** Answers what "create" would, or fails as that would, and sets nothing. */
+  | { op: "check"; draft: AlertDraft; by: string }
   /** `by`: whose words its name and message are, as records store it. */
   | { op: "update"; id: string; patch: AlertPatch; by: string }
   | { op: "pause"; id: string; paused: boolean }
@@ -147,6 +149,7 @@ export const ALERT_ANSWERS = {
   list: z.array(appAlertRecord),
   log: z.array(alertLogRecord),
   create: appAlertRecord.extend({ title: z.string(), note: z.string() }),
+  check: appAlertRecord,
   update: appAlertRecord,
   pause: appAlertRecord,
   /** `which`: its condition, in words. */

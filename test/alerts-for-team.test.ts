@@ -1,14 +1,14 @@
 import { expect, onTestFinished, test } from "vitest";
 import { begin, callerNamed } from "../core/call/call.ts";
-import { teamAlertsIn } from "../main/team/alerts.ts";
+import { alertTriggersIn } from "../main/team/alerts.ts";
 import { DEFAULT_ALERT_NOTIFY, type PriceAlert } from "../window/alerts/records.ts";
 import { alertWith, studySource } from "../window/alerts/testing.ts";
 import { startCore } from "./core-runtime.ts";
 
 test("an AI leaves the lines and scripts alone that decide when the user's alerts open a team case", async () => {
   let alerts: PriceAlert[] = [];
-  const teamAlerts = async () => teamAlertsIn({ "zuv.priceAlerts": JSON.stringify(alerts) });
-  const core = await startCore({ hooks: { teamAlerts } });
+  const alertTriggers = async () => alertTriggersIn({ "zuv.priceAlerts": JSON.stringify(alerts) });
+  const core = await startCore({ hooks: { alertTriggers } });
   onTestFinished(() => core.stop());
   await core.terminal();
   const byAi = (name: string, input: object) => begin(callerNamed("mcp"), () => core.call(name, { ...input }));
@@ -34,8 +34,8 @@ test("an AI leaves the lines and scripts alone that decide when the user's alert
   await byAi("save_chart_drawing", { id: plain.id, points });
   await byAi("save_chart_script", { id: other.id, code: "pane(false)" });
   expect(await byAi("delete_chart_drawings", { symbol: "XAUUSD" })).toMatchObject({
-    removed_ids: [plain.id, free.id],
-    kept_ids: [line.id],
+    removed_ids: [free.id],
+    kept_ids: [line.id, plain.id],
   });
   expect(await core.call("save_chart_drawing", { id: line.id, text: "mine" })).toMatchObject({ text: "mine" });
   expect(await core.call("delete_chart_script", { id: script.id })).toEqual({ removed: true, which: "A" });

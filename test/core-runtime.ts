@@ -55,7 +55,7 @@ const NO_PROGRAM: RuntimeHooks = {
   teamSettings: () => TEAM_DEFAULT,
   teamBlocked: nothing,
   teamSendOff: nothing,
-  teamAlerts: async () => [],
+  alertTriggers: async () => [],
   onTeamChanged: nothing,
   onWatchesChanged: nothing,
   onWatchEvent: nothing,

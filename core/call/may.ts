@@ -17,7 +17,7 @@ import { operationOf } from "./operations.ts";
 
 /** What somebody wants to do. */
 export type Act =
-  | { do: "call a tool"; tool: AnyTool; leaves?: LeftWork; ends?: EndedWork }
+  | { do: "call a tool"; tool: AnyTool; leaves?: LeftWork; ends?: EndedWork; needs?: readonly UiPermissionKind[] }
   /** Prepare an order or send it; `opens` tells of a new one, and of a change that risks more. */
   | { do: "trade"; opens: boolean }
   | { do: "send an order"; preparedBy: Caller }
@@ -161,19 +161,18 @@ function mayCall(by: Ai, arranged: true | undefined, act: Act & { do: "call a to
   const { tool, leaves, ends } = act;
   if (tool.does === "sends") return sendsNothing(by, rules, tool.accounts === "none") ?? "yes";
   if (tool.does !== "writes") return "yes";
-  if (leaves) {
-    const verdict = mayLeave(by, leaves, rules);
-    // The user was asked when it was arranged, and nobody is there now.
-    if (isRefusal(verdict) || (verdict !== "yes" && !arranged)) return verdict;
-  }
+  const leaving = leaves ? mayLeave(by, leaves, rules) : "yes";
+  if (isRefusal(leaving)) return leaving;
   // An AI may always take back what it has set up itself. Another's it cancels as by the button in the window.
   const cancels = ends !== undefined && ends.by !== by.client;
-  const kind = cancels ? "position" : tool.permission;
-  if (kind === "none") return "yes";
-  const verdict = cancels ? mayPress(by, kind, rules) : permitted([kind], rules);
+  const needs = act.needs ?? (tool.permission === "none" ? [] : [tool.permission]);
+  const verdict = cancels ? mayPress(by, "position", rules) : permitted(needs, rules);
+  if (isRefusal(verdict)) return verdict;
+  // The user was asked when it was arranged, and nobody is there now.
+  if (leaving !== "yes" && !arranged) return leaving;
   // The user has already been asked about the control that was clicked.
-  const asked = tool.neverAsks || by.click?.granted === kind;
-  return typeof verdict === "object" && "ask" in verdict && asked ? "yes" : verdict;
+  const asked = verdict !== "yes" && (tool.neverAsks || by.click?.granted === verdict.ask);
+  return asked ? "yes" : verdict;
 }
 
 /** Whether this AI may leave work to others that may end in orders, now or once the user has changed a setting. */

@@ -11,6 +11,22 @@ export const INVALID_LEVELS = [10015, 10016];
 export const isRefusedFor = (error: unknown, retcodes: readonly number[]): boolean =>
   reasonsOf(error).some(({ facts }) => "retcode" in facts && retcodes.includes(Number(facts.retcode)));
 
+const PRICES = ["price", "limit_price", "sl", "tp"] as const;
+
+/**
+ * These prices with as many decimals as their symbol has: an AI hands in all that it has worked out. What would come to 0,
+ * and so to no level at all, stays for the checks to judge.
+ */
+export function inDigits<Prices extends { [Name in (typeof PRICES)[number]]?: number }>(
+  prices: Prices,
+  { digits }: Pick<SymbolInfo, "digits">,
+): Prices {
+  // A level can also be changed while the terminal tells no sound digits.
+  if (!(digits >= 0 && digits <= 20)) return prices;
+  const given = PRICES.flatMap((name) => (prices[name] === undefined ? [] : [[name, prices[name]] as const]));
+  return { ...prices, ...Object.fromEntries(given.map(([name, price]) => [name, fixed(price, digits) || price])) };
+}
+
 /** The prices that lie between two steps of the symbol's prices. */
 export function offTickProblems(
   { digits, tick_size }: Pick<SymbolInfo, "digits" | "tick_size">,

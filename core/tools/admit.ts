@@ -1,3 +1,4 @@
+import { byAi } from "../call/call.ts";
 import { permit } from "../call/may.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AnyTool } from "./tool.ts";
@@ -6,8 +7,10 @@ import type { AnyTool } from "./tool.ts";
 export async function admit(tool: AnyTool, account: string, args: Record<string, unknown>, rt: Runtime): Promise<void> {
   const leaves = tool.leaves?.(args, rt);
   const ends = tool.ends?.(args, rt);
-  const ask = permit({ do: "call a tool", tool, leaves, ends }, rt.rules());
-  const about = async () => (ask && account ? rt.withAccount(account, () => tool.about?.(args, rt)) : undefined);
+  const there = <T>(work: () => T) => (account ? rt.withAccount(account, work) : work());
+  const needs = byAi() ? await there(() => tool.needs?.(args, rt)) : undefined;
+  const ask = permit({ do: "call a tool", tool, leaves, ends, needs }, rt.rules());
+  const about = async () => (ask && account ? there(() => tool.about?.(args, rt)) : undefined);
   const work = leaves ?? ends ?? (await about());
   const whose = rt.book.noteName(work?.account ?? account);
   await rt.hooks.beforeTool({ tool, account, args, work: work && { ...work, account: whose }, ask });

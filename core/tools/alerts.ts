@@ -3,6 +3,8 @@ import { eaAlertText, isAlreadyTrue, isMoneyKind } from "../../shared/alert-kind
 import {
   ALERT_ANSWERS,
   ALERT_OPTIONS,
+  type AlertConditionInput,
+  type AlertDraft,
   type AlertPatch,
   type AlertRequest,
   alertConditionInput,
@@ -20,7 +22,6 @@ import { ALERT_KINDS } from "../broker/broker.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
 import { plainName, resolveSymbol } from "../broker/symbol-names.ts";
 import { author, byAi, lastingName } from "../call/call.ts";
-import { joined } from "../report/page/format.ts";
 import { refuseStray } from "../risk/distances.ts";
 import { noteAlerts } from "../risk/lost-rules.ts";
 import type { Runtime } from "../runtime.ts";
@@ -97,6 +98,12 @@ async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: s
   };
 }
 
+const isOfPrice = (kind: AlertKind) => kind === "price_above" || kind === "price_below";
+
+/** The symbol of an EA alert; those on money have none. */
+const symbolOf = async (rt: Runtime, kind: AlertKind, asked: string | undefined) =>
+  isOfPrice(kind) && asked ? resolveSymbol(rt.account().broker, asked) : undefined;
+
 /**
  * A model whose first call was slow says it again, and its user would be told twice. Another AI may move or delete its own
  * alert, so that one stands for nobody else's.
@@ -162,6 +169,30 @@ interface Watched {
   value2?: number;
 }
 
+/** Has the window set an alert with a condition, or only look whether it would. */
+async function askToSet<Op extends "create" | "check">(
+  rt: Runtime,
+  op: Op,
+  asked: string | undefined,
+  condition: AlertConditionInput,
+  options: Partial<AlertDraft>,
+) {
+  if (!asked) throw unfit("symbol is required for an alert with a condition");
+  const { key, broker } = rt.account();
+  const symbol = await resolveSymbol(broker, asked);
+  const info = await broker.getSymbolInfo(symbol);
+  const { digits } = info;
+  for (const { op, indicator, value, value2 } of [condition, ...(options.and ?? [])]) {
+    checkValues(info, { op, indicator, value, value2 });
+  }
+  const expiry = options.expiry_date ? ("date" as const) : ("none" as const);
+  const usual = { timeframe: "H1", trigger: "once", expiry, name: "", message: "" } as const;
+  // As the user's own alerts are kept: it goes on whatever the broker adds to the name later.
+  const kept = (await plainName(broker, symbol)) ?? symbol;
+  const draft = { ...condition, symbol: kept, account: key, digits, ...usual, ...options };
+  return askWindow(rt, { op, draft, by: lastingName() ?? author() }, ALERT_ANSWERS[op]);
+}
+
 async function checkNewValues(rt: Runtime, id: string, { value, value2 }: AlertPatch): Promise<void> {
   if (value === undefined && value2 === undefined) return;
   const alert = (await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list)).find((one) => one.id === id);
@@ -221,28 +252,20 @@ export const alertTools = [
       timeframe: z.string().optional().describe("Of a condition, e.g. H1 (the default)"),
       ...ALERT_OPTIONS,
     },
-    about({ kind, value, symbol, condition }, rt) {
-      if (kind && value !== undefined) return { prompt: alertText({ symbol, kind, threshold: value }, rt) };
-      const levels = [condition?.value, condition?.value2].filter((level) => level !== undefined);
-      return { prompt: oneLine(joined(" ", symbol, condition?.indicator?.type, levels.map(number).join(" – ")), 80) };
+    // Nobody is asked about what is there already.
+    async about({ kind, value, symbol, condition, ...options }, rt) {
+      if (condition) {
+        return { prompt: (await askToSet(rt, "check", symbol, condition, options)).condition };
+      }
+      if (!kind || value === undefined) return undefined;
+      await refuseTwin(rt, kind, value, await symbolOf(rt, kind, symbol));
+      return { prompt: alertText({ symbol, kind, threshold: value }, rt) };
     },
     async run({ kind, value, symbol: asked, condition, ...options }, rt) {
-      const { key, broker } = rt.account();
+      const { broker } = rt.account();
       if (condition) {
         if (kind) throw unfit("give kind (an EA alert) or condition (an app alert), not both");
-        if (!asked) throw unfit("symbol is required for an alert with a condition");
-        const symbol = await resolveSymbol(broker, asked);
-        const info = await broker.getSymbolInfo(symbol);
-        const { digits } = info;
-        for (const { op, indicator, value, value2 } of [condition, ...(options.and ?? [])]) {
-          checkValues(info, { op, indicator, value, value2 });
-        }
-        const expiry = options.expiry_date ? ("date" as const) : ("none" as const);
-        const usual = { timeframe: "H1", trigger: "once", expiry, name: "", message: "" } as const;
-        // As the user's own alerts are kept: it goes on whatever the broker adds to the name later.
-        const kept = (await plainName(broker, symbol)) ?? symbol;
-        const draft = { ...condition, symbol: kept, account: key, digits, ...usual, ...options };
-        return askWindow(rt, { op: "create", draft, by: lastingName() ?? author() }, ALERT_ANSWERS.create);
+        return askToSet(rt, "create", asked, condition, options);
       }
       if (!kind || value === undefined) {
         throw unfit("give kind and value (an EA alert), or condition (an app alert)");
@@ -259,9 +282,8 @@ export const alertTools = [
           throw unfit(`equity_below takes ${currency}, not percent: the equity is ${round(equity)}`);
         }
       }
-      const ofPrice = kind === "price_above" || kind === "price_below";
-      if (ofPrice && !asked) throw unfit("symbol is required for a price alert");
-      const symbol = ofPrice && asked ? await resolveSymbol(broker, asked) : undefined;
+      if (isOfPrice(kind) && !asked) throw unfit("symbol is required for a price alert");
+      const symbol = await symbolOf(rt, kind, asked);
       await refuseTwin(rt, kind, value, symbol);
       return setEaAlert(rt, kind, value, symbol);
     },

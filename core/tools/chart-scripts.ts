@@ -1,11 +1,17 @@
 import { z } from "zod";
 import { unfit } from "../../shared/refusals/refusals.ts";
+import type { UiPermissionKind } from "../../shared/settings.ts";
+import type { Runtime } from "../runtime.ts";
 import { SCRIPT_API } from "../store/scripts.ts";
-import { requireNoTrigger } from "./chart/case-triggers.ts";
+import { alertTriggers, requireNoTrigger } from "./chart/alert-triggers.ts";
 import { FROM_WINDOW } from "./listing.ts";
 import { defineTool } from "./tool.ts";
 
 const id = z.int().positive();
+
+/** An alert on a script's line fires by what its code says. */
+const neededFor = async (rt: Runtime, id: number): Promise<UiPermissionKind[]> =>
+  (await alertTriggers(rt, "scripts")).has(id) ? ["chart", "alert"] : ["chart"];
 
 /** The user's own indicators. They are only kept here: the window runs them. */
 export const chartScriptTools = [
@@ -39,6 +45,7 @@ export const chartScriptTools = [
       code: z.string().min(1).max(20_000).optional().describe("Needed for a new script"),
       status: z.string().max(500).optional().meta(FROM_WINDOW),
     },
+    needs: ({ id, code }, rt) => (id === undefined || code === undefined ? ["chart"] : neededFor(rt, id)),
     async run({ id, name, code, status }, rt) {
       const { scripts } = rt;
       if (id === undefined) {
@@ -66,6 +73,7 @@ export const chartScriptTools = [
     grave: true,
     repeatable: true,
     input: { id },
+    needs: ({ id }, rt) => neededFor(rt, id),
     async run({ id }, rt) {
       await requireNoTrigger(rt, "scripts", [id]);
       const found = rt.scripts.get(id);

@@ -106,6 +106,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>, NoI
   leaves?(input: z.output<z.ZodObject<Input>>, rt: Runtime): LeftWork | undefined;
   /** What a call of it takes away, if that still waits. */
   ends?(input: z.output<z.ZodObject<Input>>, rt: Runtime): EndedWork | undefined;
+  /** The permissions that an AI needs in place of `permission`, where that hangs on whose records this input changes. */
+  needs?(input: z.output<z.ZodObject<Input>>, rt: Runtime): UiPermissionKind[] | Promise<UiPermissionKind[]>;
   /** Of data that its arguments don't name to a reader. Asked only when the user is. */
   about?(input: z.output<z.ZodObject<Input>>, rt: Runtime): Subject | undefined | Promise<Subject | undefined>;
   /** Also offered to a model that is weak with many tools. */

@@ -25,7 +25,7 @@ const QUESTIONS: Partial<Record<Question, Words>> = {
   watchlist: { ask: "Ubah watchlist{q}", delete: "Hapus watchlist{q}" },
   alert: { ask: "Pasang atau ubah alert{q}", delete: "Hapus alert{q}", deleteMany: "Hapus {n} alert sekaligus{q}" },
   journal: { ask: "Tulis catatan jurnal", delete: "Hapus catatan jurnal{q}" },
-  drawing: { ask: "Hapus gambar chart milik Anda" },
+  drawing: { ask: "Ubah gambar chart milik Anda{q}", delete: "Hapus gambar chart milik Anda{q}" },
   export: { ask: "Ekspor berkas ke folder ZUV" },
   language: { ask: "Ganti bahasa aplikasi" },
   look: { ask: "Ubah tampilan atau suara aplikasi" },
@@ -37,12 +37,17 @@ const QUESTIONS: Partial<Record<Question, Words>> = {
   position: { ...OPENS_CASE, delete: "Batalkan order atau rencana yang masih menunggu:{q}" },
 };
 
+/** They are under the chart's permission, too. */
+const ROUTINE: Words = { ask: "Ubah rutinitas{q}", delete: "Hapus rutinitas{q}" };
+
 /** What the user reads when an AI wants to do this. */
 export function askWords(kind: Question, name: string, args: Record<string, unknown>): string {
-  const question = QUESTIONS[kind];
+  const ofRoutine = kind === "chart" && name.endsWith("_routine");
+  const question = ofRoutine ? ROUTINE : QUESTIONS[kind];
   if (!question) return name;
   // A task is read whole: what matters may stand at its end.
-  const subject = String(args.prompt ?? String(args.name ?? args.title ?? args.symbol ?? "").slice(0, 40));
+  const named = String(args.name ?? args.title ?? args.symbol ?? "").slice(0, 40);
+  const subject = ofRoutine && args.prompt ? `${named}: ${args.prompt}` : String(args.prompt ?? named);
   // Its account may not be the one on the screen.
   const whose = args.prompt && args.account ? ` (${t("akun {account}", { account: String(args.account) })})` : "";
   const q = subject && ` "${subject}"${whose}`;

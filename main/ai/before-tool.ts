@@ -20,6 +20,6 @@ export const beforeTool =
     const source = uiSourceOf(sourceOf());
     if (!source) return;
     if (DATA_TOOLS.has(tool.name)) checkNotStopped();
-    if (ask) await askUser(source, ask, tool.name, work ? { ...work } : args);
+    if (ask) await askUser(source, ask, tool.name, { ...args, schedule: undefined, ...work });
     await noteDataWrite(source, tool.name, account, args);
   };

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import type { TeamAlert } from "../../core/tools/chart/case-triggers.ts";
+import type { AlertTrigger } from "../../core/tools/chart/alert-triggers.ts";
 
 export const opensCase = z.object({ team: z.string().trim().min(1) });
 
@@ -17,20 +17,24 @@ const condition = z.object({
   line: z.object({ drawing: z.number() }).optional(),
   source: z.object({ type: z.string() }).optional(),
 });
-const teamAlert = condition.extend({
+const keptAlert = condition.extend({
+  state: z.string(),
   and: z.array(condition).default([]),
-  notify: opensCase,
+  notify: opensCase.optional().catch(undefined),
 });
 
 const scriptOf = (type = ""): number[] => (type.startsWith("script:") ? [Number(type.slice("script:".length))] : []);
 
-/** The alerts that open a team case. */
-export function teamAlertsIn(texts: Record<string, string>): TeamAlert[] {
-  return keptAlerts(texts, teamAlert).map((alert) => {
-    const conditions = [alert, ...alert.and];
+/** One that is over counts only where it opens a team case: its user's press alone may have it fire again. */
+export function alertTriggersIn(texts: Record<string, string>): AlertTrigger[] {
+  return keptAlerts(texts, keptAlert).flatMap(({ state, and, notify, ...first }) => {
+    const opensCase = notify !== undefined;
+    if (!opensCase && state !== "active" && state !== "paused") return [];
+    const conditions = [first, ...and];
     return {
       drawings: conditions.flatMap(({ line }) => line?.drawing ?? []),
       scripts: conditions.flatMap(({ source }) => scriptOf(source?.type)),
+      opensCase,
     };
   });
 }

@@ -9,7 +9,7 @@ import type { Program } from "../program.ts";
 import { deskSessions } from "../seats/wiring.ts";
 import { settingsOf } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
-import { teamAlertsIn } from "./alerts.ts";
+import { alertTriggersIn } from "./alerts.ts";
 import { TeamCoordinator, type TeamCoordinatorOptions } from "./coordinator.ts";
 import { teamNote } from "./events.ts";
 
@@ -31,7 +31,7 @@ export const teamHooks = (shell: Shell) =>
     teamSettings: () => settingsOf(shell).team,
     teamBlocked: () => pausedText(shell),
     teamSendOff: (account) => teamSendOff(shell, account),
-    teamAlerts: async () => teamAlertsIn(await shell.texts.read()),
+    alertTriggers: async () => alertTriggersIn(await shell.texts.read()),
     onTeamChanged() {
       shell.services.team?.poke();
       shell.teamPush();

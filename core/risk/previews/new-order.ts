@@ -36,6 +36,7 @@ import {
   riskProblems,
 } from "../loss.ts";
 import { magicOfNewOrder } from "../magic.ts";
+import { inDigits } from "../off-tick.ts";
 import { type AssistantEntries, entriesBeforeOrder } from "../ownership.ts";
 import type { QuickCheck } from "../quick-check.ts";
 import {
@@ -83,12 +84,12 @@ const RECENT_MS = 10 * 60_000;
  * Checks a new order against every limit. A quick order leaves the expert's validation to the send, where the expert
  * validates anyway.
  */
-export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = false, ofGrid = false) {
+export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = false, ofGrid = false) {
   const { broker, limits } = guard;
   const [at, opens] = [guard.now(), guard.sent.count];
-  const { side, type, volume } = order;
-  const asked: Asked = { action: "open", ...order };
-  const symbol = await resolveSymbol(broker, order.symbol);
+  const { side, type, volume } = given;
+  const asked: Asked = { action: "open", ...given };
+  const symbol = await resolveSymbol(broker, given.symbol);
   const needsDay = !quick || limits.max_daily_loss_usd !== null;
   await guard.broker.prime({ symbol, history: needsDay });
 
@@ -100,6 +101,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   if (fences.length > 0) throw guard.refusal(asked, symbol, fences);
 
   const [info, account] = await Promise.all([broker.checked.getSymbolInfo(symbol), broker.checked.getAccount()]);
+  const order = inDigits(given, info);
   const entry = entryPrice(order, info);
   const day = needsDay ? await dayOf(guard, account.server_time, entries) : undefined;
   const when = await timing(guard, info, account.server_time);

@@ -13,6 +13,7 @@ import type { Asked, TradeGuard } from "../guard.ts";
 import { limitPriceOf } from "../limit-price.ts";
 import { widenedStopWarnings } from "../loss.ts";
 import { movedOrderProblems } from "../moved-order.ts";
+import { inDigits } from "../off-tick.ts";
 import { foreignFlag, ownOrder, takeoverWarnings } from "../ownership.ts";
 import { movedStopWarnings } from "../stop-out.ts";
 import { fixed } from "../volume.ts";
@@ -39,17 +40,18 @@ function orderKind(type: PendingOrder["type"]): Exclude<OrderType, "market"> {
   return type.endsWith("_LIMIT") ? "limit" : "stop";
 }
 
-export async function prepareModifyOrder(guard: TradeGuard, ticket: number, change: OrderChange, ofGrid?: boolean) {
-  const { price, sl, tp } = change;
-  const asked: Asked = { action: "modify_order", ticket, price, sl, tp };
+export async function prepareModifyOrder(guard: TradeGuard, ticket: number, given: OrderChange, ofGrid?: boolean) {
+  const asked: Asked = { action: "modify_order", ticket, price: given.price, sl: given.sl, tp: given.tp };
   await guard.broker.prime({ ticket });
   const order = await ownOrder(guard, ticket, asked);
   const { symbol, type, volume } = order;
-  if (price === undefined && sl === undefined && tp === undefined) {
+  if (given.price === undefined && given.sl === undefined && given.tp === undefined) {
     throw guard.refusal(asked, symbol, [because("no_change_given")]);
   }
 
   const [info, { currency }] = await Promise.all([guard.broker.getSymbolInfo(symbol), guard.broker.getAccount()]);
+  const change = inDigits(given, info);
+  const { price, sl, tp } = change;
   const side = orderSide(type);
   const limit_price = limitPriceOf(guard, order);
   const moved = { entry: price ?? limit_price ?? order.price_open, sl: sl ?? order.sl, tp: tp ?? order.tp };

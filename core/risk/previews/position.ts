@@ -16,6 +16,7 @@ import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { closeDeviation } from "../limits.ts";
 import { widenedStopWarnings } from "../loss.ts";
+import { inDigits } from "../off-tick.ts";
 import {
   foreignFlag,
   leftAlone,
@@ -144,17 +145,20 @@ export async function prepareCloseMany(
 export async function prepareModify(
   guard: TradeGuard,
   ticket: number,
-  { sl, tp }: Levels,
+  given: Levels,
   rules?: readonly EaAutoRule[],
   ofGrid?: boolean,
 ) {
-  const asked: Asked = { action: "modify", ticket, sl, tp };
+  const asked: Asked = { action: "modify", ticket, sl: given.sl, tp: given.tp };
   await guard.broker.prime({ ticket });
   const position = await ownPosition(guard, ticket, asked);
   const { symbol, type, volume } = position;
-  if (sl === undefined && tp === undefined) throw guard.refusal(asked, symbol, [because("no_levels_given")]);
+  if (given.sl === undefined && given.tp === undefined) {
+    throw guard.refusal(asked, symbol, [because("no_levels_given")]);
+  }
 
   const [info, { currency }] = await Promise.all([guard.broker.getSymbolInfo(symbol), guard.broker.getAccount()]);
+  const { sl, tp } = inDigits(given, info);
   const priceNow = type === "BUY" ? info.bid : info.ask;
   // Without a price, the expert decides where a level may lie.
   const problems = priceNow > 0 ? stopProblems(type, priceNow, sl, tp, info, true) : [];

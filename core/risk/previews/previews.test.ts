@@ -410,6 +410,23 @@ test("a whole position closes also when the terminal no longer lists any", async
   expect(paper.sent).toMatchObject([{ action: "close", volume: 0.1 }]);
 });
 
+test("prices that were worked out leave with the symbol's decimals, and none becomes no level", async () => {
+  const { guard, paper } = paperGuard();
+  const worked = { sl: 1980.123456, tp: 2020.987654 };
+  const round = { sl: 1980.12, tp: 2020.99 };
+  const [position, order] = [paper.hold({ price_open: 2000 }), paper.wait({ price_open: 1990 })];
+  const previews = [
+    await guard.previewOpen({ ...buy, type: "limit", price: 1995.4567, ...worked }),
+    await guard.previewModify(position.ticket, worked.sl, worked.tp),
+    await guard.previewModifyOrder(order.ticket, { price: 1995.4567, ...worked }),
+  ];
+  expect(previews[0]).toMatchObject({ entry_price: 1995.46, ...round });
+  expect(previews[1]).toMatchObject({ sl: { to: round.sl }, tp: { to: round.tp } });
+  for (const { confirm_token } of previews) await guard.confirm(confirm_token);
+  expect(paper.sent).toMatchObject([{ price: 1995.46, ...round }, round, { price: 1995.46, ...round }]);
+  expect(await guard.previewOpen({ ...buy, sl: 0.001 })).toMatchObject({ sl: 0.001 });
+});
+
 test("a stop can't be removed or widened past the risk limit, but follows a gain", async () => {
   const { guard, paper, limits } = paperGuard({ max_risk_per_trade_usd: 10 });
   const { ticket } = paper.hold({ price_open: 1900, volume: 0.1, sl: 1899, swap: -19.4 });

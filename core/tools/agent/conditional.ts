@@ -17,7 +17,7 @@ import { permit } from "../../call/may.ts";
 import { nearProblems } from "../../risk/checks.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { dayLossAtStops, dayResult, lossAtStops } from "../../risk/loss.ts";
-import { offTickProblems } from "../../risk/off-tick.ts";
+import { inDigits, offTickProblems } from "../../risk/off-tick.ts";
 import { entriesBeforeOrder } from "../../risk/ownership.ts";
 import { heldWarnings, oppositeWarnings } from "../../risk/previews/new-order.ts";
 import { holdingsOn } from "../../risk/stop-out.ts";
@@ -158,7 +158,7 @@ export const conditionalTools = [
       permit({ do: "trade", opens: true }, rt.rules());
       const kind = orderType(given.type, given.price);
       // At the market it is filled wherever the price is by then.
-      const order = { ...given, type: kind, price: kind === "market" ? undefined : given.price };
+      const meant = { ...given, type: kind, price: kind === "market" ? undefined : given.price };
       const { key, broker, guard } = rt.account();
       if (!key) throw refuse("no_account");
       const symbol = await resolveSymbol(broker, text);
@@ -169,6 +169,7 @@ export const conditionalTools = [
         broker.getTradeLimits().then(blocksOf),
       ]);
       const warnings = [...blocked];
+      const order = inDigits(meant, info);
       const { bid, digits } = info;
       refuseStray(info, { level: asked, price: order.price });
       refuseStray(info, { sl: order.sl, tp: order.tp }, {}, order.price ?? asked);

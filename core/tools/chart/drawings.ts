@@ -14,10 +14,11 @@ import { unfit } from "../../../shared/refusals/refusals.ts";
 import { number } from "../../../shared/refusals/wording.ts";
 import { byAi } from "../../call/call.ts";
 import { joined } from "../../report/page/format.ts";
+import type { Runtime } from "../../runtime.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { refuseUnknown, symbolText } from "../symbol-text.ts";
-import { defineTool } from "../tool.ts";
-import { caseTriggers, requireNoTrigger } from "./case-triggers.ts";
+import { defineTool, type Subject } from "../tool.ts";
+import { alertTriggers, neededFor, requireNoTrigger } from "./alert-triggers.ts";
 import { drawingSource } from "./drawing-source.ts";
 import { drawnSymbol } from "./drawn-symbol.ts";
 import { inSeconds, secondsOf } from "./server-seconds.ts";
@@ -43,6 +44,15 @@ function checkPlanned(kind: "long" | "short", [entry, stop, target]: readonly { 
   if (sign * (entry.p - stop.p) > 0 && sign * (target.p - entry.p) > 0) return;
   const [losing, winning] = kind === "long" ? ["below", "above"] : ["above", "below"];
   throw unfit(`${kind} takes entry, stop, target: the stop ${losing} the entry and the target ${winning} it`);
+}
+
+const meantBy = (id: number | undefined, rt: Runtime) => rt.drawings.list().filter((drawing) => drawing.id === id);
+
+/** A drawing as its user knows it again. */
+function aboutDrawing(id: number | undefined, rt: Runtime): Subject | undefined {
+  const [found] = meantBy(id, rt);
+  const prices = found?.points.slice(0, 3).map(({ p }) => number(p));
+  return found && { prompt: oneLine(joined(" ", found.symbol, found.text, found.kind, prices.join(" – ")), 200) };
 }
 
 /** What the user and the AI draw on the chart, one drawing at a time. */
@@ -102,6 +112,8 @@ export const drawingTools = [
       layer: z.string().max(40).optional().meta(FROM_WINDOW),
       dim: z.boolean().optional().meta(FROM_WINDOW),
     },
+    needs: ({ id, points }, rt) => neededFor(rt, meantBy(id, rt), points !== undefined),
+    about: ({ id }, rt) => aboutDrawing(id, rt),
     async run({ id, symbol: text, kind, source, set, layer, dim, points: given, ...look }, rt) {
       const points = given?.map(({ t, p }) => ({ t: typeof t === "string" ? secondsOf("t", t) : inSeconds(t), p }));
       const shape = { ...look, ...(points && { points }) };
@@ -132,11 +144,11 @@ export const drawingTools = [
     grave: true,
     repeatable: true,
     input: { id },
+    needs: ({ id }, rt) => neededFor(rt, meantBy(id, rt), true),
+    about: ({ id }, rt) => aboutDrawing(id, rt),
     async run({ id }, rt) {
       await requireNoTrigger(rt, "drawings", [id]);
-      const found = rt.drawings.get(id);
-      const prices = found?.points.slice(0, 3).map(({ p }) => number(p));
-      const which = found && oneLine(joined(" ", found.symbol, found.text, found.kind, prices?.join(" – ")), 200);
+      const which = aboutDrawing(id, rt)?.prompt;
       return { removed: rt.drawings.remove(id), ...(which && { which }) };
     },
   }),
@@ -148,7 +160,8 @@ export const drawingTools = [
       'Delete several drawings of one symbol by who made them. Only when the user asks to remove, clear or redo drawings: a new drawing request adds to the chart, it never replaces. "mine" (the default) means the drawings made from where this call comes (the terminal panel, the in-app chat, or an MCP client such as Claude Desktop), "ai" every AI-made drawing. With a timeframe, only drawings limited to show on it. The user\'s drawings and locked drawings are never removed here: that takes delete_chart_drawing with the id, after asking the user. The chart updates at once.',
     does: "writes",
     accounts: "one",
-    permission: "drawing",
+    // None that it deletes is the user's.
+    permission: "none",
     undo: "drawings",
     unasked: "never",
     grave: true,
@@ -162,7 +175,7 @@ export const drawingTools = [
       const symbol = await drawnSymbol(rt, text);
       const whose = source === "mine" ? drawingSource() : source;
       const sources = whose === "ai" || whose === "user" ? [...AI_SOURCES] : [whose];
-      const keep = await caseTriggers(rt, "drawings");
+      const keep = await alertTriggers(rt, "drawings");
       const filter = { symbol, sources, timeframe: timeframe?.trim().toUpperCase(), keep };
       const { removed, kept_locked, kept } = rt.drawings.removeWhere(filter);
       if (removed.length + kept_locked + kept.length === 0) await refuseUnknown(rt, symbol);
@@ -170,7 +183,7 @@ export const drawingTools = [
         ...{ symbol, sources, removed: removed.length, removed_ids: removed.map(({ id }) => id), kept_locked },
         ...(kept.length > 0 && {
           kept_ids: kept.map(({ id }) => id),
-          note: "An alert that opens a Tim Trading AI case hangs on those in kept_ids: only the user may delete them.",
+          note: "Alerts hang on those in kept_ids. Only if the user wants those alerts gone too, delete them by their ids.",
         }),
       };
     },

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import {
   ANALYSIS_DENSITIES,
@@ -15,7 +16,7 @@ import { readCandles } from "../market/read-candles.ts";
 import { symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
-import { requireNoTrigger } from "./case-triggers.ts";
+import { neededFor, requireNoTrigger } from "./alert-triggers.ts";
 import { drawingSource } from "./drawing-source.ts";
 import { drawnSymbol } from "./drawn-symbol.ts";
 
@@ -47,11 +48,10 @@ function itemOf({ layer, what, side, text, prices, time, far, touches }: ChartAn
   };
 }
 
-const idsOfSet = (rt: Runtime, symbol: string, set: string, layer?: string): number[] =>
-  rt.drawings
-    .list(symbol)
-    .filter((drawing) => drawing.set === set && (!layer || drawing.layer === layer))
-    .map(({ id }) => id);
+const drawnIn = (rt: Runtime, symbol: string, set: string, layer?: string): ChartDrawing[] =>
+  rt.drawings.list(symbol).filter((drawing) => drawing.set === set && (!layer || drawing.layer === layer));
+
+const idsOfSet = (...which: Parameters<typeof drawnIn>): number[] => drawnIn(...which).map(({ id }) => id);
 
 /** The chart's structure, drawn and kept as one set for each symbol and timeframe. */
 export const structureSetTools = [
@@ -78,6 +78,8 @@ export const structureSetTools = [
       density: z.enum(ANALYSIS_DENSITIES).default("compact"),
       candles: z.int().min(LEAST_CANDLES).max(1000).default(300),
     },
+    needs: async ({ symbol, timeframe }, rt) =>
+      neededFor(rt, drawnIn(rt, await drawnSymbol(rt, symbol), analysisSet(timeframe)), true),
     async run({ symbol: text, timeframe, layers, density, candles: count }, rt) {
       const { broker } = rt.account();
       const symbol = await drawnSymbol(rt, text);
@@ -145,6 +147,8 @@ export const structureSetTools = [
       action: z.enum(["hide", "show", "remove"]),
       layer: z.enum(ANALYSIS_LAYERS).optional().describe("Only this layer"),
     },
+    needs: async ({ symbol, timeframe, action, layer }, rt) =>
+      neededFor(rt, drawnIn(rt, await drawnSymbol(rt, symbol), analysisSet(timeframe), layer), action === "remove"),
     async run({ symbol: text, timeframe, action, layer }, rt) {
       const symbol = await drawnSymbol(rt, text);
       const set = analysisSet(timeframe);

@@ -9,6 +9,7 @@ import {
   routineSteps,
   stepText,
 } from "../../../shared/routines.ts";
+import type { UiPermissionKind } from "../../../shared/settings.ts";
 import { author } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
@@ -49,6 +50,12 @@ function routineView(rt: Runtime, routine: Routine) {
   };
 }
 
+/** What an AI needs to change or delete a routine: those that its user has saved are a part of how they set the chart up. */
+function neededFor(rt: Runtime, name: string): UiPermissionKind[] {
+  const { created_by, updated_by } = rt.routines.get(name) ?? {};
+  return created_by === "user" || updated_by === "user" ? ["chart"] : [];
+}
+
 /** Set-ups of the window that are played back: by the user, by an AI, or at their time. */
 export const routineTools = [
   defineTool({
@@ -87,6 +94,7 @@ export const routineTools = [
       schedule: routineSchedule,
       renames: name.optional().meta(FROM_WINDOW),
     },
+    needs: ({ name, renames = name }, rt) => neededFor(rt, renames),
     leaves: ({ name, renames = name, steps, schedule }, rt) => routineLeft(steps, scheduleAfter(rt, renames, schedule)),
     async run({ schedule, ...input }, rt) {
       // The only wait comes first: two saves at once can't leave a routine with two tasks.
@@ -132,6 +140,7 @@ export const routineTools = [
     grave: true,
     repeatable: true,
     input: { name },
+    needs: ({ name }, rt) => neededFor(rt, name),
     run({ name }, rt) {
       requireItsAccount(rt, name);
       if (!rt.routines.remove(name)) throw refuse("routine_gone", { name });

@@ -332,13 +332,16 @@ export const mainAi = {
   "Pasang atau ubah alert{q}": "Set or change an alert{q}",
   "Hapus catatan jurnal{q}": "Delete journal note{q}",
   "Tulis catatan jurnal": "Write a journal note",
-  "Hapus gambar chart milik Anda": "Delete your chart drawings",
+  "Ubah gambar chart milik Anda{q}": "Change your chart drawing{q}",
+  "Hapus gambar chart milik Anda{q}": "Delete your chart drawing{q}",
   "Ekspor berkas ke folder ZUV": "Export a file to the ZUV folder",
   "Ganti bahasa aplikasi": "Change the app's language",
   "Ubah tampilan atau suara aplikasi": "Change how the app looks or sounds",
   "Matikan notifikasi desktop, juga saat posisi kena SL atau TP":
     "Switch desktop notifications off, also for positions that hit their SL or TP",
   "Ubah chart (tata letak, gaya, atau indikator)": "Change the chart (layout, style or indicators)",
+  "Ubah rutinitas{q}": "Change routine{q}",
+  "Hapus rutinitas{q}": "Delete routine{q}",
   "Mengoperasikan ZUV dari tugas terjadwal": "Operate ZUV from a scheduled task",
   "Beri tugas ke AI di Terminal, yang bisa mengirim order bila setelan Anda mengizinkannya:{q}":
     "Give a task to the AI in the Terminal, which can send orders where your settings let it:{q}",
@@ -361,9 +364,9 @@ export const mainAi = {
     "Also changes the chart and looks, and clicks the buttons that are allowed.",
   "Tampilan: tema, kepadatan, suara, notifikasi": "Looks: theme, density, sounds, notifications",
   "Mematikan notifikasi selalu ditanyakan dulu.": "Switching notifications off is always asked about first.",
-  "Chart: tata letak, simbol, timeframe, indikator, workspace":
-    "Chart: layout, symbol, timeframe, indicators, workspace",
-  "Hapus gambar chart milik saya": "Delete my own chart drawings",
+  "Chart: tata letak, simbol, timeframe, indikator, workspace, rutinitas saya":
+    "Chart: layout, symbol, timeframe, indicators, workspace, my own routines",
+  "Ubah atau hapus gambar chart milik saya": "Change or delete my own chart drawings",
   "Watchlist: buat, ubah, hapus": "Watchlists: create, edit, delete",
   "Alert: buat, ubah, hapus": "Alerts: create, edit, delete",
   "Jurnal: tulis, hapus catatan": "Journal: write and delete notes",

@@ -24,9 +24,9 @@ beforeEach(() => {
   zuv.tool.mockResolvedValue({ ok: true, data: { drawings: DRAWINGS } });
 });
 
-const create = (fields: object, by = "mcp") =>
+const create = (fields: object, by = "mcp", op = "create") =>
   ask({
-    op: "create",
+    op,
     by,
     draft: { symbol: "EURUSD", account: "mine", digits: 5, timeframe: "m60", op: "gt", value: 1.1, ...fields },
   });
@@ -120,6 +120,8 @@ test("an AI's alert is always noticed, never by Telegram, and set only when stor
   await create({});
   expect(first().notify).toEqual({ toast: true, sound: "", seconds: 0, system: false, telegram: false });
   await expect(create({ trigger: "every" })).rejects.toThrow(`the same alert waits already (id ${first().id})`);
+  await expect(create({}, "mcp", "check")).rejects.toThrow("waits already");
+  expect(await create({ value: 1.3 }, "mcp", "check")).toMatchObject({ condition: expect.stringContaining("1,3") });
   expect(await create({}, "mcp:another")).toMatchObject({ state: "active" });
   fillStorage();
   await expect(create({ value: 1.2 })).rejects.toThrow("storage is full");

@@ -94,7 +94,7 @@ function firesAtClose({ source, line, tf }: PriceAlert): string {
   return `Judged at the close of each ${tf} candle, not while it forms.${quicker} `;
 }
 
-async function create(request: WindowRequest) {
+async function checked(request: WindowRequest): Promise<PriceAlert> {
   const { draft, by: setBy } = fieldsOf(request, { draft: alertDraft, by: z.string() });
   const byAi = by.parse(setBy);
   const { symbol, account, digits, trigger = "once", expiry = "none", name = "", message = "" } = draft;
@@ -113,6 +113,11 @@ async function create(request: WindowRequest) {
     ...{ name: name.trim(), message: message.trim(), notify: noticeWays(), byAi, ...(byAi && { setBy }) },
   };
   if (byAi) refuseTwin(alert);
+  return alert;
+}
+
+async function create(request: WindowRequest) {
+  const alert = await checked(request);
   await requireStored(addAlert(alert));
   return {
     ...alertToolRecord(alert),
@@ -196,6 +201,7 @@ const OPS: Ops = {
       .slice(0, fieldsOf(request, { limit: z.int().optional() }).limit)
       .map(logToolRecord),
   create,
+  check: async (request) => alertToolRecord(await checked(request)),
   update,
   pause,
   snapshot,

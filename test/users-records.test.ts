@@ -1,0 +1,122 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { begin, callerNamed } from "../core/call/call.ts";
+import { PAPER_RULES } from "../core/risk/paper-account.ts";
+import type { AlertTrigger } from "../core/tools/chart/alert-triggers.ts";
+import { askWords } from "../main/ai/ask-user.ts";
+import { PERMS_DEFAULT } from "../shared/ai-presets.ts";
+import type { UiPermissions } from "../shared/settings.ts";
+import { startCore } from "./core-runtime.ts";
+
+const GOLD = { symbol: "XAUUSD" };
+const points = [1, 2].map((t) => ({ t, p: 2300 }));
+const LINE = { ...GOLD, kind: "trend", points };
+const STEPS = { steps: [{ do: "look", theme: "dark" }] };
+
+let core: Awaited<ReturnType<typeof startCore>>;
+let permissions: UiPermissions;
+let triggers: AlertTrigger[];
+let asked: string[];
+const appAlerts = vi.fn();
+
+beforeEach(async () => {
+  [permissions, triggers, asked] = [PERMS_DEFAULT, [], []];
+  core = await startCore({
+    hooks: {
+      rules: () => ({ ...PAPER_RULES, permissions }),
+      alertTriggers: async () => triggers,
+      appAlerts,
+      beforeTool: async ({ tool, args, work, ask }) => {
+        if (ask) asked.push(askWords(ask, tool.name, { ...args, ...work }));
+      },
+    },
+  });
+  await core.terminal();
+});
+afterEach(() => core.stop());
+
+const set = (own: Partial<UiPermissions>) => {
+  permissions = { ...PERMS_DEFAULT, ...own };
+};
+const byAi = (name: string, input: object) => begin(callerNamed("mcp"), () => core.call(name, { ...input }));
+const watch = (...drawings: number[]) => triggers.push({ drawings, scripts: [], opensCase: false });
+
+test("an AI changes its user's drawings only as it may delete them, and its own freely", async () => {
+  set({ drawing: "never" });
+  const users = await core.call("save_chart_drawing", LINE);
+  const [own, locked] = [await byAi("save_chart_drawing", LINE), await byAi("save_chart_drawing", LINE)];
+  await core.call("save_chart_drawing", { id: locked.id, locked: true });
+  await core.call("draw_chart_analysis", GOLD);
+  const refused: [string, object][] = [
+    ["save_chart_drawing", { id: users.id, points }],
+    ["save_chart_drawing", { id: users.id, hidden: true }],
+    ["save_chart_drawing", { id: locked.id, locked: false }],
+    ["delete_chart_drawing", { id: users.id }],
+    ["update_chart_analysis", { ...GOLD, action: "hide" }],
+    ["draw_chart_analysis", GOLD],
+  ];
+  for (const [name, input] of refused) {
+    await expect(byAi(name, input)).rejects.toThrow("change or delete the user's chart drawings");
+  }
+  await byAi("save_chart_drawing", { id: own.id, points });
+  expect(await byAi("delete_chart_drawings", GOLD)).toMatchObject({ removed_ids: [own.id], kept_locked: 1 });
+  await byAi("draw_chart_analysis", { ...GOLD, timeframe: "H4" });
+  expect((await byAi("update_chart_analysis", { ...GOLD, timeframe: "H4", action: "remove" })).left).toBe(0);
+
+  set({ drawing: "ask" });
+  await byAi("save_chart_drawing", { id: users.id, hidden: true });
+  await byAi("delete_chart_drawing", { id: users.id });
+  expect(asked).toEqual([
+    'Ubah gambar chart milik Anda "XAUUSD trend 2300 – 2300"',
+    'Hapus gambar chart milik Anda "XAUUSD trend 2300 – 2300"',
+  ]);
+});
+
+test("moving or deleting a line on which an alert hangs takes the alert's permission as well", async () => {
+  const [users, own] = [await core.call("save_chart_drawing", LINE), await byAi("save_chart_drawing", LINE)];
+  const script = await byAi("save_chart_script", { name: "A", code: "pane()" });
+  watch(users.id, own.id);
+  triggers.push({ drawings: [], scripts: [script.id], opensCase: false });
+  set({ alert: "never" });
+  for (const [name, input] of [
+    ["save_chart_drawing", { id: users.id, points }],
+    ["save_chart_drawing", { id: own.id, points }],
+    ["delete_chart_drawing", { id: own.id }],
+    ["save_chart_script", { id: script.id, code: "pane(false)" }],
+    ["delete_chart_script", { id: script.id }],
+  ] as const) {
+    await expect(byAi(name, input)).rejects.toThrow("create or change alerts");
+  }
+  await byAi("save_chart_drawing", { id: own.id, color: 1 });
+  set({ alert: "ask", drawing: "ask" });
+  await byAi("save_chart_drawing", { id: users.id, points });
+  expect(asked).toEqual(['Pasang atau ubah alert "XAUUSD trend 2300 – 2300"']);
+});
+
+test("an AI changes and deletes its user's routines as it may change the chart, and those of AIs freely", async () => {
+  await core.call("save_routine", { ...STEPS, name: "Mine" });
+  for (const name of ["Its", "Edited"]) await byAi("save_routine", { ...STEPS, name });
+  await core.call("save_routine", { ...STEPS, name: "Edited", rules: "Wait for London" });
+  set({ chart: "never" });
+  const prompt = [{ do: "ask_ai", prompt: "Read the chart" }];
+  for (const name of ["mine", "Edited"]) {
+    await expect(byAi("save_routine", { name, steps: prompt })).rejects.toThrow("the user's routines");
+    await expect(byAi("delete_routine", { name })).rejects.toThrow("the user's routines");
+  }
+  await byAi("save_routine", { ...STEPS, name: "Its" });
+  await byAi("delete_routine", { name: "Its" });
+  set({ chart: "ask" });
+  await byAi("save_routine", { name: "Mine", steps: prompt });
+  await byAi("delete_routine", { name: "Mine" });
+  expect(asked).toEqual(['Ubah rutinitas "Mine: Read the chart"', 'Hapus rutinitas "Mine"']);
+});
+
+test("nobody is asked about an alert that waits already", async () => {
+  set({ alert: "ask" });
+  const alert = { kind: "price_above", symbol: "xauusd", value: 9000 };
+  await byAi("set_alert", alert);
+  await expect(byAi("set_alert", alert)).rejects.toThrow("waits already");
+  appAlerts.mockRejectedValue(new Error("the same"));
+  await expect(byAi("set_alert", { ...GOLD, condition: { op: "gt", value: 9000 } })).rejects.toThrow("the same");
+  expect(appAlerts).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ op: "check" }));
+  expect(asked).toHaveLength(1);
+});
