@@ -203,6 +203,8 @@ test("an order is told by how it ended as soon as it has, and not as one that is
   };
   const closed = sent({ mode: "LIVE", executed: true, result: { order: 7 } });
   expect(told("close_all_now", closed)).toEqual(["running", "Ditutup: semua posisi"]);
+  const gains = { ...closed, args: { only_profit: true } };
+  expect(told("close_all_now", gains)).toEqual(["running", "Ditutup: semua posisi untung"]);
   const declined = { ok: false, text: "declined" };
   expect(told("confirm_trade", declined)).toEqual(["running", "Tidak dilakukan: Mengirim order yang disiapkan"]);
   expect(told("preview_close_position", sent({ confirm_token: "a" }))).toEqual(["running", "Selesai menyiapkan order"]);
@@ -275,6 +277,7 @@ test("each step is told in the user's language, with what it is about", () => {
   expect(labelOf("preview_order", order)).toBe("Menyiapkan BUY 0,1 EURUSD");
   expect(labelOf("get_candles", { symbol: "EURUSD", timeframe: "H1" })).toBe("Membaca candle EURUSD H1");
   expect(labelOf("preview_bulk_action", { action: "clear_sl" })).toBe("Menyiapkan penghapusan SL");
+  expect(labelOf("close_all_now", { only_profit: true })).toBe("Menutup semua posisi untung");
   expect(labelOf("set_chart_view", {})).toBe("Membuka chart");
   expect(labelOf("brew_tea", {})).toBe("Menjalankan alat “brew tea”");
   const labels = () => Object.keys(LABELS).map((tool) => labelOf(tool, order));

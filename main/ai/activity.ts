@@ -186,7 +186,7 @@ export class AiActivity {
     const more = this.#more(account ?? alertOn(tool, end), outcome.more);
     const token = preparedBy(tool, end);
     const prepared = tool === "confirm_trade" ? this.#preparedWith(args.confirm_token) : undefined;
-    const changes = prepared ? prepared.changes : changesOf(tool, end);
+    const changes = prepared ? prepared.changes : changesOf(tool, args, end);
     const step: AiRunStep = {
       at,
       tool,
