@@ -1,13 +1,15 @@
-import { beforeEach, describe, expect, test } from "vitest";
+import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { AutomationRow } from "../../core/automation/records.ts";
 import type { Outcome } from "../../core/risk/outcome.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { LABELS, labelOf } from "../../shared/tool-labels.ts";
-import { AiActivity, type AiCallRecord, type BecameOf } from "./activity.ts";
+import { startCore } from "../../test/core-runtime.ts";
+import { AiActivity, type AiCallRecord, type BecameOf, becameIn } from "./activity.ts";
 import { outcomeOf } from "./activity-outcome.ts";
 import { phaseOf } from "./activity-phase.ts";
+import "../../test/owners-call.ts";
 
 const MINUTE = 60_000;
 const START = 1_000_000;
@@ -223,6 +225,26 @@ test("an order is told by how it ended as soon as it has, and not as one that is
   expect(log.list()[0].result).toBe("Diubah: SL/TP EURUSD");
 });
 
+test("an order that its user has sent is in no doubt while its answer is late", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const preview = await core.call("preview_close_position", { ticket, volume: 0.05 });
+  log = new AiActivity(undefined, (token) => becameIn(core.rt, token));
+  call("preview_close_position", START, sent(preview as object));
+  terminal.fault("trade", { delay: 500, match: ({ dry }) => dry === "0" });
+  const { confirm_token } = preview as { confirm_token: string };
+  const closing = core.call("confirm_trade", { confirm_token });
+  await vi.waitUntil(() => core.rt.outcomeOf(confirm_token));
+  call("preview_modify_position", START, sent({ confirm_token: "b" }));
+  expect(log.list()[0].result).toBe("Selesai menyiapkan order");
+  await closing;
+  call("get_positions", START);
+  log.end("terminal", START);
+  expect(log.list()[0].result).toBe("Ditutup: XAUUSD");
+  await core.stop();
+});
+
 test.each([
   ["preview_auto_stop", 5],
   ["preview_close_position", 4],
@@ -412,6 +434,16 @@ test("an order that its user sends from the slip after the job is told as sent",
   became = { ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result: { order: 7 } } };
   expect([log.tick(START), log.tick(START)]).toEqual([true, false]);
   expect(log.list()).toMatchObject([{ state: "ok", result: "Order terkirim: SELL 0,1 XAUUSD" }]);
+});
+
+test("the lost answer to an order from the slip is told while its AI goes on", () => {
+  let became: ReturnType<BecameOf> = "open";
+  log = new AiActivity(undefined, () => became);
+  call("preview_order", START, sent({ confirm_token: "a" }));
+  became = { ok: false, error: "no answer", fate: "unknown" };
+  expect([log.tick(START), log.tick(START)]).toEqual([true, false]);
+  const result = "Order mungkin sudah terkirim: periksa posisi Anda";
+  expect(log.list()).toMatchObject([{ state: "running", result }]);
 });
 
 test("conditional orders that wait are told with their account, unless they are on several", () => {
