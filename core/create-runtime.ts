@@ -219,9 +219,11 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       return dryRun ? "DRY_RUN" : "LIVE";
     },
     canConfirm: (token) => all().some(({ guard }) => guard.has(token)),
+    isUnderWay: (token) => all().some(({ guard }) => guard.previews.isUnderWay(token)),
     outcomeOf(token) {
-      const isUnderWay = all().some(({ guard }) => guard.previews.isUnderWay(token));
-      const hasLeft = isUnderWay ? "under way" : all().some(({ guard }) => guard.previews.wasConfirmed(token));
+      const hasLeft = rt.isUnderWay(token)
+        ? "under way"
+        : all().some(({ guard }) => guard.previews.wasConfirmed(token));
       return outcomeOf(stores.audit, token, hasLeft, (account) => book.noteName(account));
     },
     decline: (token, how) => all().some(({ guard }) => guard.decline(token, how)),

@@ -135,6 +135,8 @@ export interface Runtime {
 
   readonly mode: ExecutionMode;
   canConfirm(token: string): boolean;
+  /** It was confirmed, and the answer to that is still awaited. */
+  isUnderWay(token: string): boolean;
   /** What became of a preview, also one from before the program started; undefined while nobody has answered it. */
   outcomeOf(token: string): Outcome | undefined;
   /** The user's no to a preview, on whichever account it was made. */

@@ -194,6 +194,7 @@ const BULK: Partial<Record<string, Phrase>> = {
 };
 
 function phraseOf(tool: string, args: Record<string, unknown>): Phrase | undefined {
+  if (tool === "close_all_now" && args.only_profit) return "Menutup semua posisi untung";
   const bulk = tool === "preview_bulk_action" && BULK[textOf(args.action)];
   return bulk || (Object.hasOwn(LABELS, tool) ? LABELS[tool as keyof typeof LABELS] : undefined);
 }

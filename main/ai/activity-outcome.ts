@@ -108,8 +108,10 @@ export const preparedBy = (tool: string, { ok, text }: CallEnd): string | undefi
   (PREVIEW_TOOLS.has(tool) && ok && textOf(read(text).confirm_token)) || undefined;
 
 /** What the order that a call has prepared, or sent at once, does to what lies at the broker already. */
-export function changesOf(tool: string, { ok, text }: CallEnd): AiRunStep["changes"] {
-  if (tool === "close_all_now") return { deed: "close", what: t("semua posisi") };
+export function changesOf(tool: string, args: Answer, { ok, text }: CallEnd): AiRunStep["changes"] {
+  if (tool === "close_all_now") {
+    return { deed: "close", what: args.only_profit ? t("semua posisi untung") : t("semua posisi") };
+  }
   if (!ok || !PREVIEW_TOOLS.has(tool)) return undefined;
   const { action, side, symbol } = recordOf(read(text).about);
   const deed = deedOf({ about: { action: textOf(action) } });

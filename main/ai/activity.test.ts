@@ -1,13 +1,15 @@
-import { beforeEach, describe, expect, test } from "vitest";
+import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { AutomationRow } from "../../core/automation/records.ts";
 import type { Outcome } from "../../core/risk/outcome.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { LABELS, labelOf } from "../../shared/tool-labels.ts";
-import { AiActivity, type AiCallRecord, type BecameOf } from "./activity.ts";
+import { startCore } from "../../test/core-runtime.ts";
+import { AiActivity, type AiCallRecord, type BecameOf, becameIn } from "./activity.ts";
 import { outcomeOf } from "./activity-outcome.ts";
 import { phaseOf } from "./activity-phase.ts";
+import "../../test/owners-call.ts";
 
 const MINUTE = 60_000;
 const START = 1_000_000;
@@ -203,6 +205,8 @@ test("an order is told by how it ended as soon as it has, and not as one that is
   };
   const closed = sent({ mode: "LIVE", executed: true, result: { order: 7 } });
   expect(told("close_all_now", closed)).toEqual(["running", "Ditutup: semua posisi"]);
+  const gains = { ...closed, args: { only_profit: true } };
+  expect(told("close_all_now", gains)).toEqual(["running", "Ditutup: semua posisi untung"]);
   const declined = { ok: false, text: "declined" };
   expect(told("confirm_trade", declined)).toEqual(["running", "Tidak dilakukan: Mengirim order yang disiapkan"]);
   expect(told("preview_close_position", sent({ confirm_token: "a" }))).toEqual(["running", "Selesai menyiapkan order"]);
@@ -219,6 +223,26 @@ test("an order is told by how it ended as soon as it has, and not as one that is
   expect(told("get_positions", {})).toEqual(["running", ""]);
   log.end("terminal", START);
   expect(log.list()[0].result).toBe("Diubah: SL/TP EURUSD");
+});
+
+test("an order that its user has sent is in no doubt while its answer is late", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const preview = await core.call("preview_close_position", { ticket, volume: 0.05 });
+  log = new AiActivity(undefined, (token) => becameIn(core.rt, token));
+  call("preview_close_position", START, sent(preview as object));
+  terminal.fault("trade", { delay: 500, match: ({ dry }) => dry === "0" });
+  const { confirm_token } = preview as { confirm_token: string };
+  const closing = core.call("confirm_trade", { confirm_token });
+  await vi.waitUntil(() => core.rt.outcomeOf(confirm_token));
+  call("preview_modify_position", START, sent({ confirm_token: "b" }));
+  expect(log.list()[0].result).toBe("Selesai menyiapkan order");
+  await closing;
+  call("get_positions", START);
+  log.end("terminal", START);
+  expect(log.list()[0].result).toBe("Ditutup: XAUUSD");
+  await core.stop();
 });
 
 test.each([
@@ -275,6 +299,7 @@ test("each step is told in the user's language, with what it is about", () => {
   expect(labelOf("preview_order", order)).toBe("Menyiapkan BUY 0,1 EURUSD");
   expect(labelOf("get_candles", { symbol: "EURUSD", timeframe: "H1" })).toBe("Membaca candle EURUSD H1");
   expect(labelOf("preview_bulk_action", { action: "clear_sl" })).toBe("Menyiapkan penghapusan SL");
+  expect(labelOf("close_all_now", { only_profit: true })).toBe("Menutup semua posisi untung");
   expect(labelOf("set_chart_view", {})).toBe("Membuka chart");
   expect(labelOf("brew_tea", {})).toBe("Menjalankan alat “brew tea”");
   const labels = () => Object.keys(LABELS).map((tool) => labelOf(tool, order));
@@ -409,6 +434,16 @@ test("an order that its user sends from the slip after the job is told as sent",
   became = { ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result: { order: 7 } } };
   expect([log.tick(START), log.tick(START)]).toEqual([true, false]);
   expect(log.list()).toMatchObject([{ state: "ok", result: "Order terkirim: SELL 0,1 XAUUSD" }]);
+});
+
+test("the lost answer to an order from the slip is told while its AI goes on", () => {
+  let became: ReturnType<BecameOf> = "open";
+  log = new AiActivity(undefined, () => became);
+  call("preview_order", START, sent({ confirm_token: "a" }));
+  became = { ok: false, error: "no answer", fate: "unknown" };
+  expect([log.tick(START), log.tick(START)]).toEqual([true, false]);
+  const result = "Order mungkin sudah terkirim: periksa posisi Anda";
+  expect(log.list()).toMatchObject([{ state: "running", result }]);
 });
 
 test("conditional orders that wait are told with their account, unless they are on several", () => {

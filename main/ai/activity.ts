@@ -1,6 +1,7 @@
 import type { ConditionalRow } from "../../core/automation/outcome.ts";
 import type { AutomationRow } from "../../core/automation/records.ts";
 import type { Outcome } from "../../core/risk/outcome.ts";
+import type { Runtime } from "../../core/runtime.ts";
 import { PREVIEW_TOOLS } from "../../core/tools/rights.ts";
 import { type AiRun, type AiRunStep, ORDERING } from "../../shared/ai-activity.ts";
 import type { Deed } from "../../shared/deed.ts";
@@ -36,8 +37,14 @@ export interface AiCallRecord extends CallEnd {
   at: number;
 }
 
-/** What became of the order that was prepared with a token; undefined once it has lapsed without an answer. */
+/**
+ * What became of the order that was prepared with a token; undefined once it has lapsed without an answer. It is "open" while
+ * its user may still send it, and while the broker has yet to answer: its slip tells of that.
+ */
 export type BecameOf = (token: string) => Outcome | "open" | undefined;
+
+export const becameIn = (rt: Runtime, token: string): ReturnType<BecameOf> =>
+  rt.canConfirm(token) || rt.isUnderWay(token) ? "open" : rt.outcomeOf(token);
 
 type AutomationOfId = (id: number) => AutomationRow | undefined;
 
@@ -142,10 +149,18 @@ export class AiActivity {
     else if (news) Object.assign(run, soFar(run, news, this.#becameOf));
   }
 
-  /** Its user may send from the slip what a job that is over has prepared. */
+  /**
+   * Its user may send from the slip what a job has prepared. While that goes on, its next step tells of it, unless the answer
+   * was lost.
+   */
   #retellSlip(run: AiRun): boolean {
-    if (!run.ended || !stepsOf(run).some((step) => settled(step, this.#becameOf) !== step)) return false;
+    if (!stepsOf(run).some((step) => settled(step, this.#becameOf) !== step)) return false;
     const told = ending(run, this.#becameOf);
+    if (!run.ended) {
+      if (told.state !== "unknown" || told.result === run.result) return false;
+      Object.assign(run, { result: told.result, account: told.account });
+      return true;
+    }
     if (told.state === run.state && told.result === run.result) return false;
     Object.assign(run, { reason: undefined }, told);
     return true;
@@ -186,7 +201,7 @@ export class AiActivity {
     const more = this.#more(account ?? alertOn(tool, end), outcome.more);
     const token = preparedBy(tool, end);
     const prepared = tool === "confirm_trade" ? this.#preparedWith(args.confirm_token) : undefined;
-    const changes = prepared ? prepared.changes : changesOf(tool, end);
+    const changes = prepared ? prepared.changes : changesOf(tool, args, end);
     const step: AiRunStep = {
       at,
       tool,

@@ -10,7 +10,7 @@ import { pinBeforeAi } from "../pin/before-ai.ts";
 import { applySettings, settingsOf } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
 import { type AiActions, createAiActions } from "./actions.ts";
-import { AiActivity, type AiCallRecord } from "./activity.ts";
+import { AiActivity, type AiCallRecord, becameIn } from "./activity.ts";
 import { makeAskUser } from "./ask-user.ts";
 import { beforeTool } from "./before-tool.ts";
 import { ScheduledWork } from "./scheduled-work.ts";
@@ -56,7 +56,7 @@ export function governAi(shell: Shell): AiGovernance {
 
   const activity = new AiActivity(
     (account) => runtime()?.book.noteName(account),
-    (token) => runtime()?.outcomeOf(token) ?? (runtime()?.canConfirm(token) ? "open" : undefined),
+    (token) => becameIn(runtime()!, token),
     (id) => runtime()?.automations.get(id),
     (row) => maySendUnheard(runtime()!, row),
   );

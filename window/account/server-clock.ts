@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { useAccount } from "../base/app-context.ts";
+import { useTool } from "../base/data/use-tool.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 
 const CLOCK_CHANGE = 10 * 60_000;
@@ -48,4 +49,14 @@ export function useServerClockOffset(): number | undefined {
     );
   }, [account, serverTime]);
   return held?.account === account ? held?.offset : undefined;
+}
+
+/** The same for any account. The clock of one that has never been the active one is read once, while it is `wanted`. */
+export function useClockOffsetOf(account: string | undefined, wanted: boolean): number | undefined {
+  const active = useServerClockOffset();
+  const isActive = useAccountKey() === account;
+  const known = isActive || !account ? active : lastClockOffset(account);
+  const asked = wanted && known === undefined && !isActive;
+  const serverTime = useTool("get_account_summary", { account }, 1500, asked).data?.server_time;
+  return asked && serverTime ? readClock(account, serverTime)?.offset : known;
 }

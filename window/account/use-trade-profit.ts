@@ -58,5 +58,5 @@ export function useTradeProfit(enabled = true): TradeProfit | undefined {
 export const useClosedProfit = (enabled = true): ClosedProfit | undefined => useTradeProfit(enabled)?.profit;
 
 /** The last day's closing deals of an account that isn't the active one: its closes may be answered after its user has left. */
-export const useDealsElsewhere = (account: string, enabled: boolean): readonly HistoryDeal[] | undefined =>
+export const useDealsElsewhere = (account: string | undefined, enabled: boolean): readonly HistoryDeal[] | undefined =>
   useTool("get_trade_history", { days: 1, limit: 5000, account }, 1500, enabled).data?.deals;

@@ -16,7 +16,7 @@ import {
 } from "./close-many.ts";
 import { type CloseOutcome, type CloseOutside, closeWithReceipt, PAGE } from "./close-one.ts";
 import { MovedRows } from "./moved-rows.ts";
-import type { FactsOf, ListedPosition } from "./position-rules.ts";
+import { type FactsOf, isGain, type ListedPosition } from "./position-rules.ts";
 import { pushCloseReceipt } from "./receipts.ts";
 import { stillWaiting } from "./still-waiting.ts";
 
@@ -65,7 +65,7 @@ const IDLE = { busy: false, closing: new Set<number>(), progress: undefined };
 export class CloseDesk {
   readonly #state = store<DeskState>({ ...IDLE, closed: new Set() });
   readonly state: Readable<DeskState> = this.#state;
-  readonly moved = new MovedRows();
+  readonly moved = new MovedRows(true);
   readonly #host: () => CloseHost;
   readonly #outside: CloseOutside;
   #present: Run | undefined;
@@ -197,7 +197,7 @@ export class CloseDesk {
     const position = positions.find((one) => one.ticket === ticket);
     this.cancel();
     if (!position) return;
-    const closed = await closeWithReceipt(position, factsOf, account, this.#outside);
+    const closed = await closeWithReceipt(position, factsOf, account, isGain(position), this.#outside);
     if (closed) this.#mark(ticket);
     setTimeout(onChanged, closed ? LEAVING_MS : 0);
     this.#unmarkLater();

@@ -26,11 +26,13 @@ import { askText, type CloseAsk, type CloseOffer, closeOffer, confirmedAsk, prof
 import type { CloseProgress } from "./close-many.ts";
 import { closeWithReceipt } from "./close-one.ts";
 import { useGridRests } from "./grid-rest.ts";
-import { entriesText, type ListedPosition, sideArrowText, sidesText } from "./position-rules.ts";
+import { entriesText, isGain, type ListedPosition, sideArrowText, sidesText } from "./position-rules.ts";
 import "./close-dialog.css";
 
 /** Whoever has looked at the question for so long may have left it: a key that is hit then is no yes. */
 const LEFT_MS = 10_000;
+/** The least time in which anybody sees that the button under their hand reads otherwise. */
+const SEEN_MS = 1000;
 
 interface CloseAllDialogProps {
   ask: CloseAsk;
@@ -68,6 +70,8 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   const asksNoMore = { one: useInstantClose(), all: useInstantCloseAll(), close: useInstantCloseEvery() }[ask.kind];
   const offer = closeOffer(ask, list, progress);
   const gridRests = useGridRests(offer.offered);
+  // Where it read TAKE CUAN a moment ago, a press may still be meant for that.
+  const hasTurned = useSeen(offer.title) !== offer.title && offer.amount <= 0;
   const isLate = useLate(progress?.done);
   const over = offer.offered.length === 0 && !progress;
   useEffect(() => {
@@ -131,7 +135,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
       <Button
         kind={tone === "up" ? "main" : "danger"}
         className={tone === "up" ? "close-dialog-take" : "close-dialog-cut"}
-        disabled={busy || !armed}
+        disabled={busy || !armed || hasTurned}
         onClick={confirm}
         data-autofocus={ask.kind !== "close" || undefined}
         // The press that asked must not answer as well.
@@ -194,6 +198,16 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
       )}
     </Dialog>
   );
+}
+
+/** What has stood there long enough for a press to be meant for it. */
+function useSeen(text: string): string {
+  const [seen, setSeen] = useState(text);
+  useEffect(() => {
+    const timer = setTimeout(setSeen, SEEN_MS, text);
+    return () => clearTimeout(timer);
+  }, [text]);
+  return seen;
 }
 
 /** Whether nothing more has closed for so long that its user may have something more urgent to do. */
@@ -373,7 +387,8 @@ export function CloseOneDialog(props: CloseOneDialogProps) {
   const close = async () => {
     onClose();
     if (!position || !account) return;
-    await closeWithReceipt(position, ({ symbol }) => ({ name: nameOf(symbol), digits }), account);
+    const factsOf = ({ symbol }: ListedPosition) => ({ name: nameOf(symbol), digits });
+    await closeWithReceipt(position, factsOf, account, isGain(position));
     onTried?.();
   };
   return (

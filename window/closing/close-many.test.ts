@@ -82,7 +82,9 @@ const outside: CloseOutside = {
       const held = asked.map(({ ticket, type: side, volume }) => ({ ticket, side, volume: left ?? volume }));
       const order =
         one && held[0] && `CLOSE ${held[0].volume} of ${held[0].side} ${held[0].volume} XAUUSD (ticket ${one})`;
-      return { ok: true, data: { mode, confirm_token: String(one ?? "many"), volume: left, held, order } };
+      const estimated_result = asked[0]?.profit;
+      const data = { mode, confirm_token: String(one ?? "many"), volume: left, held, order, estimated_result };
+      return { ok: true, data };
     }
     if (args.confirm_token === "many") await lateMany;
     if (args.confirm_token === "1") await late1;
@@ -532,6 +534,22 @@ test.each([
     expect(closeReceipts.get().at(-1)?.notes).toContain(note);
   },
 );
+
+test.each([
+  ["TAKE CUAN", 18, [1]],
+  ["TUTUP", -3, []],
+])("as the price falls at the press, %s closes what it says and no more", async (kind, seen, left) => {
+  open = [position(1, seen)];
+  const fallen = ((...request) => {
+    open = open.map((one) => ({ ...one, profit: -52.6 }));
+    return outside.call(...request);
+  }) as CloseOutside["call"];
+  const { desk } = openDesk({ ...outside, call: fallen });
+  desk.ask({ kind: "one", ticket: 1 }, true);
+  await vi.advanceTimersByTimeAsync(300);
+  expect(open.map(({ ticket }) => ticket)).toEqual(left);
+  expect(closeReceipts.get().at(-1)).toMatchObject({ kind, open: left });
+});
 
 test("a question that goes by itself tells what stays open", () => {
   open = [position(1, -1), position(2)];

@@ -130,12 +130,13 @@ const alreadyClosed = (ticket: number) =>
 
 /**
  * Closes one position of this account without asking, with all that it holds by now. One that was turned round since its user
- * has `seen` it stays open.
+ * has `seen` it stays open, and so does one that is no longer in profit, where they have pressed to take that.
  */
 export async function closePositionNow(
   seen: Pick<ListedPosition, "ticket" | "type">,
   account: string,
   outside = PAGE,
+  onlyProfit = false,
 ): Promise<Closed | { ok: false; text: string; gone?: true }> {
   const { ticket } = seen;
   noteOwnClose(ticket);
@@ -145,9 +146,15 @@ export async function closePositionNow(
   const held = closedPosition(preview.data);
   const turned = held && turnedRound(ticket, seen.type, held.side);
   if (turned) return { ok: false, text: toUser(turned) };
+  if (onlyProfit && preview.data.estimated_result <= 0) {
+    const text = t("Posisi #{ticket} masih terbuka: sudah tidak untung. Tekan TUTUP kalau tetap mau ditutup.", {
+      ticket,
+    });
+    return { ok: false, text };
+  }
   const answer = await confirmOrGone<Reply>(preview.data, [ticket], account, outside);
   if (!answer.ok && isGone(answer)) return alreadyClosed(ticket);
-  if (!answer.ok && hasChanged(answer)) return closePositionNow(seen, account, outside);
+  if (!answer.ok && hasChanged(answer)) return closePositionNow(seen, account, outside, onlyProfit);
   if (!answer.ok) {
     const text = answer.unsure
       ? t("MT5 tidak menjawab. Posisi #{ticket} MUNGKIN sudah ditutup: periksa daftar posisi.", { ticket })
@@ -188,8 +195,9 @@ export async function closeOneForReceipt(
   account: string,
   outside = PAGE,
   seen = position,
+  onlyProfit = false,
 ): Promise<CloseOutcome & { closed: boolean; mayReopen?: readonly string[] }> {
-  const answer = await closePositionNow(seen, account, outside);
+  const answer = await closePositionNow(seen, account, outside, onlyProfit);
   const { ticket } = position;
   if (!answer.ok) {
     return { closed: false, rows: [], validated: 0, notes: [answer.text], open: answer.gone ? [] : [ticket] };
@@ -221,11 +229,15 @@ export const closingNow = store<ReadonlySet<string>>(new Set());
 
 export const closingKey = (account: string | undefined, ticket: number): string => `${account} ${ticket}`;
 
-/** Closes one position and shows its receipt. Answers whether it is closed; not for a press while its close is out. */
+/**
+ * Closes one position and shows its receipt. Answers whether it is closed; not for a press while its close is out.
+ * `onlyProfit`: the pressed button read TAKE CUAN.
+ */
 export async function closeWithReceipt(
   position: ListedPosition,
   factsOf: FactsOf,
   account: string,
+  onlyProfit = false,
   outside = PAGE,
 ): Promise<boolean> {
   const key = closingKey(account, position.ticket);
@@ -233,7 +245,11 @@ export async function closeWithReceipt(
   closingNow.update((keys) => new Set(keys).add(key));
   const begun = outside.now();
   try {
-    const { closed, mayReopen = [], ...outcome } = await closeOneForReceipt(position, factsOf, account, outside);
+    const {
+      closed,
+      mayReopen = [],
+      ...outcome
+    } = await closeOneForReceipt(position, factsOf, account, outside, position, onlyProfit);
     if (closed) outcome.notes.push(...mayReopen, ...(await stillWaitingOn(position, account, outside)));
     pushCloseReceipt({ kind: closeKindText(position), account, begun, asked: 1, ...outcome });
     return closed;

@@ -137,6 +137,8 @@ function CloseReceipt({ record, old, stays, deals, today, offset }: CloseReceipt
   const figures = read.settled ? read : (told ?? read);
   const tone = rows.length === 0 ? "plain" : figures.total >= 0 ? "up" : "down";
   const single = rows.length === 1 && asked === 1;
+  // The price may have run off between the press and the fill.
+  const name = closeName(kind === "TAKE CUAN" && tone === "down" ? "TUTUP" : kind);
   return (
     <article
       className="close-receipt"
@@ -147,7 +149,7 @@ function CloseReceipt({ record, old, stays, deals, today, offset }: CloseReceipt
       onPointerLeave={resume}
     >
       <header>
-        <b>{closeName(kind)}</b>
+        <b>{name}</b>
         <AccountTag a={other} />
         {rows.length > 0 && !single && (
           <span className="muted">

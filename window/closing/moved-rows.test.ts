@@ -52,6 +52,23 @@ test.each([
   vi.useRealTimers();
 });
 
+test("a press on a row whose profit has just gone asks, as its button reads CLOSE by now", () => {
+  vi.useFakeTimers();
+  vi.stubGlobal("requestAnimationFrame", (paint: () => void) => paint());
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    vi.useRealTimers();
+  });
+  vi.advanceTimersByTime(20_000);
+  const desk = deskOf();
+  const list = (...profits: number[]) => profits.map((profit, ticket) => ({ ticket, profit }));
+  desk.moved.change(list(5, 5, -1), list(5, -5, 1));
+  const isHeld = () => [0, 1, 2].map((ticket) => desk.moved.isHeld(ticket));
+  expect(isHeld()).toEqual([false, true, false]);
+  vi.advanceTimersByTime(1000);
+  expect(isHeld()).toEqual([false, false, false]);
+});
+
 test.each([
   ["at once, a second after that press", 200, 1000],
   ["soon, half a second after the row was seen to move", 800, 1300],

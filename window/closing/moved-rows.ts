@@ -5,6 +5,7 @@ import { isSecondPress, SINGLE_PRESS } from "../base/widgets/single-press.ts";
 
 interface Listed {
   ticket: number;
+  profit?: number;
 }
 
 const closedHere = new Set<number>();
@@ -16,6 +17,12 @@ export const noteOwnClose = (ticket: number): void => void closedHere.add(ticket
 function movedRows(before: readonly Listed[], now: readonly Listed[]): number[] {
   const places = new Map(now.map(({ ticket }, place) => [ticket, place]));
   return before.flatMap(({ ticket }, place) => ((places.get(ticket) ?? place) === place ? [] : [ticket]));
+}
+
+/** The rows whose profit has gone: what took it would cut a loss now. */
+function lostRows(before: readonly Listed[], now: readonly Listed[]): number[] {
+  const gains = new Set(before.flatMap(({ ticket, profit = 0 }) => (profit > 0 ? [ticket] : [])));
+  return now.flatMap(({ ticket, profit = 0 }) => (profit <= 0 && gains.has(ticket) ? [ticket] : []));
 }
 
 /** Whether any has by another's doing: the broker's, an AI's, or the user's own in MetaTrader. */
@@ -41,13 +48,19 @@ for (const type of ["click", "keydown"])
 export class MovedRows {
   /** From when on a press on a row is meant for it; on the page's clock. */
   readonly #meantFrom = new Map<number, number>();
+  readonly #takesProfits: boolean;
+
+  /** `takesProfits`: the buttons of the rows in profit read TAKE CUAN, and the others don't. */
+  constructor(takesProfits = false) {
+    this.#takesProfits = takesProfits;
+  }
 
   /**
    * A hand that was on its way already still means what stood there. Another's doing comes as a surprise, too: it holds
    * every row, and for longer, but not while the list is `unwatched`, with no hand near rows that move all the time.
    */
   change(before: readonly Listed[], now: readonly Listed[], unwatched = false): void {
-    const tickets = movedRows(before, now);
+    const tickets = [...movedRows(before, now), ...(this.#takesProfits ? lostRows(before, now) : [])];
     const latest = pressedAt ?? Number.NEGATIVE_INFINITY;
     const isPrompt = performance.now() - latest < AGAIN_MS;
     const meantFrom = (painted: number) => {

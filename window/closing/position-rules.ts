@@ -99,9 +99,11 @@ export function priceDigits(known: ReadonlyMap<string, number>, rows: readonly P
 
 export const sideArrowText = ({ type }: Pick<ListedPosition, "type">): string => (type === "BUY" ? "▲ BUY" : "▼ SELL");
 
-/** What closing the position is called on its receipt. */
-export const closeKindText = ({ profit }: Pick<ListedPosition, "profit">): "TAKE CUAN" | "TUTUP" =>
-  profit > 0 ? "TAKE CUAN" : "TUTUP";
+export const isGain = ({ profit }: Pick<ListedPosition, "profit">): boolean => profit > 0;
+
+/** What closing the position is called, on a button that offers it and on its receipt. */
+export const closeKindText = (position: Pick<ListedPosition, "profit">): "TAKE CUAN" | "TUTUP" =>
+  isGain(position) ? "TAKE CUAN" : "TUTUP";
 
 /** As it has closed at this price: the one that the list saw last may have been another. */
 export function closedAt(price: number | undefined, position: ListedPosition): ListedPosition {

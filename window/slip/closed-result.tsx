@@ -2,10 +2,11 @@ import { NOISE } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
 import { closedBetween, type HistoryDeal } from "../account/closed-profit.ts";
-import { useServerClockOffset } from "../account/server-clock.ts";
-import { useTradeProfit } from "../account/use-trade-profit.ts";
+import { useClockOffsetOf } from "../account/server-clock.ts";
+import { useDealsElsewhere, useTradeProfit } from "../account/use-trade-profit.ts";
+import { formatSigned } from "../base/format.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
-import { result, type SlipUnits } from "./figures.ts";
+import { result, type SlipUnits, withCurrency } from "./figures.ts";
 import { closedParts, goneBefore } from "./outcome.tsx";
 import { type SlipPreview, shownLots } from "./preview.ts";
 import { closedTickets } from "./preview-now.ts";
@@ -44,32 +45,42 @@ export const withoutEarlier = (deals: readonly HistoryDeal[], lots: ReadonlyMap<
     lots,
   );
 
-interface SlipClosedResultProps {
+interface Closing {
   preview: SlipPreview;
   answer: ConfirmResult;
   since: number;
   until: number;
-  units: SlipUnits;
+  /** The key of the account whose positions they were: its user may be on another by now. */
   account: string | undefined;
 }
 
-/**
- * What the closing came to, as soon as the history tells, and not what the rest of a position brings later. Only the active
- * account's is at hand.
- */
-export function SlipClosedResult({ preview, answer, since, until, units, account }: SlipClosedResultProps) {
+/** What the closing came to, as soon as the history tells, and not what the rest of a position brings later. */
+function useClosedResult({ preview, answer, since, until, account }: Closing): number | undefined {
   const gone = goneBefore(answer);
   const tickets = closedTickets(preview).filter((ticket) => !gone.includes(ticket));
+  const isClosing = tickets.length > 0;
   const isActive = useAccountKey() === account;
-  const deals = useTradeProfit(isActive && tickets.length > 0)?.deals;
-  const offset = useServerClockOffset();
-  if (!isActive || !deals || offset === undefined) return null;
+  const here = useTradeProfit(isActive && isClosing)?.deals;
+  const elsewhere = useDealsElsewhere(account, !isActive && isClosing);
+  const deals = isActive ? here : elsewhere;
+  const offset = useClockOffsetOf(account, isClosing);
+  if (!isClosing || !deals || offset === undefined) return undefined;
   const { deal, order } = answer.result as { deal?: number; order?: number };
   const between = [since + offset - CLOCK_ERROR_MS, until + offset + CLOCK_ERROR_MS] as const;
   const parts = closedParts(answer);
   const shown = Object.entries(shownLots(preview) ?? {}).map(([ticket, lots]) => [Number(ticket), lots] as const);
   const whole = new Map(shown.filter(([ticket]) => !deal && !parts.has(ticket)));
   const own = withoutEarlier(withoutLater(deals, between[0], parts), whole);
-  const closed = closedBetween(own, tickets, between, deal ? { deal, order } : undefined);
+  return closedBetween(own, tickets, between, deal ? { deal, order } : undefined);
+}
+
+export function SlipClosedResult({ units, ...closing }: Closing & { units: SlipUnits }) {
+  const closed = useClosedResult(closing);
   return closed === undefined ? null : <SlipRows rows={[result(t("Hasil ditutup"), closed, units)]} />;
+}
+
+/** The same within a line of text. */
+export function ClosedResultText({ currency, ...closing }: Closing & { currency: string }) {
+  const closed = useClosedResult(closing);
+  return closed !== undefined && ` ${t("Hasil ditutup")}: ${withCurrency(formatSigned(closed), currency)}.`;
 }

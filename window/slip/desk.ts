@@ -24,6 +24,9 @@ const asks = ({ request, phase }: SlipSession, ai: string | undefined): boolean 
 /** Put away before its user has answered: nothing of it was sent. */
 const isAside = (slip: SlipSession): boolean => slip.isAway && slip.phase.at === "ready";
 
+/** What came of its order is to be told. */
+const isTold = (slip: SlipSession): boolean => slip.hasNews || slip.leftUndone;
+
 /**
  * Shows one slip at a time, the newest. One whose order is just being sent is not lost to the next: it waits behind it
  * and comes back with its outcome.
@@ -107,7 +110,7 @@ export class SlipDesk {
   passed = (): readonly SlipSession[] => this.#passed;
 
   #pass(slip: SlipSession): void {
-    if (slip.hasNews || slip.leftUndone) this.#passed = [...this.#passed, slip];
+    if (isTold(slip)) this.#passed = [...this.#passed, slip];
   }
 
   /** An AI's newest question goes before its older ones, and after what is to be told of its orders; the chat's wait in turn. */
@@ -214,19 +217,21 @@ export class SlipDesk {
    * one that is known to be still worth telling.
    */
   #showNext(news?: SlipSession): void {
+    // An AI's newest question waits before its older ones, but what came of them is told in the order in which it came.
+    const told = this.#waiting.filter(isTold).sort((a, b) => a.ended - b.ended);
+    this.#waiting = this.#waiting.map((slip) => (isTold(slip) ? told.shift()! : slip));
     while (!this.shown() && !this.#isUserOnWay && this.#waiting.length > 0) {
       if (isUnsure(this.#waiting[0].phase) && this.#waiting[0] !== news) {
         void this.#showNews(this.#waiting[0]);
         break;
       }
       const [next] = this.#waiting.splice(0, 1);
-      const isTold = next.hasNews || next.leftUndone;
       // An unsure one may turn out to be no news, and then there would be no slip to name this.
       const givesWay =
-        isTold &&
+        isTold(next) &&
         !isUnsure(next.phase) &&
         this.#waiting.some((later) => later.isUnderWay || later.phase.at === "done" || later.leftUndone);
-      if ((next.request.ofChat || next.isUnderWay || isTold) && !givesWay) this.#slips = [...this.#slips, next];
+      if ((next.request.ofChat || next.isUnderWay || isTold(next)) && !givesWay) this.#slips = [...this.#slips, next];
       else {
         this.#pass(next);
         next.request.onClose?.();

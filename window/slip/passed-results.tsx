@@ -5,6 +5,7 @@ import { senderText } from "../../shared/refusals/permissions.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useApp } from "../base/app-context.ts";
+import { ClosedResultText } from "./closed-result.tsx";
 import { failureText } from "./failure.ts";
 import { orderLine } from "./order-line.ts";
 import { outcomeLine } from "./outcome.tsx";
@@ -44,6 +45,7 @@ export function SlipPassedResults({ passed, named, account }: SlipPassedResultsP
     const other = slip.account === account ? undefined : accounts.find(({ key }) => key === slip.account);
     return other && accountName(other, hidden);
   };
+  const currencyOf = (slip: SlipSession) => accounts.find(({ key }) => key === slip.account)?.last?.currency ?? "";
   const isNamed = (slip: SlipSession) =>
     isWell(slip) && named.some(({ entry }) => entry === slip.request.preview?.confirm_token);
   const results = passed.filter((slip) => !isNamed(slip));
@@ -56,6 +58,9 @@ export function SlipPassedResults({ passed, named, account }: SlipPassedResultsP
       {lines.map((slip) => (
         <p key={slip.id} className={isWell(slip) ? "muted" : "slip-caution"} role="status">
           {resultLine(slip, elsewhere(slip))}
+          {slip.phase.at === "done" && (
+            <ClosedResultText {...slip.phase} account={slip.account} currency={currencyOf(slip)} />
+          )}
         </p>
       ))}
       {more > 0 && (

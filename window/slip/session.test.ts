@@ -6,7 +6,7 @@ import type { AccountView } from "../../shared/status.ts";
 import { typedCalls } from "../base/data/tools.ts";
 import { SlipDesk } from "./desk.ts";
 import type { SlipRequest } from "./open-slip.ts";
-import { type SlipSurroundings, secondsLeft } from "./session.ts";
+import { type SlipSession, type SlipSurroundings, secondsLeft } from "./session.ts";
 
 const about = { action: "open", symbol: "XAUUSD", side: "BUY", type: "market" };
 const preview = { mode: "LIVE", about, account: "Real:1", confirm_token: "a", expires_in_s: 300, next: "" } as const;
@@ -461,6 +461,19 @@ test("what gave way before its user had put it away is named by the next slip, u
   clock.now += 1000;
   slips.close(next);
   expect([slips.shown(), passed()]).toEqual([undefined, []]);
+});
+
+test("what an AI has sent behind another's question is told in the order in which it was", () => {
+  const { desk: slips, open, clock } = desk();
+  const question = open({ from: "asks", preview });
+  for (const symbol of ["EURUSD", "XAUUSD"]) open({ from: "sends", preview: ofSymbol(symbol) });
+  for (const token of ["EURUSD", "XAUUSD"]) {
+    clock.now += 1000;
+    slips.answered(token, sent as never);
+  }
+  slips.close(question);
+  const tokenOf = ({ request }: SlipSession) => request.preview?.confirm_token;
+  expect([...slips.passed(), slips.shown()!].map(tokenOf)).toEqual(["EURUSD", "XAUUSD"]);
 });
 
 test.each([

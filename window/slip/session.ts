@@ -111,7 +111,6 @@ export class SlipSession {
   #elsewhere: IpcResult<ConfirmResult> | undefined;
   /** When the preview was. */
   #made: number;
-  /** When it was known what came of the order. */
   #ended = 0;
   #isStopped = false;
   #isSent = false;
@@ -163,6 +162,11 @@ export class SlipSession {
     return (
       at === "previewing" || at === "confirming" || this.isBack || secondsLeft(this.#phase, this.#outside.now()) > 0
     );
+  }
+
+  /** When it was known what came of the order. */
+  get ended(): number {
+    return this.#ended;
   }
 
   /** An order that went out, or may have, and whose user hasn't been shown that. */

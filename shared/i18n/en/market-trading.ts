@@ -219,6 +219,8 @@ export const marketTrading = {
   "Tidak ditutup karena tidak untung: {tickets}.": "Not closed, as not in profit: {tickets}.",
   "Sedang untung, akan ditutup": "In profit now, will close",
   "Tidak untung, dibiarkan": "Not in profit, stays open",
+  "Posisi #{ticket} masih terbuka: sudah tidak untung. Tekan TUTUP kalau tetap mau ditutup.":
+    "Position #{ticket} is still open: it is no longer in profit. Press CLOSE if you want it closed all the same.",
   "Posisi #{ticket} gagal ditutup.": "Position #{ticket} failed to close.",
   "MT5 tidak menjawab. Posisi #{ticket} MUNGKIN sudah ditutup: periksa daftar posisi.":
     "MT5 did not answer. Position #{ticket} MAY have been closed: check the list of positions.",

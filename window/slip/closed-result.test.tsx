@@ -1,0 +1,64 @@
+import type { ComponentProps } from "react";
+import { renderToStaticMarkup } from "react-dom/server";
+import { expect, test, vi } from "vitest";
+import type { HistoryDeal } from "../account/closed-profit.ts";
+import { ClosedResultText, withoutEarlier, withoutLater } from "./closed-result.tsx";
+
+type Closing = Omit<ComponentProps<typeof ClosedResultText>, "account" | "currency">;
+
+const NOW = Date.parse("2026-03-02T10:00:00Z");
+const BROKER_AHEAD = 3 * 3_600_000;
+
+vi.mock("../base/state/account-key.ts", () => ({ useAccountKey: () => "Demo:1" }));
+vi.mock("../account/use-trade-profit.ts", async (original) => ({
+  ...(await original<typeof import("../account/use-trade-profit.ts")>()),
+  useTradeProfit: () => undefined,
+}));
+vi.mock("../base/app-context.ts", () => ({ useAccount: () => ({}) }));
+vi.mock("../base/data/use-tool.ts", () => ({
+  useTool(name: string, { account }: { account?: string }, _: number, enabled: boolean) {
+    if (!enabled || account !== "Real:2") return {};
+    const time = new Date(NOW + BROKER_AHEAD).toISOString();
+    const deals = [{ ticket: 5, position_id: 7, volume: 0.1, entry: "OUT", time, net: -15.4 }];
+    return { data: name === "get_trade_history" ? { deals } : { server_time: time } };
+  },
+}));
+
+test("what a close on another account than the active one has brought is told, by that broker's clock", () => {
+  vi.useFakeTimers({ now: NOW });
+  const about = { action: "close", ticket: 7 };
+  const closing = { preview: { about }, answer: { result: {} }, since: NOW - 1000, until: NOW + 1000 };
+  const text = (account: string) =>
+    renderToStaticMarkup(<ClosedResultText {...(closing as never as Closing)} account={account} currency="USD" />);
+  expect([text("Real:2"), text("Demo:1")]).toEqual([" Hasil ditutup: −15,40 USD.", ""]);
+  vi.useRealTimers();
+});
+
+const time = (second: number) => new Date(second * 1000).toISOString();
+const deal = (ticket: number, position_id: number, volume: number, at: number) =>
+  ({ ticket, position_id, volume, time: time(at) }) as HistoryDeal;
+
+test("of a position that closed in part, only the lots that this closed are counted", () => {
+  const [before, first, other, second, later] = [
+    deal(1, 7, 0.01, 5),
+    deal(2, 7, 0.02, 10),
+    deal(3, 8, 0.04, 10),
+    deal(4, 7, 0.01, 11),
+    deal(5, 7, 0.03, 12),
+  ];
+  expect(withoutLater([later, second, other, first, before], 10_000, new Map([[7, 0.03]]))).toEqual([
+    first,
+    other,
+    second,
+  ]);
+});
+
+test("of a position that closed whole, a part that others had closed right before isn't counted", () => {
+  const [before, first, other, second] = [
+    deal(1, 7, 0.03, 9),
+    deal(2, 7, 0.01, 10),
+    deal(3, 8, 0.04, 10),
+    deal(4, 7, 0.01, 10),
+  ];
+  expect(withoutEarlier([before, first, other, second], new Map([[7, 0.02]]))).toEqual([second, other, first]);
+});
