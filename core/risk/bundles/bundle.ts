@@ -30,6 +30,7 @@ import { gridIdOf } from "./grid-legs.ts";
 /** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order that late. */
 const KNOWN_PAUSES = 160;
 const once: Persist = (work) => work();
+const ENDED_EARLY = ["grid_closed_early", "grid_ended_early", "targets_ended_early"] as const;
 
 /** Single previews that are confirmed with one token. */
 export interface Bundle extends Confirmable {
@@ -131,8 +132,8 @@ export async function previewSteps<P extends TradePreview<Figures>>(
 async function previewStep<P extends TradePreview<Figures>>(guard: TradeGuard, step: PlannedStep<P>) {
   const { label, onceFilled } = step;
   const made = await step.preview();
-  // How long it stands and what it brings is asked of the bundle as a whole.
-  const alone = { expiresAt: Number.POSITIVE_INFINITY, gain: undefined };
+  // How long it stands, what it brings and what it ends is asked of the bundle as a whole.
+  const alone = { expiresAt: Number.POSITIVE_INFINITY, gain: undefined, ofAll: undefined, brackets: [] };
   const preview = { ...guard.previews.take(made.confirm_token), ...alone };
   return { made, leg: { label, preview, onceFilled } satisfies BundleLeg };
 }
@@ -282,9 +283,9 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   const ok = entries.total - entries.failed;
   const short = failed > 0 ? shortfall(steps, guard.opts.accountAmongOthers?.()) : undefined;
   // Both sides are told: whose grid it was, and who has ended it.
-  const early = [bundle, ...ended].flatMap(({ declined }) => declined ?? []);
+  const early = new Map([bundle, ...ended].flatMap(({ declined }) => (declined ? [[declined.code, declined]] : [])));
   const also = [
-    ...early.filter((reason) => isFor([reason], "grid_closed_early", "grid_ended_early")).slice(0, 1),
+    ...[...early.values()].filter((reason) => isFor([reason], ...ENDED_EARLY)),
     ...(rest?.unsure ? [because("grid_may_go_on")] : []),
   ];
   const warning = [short?.warning, ...also.map(toAi)].filter(Boolean).join(" ");
@@ -314,7 +315,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
  * For what closes whole grids or cancels their orders: the same for what has come of them since the preview. `unsure`: there
  * may be more.
  */
-async function previewRest(guard: TradeGuard, { ends, legs: known }: Bundle, ended: readonly Bundle[]) {
+async function previewRest(guard: TradeGuard, { ends, legs: known }: Bundle, ended: ReturnType<typeof endSending>) {
   if (!ends) return undefined;
   const legs: BundleLeg[] = [];
   const refused: BundleStep[] = [];
