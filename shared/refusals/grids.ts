@@ -245,6 +245,16 @@ export const GRID_REASONS = {
     id: "Order menunggunya dibatalkan atau semua posisi ditutup saat grid ini masih dikirim, jadi sisanya tidak dikirim.",
     en: "Its waiting orders were cancelled or all positions closed while this grid was being sent, so the rest was not sent.",
   }),
+  grid_changed_early: wording({
+    ai: "The stop loss or take profit of this grid was changed while it was being sent: what was sent after that has the new ones.",
+    id: "SL atau TP grid ini diubah saat masih dikirim, jadi order sesudahnya memakai yang baru.",
+    en: "The SL or TP of this grid was changed while it was being sent, so the orders after that have the new ones.",
+  }),
+  grid_still_coming: wording<{ orders: number }>({
+    ai: "the grid is still being sent: the {orders} order(s) still to come get these levels, too",
+    id: "Grid ini masih dikirim: {orders} order berikutnya juga memakai SL/TP ini.",
+    en: "This grid is still being sent. Orders still to come that get these levels, too: {orders}.",
+  }),
   grid_may_go_on: wording({
     ai: "One of its orders was still on its way and may arrive: look in get_positions and get_pending_orders in some seconds, and tell the user.",
     id: "Satu ordernya masih dalam perjalanan dan mungkin baru tiba. Periksa lagi posisi dan order sebentar lagi.",

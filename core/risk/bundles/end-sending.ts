@@ -3,6 +3,7 @@ import { because, reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { TradeGuard } from "../guard.ts";
 import type { StoredPreview } from "../open-previews.ts";
+import type { Levels } from "../previews/prepared.ts";
 import { isPart } from "../recheck.ts";
 import { ticketsOf } from "../turns.ts";
 import type { Bundle, PlannedStep } from "./bundle.ts";
@@ -14,8 +15,9 @@ const LAST_ORDER_MS = 20_000;
 interface Sending {
   /** Why what hasn't left stays unsent. */
   declined?: Reason;
-  /** Ends with the last of its steps. */
+  /** Ends with the last of its steps, or of those that were to be waited for. */
   sending?: Promise<unknown>;
+  changed?: Reason;
 }
 
 /** An entry with several targets that is being sent. */
@@ -30,7 +32,9 @@ export interface GridsEnd {
   brackets?: readonly BracketSending[];
   /** Their positions are closed as well. */
   whole: boolean;
-  /** Closes or cancels what else there is by now; `done` are the entries that had their turn. */
+  /** They don't end, and what is still to come of them gets these. */
+  levels?: Levels;
+  /** Closes, cancels or changes what else there is by now; `done` are the entries that had their turn. */
   rest(done: ReadonlySet<number>): Promise<PlannedStep[]>;
 }
 
@@ -44,8 +48,27 @@ export function holdBack(preview: StoredPreview | Bundle, reason: Reason): void 
 export function endSending(guard: TradeGuard, { ends }: Bundle): Sending[] {
   if (!ends || guard.mode !== "LIVE") return [];
   const ended = guard.previews.grids().filter(({ grid_id }) => ends.grids.has(grid_id));
+  const { levels } = ends;
+  if (levels) return ended.map((grid) => changeSending(grid, levels));
   for (const grid of ended) holdBack(grid, because(ends.whole ? "grid_closed_early" : "grid_ended_early"));
   return [...ended, ...endBrackets(guard, ends.brackets)];
+}
+
+/** The orders of a grid that have no answer yet. */
+export const comingOf = ({ legs, done = 0 }: Bundle): Bundle["legs"] => legs.slice(done);
+
+/** Answers what to wait for: an order that was just on its way still has the old levels. */
+function changeSending(grid: Bundle, { sl, tp }: Levels): Sending {
+  const coming = comingOf(grid);
+  for (const { preview } of coming) {
+    const { request } = preview;
+    if (request.action !== "open") continue;
+    // Without a level the request has no field for it.
+    const levels = { sl: (sl ?? request.sl) || undefined, tp: (tp ?? request.tp) || undefined };
+    preview.request = { ...request, ...levels };
+  }
+  grid.changed = because("grid_changed_early");
+  return { sending: Promise.allSettled(coming.map(({ leaving }) => leaving)), changed: grid.changed };
 }
 
 /** For whoever closes all positions. Answers the entries with several targets that were being sent. */
