@@ -6,7 +6,7 @@ import { fateOf, problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply } from "../bridge/records.ts";
 import { isOfLine } from "../broker/line.ts";
-import { byAi, sleptSince, theCall } from "../call/call.ts";
+import { byAi, lastingName, sleptSince, theCall } from "../call/call.ts";
 import { endLate, endWith } from "./bundles/end-sending.ts";
 import { answerLost } from "./fate.ts";
 import { addWarnings } from "./filled.ts";
@@ -266,6 +266,8 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     guard.unsure.told(preview.arrived ?? []);
     guard.unsure.toldLost(preview.lost ?? [], preview.cut);
   }
+  const ai = lastingName();
+  if (!dryRun && ai && preview.arrived) guard.unsure.readBy(ai, preview.arrived);
   if (!dryRun) guard.closes.note(preview.request, guard.now());
   try {
     const reply = await guard.broker.trade(preview.request, dryRun).catch((error) => asDone(preview, error));
