@@ -1,12 +1,15 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { because } from "../../shared/refusals/refusals.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { begin, callerNamed } from "../call/call.ts";
+import type { BracketRequest } from "./bracket.ts";
+import type { TradeGuard } from "./guard.ts";
 import { paperGuard } from "./paper-account.ts";
 import "../../test/owners-call.ts";
 
 describe("a bracket", () => {
   const bracket = { symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, tps: [2010, 2020, 2030] } as const;
+  const waits = { type: "limit", price: 1999 } as const;
 
   test("splits the volume and protects what was filled", async () => {
     const { guard, paper } = paperGuard();
@@ -113,6 +116,69 @@ describe("a bracket", () => {
     };
     const { legs } = await guard.bracket(bracket);
     expect([legs.filter((leg) => leg.sent).length, paper.sent.length]).toEqual([sent, sent]);
+  });
+
+  const confirmed = async (guard: TradeGuard, preview: Promise<{ confirm_token: string }>) =>
+    guard.confirm((await preview).confirm_token);
+
+  test.each<[string, Partial<BracketRequest>, (guard: TradeGuard, two: number[]) => Promise<unknown>, number]>([
+    ["cancelled", waits, (guard) => confirmed(guard, guard.previewBulkAction({ action: "cancel_pending" })), 1],
+    ["closed", {}, (guard, two) => confirmed(guard, guard.previewCloseMany(two)), 1],
+    ["closed at one press", {}, (guard) => guard.closeAll(), 0],
+    [
+      "closed one by one",
+      {},
+      async (guard, [first, second]) => {
+        await confirmed(guard, guard.previewClose(first));
+        return confirmed(guard, guard.previewClose(second));
+      },
+      1,
+    ],
+  ])("of which all that has come is %s while it is being sent ends there", async (_, way, end, others) => {
+    const { guard, paper } = paperGuard();
+    const other = paper.hold({});
+    const come = () => [...paper.positions, ...paper.orders].filter((entry) => entry.ticket !== other.ticket);
+    let ending: Promise<unknown> | undefined;
+    paper.onAsk = async (command) => {
+      if (command !== "trade" || paper.sent.length !== 2 || ending) return;
+      ending = end(
+        guard,
+        come().map(({ ticket }) => ticket),
+      );
+      // The third order arrives once those before it are gone.
+      await vi.waitUntil(() => come().length === 0);
+    };
+    const { legs, why } = await guard.bracket({ ...bracket, ...way, volume: 0.2, tps: [2010, 2020, 2030, 2040] });
+    expect(legs.map(({ sent }) => sent)).toEqual([true, true, true, false]);
+    const ended = because("targets_ended_early");
+    expect(why).toEqual([because("targets_unsent", { n: 4, unsent: 1, why: [ended] })]);
+    expect(await ending).toMatchObject({ result: { why: [ended] } });
+    expect([paper.positions.length, paper.orders.length]).toEqual([others, 0]);
+  });
+
+  test("that was sent whole between the preview of its close and the yes: what came since is told", async () => {
+    const { guard, paper } = paperGuard();
+    let preview: ReturnType<TradeGuard["previewCloseMany"]> | undefined;
+    paper.onAsk = async (command) => {
+      if (command !== "trade" || paper.sent.length !== 2) return;
+      preview ??= guard.previewCloseMany(paper.positions.map(({ ticket }) => ticket));
+      await preview;
+    };
+    await guard.bracket(bracket);
+    const { result } = await confirmed(guard, preview!);
+    expect(result.why).toEqual([because("targets_opened_since", { tickets: [paper.positions[0].ticket] })]);
+  });
+
+  test("of which a part is closed while it is being sent goes on", async () => {
+    const { guard, paper } = paperGuard();
+    let closing: Promise<unknown> | undefined;
+    paper.onAsk = (command) => {
+      if (command !== "trade" || paper.sent.length !== 2) return;
+      closing ??= confirmed(guard, guard.previewClose(paper.positions[0].ticket));
+    };
+    expect((await guard.bracket(bracket)).legs.map(({ sent }) => sent)).toEqual([true, true, true]);
+    await closing;
+    expect(paper.positions).toHaveLength(2);
   });
 
   test("that doesn't fit is refused whole", async () => {

@@ -10,9 +10,10 @@ import { exact, sum } from "../analysis/sum.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import type { Side, SymbolInfo, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
-import { going } from "../call/call.ts";
+import { going, theCall } from "../call/call.ts";
 import type { BracketUnderWay } from "../store/audit.ts";
 import { announce, arrived } from "./bundles/bundle.ts";
+import type { BracketSending } from "./bundles/end-sending.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { distanceProblems, unreachedProblems } from "./distances.ts";
 import { jointFate } from "./fate.ts";
@@ -108,6 +109,10 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   guard.previews.sending(row.token);
   note();
 
+  const whole: BracketSending = { tickets: new Set() };
+  const call = theCall();
+  const revoked = () => whole.declined ?? call.revoked?.();
+
   /** The first attempt spends the token, so another one needs a new preview. */
   async function confirmLeg(i: number): Promise<ConfirmResult> {
     if (!guard.has(tokens[i])) {
@@ -117,27 +122,34 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
     guard.assertEra(era);
     const confirm = () => guard.confirm(tokens[i]);
     // A caller that gives up after the first leg has left doesn't want half a bracket.
-    return i === 0 ? confirm() : going({ signal: undefined }, confirm);
+    return going({ revoked, signal: i === 0 ? call.signal : undefined }, confirm);
   }
 
   // A terminal that is gone for some seconds must not leave half a bracket.
   const persist = guardPersistence(guard);
   const legs: BracketLeg[] = [];
   let failure: readonly Reason[] | undefined;
-  for (const [i, tp] of tps.entries()) {
-    const leg = { target: i + 1, volume: volumes[i], tp };
-    if (failure !== undefined) {
-      legs.push({ ...leg, sent: false, note: "not sent: an earlier leg failed" });
-      continue;
+  const sendLegs = async () => {
+    for (const [i, tp] of tps.entries()) {
+      const leg = { target: i + 1, volume: volumes[i], tp };
+      if (failure !== undefined) {
+        legs.push({ ...leg, sent: false, note: "not sent: an earlier leg failed" });
+        continue;
+      }
+      try {
+        const { executed, fate, result } = await persist(() => confirmLeg(i));
+        legs.push({ ...leg, sent: executed, ...(fate && { fate }), result });
+        if (result.order) whole.tickets.add(result.order);
+      } catch (error) {
+        failure = reasonsOf(error);
+        legs.push({ ...leg, sent: false, fate: fateOf(error), error: errorText(error), why: failure });
+      }
     }
-    try {
-      const { executed, fate, result } = await persist(() => confirmLeg(i));
-      legs.push({ ...leg, sent: executed, ...(fate && { fate }), result });
-    } catch (error) {
-      failure = reasonsOf(error);
-      legs.push({ ...leg, sent: false, fate: fateOf(error), error: errorText(error), why: failure });
-    }
-  }
+  };
+  guard.brackets.add(whole);
+  whole.sending = sendLegs();
+  await whole.sending;
+  guard.brackets.delete(whole);
   if (failure !== undefined) guard.previews.discard(tokens);
   if (failure && isFor(failure, "order_unmeant")) {
     if (isNoted) arrived(guard, row.token);
@@ -177,7 +189,9 @@ function unsentReason(legs: readonly BracketLeg[], why: readonly Reason[]): Reas
   const missing = legs.filter(({ result, fate }) => !result && fate !== "unknown");
   const hasLeft = legs.some(({ sent, fate }) => sent || fate === "unknown");
   const volume = exact(sum(missing, (leg) => leg.volume));
-  const rest = hasLeft && missing.length > 0 && { rest: { volume, tps: missing.map(({ tp }) => tp) } };
+  // Whoever has ended it doesn't want the rest.
+  const isWanted = hasLeft && missing.length > 0 && !isFor(why, "targets_ended_early");
+  const rest = isWanted && { rest: { volume, tps: missing.map(({ tp }) => tp) } };
   return because("targets_unsent", { n: legs.length, unsent: missing.length, why, ...rest });
 }
 

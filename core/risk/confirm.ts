@@ -6,9 +6,10 @@ import { fateOf, problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply } from "../bridge/records.ts";
 import { isOfLine } from "../broker/line.ts";
-import { byAi, sleptSince, theCall } from "../call/call.ts";
-import { endAllSending } from "./bundles/end-sending.ts";
+import { byAi, lastingName, sleptSince, theCall } from "../call/call.ts";
+import { endLate, endWith } from "./bundles/end-sending.ts";
 import { answerLost } from "./fate.ts";
+import { addWarnings } from "./filled.ts";
 import { followLost } from "./found-again.ts";
 import type { TradeGuard } from "./guard.ts";
 import { haltReasons } from "./halt.ts";
@@ -30,6 +31,7 @@ import {
   recheckGain,
   recheckOpen,
 } from "./recheck.ts";
+import { ticketsOf } from "./turns.ts";
 import { noteUnclosed } from "./unclosed.ts";
 import { unmeantProblems } from "./unread.ts";
 
@@ -116,7 +118,7 @@ async function checkAndSend(
   // The checks took time: the mode, the limits or the pause may have changed meanwhile. From here on nothing waits.
   refuseStopped();
   if (opens && guard.mode === "LIVE") refuseFor(announce(guard, preview));
-  if (preview.ofAll) endAllSending(guard);
+  const ended = endWith(guard, preview);
   const attempt = async () => {
     try {
       return await send(guard, preview);
@@ -128,10 +130,12 @@ async function checkAndSend(
   };
   const sending = attempt();
   left();
-  return sending.catch((error) => {
+  const answer = await sending.catch((error) => {
     tellUnclosed(guard, preview, error);
     throw error;
   });
+  addWarnings(answer.result, await endLate(guard, ended, ticketsOf(request), request.action === "cancel"));
+  return answer;
 }
 
 /** What was to be closed is still open: that stays among the events, wherever else it is told. */
@@ -262,6 +266,8 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     guard.unsure.told(preview.arrived ?? []);
     guard.unsure.toldLost(preview.lost ?? [], preview.cut);
   }
+  const ai = lastingName();
+  if (!dryRun && ai && preview.arrived) guard.unsure.readBy(ai, preview.arrived);
   if (!dryRun) guard.closes.note(preview.request, guard.now());
   try {
     const reply = await guard.broker.trade(preview.request, dryRun).catch((error) => asDone(preview, error));

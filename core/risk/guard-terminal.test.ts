@@ -3,7 +3,7 @@ import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
 import { isOpening } from "../../test/team-plan.ts";
-import { begin, OWNER } from "../call/call.ts";
+import { begin, callerNamed, OWNER } from "../call/call.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { TradeGuard } from "./guard.ts";
 import type { NewOrder } from "./previews/new-order.ts";
@@ -148,6 +148,14 @@ test.each([0, 20_000])(
     const now = guard.now() + later;
     vi.spyOn(guard, "now").mockImplementation(() => now);
     await expect(guard.quickOpen(buy)).rejects.toThrow("has been closed since");
+    // An AI that sends another order beside it has read of it. Its user hasn't.
+    const byItsAi = async () => {
+      const { why, confirm_token } = await guard.previewOpen(buy);
+      await guard.confirm(confirm_token);
+      return isFor(why, "order_closed_since");
+    };
+    const ai = callerNamed("mcp", "Claude");
+    expect([await begin(ai, byItsAi), await begin(ai, byItsAi)]).toEqual([true, false]);
     const { why, confirm_token } = await guard.previewOpen(buy);
     expect(why).toContainEqual(because("order_closed_since", { symbol: "XAUUSD", side: "BUY", tickets: [ticket] }));
     await guard.confirm(confirm_token);

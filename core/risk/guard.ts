@@ -18,7 +18,7 @@ import type { AutoRule } from "./auto-stops.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
 import { type Bundle, bundleRow, confirmBundle } from "./bundles/bundle.ts";
-import { holdBack } from "./bundles/end-sending.ts";
+import { type BracketSending, holdBack } from "./bundles/end-sending.ts";
 import { previewGrid } from "./bundles/grid.ts";
 import { type GridAction, listGrids, previewGridAction } from "./bundles/grid-groups.ts";
 import type { GridRequest } from "./bundles/grid-legs.ts";
@@ -83,6 +83,8 @@ export class TradeGuard {
   quickBurst: QuickBurst | undefined;
   /** The ids that this guard has given to grids. */
   readonly gridIds = new Set<number>();
+  /** Those that are being sent. */
+  readonly brackets = new Set<BracketSending>();
 
   #dryRun: boolean;
 

@@ -9,6 +9,7 @@ import { isSame } from "../call/may.ts";
 import { newOrderOf, withSent } from "./also-sent.ts";
 import type { AutoRule } from "./auto-stops.ts";
 import type { Bundle } from "./bundles/bundle.ts";
+import type { BracketSending } from "./bundles/end-sending.ts";
 import type { Held, HeldEach, OrderChange } from "./previews/prepared.ts";
 import type { OutOrder } from "./unsure-orders.ts";
 
@@ -67,6 +68,8 @@ export interface StoredPreview extends Confirmable {
   heldEach?: HeldEach;
   /** It closes all that is open: of a grid that is being sent, the rest stays unsent. */
   ofAll?: boolean;
+  /** For a close of several: the entries with several targets that were being sent, and of which it closes all that had come. */
+  brackets?: readonly BracketSending[];
   /** The earlier orders of which its reader was told that they did go through. */
   arrived?: readonly number[];
   /** Those of which nobody knows yet whether they did, and the tokens of those that a kill cut short. */

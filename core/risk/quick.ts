@@ -4,7 +4,7 @@ import type { Side } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { previewCloseEach } from "./bundles/close-each.ts";
-import { endAllSending } from "./bundles/end-sending.ts";
+import { endAllSending, endLate } from "./bundles/end-sending.ts";
 import { leftClickProblems, lotProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { addWarnings, noteConfirmed } from "./filled.ts";
@@ -113,10 +113,18 @@ type CloseAllResult = (
   skipped?: string[];
 };
 
-/** Closes everything that may be managed, in one call. Of a grid that is being sent, the rest stays unsent. */
+/** Closes everything that may be managed, in one call. Of what is being sent in several steps, the rest stays unsent. */
 export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {
+  const ended = onlyProfit ? [] : endAllSending(guard);
+  const answer = await closeOpen(guard, onlyProfit);
+  const why = await endLate(guard, ended, answer.known);
+  if ("result" in answer) addWarnings(answer.result, why);
+  else if (why.length > 0) answer.note = why.map(toAi).join("; ");
+  return answer;
+}
+
+async function closeOpen(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {
   const { era, mode } = guard;
-  if (!onlyProfit) endAllSending(guard);
   await guard.broker.prime({});
   const open = await guard.broker.getPositions();
   const known = open.map(({ ticket }) => ticket);

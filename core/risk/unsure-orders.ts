@@ -26,6 +26,8 @@ export class UnsureOrders {
   readonly #arrived = new Map<number, OutOrder>();
   /** Those that were filled and had closed again by the time somebody looked, by their positions' tickets. */
   readonly #closed = new Map<number, OutOrder>();
+  /** By AI: those of them beside which it has sent another order. Their user may still not know. */
+  readonly #readBy = new Map<string, readonly number[]>();
   /** Those that no list has shown for long: only the history can still tell of them. */
   readonly #unseen = new Set<OutOrder>();
   /** Those that neither a list nor the history has shown. */
@@ -77,11 +79,18 @@ export class UnsureOrders {
     this.#closed.set(ticket, order);
   }
 
-  /** The tickets of those of the same symbol and side that were filled and have closed since. */
-  closedLike({ symbol, side }: Pick<OpenRequest, "symbol" | "side">): number[] {
+  /** The tickets of those of the same symbol and side that were filled and have closed since, and are news to this AI. */
+  closedLike({ symbol, side }: Pick<OpenRequest, "symbol" | "side">, ai = ""): number[] {
+    const read = this.#readBy.get(ai) ?? [];
     return [...this.#closed].flatMap(([ticket, order]) =>
-      order.symbol === symbol && order.side === side && !this.#told.has(ticket) ? ticket : [],
+      order.symbol === symbol && order.side === side && !this.#told.has(ticket) && !read.includes(ticket) ? ticket : [],
     );
+  }
+
+  /** This AI sends an order of which the preview told it of these. */
+  readBy(ai: string, tickets: readonly number[]): void {
+    const closed = tickets.filter((ticket) => this.#closed.has(ticket));
+    this.#readBy.set(ai, [...(this.#readBy.get(ai) ?? []), ...closed]);
   }
 
   /** Whether the latest lost one of the same symbol and side surely never arrived. */

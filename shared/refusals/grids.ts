@@ -1,5 +1,5 @@
 import type { Distance } from "./inputs.ts";
-import { money, number, type Reason, wording } from "./wording.ts";
+import { firstOf, money, number, type Reason, wording } from "./wording.ts";
 
 /** A grid's distances as its user knows them. */
 const DISTANCES: Record<string, { id: string; en: string }> = {
@@ -245,10 +245,20 @@ export const GRID_REASONS = {
     id: "Order menunggunya dibatalkan atau semua posisi ditutup saat grid ini masih dikirim, jadi sisanya tidak dikirim.",
     en: "Its waiting orders were cancelled or all positions closed while this grid was being sent, so the rest was not sent.",
   }),
+  grid_changed_early: wording({
+    ai: "The stop loss or take profit of this grid was changed while it was being sent: what was sent after that has the new ones.",
+    id: "SL atau TP grid ini diubah saat masih dikirim, jadi order sesudahnya memakai yang baru.",
+    en: "The SL or TP of this grid was changed while it was being sent, so the orders after that have the new ones.",
+  }),
+  grid_still_coming: wording<{ orders: number }>({
+    ai: "the grid is still being sent: the {orders} order(s) still to come get these levels, too",
+    id: "Grid ini masih dikirim: {orders} order berikutnya juga memakai SL/TP ini.",
+    en: "This grid is still being sent. Orders still to come that get these levels, too: {orders}.",
+  }),
   grid_may_go_on: wording({
-    ai: "An order of this grid was still on its way and may arrive: look in list_grids in some seconds, and tell the user.",
-    id: "Satu order grid ini masih dalam perjalanan dan mungkin baru tiba. Periksa lagi panel Grid sebentar lagi.",
-    en: "An order of this grid was still on its way and may yet arrive. Check the Grid panel again in a moment.",
+    ai: "One of its orders was still on its way and may arrive: look in get_positions and get_pending_orders in some seconds, and tell the user.",
+    id: "Satu ordernya masih dalam perjalanan dan mungkin baru tiba. Periksa lagi posisi dan order sebentar lagi.",
+    en: "One of its orders was still on its way and may yet arrive. Check the positions and orders again in a moment.",
   }),
   grid_target_unset: wording<{ why: readonly Reason[] }>({
     ai: "the profit target was not set: {why}",
@@ -327,6 +337,19 @@ export const GRID_REASONS = {
       `${unsent > 0 ? `${unsent} dari ${n} order tidak berhasil: ` : ""}${why.map(say).join(" ")}`,
     en: ({ n, unsent, why }, say) =>
       `${unsent > 0 ? `${unsent} of ${n} orders did not go through: ` : ""}${why.map(say).join(" ")}`,
+  }),
+  targets_ended_early: wording({
+    ai: "an entry with several targets was still being sent when all of it was closed or cancelled: no more of it is sent",
+    id: "Entry dengan beberapa target masih dikirim saat semuanya ditutup atau dibatalkan, jadi tidak ada lagi yang dikirim.",
+    en: "An entry with several targets was still being sent when all of it was closed or cancelled, so no more of it is sent.",
+  }),
+  /** Its first positions were closed, and it had been sent whole by then. */
+  targets_opened_since: wording<{ tickets: readonly number[] }>({
+    ai: ({ tickets }) =>
+      `more positions of the same entry opened after the preview, and are still open: ${firstOf(tickets)}. Tell the user`,
+    id: ({ tickets }) =>
+      `Posisi lain dari entry yang sama terbuka sementara itu dan masih terbuka: ${firstOf(tickets)}.`,
+    en: ({ tickets }) => `More positions of the same entry opened meanwhile and are still open: ${firstOf(tickets)}.`,
   }),
   targets_entries_full: wording<{ limit: "max_assistant_entries"; n: number; used: number; most: number }>({
     ai: "{n} targets need {n} entries; the assistant has {used} of {most}",

@@ -8,7 +8,7 @@ import { knownRules, movedByRules } from "../auto-stops.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
 import { brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewSteps } from "./bundle.ts";
-import type { GridsEnd } from "./end-sending.ts";
+import { bracketsWithin, type GridsEnd } from "./end-sending.ts";
 import { gridIdOf } from "./grid-legs.ts";
 
 export interface BulkActionRequest {
@@ -51,6 +51,8 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ]);
   }
 
+  // The previews take time in which more may come.
+  const ends = action === "cancel_pending" ? endsOf(guard, orders, taken) : undefined;
   const rules = action === "clear_sl" ? await knownRules(guard) : [];
   const steps = [
     ...found.positions.filter((each) => taken.includes(each)).map((each) => positionStep(guard, action, each, rules)),
@@ -90,22 +92,25 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     steps: legs.map((leg) => leg.label),
   };
-  const ends = action === "cancel_pending" ? endsOf(guard, orders, taken) : undefined;
   return guard.storeBundle({ kind: "bulk", legs, symbol: symbol ?? "", grid_id: 0, ends }, asked, figures);
 }
 
-/** The grids of which it cancels all that waits. */
+/** The grids, and the entries with several targets that are being sent, of which it cancels all that waits. */
 function endsOf(guard: TradeGuard, orders: readonly PendingOrder[], taken: readonly { ticket: number }[]): GridsEnd {
   const idOf = ({ comment }: PendingOrder) => gridIdOf(comment);
   const going = new Set(taken.map(({ ticket }) => ticket));
   const stay = new Set(orders.filter(({ ticket }) => !going.has(ticket)).map(idOf));
   const grids = new Set(orders.flatMap((order) => idOf(order) ?? []).filter((id) => !stay.has(id)));
+  const brackets = bracketsWithin(guard, [...going]);
   return {
     grids,
+    brackets,
     whole: false,
     async rest(done) {
-      const now = grids.size > 0 ? await guard.broker.getPendingOrders() : [];
-      const left = now.filter((order) => !done.has(order.ticket) && grids.has(idOf(order) ?? Number.NaN));
+      const now = grids.size + brackets.length > 0 ? await guard.broker.getPendingOrders() : [];
+      const isOfThem = (order: PendingOrder) =>
+        grids.has(idOf(order) ?? Number.NaN) || brackets.some(({ tickets }) => tickets.has(order.ticket));
+      const left = now.filter((order) => !done.has(order.ticket) && isOfThem(order));
       return left.map((order) => orderStep(guard, "cancel_pending", order));
     },
   };

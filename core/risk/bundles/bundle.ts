@@ -30,6 +30,7 @@ import { membersOf } from "./grid-target.ts";
 /** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order that late. */
 const KNOWN_PAUSES = 160;
 const once: Persist = (work) => work();
+const CUT_IN = ["grid_closed_early", "grid_ended_early", "grid_changed_early", "targets_ended_early"] as const;
 
 /** Single previews that are confirmed with one token. */
 export interface Bundle extends Confirmable {
@@ -41,8 +42,12 @@ export interface Bundle extends Confirmable {
   grid_id: number;
   /** The profit at which the expert closes the whole grid. */
   basket?: number;
-  /** For what closes whole grids, or cancels their waiting orders. */
+  /** For what closes whole grids, cancels their waiting orders or changes their levels. */
   ends?: GridsEnd;
+  /** How many of its steps have their answers. */
+  done?: number;
+  /** Set when the levels of what hasn't left were changed. */
+  changed?: Reason;
   /** Ends with the last of its steps. */
   sending?: Promise<unknown>;
 }
@@ -52,6 +57,8 @@ interface BundleLeg {
   /** Taken out of the guard's open previews: it can be confirmed only with its bundle, and for as long as that. */
   preview: StoredPreview;
   onceFilled?: PlannedStep;
+  /** Set once it was its turn. */
+  leaving?: Promise<ConfirmResult>;
 }
 
 type Unwritten = Pick<ConfirmResult, "audit_error" | "why">;
@@ -131,8 +138,8 @@ export async function previewSteps<P extends TradePreview<Figures>>(
 async function previewStep<P extends TradePreview<Figures>>(guard: TradeGuard, step: PlannedStep<P>) {
   const { label, onceFilled } = step;
   const made = await step.preview();
-  // How long it stands and what it brings is asked of the bundle as a whole.
-  const alone = { expiresAt: Number.POSITIVE_INFINITY, gain: undefined };
+  // How long it stands, what it brings and what it ends is asked of the bundle as a whole.
+  const alone = { expiresAt: Number.POSITIVE_INFINITY, gain: undefined, ofAll: undefined, brackets: [] };
   const preview = { ...guard.previews.take(made.confirm_token), ...alone };
   return { made, leg: { label, preview, onceFilled } satisfies BundleLeg };
 }
@@ -253,6 +260,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     steps.push(step);
     if (step.error !== undefined) failed += 1;
     const done = steps.length;
+    bundle.done = done;
     tell(guard, {
       token: bundle.token,
       grid_id: bundle.grid_id,
@@ -282,9 +290,11 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   const ok = entries.total - entries.failed;
   const short = failed > 0 ? shortfall(steps, guard.opts.accountAmongOthers?.()) : undefined;
   // Both sides are told: whose grid it was, and who has ended it.
-  const early = [bundle, ...ended].flatMap(({ declined }) => declined ?? []);
+  const early = [bundle, ...ended]
+    .flatMap(({ declined, changed }) => [declined, changed])
+    .filter((reason) => reason && isFor([reason], ...CUT_IN));
   const also = [
-    ...early.filter((reason) => isFor([reason], "grid_closed_early", "grid_ended_early")).slice(0, 1),
+    ...new Map(early.map((reason) => [reason!.code, reason!])).values(),
     ...(basket && "error" in basket ? (basket.why ?? []) : []),
     ...(rest?.unsure ? [because("grid_may_go_on")] : []),
   ];
@@ -312,10 +322,10 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
 }
 
 /**
- * For what closes whole grids or cancels their orders: the same for what has come of them since the preview. `unsure`: there
- * may be more.
+ * For what closes or changes whole grids, or cancels their orders: the same for what has come of them since the preview.
+ * `unsure`: there may be more.
  */
-async function previewRest(guard: TradeGuard, { ends, legs: known }: Bundle, ended: readonly Bundle[]) {
+async function previewRest(guard: TradeGuard, { ends, legs: known }: Bundle, ended: ReturnType<typeof endSending>) {
   if (!ends) return undefined;
   const legs: BundleLeg[] = [];
   const refused: BundleStep[] = [];
@@ -408,7 +418,8 @@ async function confirmStep(
   const confirm = () =>
     persist(async () => {
       await letPass();
-      return confirmNow(guard, leg.preview);
+      leg.leaving = confirmNow(guard, leg.preview);
+      return leg.leaving;
     });
   try {
     const answer = await confirm().catch(async (error) => {

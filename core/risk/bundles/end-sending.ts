@@ -1,19 +1,40 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { because } from "../../../shared/refusals/refusals.ts";
+import { because, reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { TradeGuard } from "../guard.ts";
 import type { StoredPreview } from "../open-previews.ts";
+import type { Levels } from "../previews/prepared.ts";
+import { isPart } from "../recheck.ts";
+import { ticketsOf } from "../turns.ts";
 import type { Bundle, PlannedStep } from "./bundle.ts";
 
 /** No close waits longer for the answer to an order that was just on its way: an AI may give up on a later one. */
 const LAST_ORDER_MS = 20_000;
 
+/** What opens in several steps. */
+interface Sending {
+  /** Why what hasn't left stays unsent. */
+  declined?: Reason;
+  /** Ends with the last of its steps, or of those that were to be waited for. */
+  sending?: Promise<unknown>;
+  changed?: Reason;
+}
+
+/** An entry with several targets that is being sent. */
+export interface BracketSending extends Sending {
+  /** What has come of it, without what was closed or cancelled since. */
+  readonly tickets: Set<number>;
+}
+
 export interface GridsEnd {
   /** Their ids. */
   grids: ReadonlySet<number>;
+  brackets?: readonly BracketSending[];
   /** Their positions are closed as well. */
   whole: boolean;
-  /** Closes or cancels what else there is by now; `done` are the entries that had their turn. */
+  /** They don't end, and what is still to come of them gets these. */
+  levels?: Levels;
+  /** Closes, cancels or changes what else there is by now; `done` are the entries that had their turn. */
   rest(done: ReadonlySet<number>): Promise<PlannedStep[]>;
 }
 
@@ -23,20 +44,105 @@ export function holdBack(preview: StoredPreview | Bundle, reason: Reason): void 
   if ("legs" in preview) for (const leg of preview.legs) leg.preview.declined = reason;
 }
 
-/** Whoever closes a grid, or cancels its waiting orders, wants no more of them. Answers the grids that were being sent. */
-export function endSending({ previews, mode }: TradeGuard, { ends }: Bundle): Bundle[] {
-  if (!ends || mode !== "LIVE") return [];
-  const ended = previews.grids().filter(({ grid_id }) => ends.grids.has(grid_id));
+/** Whoever closes a grid, or cancels its waiting orders, wants no more of them. Answers what was being sent. */
+export function endSending(guard: TradeGuard, { ends }: Bundle): Sending[] {
+  if (!ends || guard.mode !== "LIVE") return [];
+  const ended = guard.previews.grids().filter(({ grid_id }) => ends.grids.has(grid_id));
+  const { levels } = ends;
+  if (levels) return ended.map((grid) => changeSending(grid, levels));
   for (const grid of ended) holdBack(grid, because(ends.whole ? "grid_closed_early" : "grid_ended_early"));
-  return ended;
+  return [...ended, ...endBrackets(guard, ends.brackets)];
 }
 
-export function endAllSending({ previews, mode }: TradeGuard): void {
-  if (mode === "LIVE") for (const grid of previews.grids()) holdBack(grid, because("grid_ended_early"));
+/** The orders of a grid that have no answer yet. */
+export const comingOf = ({ legs, done = 0 }: Bundle): Bundle["legs"] => legs.slice(done);
+
+/** Answers what to wait for: an order that was just on its way still has the old levels. */
+function changeSending(grid: Bundle, { sl, tp }: Levels): Sending {
+  const coming = comingOf(grid);
+  for (const { preview } of coming) {
+    const { request } = preview;
+    if (request.action !== "open") continue;
+    // Without a level the request has no field for it.
+    const levels = { sl: (sl ?? request.sl) || undefined, tp: (tp ?? request.tp) || undefined };
+    preview.request = { ...request, ...levels };
+  }
+  grid.changed = because("grid_changed_early");
+  return { sending: Promise.allSettled(coming.map(({ leaving }) => leaving)), changed: grid.changed };
 }
 
-/** Waits for the orders of these grids that were just on their way; answers whether all have their answer. */
-export async function hasEnded(grids: readonly Bundle[]): Promise<boolean> {
-  const all = Promise.allSettled(grids.map(({ sending }) => sending)).then(() => true);
+/** For whoever closes all positions. Answers the entries with several targets that were being sent. */
+export function endAllSending(guard: TradeGuard): BracketSending[] {
+  if (guard.mode !== "LIVE") return [];
+  for (const grid of guard.previews.grids()) holdBack(grid, because("grid_ended_early"));
+  return endBrackets(guard, [...guard.brackets]);
+}
+
+function endBrackets({ brackets }: TradeGuard, ended: readonly BracketSending[] = []): BracketSending[] {
+  const going = ended.filter((bracket) => brackets.has(bracket) && !bracket.declined);
+  for (const bracket of going) bracket.declined = because("targets_ended_early");
+  return going;
+}
+
+/** The entries with several targets that are being sent, and of which no more than these has come yet. */
+export const bracketsWithin = ({ brackets }: TradeGuard, tickets: readonly number[]): BracketSending[] =>
+  [...brackets].filter(({ tickets: come }) => come.size > 0 && [...come].every((ticket) => tickets.includes(ticket)));
+
+/**
+ * For a single request that is about to leave: ends what is being sent and would go on without what that takes away. Answers
+ * the entries with several targets of which more may have come than its preview knew.
+ */
+export function endWith(guard: TradeGuard, { request, held, ofAll, brackets }: StoredPreview): BracketSending[] {
+  if (guard.mode !== "LIVE") return [];
+  const isWhole =
+    request.action === "cancel" ||
+    (request.action === "close" && !isPart(request, held)) ||
+    (request.action === "close_many" && !request.only_profit);
+  const tickets = isWhole ? ticketsOf(request) : [];
+  const through = brackets?.filter((bracket) => !guard.brackets.has(bracket) && !bracket.declined) ?? [];
+  const ended = ofAll ? endAllSending(guard) : endBrackets(guard, brackets ?? bracketsWithin(guard, tickets));
+  for (const bracket of guard.brackets) for (const ticket of tickets) bracket.tickets.delete(ticket);
+  return [...ended, ...through];
+}
+
+/**
+ * Closes what was still on its way of the entries that were ended, or cancels it, beside `done`. Answers what must be told to
+ * whoever has ended them, also of those that were through before.
+ */
+export async function endLate(
+  guard: TradeGuard,
+  entries: readonly BracketSending[],
+  done: readonly number[],
+  cancels = false,
+): Promise<Reason[]> {
+  if (entries.length === 0) return [];
+  const isOver = await hasEnded(entries);
+  const ended = entries.filter(({ declined }) => declined);
+  const { broker } = guard;
+  await broker.prime({});
+  const listed = await (cancels ? broker.getPendingOrders() : broker.getPositions()).catch(() => undefined);
+  // What can't be looked for is taken to be there.
+  const comeOf = (some: readonly BracketSending[]) =>
+    some
+      .flatMap(({ tickets }) => [...tickets])
+      .filter((ticket) => !done.includes(ticket) && (listed?.some((entry) => entry.ticket === ticket) ?? true));
+  const why: Reason[] = ended.length > 0 ? [because("targets_ended_early")] : [];
+  for (const ticket of comeOf(ended)) {
+    try {
+      const preview = cancels ? guard.previewCancel(ticket) : guard.previewClose(ticket, undefined, true);
+      await guard.confirm((await preview).confirm_token);
+    } catch (error) {
+      why.push(because(cancels ? "order_refused" : "close_refused", { ticket, why: reasonsOf(error) }));
+    }
+  }
+  const since = comeOf(entries.filter(({ declined }) => !declined));
+  if (since.length > 0) why.push(because("targets_opened_since", { tickets: since }));
+  if (ended.length > 0 && (!isOver || guard.unsure.any)) why.push(because("grid_may_go_on"));
+  return why;
+}
+
+/** Waits for the orders of these that were just on their way; answers whether all have their answer. */
+export async function hasEnded(ended: readonly Sending[]): Promise<boolean> {
+  const all = Promise.allSettled(ended.map(({ sending }) => sending)).then(() => true);
   return Promise.race([all, sleep(LAST_ORDER_MS, false, { ref: false })]);
 }

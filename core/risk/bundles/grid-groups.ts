@@ -1,5 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
+import { directionOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, PendingOrder, Position } from "../../bridge/records.ts";
 import { HISTORY_DAYS } from "../../broker/deal-history.ts";
@@ -10,8 +12,8 @@ import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
 import { fixed } from "../volume.ts";
-import { brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewWhole } from "./bundle.ts";
-import type { GridsEnd } from "./end-sending.ts";
+import { type Bundle, brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewWhole } from "./bundle.ts";
+import { comingOf, type GridsEnd } from "./end-sending.ts";
 import { closedResult } from "./grid-result.ts";
 import { type GridGroup, groupGrids } from "./group-grids.ts";
 
@@ -67,6 +69,8 @@ const ACTION_WORDS: Record<GridAction, string> = {
 export async function previewGridAction(guard: TradeGuard, grid_id: number, action: GridAction, levels: Levels) {
   const { sl, tp } = levels;
   const asked: Asked = { action: `grid_${action}`, grid_id, sl, tp };
+  const sending = action === "modify" && guard.previews.grids().find((each) => each.grid_id === grid_id);
+  const unsent = sending ? comingOf(sending) : [];
   const grid = (await listGrids(guard)).find((each) => each.grid_id === grid_id);
   if (!grid) {
     await assertGone(guard.broker);
@@ -76,7 +80,12 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   if (action === "modify" && sl === undefined && tp === undefined)
     throw guard.refusal(asked, symbol, [because("no_levels_given")]);
 
-  const tooMuch = action === "modify" ? await gridStopProblems(guard, grid, sl) : [];
+  const coming = comingTo(grid, unsent);
+  const whole = { ...grid, orders: [...grid.orders, ...coming] };
+  const tooMuch =
+    action === "modify"
+      ? [...crossedProblems(grid, coming, levels), ...(await gridStopProblems(guard, whole, sl))]
+      : [];
   if (tooMuch.length > 0) throw guard.refusal(asked, symbol, tooMuch);
 
   const rules = sl === undefined ? [] : await knownRules(guard);
@@ -87,12 +96,13 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
     throw guard.refusal(asked, symbol, [because(code, { grid: grid_id })]);
   }
   const { legs, previews } = await previewWhole(guard, asked, symbol, steps);
-  const { result_at_sl, warnings } = await gridStopFigures(guard, grid, action === "modify" ? sl : undefined);
+  const { result_at_sl, warnings } = await gridStopFigures(guard, whole, action === "modify" ? sl : undefined);
   warnings.unshift(...(await brokerAwayWarnings(guard)));
   warnings.push(...movedByRules(previews));
   if (action === "modify" && levels.tp !== undefined && grid.basket_profit) {
     warnings.push(because("grid_target_stays", { target: grid.basket_profit }));
   }
+  if (coming.length > 0) warnings.push(because("grid_still_coming", { orders: coming.length }));
   if (action === "close" && grid.waiting > 0) {
     warnings.push(because("grid_orders_stay", { orders: grid.waiting }));
   }
@@ -113,16 +123,22 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
     steps: legs.map((leg) => leg.label),
   };
   const ends: GridsEnd | undefined =
-    action === "cancel" || action === "close_all"
-      ? {
+    action === "close" || (action === "modify" && !sending)
+      ? undefined
+      : {
           grids: new Set([grid_id]),
           whole: action === "close_all",
+          ...(action === "modify" && { levels }),
           async rest(done) {
-            const left = (await listGrids(guard)).find((each) => each.grid_id === grid_id);
-            return left ? closeSteps(guard, without(left, done), action) : [];
+            const now = (await listGrids(guard)).find((each) => each.grid_id === grid_id);
+            if (!now) return [];
+            const left = without(now, ({ ticket }) => done.has(ticket));
+            if (action !== "modify") return closeSteps(guard, left, action);
+            const hasThem = (entry: { sl: number; tp: number }) =>
+              (sl ?? entry.sl) === entry.sl && (tp ?? entry.tp) === entry.tp;
+            return modifySteps(guard, without(left, hasThem), levels, rules);
           },
-        }
-      : undefined;
+        };
   return guard.storeBundle({ kind: "grid_action", legs, symbol, grid_id, ends }, asked, figures);
 }
 
@@ -160,11 +176,39 @@ function modifySteps(
   ];
 }
 
-const without = ({ positions, orders, ...grid }: GridGroup, done: ReadonlySet<number>): GridGroup => ({
+type GridOrder = GridGroup["orders"][number];
+
+const without = (
+  { positions, orders, ...grid }: GridGroup,
+  isOut: (entry: Pick<GridOrder, "ticket" | "sl" | "tp">) => boolean,
+): GridGroup => ({
   ...grid,
-  positions: positions.filter(({ ticket }) => !done.has(ticket)),
-  orders: orders.filter(({ ticket }) => !done.has(ticket)),
+  positions: positions.filter((position) => !isOut(position)),
+  orders: orders.filter((order) => !isOut(order)),
 });
+
+/** Those of a grid's unsent orders that aren't listed by now, as they will wait. */
+function comingTo({ positions, orders, started: time }: GridGroup, unsent: Bundle["legs"]): GridOrder[] {
+  return unsent.flatMap(({ preview: { request } }) => {
+    if (request.action !== "open" || request.price === undefined) return [];
+    const { side, type, price: price_open, volume, sl = 0, tp = 0 } = request;
+    if ([...positions, ...orders].some((entry) => entry.price_open === price_open)) return [];
+    const kind = `${side}_${type}`.toUpperCase() as GridOrder["type"];
+    return { ticket: 0, kind: "order", type: kind, time, price_open, volume, sl, tp };
+  });
+}
+
+/** What the broker tells of each order that is there already. */
+function crossedProblems({ side }: GridGroup, coming: readonly GridOrder[], { sl, tp }: Levels): Reason[] {
+  const sign = directionOf(side);
+  const crossedBy = (level: number | undefined, way: number) =>
+    level ? coming.filter(({ price_open }) => way * (price_open - level) <= 0).length : 0;
+  const [bySl, byTp] = [crossedBy(sl, sign), crossedBy(tp, -sign)];
+  return [
+    ...(sl && bySl > 0 ? [because("grid_sl_crossed", { sl, n: bySl })] : []),
+    ...(tp && byTp > 0 ? [because("grid_tp_crossed", { tp, n: byTp })] : []),
+  ];
+}
 
 /** Cancels come first, so that nothing new fills while the positions close. */
 function closeSteps(

@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import type { BundleProgress } from "../../../shared/orders.ts";
-import { because, isFor } from "../../../shared/refusals/refusals.ts";
+import { because, isFor, refusedFor } from "../../../shared/refusals/refusals.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { Deal } from "../../bridge/records.ts";
 import type { ConfirmResult } from "../confirm.ts";
@@ -234,6 +234,31 @@ test.each([
   expect(ended?.comment).toBe(comment);
   expect(isFor(ended?.why, code)).toBe(by === "close_all" || by === "cancel");
   expect([paper.positions.length, paper.orders.length]).toEqual([open, waiting]);
+});
+
+test.each([
+  ["nearer", 1985, undefined],
+  ["further away", 1975, undefined],
+  ["so far away that all of it would lose too much", 1960, "grid_risk_at_new_stop"],
+  ["beyond orders that are still to come", 1993, "grid_sl_crossed"],
+] as const)("a stop that is moved %s while its grid is being sent is that of every order", async (_, sl, refusal) => {
+  const { guard, paper } = paperGuard({ max_risk_per_trade_usd: 150 });
+  const { confirm_token, grid_id } = await guard.previewGrid({ ...grid, sl_mode: "price", sl: 1980 });
+  let change: Promise<ConfirmResult> | undefined;
+  let refused: unknown;
+  paper.onAsk = async (command) => {
+    if (command !== "trade" || paper.sent.length !== 3 || change || refused) return;
+    const preview = await guard.previewGridAction(grid_id, "modify", sl, 2030).catch((error) => {
+      refused = error;
+    });
+    if (preview) change = guard.confirm(preview.confirm_token);
+  };
+  const { result } = await guard.confirm(confirm_token);
+  const changed = (await change)?.result;
+  expect(refusedFor(refused, refusal ?? "grid_gone")).toBe(refusal !== undefined);
+  for (const { why } of [result, changed ?? result]) expect(isFor(why, "grid_changed_early")).toBe(!refusal);
+  const levels = [...paper.positions, ...paper.orders].map((entry) => [entry.sl, entry.tp]);
+  expect(levels).toEqual(Array(5).fill(refusal ? [1980, 0] : [sl, 2030]));
 });
 
 test("a check that got no answer costs no order, also when the terminal answers again at once", async () => {

@@ -9,7 +9,7 @@ import { UnreadableFigureError } from "../../bridge/figures.ts";
 import type { OpenRequest, OrderType, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { theCall } from "../../call/call.ts";
+import { lastingName, theCall } from "../../call/call.ts";
 import { groupGrids } from "../bundles/group-grids.ts";
 import {
   entriesProblems,
@@ -202,7 +202,7 @@ export function unsureLike(
   entries: AssistantEntries,
 ) {
   const { symbol, side } = request;
-  const closed = unsure.closedLike(request);
+  const closed = unsure.closedLike(request, lastingName());
   const arrived = [...unsure.arrivedLike(request, [...entries.positions, ...entries.orders]), ...closed];
   const found = unsure.tokensOf(arrived);
   const cut = audit

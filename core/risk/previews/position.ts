@@ -8,6 +8,7 @@ import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { type AutoRule, canMoveStop, knownRules, movedBackTo, toldRules } from "../auto-stops.ts";
+import { bracketsWithin } from "../bundles/end-sending.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { memberProblems, positionRiskProblems } from "../change.ts";
 import { stopProblems } from "../checks.ts";
@@ -93,6 +94,7 @@ export async function prepareCloseMany(
   const open = await guard.broker.getPositions();
   const at = guard.now();
   const found = open.filter((position) => tickets.includes(position.ticket));
+  const brackets = onlyProfit ? [] : bracketsWithin(guard, tickets);
   if (found.length === 0) await assertGone(guard.broker);
   const manageable = await manageablePositions(guard, found);
   if (manageable.length === 0) {
@@ -138,7 +140,7 @@ export async function prepareCloseMany(
     broker_check,
   };
   const of = new Map(held.map(({ ticket, ...one }) => [ticket, one]));
-  return { request, symbol, figures, ofAll, heldEach: { of, ...(!unread && { at }) } };
+  return { request, symbol, figures, ofAll, brackets, heldEach: { of, ...(!unread && { at }) } };
 }
 
 /** `rules`: the expert's, where they have been read for many positions at once. */
