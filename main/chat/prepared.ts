@@ -6,8 +6,8 @@ import { closesOf, countReply } from "../../shared/orders.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import { quoted } from "../fences.ts";
 
-/** Answers nothing while the user may still answer the preview with this token. */
-export type OutcomeOf = (token: string) => ToolStep["outcome"];
+/** Answers nothing while the user may still answer the preview with this token. `byClick`: its slip opened by a click of the chat. */
+export type OutcomeOf = (token: string, byClick: boolean) => ToolStep["outcome"];
 
 /** A model that reads on needs only the last ones. */
 const MOST = 8;
@@ -15,7 +15,7 @@ const MOST = 8;
 /** Adds to each order that was prepared what became of it. */
 export const withOutcomes = (items: ChatTranscriptItem[], outcomeOf: OutcomeOf): ChatTranscriptItem[] =>
   items.map((item) => {
-    const outcome = item.kind === "tool" && item.token ? outcomeOf(item.token) : undefined;
+    const outcome = item.kind === "tool" && item.token ? outcomeOf(item.token, item.name.startsWith("ui_")) : undefined;
     return outcome ? { ...item, outcome } : item;
   });
 

@@ -33,8 +33,9 @@ export function startChat(shell: Program): ChatEngine {
       if (!chat.answers) shell.ai.ended("chat");
     },
     offer: (offer) => offers.show(offer),
-    outcomeOf(token) {
-      return runtime!.outcomeOf(token) ?? (offers.waitsFor(token) ? undefined : failed(refuse("preview_over")));
+    outcomeOf(token, byClick) {
+      const waits = byClick ? runtime!.canConfirm(token) : offers.waitsFor(token);
+      return runtime!.outcomeOf(token) ?? (waits ? undefined : failed(refuse("preview_over")));
     },
   });
   shell.quit.atEnd("chat", () => {
