@@ -288,7 +288,7 @@ test("the model prepares orders, sends none, and reads with the next question wh
   await chat.ask("And?");
   const [note] = model.messages.at(-1).messages.at(-1).content;
   expect(note.text).toMatch(
-    /"BUY MARKET 0.1 EURUSD" \(SL 1\) terkirim ke broker, order #\d+.*; "BUY MARKET 0.2 EURUSD" \(SL 1\) tidak terkirim: "the user declined.*"; "GRID .*" terkirim ke broker\./,
+    /"BUY MARKET 0.1 EURUSD" \(SL 1\) di akun "\S+" terkirim ke broker, order #\d+.*; "BUY MARKET 0.2 EURUSD" \(SL 1\) di akun "\S+" tidak terkirim: "the user declined.*"; "GRID .*" terkirim ke broker\./,
   );
 });
 
