@@ -365,6 +365,12 @@ export const CONFIRMING_REASONS = {
     id: "Order sebelumnya sudah atau MUNGKIN terkirim, dan AI belum memeriksa hasilnya. Tidak ada yang dikirim sekarang.",
     en: "An order before this one was sent, or MAY have been, and the AI hasn't looked yet what came of it. Nothing was sent now.",
   }),
+  /** Stands after one that asks for a look. */
+  look_needs_broker: wording({
+    ai: "MT5 is not connected to the broker's server now, so its lists can't show that order, and no look counts yet: tell the user, and look once MT5 is connected again",
+    id: "MT5 tidak terhubung ke server broker, jadi order itu baru bisa diperiksa setelah MT5 terhubung lagi.",
+    en: "MT5 is not connected to the broker's server, so that order can only be looked for once it is connected again.",
+  }),
   /** `why` is what was said of the part that is missing. */
   part_unread: wording<{ account: string; tools: string; why: readonly Reason[] }>({
     ai: 'your last entry on account "{account}" was sent in part, and you have not looked since. Nothing was sent now: call {tools} for that account, without a filter. Of that entry: {why}',
