@@ -185,7 +185,7 @@ export const CONFIRMING_REASONS = {
   }),
   /** In the preview of what an AI asks for again; it may differ in lots and levels. */
   declined_before: wording({
-    ai: "the user has just declined this or a part of it, or the same with other lots or levels, in your slip. Unless they have asked you for it since, ask them first, and call confirm_trade only after their yes",
+    ai: "the user has just declined this or a part of it, or the same with other lots or levels, in your slip. Unless they have asked you for it since, ask them first, and confirm it only after their yes",
     id: "Permintaan serupa dari AI ini baru saja Anda batalkan. Sekarang AI ini memintanya lagi.",
     en: "You have just declined a request like this from this AI. Now it is asking again.",
   }),
