@@ -26,6 +26,7 @@ export function startChat(shell: Program): ChatEngine {
     settings: () => chatSettingsView(shell, provider()),
     context: () => chatContext(runtime!),
     account: () => runtime!.accounts.get(runtime!.active ?? ""),
+    looked: () => shell.ai.looked({ source: "chat" }),
     called: (tool, args, answer) => shell.ai.called(callReport("chat", tool, args, answer)),
     emit(event) {
       heard(shell, event);
