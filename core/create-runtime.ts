@@ -218,7 +218,11 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     get mode() {
       return dryRun ? "DRY_RUN" : "LIVE";
     },
-    canConfirm: (token) => all().some(({ guard }) => guard.has(token)),
+    canConfirm: (token) =>
+      all().some(({ guard }) => {
+        const preview = guard.has(token) && guard.previews.find(token);
+        return preview && !guard.expired(preview);
+      }),
     isUnderWay: (token) => all().some(({ guard }) => guard.previews.isUnderWay(token)),
     outcomeOf(token) {
       const hasLeft = rt.isUnderWay(token)

@@ -172,6 +172,8 @@ export interface UiActionAnswer extends ScreenPlace {
   answers?: unknown[];
   /** Where `answers` don't tell all about them. */
   outcome?: string;
+  /** For AI Chat, whose conversation tells what becomes of it: the preview whose slip it has opened. */
+  slip?: object;
   action: "click" | "set_value" | "select" | "key";
   kind?: string;
   target: string;

@@ -1,6 +1,7 @@
 import { sanitize } from "../bridge/wire.ts";
 import { lookOnce } from "../desks/find-order.ts";
 import type { TradeGuard } from "./guard.ts";
+import { noteLostOrders } from "./lost-orders.ts";
 import { ownMagics } from "./magic.ts";
 
 /** The broker's day may be another one than ours. */
@@ -21,6 +22,7 @@ export async function noteClosedSince(guard: TradeGuard, like: Like, serverTime:
       since: serverTime - (guard.now() - leftAt) / 1000,
       others: unsure.knownTickets(),
     });
+    await noteLostOrders(guard, closed);
     unsure.looked(order, closed.at(0)?.position_id);
   }
 }

@@ -6,6 +6,7 @@ import { isOpening } from "../../test/team-plan.ts";
 import { begin, callerNamed, OWNER } from "../call/call.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { TradeGuard } from "./guard.ts";
+import { outcomeOf } from "./outcome.ts";
 import type { NewOrder } from "./previews/new-order.ts";
 import { UnsureOrders } from "./unsure-orders.ts";
 import "../../test/owners-call.ts";
@@ -158,6 +159,8 @@ test.each([0, 20_000])(
     expect([await begin(ai, byItsAi), await begin(ai, byItsAi)]).toEqual([true, false]);
     const { why, confirm_token } = await guard.previewOpen(buy);
     expect(why).toContainEqual(because("order_closed_since", { symbol: "XAUUSD", side: "BUY", tickets: [ticket] }));
+    const lost = guard.audit.recent(10).find(({ outcome }) => outcome === "unknown")!;
+    expect(outcomeOf(guard.audit, lost.token!)).toMatchObject({ ok: true, data: { result: { order: ticket } } });
     await guard.confirm(confirm_token);
     expect(await guard.quickOpen(buy)).toMatchObject({ executed: true });
   },

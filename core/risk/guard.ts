@@ -266,6 +266,10 @@ export class TradeGuard {
   }
 
   #next(): string {
+    if (sourceOf() === "chat") {
+      const does = this.#dryRun ? "only validates it, as DRY_RUN is on" : "sends it";
+      return `The user sees this preview as a slip, and only a press there ${does}: ask them to check it.`;
+    }
     if (this.#dryRun) return "DRY_RUN is on: confirm_trade will only validate, no order is sent.";
     return sourceOf() === "terminal" && this.opts.rules().terminalSends
       ? "Automatic sending is on: check this preview against what the user asked, then call confirm_trade yourself."

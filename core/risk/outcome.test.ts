@@ -24,6 +24,19 @@ test("an order that the program's end has cut short may have been sent, and neve
   expect(outcomeOf(audit, "a")).toMatchObject({ ok: false, fate: "unknown" });
 });
 
+test("an order whose answer was lost is told as sent once it was found, alone or in a grid", () => {
+  const { audit, row } = openLog();
+  audit.record("previewed", row("grid", { legs: ["a", "b"] }));
+  for (const token of ["a", "b"]) audit.record("unknown", { ...row(token, { error: "No answer" }), symbol: "X" });
+  expect(outcomeOf(audit, "a")).toMatchObject({ ok: false, fate: "unknown" });
+  for (const [i, order] of audit.unansweredOrders("A").entries()) audit.foundOrder("A", order, 7 + i);
+  expect(outcomeOf(audit, "a")).toEqual({
+    ok: true,
+    data: { mode: "LIVE", executed: true, fate: "sent", result: { order: 7 } },
+  });
+  expect(outcomeOf(audit, "grid")).toMatchObject({ data: { fate: "sent", result: { done: 2, failed: 0 } } });
+});
+
 test("positions that close together aren't told as closed while their broker may still refuse one", () => {
   const { audit, row } = openLog();
   audit.record("executed", { ...row("a", { sent: [{ ticket: 1 }, { ticket: 2 }] }), action: "close_many" });

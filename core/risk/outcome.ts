@@ -40,8 +40,14 @@ function answered(
   const end = rows.findLast(({ outcome, action }) => outcome !== "previewed" && action !== "basket");
   // Positions that close together are noted as closed once the broker was asked, and may still turn out to be open.
   const isEarly = hasLeft === "under way" && end?.action === "close_many" && end.outcome === "executed";
-  if (end && !isEarly) return answerOf(end);
+  if (end && !isEarly) return foundAgain(audit, end) ?? answerOf(end);
   return hasLeft || audit.isOutgoing(token) ? unsure(account, rows[0]?.action) : undefined;
+}
+
+/** An order whose answer was lost, once it was seen at the broker. */
+function foundAgain(audit: AuditLog, { outcome, token, account }: AuditEntry): Outcome | undefined {
+  const order = outcome === "unknown" && token && account && audit.sentWith([token], account).get(token);
+  return order ? { ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result: { order } } } : undefined;
 }
 
 const unsure = (account: string | undefined, action?: string): Failure =>

@@ -107,7 +107,12 @@ test("only a list in which the lost order would stand counts as a look", async (
     await call(tool, input);
     await expect(call("preview_order", order)).rejects.toThrow(UNREAD);
   }
-  await expect(call("preview_order", order)).rejects.toThrow(/call get_pending_orders for that account/);
+  await expect(call("preview_order", order)).rejects.toThrow(
+    /call get_pending_orders for that account.*of the first is there$/,
+  );
+  terminal.brokerUp(false);
+  await expect(call("preview_order", order)).rejects.toThrow(/no look counts yet/);
+  terminal.brokerUp(true);
   expect(await call("preview_order", { ...order, account: other })).toHaveProperty("confirm_token");
   await call("get_pending_orders", { account, symbol: "XAUUSD" });
   expect(await call("preview_order", order)).toHaveProperty("confirm_token");

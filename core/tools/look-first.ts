@@ -1,10 +1,10 @@
 import { errorText } from "../../shared/error-text.ts";
 import { isRecord, recordOf } from "../../shared/is-record.ts";
-import { isFor, reasonsOf, refuse, toAi } from "../../shared/refusals/refusals.ts";
+import { because, isFor, Refusal, reasonsOf, refuse, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
-import { hasItsBroker } from "../broker/line.ts";
+import { hasItsBroker, lacksItsBroker } from "../broker/line.ts";
 import { type Caller, type LostOrder, lastingName, type Thread, theCall } from "../call/call.ts";
 import { foundOf } from "../desks/find-order.ts";
 import { noteFound } from "../risk/found-again.ts";
@@ -237,7 +237,11 @@ export async function lookingFirst(
     const where = { account: account.key, tools: AND.format(tools), orders: AND.format(new Set(lost.map(named))) };
     if (isSending) throw refuse("order_on_its_way", where);
     const parts = lost.flatMap(({ partly }) => partly ?? []);
-    throw parts.length < lost.length ? refuse("order_unread", where) : refuse("part_unread", { ...where, why: parts });
+    const unread =
+      parts.length < lost.length ? because("order_unread", where) : because("part_unread", { ...where, why: parts });
+    // Its lists don't count as a look then, so whoever isn't told why looks again and again.
+    const isAway = await lacksItsBroker(account.broker);
+    throw new Refusal(isAway ? [unread, because("look_needs_broker")] : [unread]);
   }
   const note = () => void lostOn(account, thread).push(...orders());
   const sends = isSent && account.guard.mode === "LIVE";

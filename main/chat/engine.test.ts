@@ -18,10 +18,11 @@ import { toItems } from "./transcript.ts";
 
 const folder = freshFolder();
 let core: Awaited<ReturnType<typeof startCore>>;
+let terminal: Awaited<ReturnType<typeof core.terminal>>;
 let host: ToolHost;
 beforeAll(async () => {
   core = await startCore();
-  await core.terminal({ login: 7, currency: "USC" });
+  terminal = await core.terminal({ login: 7, currency: "USC" });
   host = new ToolHost(core.rt);
   await host.start();
 });
@@ -60,6 +61,7 @@ function start({ provider, call, context }: Options = {}) {
   const events: ChatStreamEvent[] = [];
   const offers: SlipOffer[] = [];
   const calls: { tool: string; answer: IpcResult }[] = [];
+  const looks: number[] = [];
   const listeners: ((event: ChatStreamEvent) => void)[] = [];
   const engine = new ChatEngine({
     tools: { chatTools: host.chatTools, call: call ?? ((name, input) => host.call(name, input)) },
@@ -73,6 +75,7 @@ function start({ provider, call, context }: Options = {}) {
     offer: (offer) => offers.push(offer),
     called: (tool, _, answer) => calls.push({ tool, answer }),
     outcomeOf: core.rt.outcomeOf,
+    looked: () => looks.push(conv),
     emit(event) {
       events.push(event);
       for (const listener of listeners.splice(0)) listener(event);
@@ -90,7 +93,7 @@ function start({ provider, call, context }: Options = {}) {
     return ended;
   };
   const text = () => events.flatMap((event) => (event.type === "text" ? [event.delta] : [])).join("");
-  return { engine, events, offers, calls, next, ask, text };
+  return { engine, events, offers, calls, looks, next, ask, text };
 }
 
 const use = (name: string, input = {}) => ({ name, input });
@@ -263,6 +266,7 @@ test("the model prepares orders, sends none, and reads with the next question wh
   // The log of the AIs' work reads there whose order it is.
   expect(chat.calls[0]).toMatchObject({ tool: "preview_order", answer: { data: { account: core.rt.active } } });
   const results = model.messages[1].messages.at(-1).content;
+  expect(results[0].content).not.toContain("confirm_trade");
   expect(results[2]).toMatchObject({ is_error: true, content: expect.stringContaining("this very order") });
   expect(results[4]).toMatchObject({
     is_error: true,
@@ -288,8 +292,22 @@ test("the model prepares orders, sends none, and reads with the next question wh
   await chat.ask("And?");
   const [note] = model.messages.at(-1).messages.at(-1).content;
   expect(note.text).toMatch(
-    /"BUY MARKET 0.1 EURUSD" \(SL 1\) terkirim ke broker, order #\d+.*; "BUY MARKET 0.2 EURUSD" \(SL 1\) tidak terkirim: "the user declined.*"; "GRID .*" terkirim ke broker\./,
+    /"BUY MARKET 0.1 EURUSD" \(SL 1\) di akun "\S+" terkirim ke broker, order #\d+.*; "BUY MARKET 0.2 EURUSD" \(SL 1\) di akun "\S+" tidak terkirim: "the user declined.*"; "GRID .*" terkirim ke broker\./,
   );
+});
+
+test("nobody has to look any more for an order whose answer was lost once the model has", async () => {
+  model.script.push(
+    { tools: [use("preview_order", { symbol: "EURUSD", side: "BUY", volume: 0.1 })] },
+    { text: "Look." },
+  );
+  await chat.ask("Buy");
+  terminal.fault("trade", { refuse: "rejected: retcode 10012", times: 1, match: ({ dry }) => dry === "0" });
+  const [{ preview }] = chat.offers;
+  await expect(core.call("confirm_trade", { confirm_token: preview.confirm_token })).rejects.toThrow("MAY");
+  model.script.push({ tools: [use("get_positions"), use("get_trade_history")] }, { text: "It is there." });
+  await chat.ask("And?");
+  expect(chat.looks).toEqual([conv]);
 });
 
 test("a stop ends the answer at once, bills it, and lets the next question in", async () => {

@@ -14,6 +14,8 @@ interface ChatHooks extends TurnHooks {
   apiKey: () => string | undefined;
   /** None while Anthropic answers. */
   provider: () => ProviderInUse | undefined;
+  /** The model has looked for all its orders whose answers were lost. */
+  looked: () => void;
 }
 
 /** Answers the user's questions, one at a time in each conversation. */
@@ -34,7 +36,7 @@ export class ChatEngine {
 
   /** Starts an answer, which then goes out as events; or answers why not. */
   send(conv: number, text: string): string | undefined {
-    const { store, apiKey, provider, settings } = this.#hooks;
+    const { store, apiKey, provider, settings, looked } = this.#hooks;
     if (!store.get(conv)) return t("Percakapan tidak ditemukan.");
     if (this.busy(conv)) return t("Asisten masih menjawab. Tunggu atau tekan Hentikan.");
     const key = apiKey();
@@ -45,7 +47,7 @@ export class ChatEngine {
     if (!question) return t("Pesan kosong.");
     // The question may go on with what was last read, while its user has another account open by now.
     const { inMind, unheard, looks = new Map() } = this.#threads.get(conv) ?? {};
-    const thread: Thread = { talk: conv, asked: steadyNow(), inMind, unheard, looks };
+    const thread: Thread = { talk: conv, asked: steadyNow(), inMind, unheard, looks, looked };
     this.#threads.set(conv, thread);
     const turn = new ChatTurn(this.#hooks, conv, thread, key, provider());
     this.#turns.set(conv, turn);

@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import { ordersNote } from "./prepared.ts";
 
+const step = { kind: "tool", id: "a", name: "preview_order", input: {}, status: "ok", token: "t" } as const;
+
 const stays = (ticket: number, reason = "not_profit") => ({ ticket, reason });
 
 test.each([
@@ -15,8 +17,16 @@ test.each([
   ],
 ])("of positions that were to close together, the model reads which stay open: %j", (result, told) => {
   const outcome = { ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result } } as const;
-  const step = { kind: "tool", id: "a", name: "preview_close_positions", input: {}, status: "ok" } as const;
-  expect(ordersNote([{ ...step, preview: "CLOSE 2 positions", token: "t", outcome }])).toContain(
-    `"CLOSE 2 positions" ${told}.`,
-  );
+  const closes = { ...step, preview: "CLOSE 2 positions", account: "Real:7", outcome };
+  expect(ordersNote([closes])).toContain(`"CLOSE 2 positions" di akun "Real:7" ${told}.`);
+});
+
+test("of many orders, the model reads of those that are open or may be rather than of newer ones that are over", () => {
+  const lost = { ok: false, error: "No answer", fate: "unknown" } as const;
+  const sent = { ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result: {} } } as const;
+  const over = { ok: false, error: "Declined", fate: "refused" } as const;
+  const outcomes = [over, sent, lost, over, undefined, ...Array.from({ length: 7 }, () => over)];
+  const note = ordersNote(outcomes.map((outcome, i) => ({ ...step, preview: `${i}`, outcome })));
+  expect(note.match(/"\d+"/g)).toEqual(["1", "2", "4", "7", "8", "9", "10", "11"].map((name) => `"${name}"`));
+  expect(note).toContain("(4 lainnya tidak ditulis di sini");
 });

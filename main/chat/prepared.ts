@@ -6,16 +6,16 @@ import { closesOf, countReply } from "../../shared/orders.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import { quoted } from "../fences.ts";
 
-/** Answers nothing while the user may still answer the preview with this token. */
-export type OutcomeOf = (token: string) => ToolStep["outcome"];
+/** Answers nothing while the user may still answer the preview with this token. `byClick`: its slip opened by a click of the chat. */
+export type OutcomeOf = (token: string, byClick: boolean) => ToolStep["outcome"];
 
-/** A model that reads on needs only the last ones. */
+/** A model that reads on needs only these. */
 const MOST = 8;
 
 /** Adds to each order that was prepared what became of it. */
 export const withOutcomes = (items: ChatTranscriptItem[], outcomeOf: OutcomeOf): ChatTranscriptItem[] =>
   items.map((item) => {
-    const outcome = item.kind === "tool" && item.token ? outcomeOf(item.token) : undefined;
+    const outcome = item.kind === "tool" && item.token ? outcomeOf(item.token, item.name.startsWith("ui_")) : undefined;
     return outcome ? { ...item, outcome } : item;
   });
 
@@ -70,12 +70,31 @@ function end(outcome: ToolStep["outcome"]): string {
     .join(", ");
 }
 
+/** What may be open, and nobody knows, goes before what is; then what its user may still send. The rest is over. */
+function urgency({ outcome }: ToolStep): number {
+  if (!outcome) return 2;
+  if (!outcome.ok) return outcome.fate === "unknown" ? 0 : 3;
+  return { unknown: 0, sent: 1, refused: 3 }[outcome.data?.fate ?? "refused"];
+}
+
 /** What the model learns with the next question: it never sees its user's press on the slip. */
 export function ordersNote(items: readonly ChatTranscriptItem[]): string {
-  const orders = items.flatMap((item) => (item.kind === "tool" && item.token ? item : [])).slice(-MOST);
-  if (orders.length === 0) return "";
-  const lines = orders.map(({ preview = "", detail, outcome }) =>
-    [quoted(preview), detail && `(${detail})`, end(outcome)].filter(Boolean).join(" "),
+  const all = items.flatMap((item) => (item.kind === "tool" && item.token ? item : []));
+  if (all.length === 0) return "";
+  const told = new Set(
+    all
+      .toReversed()
+      .sort((a, b) => urgency(a) - urgency(b))
+      .slice(0, MOST),
   );
-  return ` Order yang Anda siapkan di percakapan ini, dari yang terlama: ${lines.join("; ")}.`;
+  const lines = all
+    .filter((order) => told.has(order))
+    .map(({ preview = "", detail, account, outcome }) =>
+      [quoted(preview), detail && `(${detail})`, account && `di akun ${quoted(account)}`, end(outcome)]
+        .filter(Boolean)
+        .join(" "),
+    );
+  const cut = all.length - lines.length;
+  const rest = cut > 0 ? ` (${cut} lainnya tidak ditulis di sini: lihat get_positions dan get_trade_history)` : "";
+  return ` Order yang Anda siapkan di percakapan ini, dari yang terlama${rest}: ${lines.join("; ")}.`;
 }

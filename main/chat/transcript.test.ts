@@ -45,6 +45,11 @@ test.each([
     },
   ],
   [
+    "ui_click",
+    { done: true, target: "Buy (button)", slip: { account: ACCOUNT, order: "BUY 0.1", sl: 4700, confirm_token: "t" } },
+    { status: "ok", preview: "BUY 0.1", detail: "SL 4700", account: ACCOUNT, token: "t" },
+  ],
+  [
     "set_alert",
     { account: ACCOUNT, currency: "JPY", id: 1, symbol: "", kind: "equity_below", threshold: 4500 },
     { status: "ok", detail: "equity di bawah 4.500 JPY", account: ACCOUNT },

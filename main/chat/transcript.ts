@@ -20,6 +20,18 @@ function answerOf(answer: unknown): NonNullable<ToolStep["answers"]> {
   return [{ ok: false, error, fate: "refused", ...(Array.isArray(why) && { why }) }];
 }
 
+/** Of a previewed order: what tells it from others, and what became of it later. */
+function previewOf(answered: Record<string, unknown>): Partial<StepEnd> {
+  const { order, account, confirm_token: token } = answered;
+  if (typeof order !== "string") return {};
+  return {
+    ...(typeof account === "string" && { account }),
+    detail: pricesOf(answered) || undefined,
+    preview: order,
+    ...(typeof token === "string" && { token }),
+  };
+}
+
 /** How an answered step ended: what it was about, a report to open, a previewed order to look at. */
 export function endOf(tool: string, answer: () => unknown): StepEnd {
   const read = () => recordOf(answer());
@@ -31,23 +43,22 @@ export function endOf(tool: string, answer: () => unknown): StepEnd {
     return { ...end, status: "error", error, ...(Array.isArray(why) && { why }) };
   }
   if (tool.startsWith("ui_")) {
-    const { fate, answers } = read();
+    const { fate, answers, slip } = read();
     const told = Array.isArray(answers) ? answers.flatMap(answerOf) : [];
     return {
       ...end,
       ...(fate === "unknown" && { status: "error", error: t("Order mungkin sudah terkirim: periksa posisi Anda") }),
       ...(told.length > 0 && { answers: told }),
+      ...previewOf(recordOf(slip)),
     };
   }
   const previews = PREVIEW_TOOLS.has(tool);
   if (!previews && !ALERT_TOOLS.has(tool) && !tool.startsWith("render_")) return end;
   const answered = read();
-  const { file, order, account, confirm_token: token } = answered;
+  const { file, account } = answered;
   if (typeof account === "string") end.account = account;
-  if (!previews) return typeof file === "string" ? { ...end, file } : end;
-  if (typeof order !== "string") return end;
-  const prices = pricesOf(answered);
-  return { ...end, ...(prices && { detail: prices }), preview: order, ...(typeof token === "string" && { token }) };
+  if (previews) return { ...end, ...previewOf(answered) };
+  return typeof file === "string" ? { ...end, file } : end;
 }
 
 const parsed = (text: unknown): unknown => typeof text === "string" && readJson(z.unknown(), text, undefined);

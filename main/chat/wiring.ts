@@ -26,6 +26,7 @@ export function startChat(shell: Program): ChatEngine {
     settings: () => chatSettingsView(shell, provider()),
     context: () => chatContext(runtime!),
     account: () => runtime!.accounts.get(runtime!.active ?? ""),
+    looked: () => shell.ai.looked({ source: "chat" }),
     called: (tool, args, answer) => shell.ai.called(callReport("chat", tool, args, answer)),
     emit(event) {
       heard(shell, event);
@@ -33,8 +34,9 @@ export function startChat(shell: Program): ChatEngine {
       if (!chat.answers) shell.ai.ended("chat");
     },
     offer: (offer) => offers.show(offer),
-    outcomeOf(token) {
-      return runtime!.outcomeOf(token) ?? (offers.waitsFor(token) ? undefined : failed(refuse("preview_over")));
+    outcomeOf(token, byClick) {
+      const waits = byClick ? runtime!.canConfirm(token) : offers.waitsFor(token);
+      return runtime!.outcomeOf(token) ?? (waits ? undefined : failed(refuse("preview_over")));
     },
   });
   shell.quit.atEnd("chat", () => {

@@ -59,6 +59,7 @@ beforeEach(async () => {
     called: () => {},
     offer: () => {},
     outcomeOf: () => undefined,
+    looked: () => {},
   });
   services = { chat, anthropicKey: keys, models: new ModelCatalog(model.url), providers };
   heard = () => {};

@@ -185,7 +185,7 @@ export const CONFIRMING_REASONS = {
   }),
   /** In the preview of what an AI asks for again; it may differ in lots and levels. */
   declined_before: wording({
-    ai: "the user has just declined this or a part of it, or the same with other lots or levels, in your slip. Unless they have asked you for it since, ask them first, and call confirm_trade only after their yes",
+    ai: "the user has just declined this or a part of it, or the same with other lots or levels, in your slip. Unless they have asked you for it since, ask them first, and confirm it only after their yes",
     id: "Permintaan serupa dari AI ini baru saja Anda batalkan. Sekarang AI ini memintanya lagi.",
     en: "You have just declined a request like this from this AI. Now it is asking again.",
   }),
@@ -364,6 +364,12 @@ export const CONFIRMING_REASONS = {
     ai: `an order on account "{account}" ({orders}) hung or got no answer and MAY have been executed, and you have not looked since (a look before Zuvara or you started anew doesn't count). Nothing was sent now: call {tools} for that account, without a filter, and ask for this order only if nothing of the first is there`,
     id: "Order sebelumnya sudah atau MUNGKIN terkirim, dan AI belum memeriksa hasilnya. Tidak ada yang dikirim sekarang.",
     en: "An order before this one was sent, or MAY have been, and the AI hasn't looked yet what came of it. Nothing was sent now.",
+  }),
+  /** Stands after one that asks for a look. */
+  look_needs_broker: wording({
+    ai: "MT5 is not connected to the broker's server now, so its lists can't show that order, and no look counts yet: tell the user, and look once MT5 is connected again",
+    id: "MT5 tidak terhubung ke server broker, jadi order itu baru bisa diperiksa setelah MT5 terhubung lagi.",
+    en: "MT5 is not connected to the broker's server, so that order can only be looked for once it is connected again.",
   }),
   /** `why` is what was said of the part that is missing. */
   part_unread: wording<{ account: string; tools: string; why: readonly Reason[] }>({

@@ -64,6 +64,35 @@ test("the chat answers from MT5, and goes on after the program was killed in the
   expect([...files, program.output(), again.output(), status].join()).not.toContain(KEY);
 });
 
+test("the chat's model is told of the order that its user has sent from a slip which its click had opened", async () => {
+  const settings = { dryRun: false, quickBeast: false, language: "en", onboardingDone: true, aiCursor: "off" };
+  const { dataDir, port } = await freshData(settings);
+  const terminal = await openTerminal({ port });
+  const model = await new SimulatedAnthropic([
+    { tools: [{ name: "find_ui", input: { query: "Buy" } }] },
+    ({ body }) => {
+      const { elements } = JSON.parse(body.messages.at(-1).content[0].content);
+      const { ref } = elements.find(({ name }: { name: string }) => name === "Buy");
+      return { tools: [{ name: "ui_click", input: { ref } }] };
+    },
+    { text: "Check the slip." },
+    { text: "Yes." },
+  ]).listen();
+  onTestFinished(() => model.close());
+  const { page } = await openProgram(dataDir, { ZUV_ANTHROPIC_BASE_URL: model.url, ZUV_FAKE_CRYPT: "1" });
+  await terminalConnected(page);
+  await page.evaluate((key) => zuv.keySave(key), KEY);
+  const { id } = await page.evaluate(() => zuv.chatCreate());
+  await page.evaluate(`location.hash = "/pasar"`);
+  await page.getByRole("button", { name: "Buy", exact: true }).waitFor();
+  await ask(page, id, "Press Buy");
+  await page.getByRole("button", { name: "Send order" }).click();
+  await page.getByText("Sent to the broker").waitFor();
+  await ask(page, id, "Did that go?");
+  const [order] = terminal.account.positions.keys();
+  expect(model.messages.at(-1).messages.at(-1).content[0].text).toContain(`terkirim ke broker, order #${order}`);
+});
+
 test("the chat works through a service of the OpenAI protocol with all its habits", async () => {
   const { dataDir, port } = await freshData();
   await openTerminal({ port });

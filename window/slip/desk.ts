@@ -1,5 +1,6 @@
 import type { BundleProgress, ConfirmResult, SentOrder } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import { emit } from "../base/state/events.ts";
 import { signal } from "../base/state/store.ts";
 import type { SlipRequest } from "./open-slip.ts";
 import { levelsSet } from "./preview.ts";
@@ -140,7 +141,7 @@ export class SlipDesk {
 
   isUnanswered = (token: string): boolean =>
     [...this.#slips, ...this.#waiting].some(
-      ({ phase, request }) => phase.at === "ready" && request.preview?.confirm_token === token,
+      ({ phase }) => phase.at === "ready" && phase.preview.confirm_token === token,
     );
 
   isAside = (token: string): boolean => this.#aside(token) !== undefined;
@@ -187,6 +188,8 @@ export class SlipDesk {
       if (slip.phase.at === "done" || slip.phase.at === "failed") slip.request.onSpent?.();
       if (slip.phase.at === "done") slip.request.onDone?.(slip.phase.answer.executed);
       slip.request.onClose?.();
+      // What an AI's click has opened is told in the chat like its offers.
+      if (!slip.userConfirms) emit("zuv:offer-closed");
     }
   }
 

@@ -3,6 +3,7 @@ import type { BundleProgress, PreviewSubject } from "../../shared/orders.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView } from "../../shared/status.ts";
+import { asActor } from "../base/data/actor.ts";
 import { typedCalls } from "../base/data/tools.ts";
 import { SlipDesk } from "./desk.ts";
 import type { SlipRequest } from "./open-slip.ts";
@@ -69,6 +70,18 @@ test("a slip asks for its preview on the account it was opened on, and sends the
   await slip.confirm();
   expect(slip.phase).toMatchObject({ at: "done", answer: sent.data });
   expect(asked).toHaveLength(2);
+});
+
+test("the gate hears of its user's no to a slip that an AI's click has opened, and never of the AI's own", async () => {
+  const { desk: slips, open, asked, gate } = desk();
+  const ai = { source: "chat" } as const;
+  for (const by of [ai, undefined]) {
+    const slip = asActor(ai, () => open());
+    asked.at(-1)!.answer({ ok: true, data: preview });
+    await vi.waitFor(() => expect(slip.phase.at).toBe("ready"));
+    await asActor(by, () => slips.decline(slip));
+    expect([slips.shown(), gate.declined]).toEqual([undefined, by ? [] : ["a"]]);
+  }
 });
 
 test("a change that others have overtaken is prepared anew, and only its new token is sent", async () => {

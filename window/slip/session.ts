@@ -13,6 +13,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView, ExecutionMode } from "../../shared/status.ts";
 import { actorNow } from "../base/data/actor.ts";
+import { slipOpened } from "../base/data/set-off.ts";
 import type { CallTool, ToolFailure } from "../base/data/tools.ts";
 import { problemList } from "../base/errors.ts";
 import type { SlipOrder, SlipRequest } from "./open-slip.ts";
@@ -383,7 +384,9 @@ export class SlipSession {
    */
   async decline(): Promise<boolean> {
     const isOpen = this.#phase.at === "ready" || this.#phase.at === "rejected";
-    const preview = this.request.preview as SlipPreview | undefined;
+    // The AI whose click has opened a slip is told of its user's no as well.
+    const ofClick = this.userConfirms || actorNow() ? undefined : previewOf(this.#phase);
+    const preview = (this.request.preview as SlipPreview | undefined) ?? ofClick;
     if (!isOpen || !preview) return true;
     const [hasLeft] = await Promise.all([this.#outside.decline(preview.confirm_token), this.#withdrawReplaced()]);
     const { at } = this.#phase;
@@ -478,8 +481,10 @@ export class SlipSession {
     const account = this.#openedOn && { account: this.#openedOn };
     const answer = await this.#outcome(this.#outside.call(tool, { ...account, ...args }));
     if (this.#phase.at !== "previewing") return;
-    if (answer.ok) this.#ready(answer.data);
-    else this.#reject(problemList(answer), answer.why);
+    if (answer.ok) {
+      slipOpened(answer.data);
+      this.#ready(answer.data);
+    } else this.#reject(problemList(answer), answer.why);
     this.#rejectOffline();
   }
 

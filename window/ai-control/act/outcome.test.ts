@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../../shared/result.ts";
 import { asActor } from "../../base/data/actor.ts";
-import { setOff } from "../../base/data/set-off.ts";
+import { setOff, slipOpened } from "../../base/data/set-off.ts";
 import { BeastQueue } from "../../market/quick-queue/queue.ts";
 import { CLICK, filled, heldCalls } from "../../market/quick-queue/testing.ts";
 import { dropWaiting, outcomeOf } from "./outcome.ts";
@@ -49,6 +49,18 @@ test.each<[string, Work[], object]>([
   ["nothing", [], { outcome: expect.stringContaining("nothing was sent") }],
 ])("an AI's press is answered with what came of it: %s", async (_, work, outcome) => {
   expect(await told(work)).toMatchObject(outcome);
+});
+
+test("a click whose order isn't sent at once, but asked about in a slip, is never told as refused", async () => {
+  const actor = { source: "chat", granted: "order" } as const;
+  const slip = { confirm_token: "t" };
+  asActor(actor, () => {
+    setOff(Promise.resolve(CHECK));
+    slipOpened(slip);
+  });
+  const outcome = outcomeOf(actor);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(await outcome).toEqual({ outcome: expect.stringMatching(/has opened a slip.*MT5/), slip });
 });
 
 test("a click of an AI that waits behind others is answered once it went out, or was stopped", async () => {

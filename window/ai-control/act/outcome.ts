@@ -14,6 +14,8 @@ const NEXT_STEP_MS = 50;
 
 const NOTHING_SENT =
   "nothing was sent or closed by this press alone. If it has opened something that asks for more, map again";
+const SLIP_OPENED =
+  "nothing was sent or closed by this press alone. It has opened a slip that asks first: map again to see it, and do not repeat this press";
 const STILL_OUT =
   "still on its way to the broker, and it may well go through. Do not press again for it: read get_positions and get_pending_orders in some seconds";
 
@@ -53,15 +55,17 @@ export async function outcomeOf(actor: AiActor, work?: unknown): Promise<Partial
     drop();
   }
   awaited.delete(work);
-  const { underWay, answers } = press;
+  const { underWay, answers, slip } = press;
   // Only what sends tells a fate. A preview that was refused counts where nothing was sent after it.
   const sent = answers.filter((answer) => answer.ok || answer.fate);
   if (underWay > 0)
     return { fate: "unknown", outcome: STILL_OUT, ...(sent.length > 0 && { answers: sent.map(forAi) }) };
-  if (answers.length === 0) return nothing;
+  if (answers.length === 0 && !slip) return nothing;
   if (answers.every((answer) => !answer.ok && answer.fate !== "unknown")) {
     const refused = answers.filter((answer) => !answer.ok);
     const texts = new Set(refused.map(errorForAi));
+    // An order that may be one too many isn't sent at once, but its slip asks.
+    if (slip) return { outcome: [SLIP_OPENED, ...texts].join(". "), ...(actor.source === "chat" && { slip }) };
     const why = refused.flatMap((answer) => answer.why ?? []);
     return { done: false, fate: "refused", why_not: [...texts].join("; "), ...(why.length > 0 && { why }) };
   }

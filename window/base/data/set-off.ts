@@ -8,10 +8,18 @@ interface SetOff {
   answers: IpcResult[];
   /** Each drops one click that still waits in the window; what has left it goes on. */
   drops: (() => void)[];
+  /** The preview whose slip it has opened: whoever answers that decides whether anything is sent. */
+  slip?: object;
 }
 
 /** By the actor of the press: each press of an AI has one of its own. */
 const presses = new WeakMap<AiActor, SetOff>();
+
+function pressOf(actor: AiActor): SetOff {
+  const press = presses.get(actor) ?? { underWay: 0, answers: [], drops: [] };
+  presses.set(actor, press);
+  return press;
+}
 
 /**
  * Notes that an order, a close or the like is under way by the present actor's doing. An AI's press is answered with what
@@ -21,8 +29,7 @@ const presses = new WeakMap<AiActor, SetOff>();
 export function setOff(work: Promise<IpcResult | undefined>, drop?: () => void): void {
   const actor = actorNow();
   if (!actor) return;
-  const press = presses.get(actor) ?? { underWay: 0, answers: [], drops: [] };
-  presses.set(actor, press);
+  const press = pressOf(actor);
   press.underWay += 1;
   if (drop) press.drops.push(drop);
   const lost = (error: unknown): IpcResult => ({ ...failed(error), fate: "unknown" });
@@ -30,6 +37,12 @@ export function setOff(work: Promise<IpcResult | undefined>, drop?: () => void):
     if (answer) press.answers.push(answer);
     press.underWay -= 1;
   });
+}
+
+/** The present actor's press has opened a slip with this preview. */
+export function slipOpened(slip: object): void {
+  const actor = actorNow();
+  if (actor) pressOf(actor).slip = slip;
 }
 
 export const setOffBy = (actor: AiActor): SetOff | undefined => presses.get(actor);
