@@ -65,8 +65,8 @@ export const orderChart: WrittenSection = {
       "The rest of the queue is cancelled after three refusals in a row, when trading is not allowed or the connection is lost, when an order takes too long or it is unsure whether it went out, when you press [TUTUP SEMUA], and when the account, the mode or the screen changes.",
     ],
     [
-      "Tombol [Grid] memasang beberapa order sekaligus: tarik di chart dari harga order pertama ke yang terakhir, isi kartunya, lalu periksa slipnya. Dengan lot berganda, total lot dan ruginya cepat membesar.",
-      "The [Grid] button places several orders at once: drag on the chart from the first order's price to the last one's, fill in its card, then check the slip. With multiplied lots, the total lot and its loss grow fast.",
+      "Tombol [Grid] memasang beberapa order sekaligus: tarik di chart sepanjang rentang harganya, isi kartunya, lalu periksa slipnya. Order pertama selalu yang terdekat dengan harga. Dengan lot berganda, order terjauh mendapat lot terbesar, dan total lot serta ruginya cepat membesar.",
+      "The [Grid] button places several orders at once: drag over the price range on the chart, fill in its card, then check the slip. The first order is always the one nearest the price. With multiplied lots, the farthest order has the largest lot, and the total lot and its loss grow fast.",
     ],
     [
       "Tarik garis SL, TP, atau order pending ke harga baru. Bila SL atau TP belum ada, tarik pegangannya dari garis posisi. Memindahkan order pending butuh EA 1.12 atau lebih baru.",
@@ -150,8 +150,8 @@ export const risiko: WrittenSection = {
   title: ["Batas risiko", "Risk limits"],
   points: [
     [
-      "Batas risiko adalah pagar untuk setiap order baru dari aplikasi ini, siapa pun yang memintanya. Atur di [Pengaturan > Order dan risiko], lalu tekan [Simpan batas risiko]; perubahan langsung berlaku. Batas khusus satu akun diatur di [Pengaturan > Akun].",
-      "The risk limits are the fence around every new order from this app, whoever asks for it. Set them in [Pengaturan > Order dan risiko] and press [Simpan batas risiko]; changes apply at once. One account's own limits are set in [Pengaturan > Akun].",
+      "Batas risiko adalah pagar untuk setiap order baru dari aplikasi ini, siapa pun yang memintanya. Atur di [Pengaturan > Order dan risiko], lalu tekan [Simpan batas risiko]; yang tersimpan langsung berlaku. Batas yang lebih longgar dan juga berlaku di akun lain baru tersimpan setelah pertanyaan tentang akun itu dijawab. Batas khusus satu akun diatur di [Pengaturan > Akun].",
+      "The risk limits are the fence around every new order from this app, whoever asks for it. Set them in [Pengaturan > Order dan risiko] and press [Simpan batas risiko]; what is saved applies at once. A looser limit that also holds on other accounts is only saved once you have answered the question about those. One account's own limits are set in [Pengaturan > Akun].",
     ],
     [
       `Awalnya [Lot per order] ${lot.toLocaleString("id-ID")}, [Entry asisten maksimal] ${entries} (posisi dan order pending yang dibuka lewat aplikasi ini), dan simbol yang diizinkan hanya ${symbols.join(" dan ")}.`,

@@ -42,8 +42,8 @@ export const mulai: WrittenSection = {
 };
 
 const FIRST_START: Both = [
-  "Pertama kali, aplikasi mengunduh dan menyiapkan yang dibutuhkannya selama kira-kira setengah menit, lalu jendelanya terbuka. Biarkan jendela perintah itu terbuka selama Zuvara dipakai.",
-  "The first time, the app downloads and prepares what it needs for about half a minute, then its window opens. Leave that command window open while you use Zuvara.",
+  "Pertama kali, aplikasi mengunduh dan menyiapkan yang dibutuhkannya selama kira-kira satu menit, lalu jendelanya terbuka. Biarkan jendela perintah itu terbuka selama Zuvara dipakai.",
+  "The first time, the app downloads and prepares what it needs for about a minute, then its window opens. Leave that command window open while you use Zuvara.",
 ];
 
 const DEMO: Both = [
