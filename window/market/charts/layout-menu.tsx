@@ -74,7 +74,7 @@ function LayoutMenu({ onClose }: { onClose(): void }) {
           </Button>
         ))}
       </Row>
-      <Row name="Workspace">
+      <Row name={t("Workspace")}>
         <Workspaces onOpened={onClose} />
       </Row>
       <div className="layout-choices">
