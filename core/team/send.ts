@@ -143,7 +143,7 @@ export async function send(
   move(remember({ sending: { ...sending, expected, taken }, ruled }));
   // Which orders are missing is told below, once it is known.
   const asFilled = bracket.why?.filter((reason) => !isFor([reason], "targets_unsent")) ?? [];
-  tellOpened(job, asFilled);
+  tellOpened(job, asFilled, ticketsOf(taken));
   if (taken.length < expected) return recover(job);
   record(job, taken, refusedLeg(bracket)?.why?.map(toUser).join(" ").slice(0, 300) ?? "");
   if (plan.order_type === "market") await protectIn(job, taken);
@@ -210,7 +210,7 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
   if (legs.length === 0) return void job.move(notSent(absent));
   // Of those that were answered the case tells already.
   const untold = foundTickets(found).filter((ticket) => !taken.some((leg) => leg.ticket === ticket));
-  const why = await noteFound(job.guard, foundOf(untold, found));
+  const why = await noteFound(job.guard, foundOf(untold, found), true);
   job.move(
     notice(
       ct(
@@ -218,17 +218,19 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
       ),
     ),
   );
-  tellOpened(job, why);
+  tellOpened(job, why, untold);
   record(job, legs, ct("sambungan terputus"));
   await protectIn(job, found.positions);
 }
 
-/** `why`: what its user must know of the positions. */
-function tellOpened(job: Job, why: readonly Reason[]): void {
+/** `why`: what its user must know of the positions with these tickets. */
+function tellOpened(job: Job, why: readonly Reason[], tickets: readonly number[]): void {
   if (why.length === 0) return;
   job.move(notice(why.map(toUser).join(" ")));
   const without = why.filter((reason) => isFor([reason], "opened_without_stop", "opened_without_target"));
-  const unset = without.flatMap(({ facts }) => (facts as { tickets: number[] }).tickets);
+  const unset = isFor(why, "levels_unchecked")
+    ? tickets
+    : without.flatMap(({ facts }) => (facts as { tickets: number[] }).tickets);
   if (unset.length > 0) job.move(remember({ unset: [...(job.read().hand.unset ?? []), ...unset] }));
 }
 

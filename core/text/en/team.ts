@@ -43,6 +43,7 @@ export const team = {
   "Penjaga sudah menutup posisi {tickets}: {reason}": "The guard had already closed {tickets}: {reason}",
   "Penjaga sudah menggeser SL posisi {tickets} ke {sl}: {reason}":
     "The guard had already moved the SL of {tickets} to {sl}: {reason}",
+  "SL dan TP posisi {set} sekarang terpasang.": "The SL and TP of {set} are set now.",
   "Order sudah terisi sebelum sempat dibatalkan.": "The order filled before it could be cancelled.",
   "{n} order yang belum terisi dibatalkan.": "{n} unfilled order{+s} cancelled.",
   "Order {order} belum terisi dan tidak bisa dibatalkan. Batalkan di MT5. {why}":
