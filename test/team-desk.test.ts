@@ -40,6 +40,17 @@ describe("sending", () => {
     });
   });
 
+  test("after a kill, the case alone tells of its order, also of one that its user has sent", async () => {
+    const { approved, desk, terminal, opens, rt, key } = await teamCore();
+    const id = await approved();
+    terminal.fault("trade", { delay: 60, match: isOpening });
+    const sending = desk.execute(id, { byUser: true });
+    await vi.waitUntil(opens);
+    rt.audit.endOutgoing(key);
+    expect(rt.audit.cutOrders(key)).toEqual([]);
+    await sending;
+  });
+
   test("no order goes out at the prices of before a sleep; the approval is used at those of after it", async () => {
     const { approved, desk, terminal, opens } = await teamCore();
     const id = await approved();
