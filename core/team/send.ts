@@ -25,11 +25,12 @@ import { fixed } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
 import type { Job } from "./job.ts";
 import { elsewhere } from "./moves/move.ts";
-import { executed, notSent, remember, simulated, unsure } from "./moves/order.ts";
+import { executed, noticeOnce, notSent, remember, simulated, unsure } from "./moves/order.ts";
 import { reReview } from "./moves/risk.ts";
 import { end, notice } from "./moves/turns.ts";
 import { checkOrder, entryPrice, type OrderVerdict } from "./plan.ts";
 import { protectIn } from "./protect.ts";
+import { sizeOf } from "./risk-checks.ts";
 import { teamSource } from "./roles.ts";
 import { endIfStopMet } from "./stop-met.ts";
 
@@ -69,19 +70,32 @@ export async function send(
   const { id, symbol } = job.read();
   approved(job.read(), byUser);
   if (await endIfStopMet(job)) return;
-  const [info, { server_time, broker_connected }] = await Promise.all([
+  const [info, { server_time, broker_connected }, budget] = await Promise.all([
     broker.checked.getSymbolInfo(symbol),
     broker.checked.getAccount(),
+    guard.budget(),
   ]);
   if (sleptSince()) throw refuse("computer_slept");
 
   // From here to the bracket nothing waits: the case, the mode and the user's permission stay what they are.
   const now = job.read();
-  const { plan, lot } = approved(now, byUser);
+  const { plan, lot: most } = approved(now, byUser);
   if (isCancelled()) return;
   const price = entryPrice(plan, info);
+  // The approval may have waited for its user while the account shrank.
+  const size = sizeOf(plan, { info, budget });
+  const lot = Math.min(most, size.lot) || most;
   const verdict = checkOrder(now, { ...plan, symbol, price, lot }, job.now());
   if (!verdict.ok) return void move(turnedBack(verdict, plan, price));
+  if (size.lot === 0 || size.targets < plan.tps.length) {
+    return void move(
+      reReview(ct("Modal akun atau batas lot sudah berubah dan tidak cukup lagi untuk lot rencana ini.")),
+    );
+  }
+  if (lot < most) {
+    const sizes = { lot, was: most };
+    move(noticeOnce(ct("Modal akun atau batas lot sudah berubah, jadi lotnya {lot}, bukan {was}.", sizes)));
+  }
   if (guard.mode === "LIVE") {
     const why = now.simulated ? undefined : sendOff();
     if (why) move(notice(why));
