@@ -18,6 +18,7 @@ const FRESH_S = 300;
 /** The stop and target that a broker left out of a position that it opened; 0 for one that it has set. */
 export interface MissingLevels {
   ticket: number;
+  symbol: string;
   sl: number;
   tp: number;
 }
@@ -45,7 +46,7 @@ export async function setMissing(
   const missing = opened.flatMap(({ position, sl = 0, tp = 0 }): MissingLevels[] => {
     if (!position || server_time - position.time > FRESH_S) return [];
     const left = { sl: position.sl === 0 ? sl : 0, tp: position.tp === 0 ? tp : 0 };
-    return left.sl || left.tp ? [{ ticket: position.ticket, ...left }] : [];
+    return left.sl || left.tp ? [{ ticket: position.ticket, symbol: position.symbol, ...left }] : [];
   });
   if (missing.length === 0) return [];
   try {
@@ -58,9 +59,11 @@ export async function setMissing(
 
 /** Tries again what couldn't be set, and tells the user once it is. */
 export async function lookForMissing({ key, guard }: TradingAccount): Promise<void> {
-  if (guard.audit.missingLevels(key).length === 0) return;
-  const done = await turns.take(guard, () => settle(guard, guard.audit.missingLevels(key)));
-  if (done.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol: "", why: done });
+  for (const { ticket, symbol } of guard.audit.missingLevels(key)) {
+    const left = () => guard.audit.missingLevels(key).filter((one) => one.ticket === ticket);
+    const why = await turns.take(guard, () => settle(guard, left()));
+    if (why.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why });
+  }
 }
 
 async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Promise<Reason[]> {
@@ -93,7 +96,7 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
         await inNameOf(PROGRAM, async () => guard.confirm((await guard.previewClose(ticket)).confirm_token));
         closed.push(because("closed_past_level", { ticket, level }));
       } else {
-        const rest = await setLevels(guard, position.symbol, one);
+        const rest = await setLevels(guard, one);
         set.push(ticket);
         if (rest) {
           audit.keepMissing(opts.accountKey ?? "", rest);
@@ -124,8 +127,7 @@ function passed({ type, price_current: price }: Position, { sl, tp }: MissingLev
  */
 async function setLevels(
   guard: TradeGuard,
-  symbol: string,
-  { ticket, sl, tp }: MissingLevels,
+  { ticket, symbol, sl, tp }: MissingLevels,
 ): Promise<MissingLevels | undefined> {
   const set = async (levels: { sl?: number; tp?: number }) => {
     const request = { action: "modify", ticket, ...levels } as const;
@@ -140,6 +142,6 @@ async function setLevels(
   } catch (error) {
     if (isOfLine(error)) throw error;
     await set({ sl });
-    return { ticket, sl: 0, tp };
+    return { ticket, symbol, sl: 0, tp };
   }
 }

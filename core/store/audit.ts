@@ -261,6 +261,7 @@ export class AuditLog {
     this.#db.exec(`CREATE TABLE IF NOT EXISTS missing_levels (
       account TEXT NOT NULL,
       ticket INTEGER NOT NULL,
+      symbol TEXT NOT NULL,
       sl REAL NOT NULL,
       tp REAL NOT NULL,
       PRIMARY KEY (account, ticket)
@@ -340,12 +341,14 @@ export class AuditLog {
 
   /** What the program is still to set on this account's positions. */
   missingLevels(account: string): MissingLevels[] {
-    return sql<MissingLevels>(this.#db, "SELECT ticket, sl, tp FROM missing_levels WHERE account = ?").all(account);
+    return sql<MissingLevels>(this.#db, "SELECT ticket, symbol, sl, tp FROM missing_levels WHERE account = ?").all(
+      account,
+    );
   }
 
-  keepMissing(account: string, { ticket, sl, tp }: MissingLevels): void {
-    const text = "INSERT OR REPLACE INTO missing_levels (account, ticket, sl, tp) VALUES (?, ?, ?, ?)";
-    sql(this.#db, text).run(account, ticket, sl, tp);
+  keepMissing(account: string, { ticket, symbol, sl, tp }: MissingLevels): void {
+    const text = "INSERT OR REPLACE INTO missing_levels (account, ticket, symbol, sl, tp) VALUES (?, ?, ?, ?, ?)";
+    sql(this.#db, text).run(account, ticket, symbol, sl, tp);
   }
 
   dropMissing(account: string, ticket: number): void {
