@@ -1,8 +1,9 @@
 import { errorText } from "../shared/error-text.ts";
 import { recordEquity } from "./accounts/recording.ts";
 import { runAutomations } from "./automation/runner.ts";
-import { asProgram } from "./call/call.ts";
+import { asProgram, onAccount } from "./call/call.ts";
 import { lookForDropped } from "./risk/dropped-orders.ts";
+import { lookForMissing } from "./risk/missing-levels.ts";
 import { lookForStuckStops } from "./risk/stuck-stops.ts";
 import type { Runtime } from "./runtime.ts";
 import { WATCH_CARDS_MS, WATCH_DESK_MS } from "./watch/desk.ts";
@@ -29,6 +30,11 @@ const REPEATED: readonly Repeated[] = [
     name: "waiting orders",
     everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,
     run: (rt) => Promise.all(rt.online().map((account) => lookForDropped(rt, account))),
+  },
+  {
+    name: "missing levels",
+    everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,
+    run: (rt) => Promise.all(rt.online().map((account) => onAccount(account, () => lookForMissing(account)))),
   },
   {
     name: "automatic stops",

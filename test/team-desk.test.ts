@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import { asProgram, begin, callerNamed } from "../core/call/call.ts";
+import { lookForMissing } from "../core/risk/missing-levels.ts";
 import { PAPER_RULES } from "../core/risk/paper-account.ts";
 import { guardPending, guardSkip } from "../core/team/moves/order.ts";
 import { end } from "../core/team/moves/turns.ts";
@@ -37,6 +38,17 @@ describe("sending", () => {
       outcome: "executed",
       execution: { profit: expect.closeTo(gained), r: expect.closeTo(gained / 100, 1) },
     });
+  });
+
+  test("after a kill, the case alone tells of its order, also of one that its user has sent", async () => {
+    const { approved, desk, terminal, opens, rt, key } = await teamCore();
+    const id = await approved();
+    terminal.fault("trade", { delay: 60, match: isOpening });
+    const sending = desk.execute(id, { byUser: true });
+    await vi.waitUntil(opens);
+    rt.audit.endOutgoing(key);
+    expect(rt.audit.cutOrders(key)).toEqual([]);
+    await sending;
   });
 
   test("no order goes out at the prices of before a sleep; the approval is used at those of after it", async () => {
@@ -154,6 +166,19 @@ describe("sending", () => {
     expect([(await desk.execute(id, { byUser: true })).outcome, opens()]).toEqual(after);
   });
 
+  test.each([
+    [5000, "0,05"],
+    [1500, undefined],
+  ])("with %d left, an approval that has waited sends no more than its risk still buys", async (left, lot) => {
+    const { approved, desk, terminal, opens, told } = await teamCore();
+    const id = await approved({}, { mode: "advisor" });
+    terminal.deposit(left - 10_000);
+    const after = await desk.execute(id, { byUser: true });
+    if (lot === undefined) return expect([after.status, opens()]).toEqual(["risk_review", 0]);
+    expect(after.execution?.lot).toBe(0.05);
+    expect(told(id).join()).toContain(`jadi lotnya ${lot}, bukan 0,1.`);
+  });
+
   test("a price outside the range sends the case back once, and then it has expired", async () => {
     const { approved, desk, terminal, call } = await teamCore();
     const id = await approved();
@@ -188,21 +213,57 @@ describe("sending", () => {
   });
 
   test.each(["", " and lost the answer"])(
-    "levels that the broker left out%s are told, and nobody's change",
+    "levels that the broker left out%s are set right after the fill",
     async (lost) => {
       const { approved, desk, terminal, told } = await teamCore();
-      const id = await approved({ tps: [2010] });
+      const id = await approved();
       terminal.account.takesLevels = false;
       if (lost) terminal.fault("trade", { drop: "after", times: 1, match: isOpening });
       await desk.execute(id);
       await vi.waitUntil(async () => (await desk.recover(id)).status === "active");
-      expect(told(id).filter((text) => text.includes("TANPA stop loss"))).toHaveLength(1);
+      const positions = [...terminal.account.positions.values()];
+      expect(positions).toMatchObject([2010, 2020].slice(0, positions.length).map((tp) => ({ sl: 1990, tp })));
+      expect(told(id).filter((text) => text.includes("ZUV sudah memasangnya"))).toHaveLength(1);
       expect((await desk.track(id)).status).toBe("active");
-      const [position] = terminal.account.positions.values();
-      position.sl = 1980;
+      positions[0].sl = 1980;
       await vi.waitUntil(async () => (await desk.track(id)).outcome === "taken_over");
     },
   );
+
+  test("levels that the broker refuses are tried again until they are set, and the case says how it stands", async () => {
+    const { approved, desk, terminal, told, rt, key, team } = await teamCore();
+    const id = await approved({ tps: [2010] });
+    terminal.account.takesLevels = false;
+    const isFixed = terminal.fault("trade", { refuse: "Invalid stops", match: ({ action }) => action === "modify" });
+    await desk.execute(id);
+    await desk.track(id);
+    expect(team.need(id)).toMatchObject({ status: "active", summary: expect.stringContaining("TANPA stop loss") });
+    isFixed();
+    const [position] = terminal.account.positions.values();
+    const again = () => asProgram(() => lookForMissing(rt.accounts.get(key)!), rt.accounts.get(key));
+    await vi.waitUntil(() => again().then(() => position.sl), { timeout: 8000 });
+    expect(position).toMatchObject({ sl: 1990, tp: 2010 });
+    await vi.waitUntil(async () => (await desk.track(id)).summary === null);
+    expect([team.need(id).status, told(id).at(-1)]).toEqual([
+      "active",
+      `SL dan TP posisi #${position.ticket} sekarang terpasang.`,
+    ]);
+  });
+
+  test.each([1985, 2015])("without its levels, a position whose price is past them at %d is closed", async (price) => {
+    const { approved, desk, terminal, told } = await teamCore();
+    const id = await approved({ tps: [2010] });
+    terminal.account.takesLevels = false;
+    const runs = () => {
+      if (terminal.account.positions.size > 0) terminal.setPrice("XAUUSD", price, 0);
+      return false;
+    };
+    terminal.fault("positions", { match: runs });
+    await desk.execute(id);
+    expect(terminal.account.positions.size).toBe(0);
+    expect(told(id).join()).toContain("ZUV sudah menutup posisinya");
+    expect((await desk.track(id)).outcome).toBe("executed");
+  });
 
   test("an order that never arrived is called refused only after six looks", async () => {
     const { approved, desk, terminal, rt, key, opens, team } = await teamCore();

@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { apart, begin, callerNamed } from "../core/call/call.ts";
 import { closeDb, openDb } from "../core/store/db.ts";
-import { start } from "../core/team/moves/turns.ts";
+import { end, start } from "../core/team/moves/turns.ts";
 import { roleTools } from "../core/team/roles.ts";
 import { TOOLS } from "../core/tools/families.ts";
 import { DECIDING_TOOLS } from "../core/tools/rights.ts";
@@ -189,9 +189,11 @@ test("the report counts results, vetoes and the reviewer's grades, and tells wha
   await desk.execute(taken);
   for (const position of terminal.account.positions.values()) position.sl = 1991;
   expect((await desk.track(taken)).outcome).toBe("taken_over");
+  const beforeEntry = open({ symbol: "EURUSD" });
+  team.move(beforeEntry, end("taken_over", "Moved.", "user"));
 
   const { roles, ...report } = await call("get_team_report");
-  expect(report).toMatchObject({ cases: 3, executed: 2, closed: 1, taken_over: 1, wins: 1, total_r: 1.5 });
+  expect(report).toMatchObject({ cases: 4, executed: 2, closed: 1, taken_over: 2, wins: 1, total_r: 1.5 });
   expect(report).toMatchObject({ vetoed: 1, veto_right: 1 });
   expect(roles).toMatchObject([{ right: 1 }, { right: 0 }, { right: 1 }, { role: "executor", cases: 2 }, {}, {}]);
 });

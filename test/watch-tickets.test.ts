@@ -1,4 +1,6 @@
 import { expect, test, vi } from "vitest";
+import { asProgram } from "../core/call/call.ts";
+import { lookForMissing } from "../core/risk/missing-levels.ts";
 import { outcomeOf } from "../core/watch/outcome.ts";
 import { watchBoard } from "../main/watch/board.ts";
 import { briefFor } from "../main/watch/brief.ts";
@@ -84,10 +86,11 @@ test("a stop that the watch was moving when the program ended is its own", async
 });
 
 test.each(["", " and lost the answer"])(
-  "a stop that the broker left out%s is told, and the AI may set it",
+  "a stop that the broker left out%s and refuses is told, and the AI may set it",
   async (lost) => {
     const { acted, watch, found, terminal, desk, rt, watches } = await watchCore();
     terminal.account.takesLevels = false;
+    const isTaken = terminal.fault("trade", { refuse: "Invalid stops", match: ({ action }) => action === "modify" });
     if (lost) terminal.fault("trade", { drop: "after", times: 1, match: isReal });
     const gold = watch();
     const [{ ticket, status_note }] = await found(gold, {});
@@ -97,6 +100,7 @@ test.each(["", " and lost the answer"])(
     expect(briefFor(watches, gold, { now: Date.now(), language: "id" })).toContain(
       "the position has none until move_sl sets it",
     );
+    isTaken();
     expect(await acted(gold, { do: "move_sl", sl: 1990, ticket: ticket!, reason })).toMatchObject({ status: "done" });
     expect(terminal.account.positions.get(ticket!)?.sl).toBe(1990);
     // From now on a stop that its user changes is theirs again.
@@ -104,6 +108,23 @@ test.each(["", " and lost the answer"])(
     await vi.waitUntil(() => desk.tick().then(() => watchBoard(rt, BOARD_SETTINGS, null).findings[0].leaves_stop));
   },
 );
+
+test("a stop that the program sets later, as its broker left it out, stays the watch's own", async () => {
+  const { watch, found, terminal, desk, rt, key } = await watchCore();
+  terminal.account.takesLevels = false;
+  const isTaken = terminal.fault("trade", { refuse: "Invalid stops", match: ({ action }) => action === "modify" });
+  const [{ ticket }] = await found(watch(), {});
+  await desk.tick();
+  isTaken();
+  const account = rt.accounts.get(key)!;
+  const position = terminal.account.positions.get(ticket!)!;
+  await vi.waitUntil(() => asProgram(() => lookForMissing(account), account).then(() => position.sl), {
+    timeout: 8000,
+  });
+  await vi.waitUntil(() => desk.tick().then(() => watchBoard(rt, BOARD_SETTINGS, null).findings[0].sl === 1990));
+  const { leaves_stop, status_note } = watchBoard(rt, BOARD_SETTINGS, null).findings[0];
+  expect([leaves_stop, status_note]).toEqual([false, expect.stringContaining("ZUV sudah memasangnya")]);
+});
 
 test.each([
   ["its user", "closed by the user before stop or target"],

@@ -543,7 +543,7 @@ async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: Trad
     const outside = { audit, broker, limits, opts: { ...opts, onTrouble } };
     // Whoever couldn't read it goes on looking, and tells the user by itself.
     onTrouble = undefined;
-    const why = await noteFilled(outside, [{ reply: noted, order: data.order }]);
+    const why = await noteFilled(outside, [{ reply: noted, order: data.order }], guard);
     addWarnings(noted, why);
     const row = rt.automations.get(id);
     if (row?.kind === "conditional") rt.automations.note(id, { data: { ...row.data, result: noted } });

@@ -398,12 +398,13 @@ test.each([
   await core.call("list_auto_stops");
   await pass();
   const [ticket] = terminal.account.positions.keys();
-  const bare = { code: "opened_without_stop", facts: { tickets: [ticket] } };
+  const mended = { code: "levels_set_late", facts: { tickets: [ticket] } };
   const part = { code: "filled_in_part", facts: { filled: 0.04, volume: 0.1 } };
   const listed = async () => (await core.call("list_automations", { only_waiting: false })).conditional_orders;
-  await expect.poll(listed, { timeout: 5000 }).toMatchObject([{ id, status: "sent", result: { why: [bare, part] } }]);
-  const told = expect.objectContaining({ data: expect.objectContaining({ why: [bare] }) });
+  await expect.poll(listed, { timeout: 5000 }).toMatchObject([{ id, status: "sent", result: { why: [mended, part] } }]);
+  const told = expect.objectContaining({ data: expect.objectContaining({ why: [mended] }) });
   expect((await core.call("get_events", { kind: "warning" })).events).toContainEqual(told);
+  expect(terminal.account.positions.get(ticket)?.sl).toBe(1900);
 });
 
 describe("orders that the expert keeps", () => {
@@ -791,6 +792,8 @@ describe("orders that the expert keeps", () => {
     const twelveDays = 12 * DAY_MS;
     const brokerTime = deal.time - twelveDays / 1000;
     core.rt.events.addDealsFromHistory([{ ...deal, time: brokerTime }], ACCOUNT);
+    // Its user may have removed the stop since, so it isn't set now.
+    terminal.account.positions.get(deal.position_id)!.time = brokerTime;
 
     eaCondsDirty(ACCOUNT);
     await pass();

@@ -123,6 +123,8 @@ export interface Call {
   };
   /** Somebody set it up beforehand, such as an order with a condition: nobody has to be at the computer now. */
   readonly arranged?: true;
+  /** Whoever sends the order notes it on disk, and finds out by itself what a kill has cut short. */
+  readonly noted?: true;
   /** Aborted when the caller no longer wants the work done. */
   readonly signal?: AbortSignal;
   /**
@@ -182,8 +184,8 @@ export function onAccount<T>(account: TradingAccount, work: () => T): T {
  * the time of its beginning: a sleep of the computer, a change of the mode or of its user's mind since then still counts.
  */
 export const inNameOf = <T>(by: Caller, work: () => T): T => {
-  const { account, begun, revoked, takenOver } = theCall();
-  return calls.run({ by, account, begun, revoked, takenOver }, work);
+  const { account, begun, noted, revoked, takenOver } = theCall();
+  return calls.run({ by, account, begun, noted, revoked, takenOver }, work);
 };
 
 /** Carries out what this caller has set up beforehand. */
@@ -192,7 +194,7 @@ export const arrangedBy = <T>(by: Caller, work: () => T): T =>
 
 /** Goes on with the present call, with these fields changed. */
 export const going = <T>(
-  how: Pick<Call, "signal" | "revoked" | "takenOver" | "lane" | "atEnd" | "press">,
+  how: Pick<Call, "noted" | "signal" | "revoked" | "takenOver" | "lane" | "atEnd" | "press">,
   work: () => T,
 ): T => calls.run({ ...theCall(), ...how }, work);
 

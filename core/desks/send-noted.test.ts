@@ -3,6 +3,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { closeDb, openDb } from "../store/db.ts";
 import { sendNoted } from "./send-noted.ts";
+import "../../test/owners-call.ts";
 
 test("a power cut doesn't take the note of an order that has left", async () => {
   const db = openDb(join(freshFolder(), "store.sqlite"));

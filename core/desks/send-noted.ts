@@ -1,4 +1,5 @@
 import { fateOf } from "../../shared/result.ts";
+import { going } from "../call/call.ts";
 import { durably } from "../store/db.ts";
 
 /** How a sender notes its order on disk. */
@@ -16,7 +17,7 @@ interface Books {
 export async function sendNoted<T>(books: Books, send: () => Promise<T>): Promise<T | undefined> {
   durably(books.leaving);
   try {
-    return await send();
+    return await going({ noted: true }, send);
   } catch (error) {
     if (fateOf(error) === "unknown") return undefined;
     books.stayed();

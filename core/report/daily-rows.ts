@@ -48,7 +48,7 @@ const closingDeal = z.object({
 const words = (...parts: (string | number | false | undefined)[]) => parts.filter(Boolean).join(" ");
 
 /** What changes an entry or watches over it, and is no order of its own. */
-const CHANGES = new Set(["modify", "modify_order", "cancel", "auto", "basket"]);
+const CHANGES = new Set(["modify", "set_levels", "modify_order", "cancel", "auto", "basket"]);
 
 const ACTIONS = new Map<string, CorePhrase>([
   ["open", "buka"],
@@ -56,6 +56,7 @@ const ACTIONS = new Map<string, CorePhrase>([
   ["close", "tutup"],
   ["close_many", "tutup beberapa posisi"],
   ["modify", "ubah SL/TP"],
+  ["set_levels", "ubah SL/TP"],
   ["modify_order", "ubah order"],
   ["cancel", "batalkan order"],
   ["cancel_pending", "batalkan order pending"],

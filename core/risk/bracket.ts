@@ -41,7 +41,7 @@ export interface BracketRequest {
   expires_in_minutes?: number;
   be_trigger?: number;
   be_offset?: number;
-  /** Its caller notes on disk what it sends, and finds out by itself what a kill has cut short. */
+  /** Its caller is a desk: it notes on disk what it sends, and finds out by itself what a kill has cut short. */
   noted?: true;
 }
 
@@ -162,7 +162,8 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   const carried = legs.flatMap(({ volume, tp, result }) =>
     result ? { reply: result, order: { symbol, volume, price, sl, tp } } : [],
   );
-  const why = [...(failure ? [unsentReason(legs, failure)] : []), ...(live ? await noteFilled(guard, carried) : [])];
+  const filled = live ? await noteFilled(guard, carried, request.noted && guard) : [];
+  const why = [...(failure ? [unsentReason(legs, failure)] : []), ...filled];
   const warning = why.map(toAi).join("; ");
   return {
     mode,

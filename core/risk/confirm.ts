@@ -200,10 +200,9 @@ async function recheck(guard: TradeGuard, preview: StoredPreview, checked: Quick
 
 /** Notes a new order on disk before it goes: if the program is killed before the answer, the order still counts. */
 function announce(guard: TradeGuard, preview: StoredPreview): Reason[] {
-  const { by, arranged } = theCall();
-  const lone = by.kind !== "seat" && !arranged;
+  const row = { ...previewRow(preview), account: preview.account ?? guard.opts.accountKey };
   try {
-    guard.audit.outgoing({ ...previewRow(preview), account: preview.account ?? guard.opts.accountKey, lone });
+    guard.audit.outgoing({ ...row, lone: !theCall().noted });
     return [];
   } catch (error) {
     return [because("log_unwritten", { cause: errorText(error) })];

@@ -8,10 +8,12 @@ import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Position, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
+import { theCall } from "../call/call.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import { joinTarget } from "./bundles/grid-target.ts";
 import type { TradeGuard } from "./guard.ts";
 import { lossInUsd } from "./loss.ts";
+import { setMissing } from "./missing-levels.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { type NewOrder, oppositeWarnings } from "./previews/new-order.ts";
 import { holdingsOn } from "./stop-out.ts";
@@ -19,6 +21,8 @@ import { fixed } from "./volume.ts";
 
 /** Whoever has sent an order waits no longer for a look at what became of it. */
 const LOOK_MS = 1000;
+/** What the program sends by itself keeps nobody waiting. */
+const KEEPER_MS = 5000;
 /** A terminal may list a new position a moment after it has told of its deal. */
 const AGAIN_MS = 2000;
 /** So often a terminal that tells nothing is asked: by then it has come back, or is told of as away. */
@@ -43,15 +47,19 @@ type Outside = Pick<TradeGuard, "audit" | "broker" | "limits" | "opts">;
 /**
  * Notes in these replies how many lots their orders have filled by now: it may be less than was asked for. Answers what
  * their user must know of positions that opened otherwise than promised, and tells it them as well: some brokers open an
- * order without its stop or target, in part, or at a price that is worse than quoted. `carried` is one trade.
+ * order without its stop or target, in part, or at a price that is worse than quoted. `carried` is one trade. `keeper`: the
+ * account's guard, where the program has sent it by itself; it then sets what is missing.
  */
-export async function noteFilled(guard: Outside, carried: readonly Carried[]): Promise<Reason[]> {
+export async function noteFilled(guard: Outside, carried: readonly Carried[], keeper?: TradeGuard): Promise<Reason[]> {
   const promised = carried.flatMap(({ reply, order }) =>
     reply.order && (order?.sl || order?.tp) ? { reply, ...order } : [],
   );
   const [trouble, ...areRead] = await Promise.all([
     promised.some(({ reply }) => hasFilled(reply))
-      ? Promise.race([lookAt(guard, promised), sleep(LOOK_MS, [because("levels_unchecked")], { ref: false })])
+      ? Promise.race([
+          lookAt(guard, promised, keeper),
+          sleep(keeper ? KEEPER_MS : LOOK_MS, [because("levels_unchecked")], { ref: false }),
+        ])
       : [],
     ...carried.map(({ reply }) => noteVolume(guard, reply)),
   ]);
@@ -68,29 +76,40 @@ export async function noteFilled(guard: Outside, carried: readonly Carried[]): P
 }
 
 /** Tells the user what is wrong with these orders' positions; looks once more if they aren't listed yet, or can't be read. */
-async function lookAt(guard: Outside, promised: readonly Promised[], again = true, tries = TRIES): Promise<Reason[]> {
+async function lookAt(
+  guard: Outside,
+  promised: readonly Promised[],
+  keeper: TradeGuard | undefined,
+  again = true,
+  tries = TRIES,
+): Promise<Reason[]> {
   const { broker, opts } = guard;
   const { symbol } = promised[0];
   try {
-    const positions = await broker.getPositions();
-    const open = promised.map((one) => ({
-      ...one,
-      position: positions.find(({ ticket }) => ticket === one.reply.order),
-    }));
+    const look = async () => {
+      const positions = await broker.getPositions();
+      return promised.map((one) => ({ ...one, position: positions.find(({ ticket }) => ticket === one.reply.order) }));
+    };
+    let open = await look();
     if (again && open.some(({ reply, position }) => hasFilled(reply) && !position)) {
-      setTimeout(() => void lookAt(guard, promised, false), AGAIN_MS).unref();
+      setTimeout(() => void lookAt(guard, promised, keeper, false), AGAIN_MS).unref();
       return [];
     }
+    const mended = keeper ? await setMissing(keeper, open) : [];
+    if (mended.length > 0) open = await look();
     const without = (level: "sl" | "tp") =>
       open.flatMap(({ position, [level]: asked }) => (asked && position?.[level] === 0 ? position.ticket : []));
     const [bare, aimless] = [without("sl"), without("tp")];
     const why = [
+      ...mended,
       ...(bare.length > 0
         ? [because("opened_without_stop", { tickets: bare })]
         : await riskAsFilled(guard, symbol, open)),
       ...(aimless.length > 0 ? [because("opened_without_target", { tickets: aimless })] : []),
     ];
-    if (why.length > 0) opts.onTrouble?.({ event: "warning", symbol, why });
+    // Whoever has heard from another search that a level is missing hears that it is set.
+    const { onTrouble } = keeper && mended.length > 0 ? keeper.opts : opts;
+    if (why.length > 0) onTrouble?.({ event: "warning", symbol, why });
     noteSeen(
       guard,
       promised.flatMap(({ reply }) => reply.order ?? []),
@@ -98,7 +117,7 @@ async function lookAt(guard: Outside, promised: readonly Promised[], again = tru
     return why;
   } catch (error) {
     opts.log?.(`what was just opened on ${symbol} could not be read:`, errorText(error));
-    if (tries > 1) setTimeout(() => void lookAt(guard, promised, again, tries - 1), AGAIN_MS).unref();
+    if (tries > 1) setTimeout(() => void lookAt(guard, promised, keeper, again, tries - 1), AGAIN_MS).unref();
     return [because("levels_unchecked")];
   }
 }
@@ -179,7 +198,7 @@ export async function noteConfirmed(
   const goBack = previews.flatMap((each, i) => (each?.goesBack && !result.steps?.[i]?.error ? each.goesBack : []));
   const why = [
     ...(result.steps && goBack.length > 0 ? [because("auto_stops_move_back", { n: goBack.length })] : goBack),
-    ...(await noteFilled(guard, carried)),
+    ...(await noteFilled(guard, carried, theCall().arranged && guard)),
     ...(single?.action === "open" ? await joinTarget(guard, single.symbol, single.comment) : []),
   ];
   if (why.length === 0) return;

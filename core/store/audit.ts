@@ -4,6 +4,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RemovedConditionals } from "../automation/records.ts";
 import type { AlertKind, OpenRequest, Side, TradeReply, TradeRequest } from "../bridge/records.ts";
 import { clientName, sourceOf } from "../call/call.ts";
+import type { MissingLevels } from "../risk/missing-levels.ts";
 import {
   type AccountRef,
   type AccountScope,
@@ -256,6 +257,15 @@ export class AuditLog {
       ticket INTEGER NOT NULL,
       PRIMARY KEY (account, ticket)
     )`);
+    // The stops and targets that a broker has left out, until the program has set them.
+    this.#db.exec(`CREATE TABLE IF NOT EXISTS missing_levels (
+      account TEXT NOT NULL,
+      ticket INTEGER NOT NULL,
+      symbol TEXT NOT NULL,
+      sl REAL NOT NULL,
+      tp REAL NOT NULL,
+      PRIMARY KEY (account, ticket)
+    )`);
     // What a look at the positions of a confirmed preview has found: by then the log has its row.
     this.#db.exec("CREATE TABLE IF NOT EXISTS found_trouble (token TEXT PRIMARY KEY, why TEXT NOT NULL)");
     // What the expert watches, as it was last told to.
@@ -327,6 +337,22 @@ export class AuditLog {
   seenLevels(account: string, tickets: readonly number[]): void {
     const text = "DELETE FROM unseen_levels WHERE account = ? AND ticket IN (SELECT value FROM json_each(?))";
     sql(this.#db, text).run(account, JSON.stringify(tickets));
+  }
+
+  /** What the program is still to set on this account's positions. */
+  missingLevels(account: string): MissingLevels[] {
+    return sql<MissingLevels>(this.#db, "SELECT ticket, symbol, sl, tp FROM missing_levels WHERE account = ?").all(
+      account,
+    );
+  }
+
+  keepMissing(account: string, { ticket, symbol, sl, tp }: MissingLevels): void {
+    const text = "INSERT OR REPLACE INTO missing_levels (account, ticket, symbol, sl, tp) VALUES (?, ?, ?, ?, ?)";
+    sql(this.#db, text).run(account, ticket, symbol, sl, tp);
+  }
+
+  dropMissing(account: string, ticket: number): void {
+    sql(this.#db, "DELETE FROM missing_levels WHERE account = ? AND ticket = ?").run(account, ticket);
   }
 
   #noteExpertRule({ request, account = this.#scope() }: AuditRecord, unset?: true | "unsure"): void {

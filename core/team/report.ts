@@ -52,7 +52,7 @@ export function teamReport(newest: readonly TeamCase[], days = 30, now = Date.no
     veto_right: vetoes.filter(([grade]) => grade === "right").length,
     closed: results.length,
     /** The team doesn't follow these to their end, so their results are in none of these figures. */
-    taken_over: cases.filter(({ outcome, execution }) => outcome === "taken_over" && execution?.filled_at).length,
+    taken_over: outcomes.taken_over ?? 0,
     total_r: results.length > 0 ? fixed(totalR, 2) : null,
     wins: results.filter((r) => r > 0).length,
     outcomes,

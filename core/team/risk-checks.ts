@@ -48,8 +48,11 @@ export function riskFigures(plan: TeamPlan, facts: RiskFacts): RiskFigures {
   return { checks, lot: size.lot, targets: size.targets, tighter: size.tighter, ...sizes };
 }
 
+/** Without `unitsPerUsd`, the user's limits in US dollars are left to the gate. */
+type SizeFacts = Pick<RiskFacts, "info" | "budget"> & Partial<Pick<RiskFacts, "leftAtStops" | "unitsPerUsd">>;
+
 /** `lot` is 0 when the risk can't pay for the smallest lot on every target. */
-function sizeOf(plan: TeamPlan, facts: RiskFacts) {
+export function sizeOf(plan: TeamPlan, facts: SizeFacts) {
   const { info, budget, unitsPerUsd } = facts;
   const { volume_min, volume_max, volume_step } = info;
   const perPrice = moneyPerPriceAt(plan.sl, info, budget.account.currency);
@@ -71,7 +74,7 @@ function sizeOf(plan: TeamPlan, facts: RiskFacts) {
 }
 
 /** What may still be lost today: the stops of what is open may take a part of it. */
-function dayLeft({ budget, leftAtStops = Number.POSITIVE_INFINITY }: RiskFacts): number | null {
+function dayLeft({ budget, leftAtStops = Number.POSITIVE_INFINITY }: SizeFacts): number | null {
   const { left_usd: left } = budget.daily_loss;
   return left === null ? null : Math.min(left, leftAtStops);
 }

@@ -25,11 +25,12 @@ import { fixed } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
 import type { Job } from "./job.ts";
 import { elsewhere } from "./moves/move.ts";
-import { executed, notSent, remember, simulated, unsure } from "./moves/order.ts";
+import { executed, noticeOnce, notSent, remember, simulated, unsure } from "./moves/order.ts";
 import { reReview } from "./moves/risk.ts";
 import { end, notice } from "./moves/turns.ts";
 import { checkOrder, entryPrice, type OrderVerdict } from "./plan.ts";
 import { protectIn } from "./protect.ts";
+import { sizeOf } from "./risk-checks.ts";
 import { teamSource } from "./roles.ts";
 import { endIfStopMet } from "./stop-met.ts";
 
@@ -69,19 +70,32 @@ export async function send(
   const { id, symbol } = job.read();
   approved(job.read(), byUser);
   if (await endIfStopMet(job)) return;
-  const [info, { server_time, broker_connected }] = await Promise.all([
+  const [info, { server_time, broker_connected }, budget] = await Promise.all([
     broker.checked.getSymbolInfo(symbol),
     broker.checked.getAccount(),
+    guard.budget(),
   ]);
   if (sleptSince()) throw refuse("computer_slept");
 
   // From here to the bracket nothing waits: the case, the mode and the user's permission stay what they are.
   const now = job.read();
-  const { plan, lot } = approved(now, byUser);
+  const { plan, lot: most } = approved(now, byUser);
   if (isCancelled()) return;
   const price = entryPrice(plan, info);
+  // The approval may have waited for its user while the account shrank.
+  const size = sizeOf(plan, { info, budget });
+  const lot = Math.min(most, size.lot) || most;
   const verdict = checkOrder(now, { ...plan, symbol, price, lot }, job.now());
   if (!verdict.ok) return void move(turnedBack(verdict, plan, price));
+  if (size.lot === 0 || size.targets < plan.tps.length) {
+    return void move(
+      reReview(ct("Modal akun atau batas lot sudah berubah dan tidak cukup lagi untuk lot rencana ini.")),
+    );
+  }
+  if (lot < most) {
+    const sizes = { lot, was: most };
+    move(noticeOnce(ct("Modal akun atau batas lot sudah berubah, jadi lotnya {lot}, bukan {was}.", sizes)));
+  }
   if (guard.mode === "LIVE") {
     const why = now.simulated ? undefined : sendOff();
     if (why) move(notice(why));
@@ -143,7 +157,7 @@ export async function send(
   move(remember({ sending: { ...sending, expected, taken }, ruled }));
   // Which orders are missing is told below, once it is known.
   const asFilled = bracket.why?.filter((reason) => !isFor([reason], "targets_unsent")) ?? [];
-  tellOpened(job, asFilled);
+  tellOpened(job, asFilled, ticketsOf(taken));
   if (taken.length < expected) return recover(job);
   record(job, taken, refusedLeg(bracket)?.why?.map(toUser).join(" ").slice(0, 300) ?? "");
   if (plan.order_type === "market") await protectIn(job, taken);
@@ -210,7 +224,7 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
   if (legs.length === 0) return void job.move(notSent(absent));
   // Of those that were answered the case tells already.
   const untold = foundTickets(found).filter((ticket) => !taken.some((leg) => leg.ticket === ticket));
-  const why = await noteFound(job.guard, foundOf(untold, found));
+  const why = await noteFound(job.guard, foundOf(untold, found), true);
   job.move(
     notice(
       ct(
@@ -218,17 +232,19 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
       ),
     ),
   );
-  tellOpened(job, why);
+  tellOpened(job, why, untold);
   record(job, legs, ct("sambungan terputus"));
   await protectIn(job, found.positions);
 }
 
-/** `why`: what its user must know of the positions. */
-function tellOpened(job: Job, why: readonly Reason[]): void {
+/** `why`: what its user must know of the positions with these tickets. */
+function tellOpened(job: Job, why: readonly Reason[], tickets: readonly number[]): void {
   if (why.length === 0) return;
   job.move(notice(why.map(toUser).join(" ")));
   const without = why.filter((reason) => isFor([reason], "opened_without_stop", "opened_without_target"));
-  const unset = without.flatMap(({ facts }) => (facts as { tickets: number[] }).tickets);
+  const unset = isFor(why, "levels_unchecked")
+    ? tickets
+    : without.flatMap(({ facts }) => (facts as { tickets: number[] }).tickets);
   if (unset.length > 0) job.move(remember({ unset: [...(job.read().hand.unset ?? []), ...unset] }));
 }
 

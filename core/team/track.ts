@@ -1,4 +1,4 @@
-import { reasonsOf, refusedFor, toUser } from "../../shared/refusals/refusals.ts";
+import { because, reasonsOf, refusedFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
@@ -7,8 +7,8 @@ import { daysSince } from "../desks/find-order.ts";
 import { knownRules } from "../risk/auto-stops.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job } from "./job.ts";
-import { closed, filled, noticeOnce, remember, seenWith, standing } from "./moves/order.ts";
-import { end } from "./moves/turns.ts";
+import { closed, filled, noticeOnce, remember, seenWith, standing, unruled } from "./moves/order.ts";
+import { end, notice } from "./moves/turns.ts";
 import { protectIn } from "./protect.ts";
 import { allClosed, atBroker, hasRule, resultOf, type SentCase, userMovedOrder } from "./readings.ts";
 import { areOrdersMoved, areOrdersTaken, isCaseTaken, isTakenOver } from "./taken-over.ts";
@@ -96,11 +96,26 @@ async function noteFills(job: Job, { orders, positions, deals }: Seen): Promise<
     const { hand } = job.move(filled(price));
     if (hand.withdrawing) job.move(noticeOnce(ct("Order sudah terisi sebelum sempat dibatalkan.")));
   }
+  noteUnset(job, positions);
   const one = job.read();
   // A rule that comes late must not move the stop of a position that its user has taken over. What has just filled gets its
   // rule in any case: its user may have changed the order.
   if (!atBroker(one) || (!isNew && (await isTakenOver(job, one, positions)))) return;
   await protectIn(job, positions);
+}
+
+/** Some brokers open a position without its levels. Until it has them, the case says so. */
+function noteUnset(job: Job, positions: readonly Position[]): void {
+  const { hand, summary } = job.read();
+  const { unset = [] } = hand;
+  const ours = positions.filter(({ ticket }) => unset.includes(ticket));
+  const tickets = ours.filter(({ sl }) => sl === 0).map(({ ticket }) => ticket);
+  const why = tickets.length > 0 ? toUser(because("opened_without_stop", { tickets })) : null;
+  if (why && why !== summary) job.move(unruled(why, {}));
+  if (ours.length === 0 || ours.some(({ sl, tp }) => sl === 0 || tp === 0)) return;
+  const set = ours.map(({ ticket }) => `#${ticket}`).join(", ");
+  job.move(unruled(null, { unset: unset.filter((ticket) => !ours.some((one) => one.ticket === ticket)) }));
+  job.move(notice(ct("SL dan TP posisi {set} sekarang terpasang.", { set })));
 }
 
 const isLate = ({ now }: Job, { plan, execution }: SentCase) =>

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import { errorText } from "../../shared/error-text.ts";
-import { userWords } from "../../shared/refusals/refusals.ts";
+import { because, toUser, userWords } from "../../shared/refusals/refusals.ts";
 import type { WatchFinding, WatchTicket } from "../../shared/watch.ts";
 import type { PendingOrder } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
@@ -103,7 +103,10 @@ export function follow({ watches, changed }: Books, own: WatchTicket, { orders, 
   if (!shown) return;
   if (isStopUnset(own, shown)) watches.tickets.setOwnSl(own, 0);
   else if (own.own_sl !== null && isStopOfOthers(own, shown)) {
-    watches.tickets.setOwnSl(own, watches.actions.mayHaveSet(own, shown.sl) ? shown.sl : null);
+    const isSetLate = own.own_sl === 0 && shown.sl === own.first_sl;
+    if (isSetLate) noteSetLate(watches, own);
+    const isOwn = isSetLate || watches.actions.mayHaveSet(own, shown.sl);
+    watches.tickets.setOwnSl(own, isOwn ? shown.sl : null);
   }
   const { price_open: price, sl, tp, volume } = shown;
   const end = own.levels?.end ?? orders.get(own.ticket)?.time_expiration;
@@ -120,6 +123,14 @@ export function follow({ watches, changed }: Books, own: WatchTicket, { orders, 
       watches.findings.noteFinding(finding.id, now + (note.startsWith(old) ? note.slice(old.length) : ""));
   }
   changed();
+}
+
+/** The program has set the stop that the broker had left out: the card no longer says that it is missing. */
+function noteSetLate({ findings }: Books["watches"], { finding_id, ticket }: WatchTicket): void {
+  const { id, status_note: note } = findings.get(finding_id) ?? {};
+  const tickets = [ticket];
+  const [missing, set] = [because("opened_without_stop", { tickets }), because("levels_set_late", { tickets })];
+  if (id && note) findings.noteFinding(id, note.replace(toUser(missing), toUser(set)));
 }
 
 /** The finding's void level, if the price has met it since `from` (in the broker's time), also while nobody looked. */

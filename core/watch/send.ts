@@ -153,7 +153,7 @@ async function conclude(job: Job, finding: WatchFinding, { order, size, cutNote 
   const manual = size === null;
   const ticket = answer?.result.order;
   const found = ticket
-    ? { ticket, why: await noteFilled(job.guard, [{ reply: answer.result, order }]) }
+    ? { ticket, why: await noteFilled(job.guard, [{ reply: answer.result, order }], job.guard) }
     : await lookFor(job, finding, manual);
   if (!found) return;
   if (!found.ticket) {
@@ -214,7 +214,7 @@ async function lookFor(
     since: findings.leftAfter(id),
     pauseMs: job.lostMs,
   });
-  if (found) return { ticket: foundTickets(found).at(0), why: await noteFound(job.guard, found) };
+  if (found) return { ticket: foundTickets(found).at(0), why: await noteFound(job.guard, found, true) };
   if (finding.status_note !== null) return undefined;
   const text = ct(
     manual

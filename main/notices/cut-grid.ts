@@ -4,6 +4,7 @@ import type { CutRequest } from "../../core/risk/cut-requests.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
+import { wibMoment } from "../../shared/wib.ts";
 import type { Shell } from "../shell.ts";
 import { figure } from "./notifier.ts";
 
@@ -74,15 +75,29 @@ export function tellCutGrid(shell: Shell, grid: CutGrid): Promise<void> {
 }
 
 export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
-  const { account, symbol, side, volume, hasArrived, hasClosed, why } = order;
+  const { account, symbol, side, type, volume, price, at, hasArrived, hasEnded, why } = order;
   const question = (): MessageBox => {
     const name = shell.services.runtime!.book.noteName(account);
-    const what = { side, volume: figure(volume, 8), symbol: symbol + (name ? ` (${name})` : "") };
-    if (hasClosed) {
+    const kind = type === "market" ? side : `${side} ${type.replace("_", " ").toUpperCase()}`;
+    const what = { side: kind, volume: figure(volume, 8), symbol: symbol + (name ? ` (${name})` : "") };
+    // Others like it may be there by now.
+    const which = [
+      `${kind} ${what.volume} ${symbol}`,
+      type !== "market" && price && figure(price, 8),
+      `${wibMoment(Date.parse(at))} WIB`,
+    ];
+    const told = (...texts: string[]) => [which.filter(Boolean).join(" · "), ...texts].join("\n\n");
+    if (hasEnded) {
       return {
         kind: "warning",
         message: t("Order {side} {volume} {symbol} sudah terkirim", what),
-        detail: t("ZUV tertutup saat mengirim order ini. Ordernya sudah terkirim, dan posisinya sudah ditutup lagi."),
+        detail: told(
+          type === "market"
+            ? t("ZUV tertutup saat mengirim order ini. Ordernya sudah terkirim, dan posisinya sudah ditutup lagi.")
+            : t(
+                "ZUV tertutup saat mengirim order ini. Ordernya sudah terkirim, dan sekarang tidak ada lagi: dibatalkan, atau posisinya sudah ditutup.",
+              ),
+        ),
         buttons: [t("Mengerti")],
       };
     }
@@ -90,17 +105,26 @@ export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
       return {
         kind: "warning",
         message: t("Order {side} {volume} {symbol} sudah terkirim", what),
-        detail: [
+        detail: told(
           t("ZUV tertutup saat mengirim order ini, tetapi broker sudah menerimanya. Kalau dikirim lagi, jadinya dua."),
           ...why.map(toUser),
-        ].join("\n\n"),
+        ),
         buttons: [t("Lihat posisi"), t("Nanti")],
       };
     }
     return {
       kind: "warning",
-      message: t("Order {side} {volume} {symbol} tidak terkirim", what),
-      detail: t("ZUV tertutup saat mengirim order ini. Ordernya tidak ada di broker, dan ZUV tidak mengirimnya lagi."),
+      message:
+        type === "market"
+          ? t("Order {side} {volume} {symbol} tidak terkirim", what)
+          : t("Order {side} {volume} {symbol} tidak ada di broker", what),
+      detail: told(
+        type === "market"
+          ? t("ZUV tertutup saat mengirim order ini. Ordernya tidak ada di broker, dan ZUV tidak mengirimnya lagi.")
+          : t(
+              "ZUV tertutup saat mengirim order ini. Ordernya tidak terkirim, atau sudah dibatalkan di MT5. ZUV tidak mengirimnya lagi.",
+            ),
+      ),
       buttons: [t("Mengerti")],
     };
   };

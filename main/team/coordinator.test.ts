@@ -279,7 +279,8 @@ test("after a kill nothing is sent: a case without an order has failed, also one
   const [early, late] = [open({ symbol: "EURUSD" }), await approved()];
   team.move(late, remember({ sending: { at: new Date().toISOString(), server_time: 0, expected: 2, taken: [] } }));
   start();
-  for (const id of [early, late]) expect((await reaches(id, "done")).summary).toMatch(/^ZUV ditutup/);
+  expect((await reaches(early, "done")).summary).toMatch(/^ZUV ditutup saat tim bekerja/);
+  expect((await reaches(late, "done")).summary).toMatch(/^ZUV ditutup saat order peluang ini dikirim/);
   await until(() => notes.length === 2);
   expect(terminal.sent).toBe(0);
 });

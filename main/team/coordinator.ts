@@ -25,6 +25,10 @@ const beforeOrder = ({ status, hand }: TeamCase) => PRE_ORDER.includes(status) &
 
 const closedMeanwhile = () =>
   t("ZUV ditutup saat tim bekerja. Peluang ini tidak dilanjutkan; buat peluang baru bila masih perlu.");
+const sendingCut = () =>
+  t(
+    "ZUV ditutup saat order peluang ini dikirim. Ordernya tidak ada di MT5: tidak terkirim, atau sudah dibatalkan di sana.",
+  );
 
 export interface TeamCoordinatorOptions extends RoleSessionsOptions {
   desk: TeamDesk;
@@ -175,7 +179,7 @@ export class TeamCoordinator {
     }
     if (hand.sending) {
       if (!this.#isDue(followed, "trackedAt", this.#options.tickMs ?? TRACK_MS)) return;
-      await this.#options.desk.recover(id, followed.orphaned ? closedMeanwhile() : undefined);
+      await this.#options.desk.recover(id, followed.orphaned ? sendingCut() : undefined);
     } else if (status === "new") this.#move(id, start());
     else if (status === "risk_review" && !followed.checked) await this.#checkRisk(id, followed);
     else if (status === "approved") await this.#send(one, followed);

@@ -8,7 +8,7 @@ const TITLES = {
   veto: "Tim: {symbol} ditolak manajer risiko",
   sent: "Tim: posisi {symbol} dibuka",
   guard: "Tim: penjaga bertindak di posisi {symbol}",
-  unruled: "Tim: aturan SL {symbol} belum terpasang",
+  unruled: "Tim: SL {symbol} belum sesuai rencana",
   filled: "Tim: entry {symbol} terisi",
   closed: "Tim: posisi {symbol} ditutup",
   failed: "Tim: peluang {symbol} gagal",

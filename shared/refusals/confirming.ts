@@ -267,6 +267,18 @@ export const CONFIRMING_REASONS = {
     en: ({ tickets }) =>
       `${tickets.length > 1 ? "Positions" : "Position"} #${tickets.join(", #")} opened WITHOUT a take profit: the broker did not set it, so nothing closes at the target. Set the TP now.`,
   }),
+  levels_set_late: wording<{ tickets: readonly number[] }>({
+    ai: "the broker had opened {tickets} without all of the stop loss and take profit that were ordered; the app has set them now",
+    id: ({ tickets }) =>
+      `Broker membuka #${tickets.join(", #")} tanpa SL atau TP. ZUV sudah memasangnya sesuai rencana.`,
+    en: ({ tickets }) =>
+      `The broker opened #${tickets.join(", #")} without the SL or TP. ZUV has set what was missing, as planned.`,
+  }),
+  closed_past_level: wording<{ ticket: number; level: number }>({
+    ai: "the broker had opened {ticket} without the stop loss or take profit, and the price was past {level} already, so the app has closed the position. Tell the user",
+    id: "Broker membuka #{ticket} tanpa SL atau TP, dan harga sudah melewati {level}. ZUV sudah menutup posisinya.",
+    en: "The broker opened #{ticket} without the SL or TP, and the price was past {level} already. ZUV has closed the position.",
+  }),
   /** `sl`: where the stops stand, 0 for none; `to`: where they belong. */
   auto_stop_stuck: wording<{ tickets: readonly number[]; sl: number; to: number }>({
     ai: ({ tickets, sl, to }) =>

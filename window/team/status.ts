@@ -42,7 +42,7 @@ export function teamShortStatus(
 ): ShortStatus {
   const { status, outcome, r } = one;
   if (hasUnknownFate(one)) return { role: "executor", tone: "no", text: t("Order mungkin sudah terkirim") };
-  if (lacksRule(one)) return { role: "guard", tone: "no", text: t("Aturan SL belum terpasang") };
+  if (lacksRule(one)) return { role: "guard", tone: "no", text: t("SL belum sesuai rencana") };
   if (status === "active" && held) return { role: "guard", tone: "run", text: held };
   if (status !== "done" && status !== "reviewing") {
     const text = t(waitsForUser(one) ? "Menunggu Eksekusi Anda" : AT_WORK[status]);

@@ -102,7 +102,7 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
   ],
   [
     { status: "active", execution: sent, summary: "SL belum digeser." },
-    "Aturan SL belum terpasang",
+    "SL belum sesuai rencana",
     "BUY limit 0,06 XAUUSD terbuka di 1.995. SL 1.985, TP 2.010 / 2.020,5. SL belum digeser.",
     "ok skip ok ok now pending",
   ],

@@ -47,11 +47,12 @@ test.each([false, true])(
         onChangesCut: async (cut) => void changes.push(cut),
       },
     });
+    const sent = { account, ...order, type: "market", at: expect.any(String), why: [] };
     await expect
       .poll(() => told, { timeout: 20_000 })
       .toEqual([
-        { account, side: "BUY", ...order, hasArrived: true, hasClosed, why: [] },
-        { account, side: "SELL", ...order, hasArrived: false, hasClosed: false, why: [] },
+        { ...sent, side: "BUY", hasArrived: true, hasEnded: hasClosed },
+        { ...sent, side: "SELL", hasArrived: false, hasEnded: false },
       ]);
     await expect.poll(() => second.rt.audit.cutOrders(account)).toEqual([]);
     expect([...warned, await warnings({ side: "BUY" })]).toEqual([1, 1, 0]);
@@ -61,3 +62,38 @@ test.each([false, true])(
   },
   30_000,
 );
+
+test("a waiting order that was found once and is cancelled before its user has read of it isn't told as unsent", async () => {
+  const first = await startCore();
+  const port = Number(first.rt.bridge.address.split(":")[1]);
+  const terminal = await startTerminal({ port, reconnectEvery: 20 });
+  await expect.poll(() => first.rt.online().length).toBe(1);
+  const order = { symbol: "XAUUSD", side: "BUY", type: "limit", price: 1500, volume: 0.02 };
+  const { confirm_token } = await first.call("preview_order", order);
+  first.rt.audit.record = () => {};
+  await first.call("confirm_trade", { confirm_token });
+  expect(terminal.account.orders.size).toBe(1);
+  await first.stop();
+
+  const told: CutOrder[] = [];
+  const startAgain = () =>
+    startCore({
+      folder: first.folder,
+      cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
+      hooks: {
+        async onOrderCut(cut) {
+          told.push(cut);
+          throw new Error("the program was closed before this was answered");
+        },
+      },
+    });
+  const sent = { type: "limit", price: 1500, hasArrived: true };
+  const second = await startAgain();
+  await expect.poll(() => told, { timeout: 20_000 }).toMatchObject([{ ...sent, hasEnded: false }]);
+  await second.stop();
+  terminal.account.orders.clear();
+  const third = await startAgain();
+  await expect.poll(() => told[1], { timeout: 20_000 }).toMatchObject({ ...sent, hasEnded: true });
+  await terminal.stop();
+  await third.stop();
+}, 60_000);

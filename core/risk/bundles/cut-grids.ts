@@ -1,6 +1,6 @@
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import type { Side } from "../../bridge/records.ts";
+import type { OpenRequest } from "../../bridge/records.ts";
 import { sanitize } from "../../bridge/wire.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { asProgram } from "../../call/call.ts";
@@ -29,15 +29,15 @@ export interface CutGrid {
 }
 
 /** A single order that was on its way when the program ended. */
-export interface CutOrder {
+export interface CutOrder extends Pick<OpenRequest, "side" | "type" | "volume" | "price"> {
   account: string;
   symbol: string;
-  side: Side;
-  volume: number;
+  /** When it left. */
+  at: string;
   /** The broker has taken it. */
   hasArrived: boolean;
-  /** It was filled, and its position has closed since. */
-  hasClosed: boolean;
+  /** Nothing of it is there any more: its position has closed since, or it was cancelled while it waited. */
+  hasEnded: boolean;
   /** What its user must know of the position. */
   why: readonly Reason[];
 }
@@ -103,9 +103,10 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
   await tellEach(rt, known, rt.audit.cutOrders(account), async ({ token, at, symbol, request }) => {
-    const { side, comment, volume } = request;
+    const { side, type, comment, volume, price } = request;
     const now = Date.now();
-    const own = rt.audit.sentWith([token], account).get(token);
+    const ownTicket = () => rt.audit.sentWith([token], account).get(token);
+    const own = ownTicket();
     const found = await findOrder(known.broker, {
       ...{ symbol, side, comment: sanitize(comment), magics: () => ownMagics(known.guard) },
       days: daysSince(at, now),
@@ -114,11 +115,13 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
     });
     // The terminal has lost its broker: it is asked again once that is back.
     if (!found) return;
-    const hasArrived = foundTickets(found).length > 0;
-    const hasClosed = hasArrived && found.orders.length + found.positions.length === 0;
     const why = await noteFound(known.guard, found);
+    // What was seen there once was sent, though it may be gone by now.
+    const hasArrived = foundTickets(found).length > 0 || typeof ownTicket() === "number";
+    const hasEnded = hasArrived && found.orders.length + found.positions.length === 0;
     return async () => {
-      await rt.hooks.onOrderCut({ account, symbol, side, volume, hasArrived, hasClosed, why });
+      const order = { account, symbol, side, type, volume, price, at };
+      await rt.hooks.onOrderCut({ ...order, hasArrived, hasEnded, why });
       known.guard.unsure.told(foundTickets(found));
       rt.audit.arrived(token);
     };

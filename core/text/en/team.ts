@@ -43,6 +43,11 @@ export const team = {
   "Penjaga sudah menutup posisi {tickets}: {reason}": "The guard had already closed {tickets}: {reason}",
   "Penjaga sudah menggeser SL posisi {tickets} ke {sl}: {reason}":
     "The guard had already moved the SL of {tickets} to {sl}: {reason}",
+  "Modal akun atau batas lot sudah berubah dan tidak cukup lagi untuk lot rencana ini.":
+    "The account's equity or the lot limit has changed and no longer pays for this plan's lot.",
+  "Modal akun atau batas lot sudah berubah, jadi lotnya {lot}, bukan {was}.":
+    "The account's equity or the lot limit has changed, so the lot is {lot} instead of {was}.",
+  "SL dan TP posisi {set} sekarang terpasang.": "The SL and TP of {set} are set now.",
   "Order sudah terisi sebelum sempat dibatalkan.": "The order filled before it could be cancelled.",
   "{n} order yang belum terisi dibatalkan.": "{n} unfilled order{+s} cancelled.",
   "Order {order} belum terisi dan tidak bisa dibatalkan. Batalkan di MT5. {why}":

@@ -10,7 +10,7 @@ export const main = {
   // Notices of the team and the position guard
   "Mengirim order market satu langkah": "Sending a one-step market order",
   "Peluang tim {symbol} tidak dibuka: {why}": "The team case for {symbol} was not opened: {why}",
-  "Tim: aturan SL {symbol} belum terpasang": "Team: the SL rule of {symbol} is not set yet",
+  "Tim: SL {symbol} belum sesuai rencana": "Team: the SL of {symbol} is not as planned yet",
   "Tim: penjaga bertindak di posisi {symbol}": "Team: the guard acted on the {symbol} position",
   "Penjaga posisi tidak bisa dimintai keputusan: {why}. Posisi tetap dijaga SL dan aturan di EA.":
     "The position guard could not be asked for a decision: {why}. The position stays protected by its SL and the rules in the EA.",
@@ -74,6 +74,11 @@ export const main = {
   "Order {side} {volume} {symbol} sudah terkirim": "{side} {volume} {symbol} was sent",
   "ZUV tertutup saat mengirim order ini. Ordernya sudah terkirim, dan posisinya sudah ditutup lagi.":
     "ZUV closed while sending this order. It went through and has been closed since.",
+  "ZUV tertutup saat mengirim order ini. Ordernya sudah terkirim, dan sekarang tidak ada lagi: dibatalkan, atau posisinya sudah ditutup.":
+    "ZUV was closed while it sent this order. It went through and isn't there any more: it was cancelled, or its position has closed.",
+  "Order {side} {volume} {symbol} tidak ada di broker": "{side} {volume} {symbol} isn't at the broker",
+  "ZUV tertutup saat mengirim order ini. Ordernya tidak terkirim, atau sudah dibatalkan di MT5. ZUV tidak mengirimnya lagi.":
+    "ZUV was closed while it sent this order. It didn't go through, or was cancelled in MT5. ZUV doesn't send it again.",
   "ZUV tertutup saat mengirim order ini, tetapi broker sudah menerimanya. Kalau dikirim lagi, jadinya dua.":
     "ZUV was closed while it sent this order, but the broker has taken it. If you send it again, there will be two.",
   "Pengiriman entry {symbol} terputus": "Sending the entry on {symbol} was cut short",

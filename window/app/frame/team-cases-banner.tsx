@@ -24,7 +24,7 @@ const STATUS = {
 
 function statusText({ status, mode, sending = false, summary = null }: Case, held?: string): string {
   if (hasUnknownFate({ sending, summary })) return t("order mungkin sudah terkirim");
-  if (status === "active" && summary) return t("aturan SL belum terpasang");
+  if (status === "active" && summary) return t("SL belum sesuai rencana");
   if (status === "active" && held) return held;
   if (status === "approved" && mode === "advisor" && !sending) return t("menunggu Eksekusi Anda");
   return Object.hasOwn(STATUS, status) ? t(STATUS[status as keyof typeof STATUS]) : status;

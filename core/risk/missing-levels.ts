@@ -1,0 +1,147 @@
+import { errorText } from "../../shared/error-text.ts";
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import type { TradingAccount } from "../accounts/trading-account.ts";
+import { directionOf } from "../analysis/positions.ts";
+import type { Position } from "../bridge/records.ts";
+import { hasItsBroker, isOfLine } from "../broker/line.ts";
+import { inNameOf, PROGRAM } from "../call/call.ts";
+import { Turns } from "../desks/turns.ts";
+import { isPausing } from "../team/pause.ts";
+import type { TradeGuard } from "./guard.ts";
+
+/** Between two tries after a refusal: the first and the longest. */
+const PAUSES_MS = [2000, 60_000] as const;
+/** Later than this after the opening, its user may have removed a level that is missing. */
+const FRESH_S = 300;
+
+/** The stop and target that a broker left out of a position that it opened; 0 for one that it has set. */
+export interface MissingLevels {
+  ticket: number;
+  symbol: string;
+  sl: number;
+  tp: number;
+}
+
+interface Look {
+  /** How often in a row each of them was refused, and when last. */
+  refused: Map<number, { tries: number; at: number }>;
+  /** Those that the last look didn't find: one that two looks in a row miss has closed. */
+  unlisted: Set<number>;
+}
+
+const turns = new Turns<TradeGuard>();
+const looks = new WeakMap<TradeGuard, Look>();
+
+/**
+ * For orders that nobody is there to look after: sets at once what their broker has left out, or closes what the price has
+ * carried past it by now. What can't be set yet is tried again, also after the program's next start. Answers what was done.
+ */
+export async function setMissing(
+  guard: TradeGuard,
+  opened: readonly { position?: Position; sl?: number; tp?: number }[],
+): Promise<Reason[]> {
+  const { audit, broker, opts } = guard;
+  const { server_time } = await broker.getAccount();
+  const missing = opened.flatMap(({ position, sl = 0, tp = 0 }): MissingLevels[] => {
+    if (!position || server_time - position.time > FRESH_S) return [];
+    const left = { sl: position.sl === 0 ? sl : 0, tp: position.tp === 0 ? tp : 0 };
+    return left.sl || left.tp ? [{ ticket: position.ticket, symbol: position.symbol, ...left }] : [];
+  });
+  if (missing.length === 0) return [];
+  try {
+    for (const one of missing) audit.keepMissing(opts.accountKey ?? "", one);
+  } catch (error) {
+    opts.log?.("the levels that a broker left out could not be noted:", errorText(error));
+  }
+  return turns.take(guard, () => settle(guard, missing));
+}
+
+/** Tries again what couldn't be set, and tells the user once it is. */
+export async function lookForMissing({ key, guard }: TradingAccount): Promise<void> {
+  for (const { ticket, symbol } of guard.audit.missingLevels(key)) {
+    const left = () => guard.audit.missingLevels(key).filter((one) => one.ticket === ticket);
+    const why = await turns.take(guard, () => settle(guard, left()));
+    if (why.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why });
+  }
+}
+
+async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Promise<Reason[]> {
+  const { audit, broker, opts } = guard;
+  if (guard.mode !== "LIVE" || !(await hasItsBroker(broker))) return [];
+  const look = looks.get(guard) ?? { refused: new Map(), unlisted: new Set() };
+  looks.set(guard, look);
+  const positions = await broker.getPositions();
+  const set: number[] = [];
+  const closed: Reason[] = [];
+  for (const one of missing) {
+    const { ticket } = one;
+    const position = positions.find((each) => each.ticket === ticket);
+    const over = () => audit.dropMissing(opts.accountKey ?? "", ticket);
+    if (!position) {
+      if (look.unlisted.delete(ticket)) over();
+      else look.unlisted.add(ticket);
+      continue;
+    }
+    // Whoever has given it a level since looks after it.
+    if ((one.sl && position.sl) || (one.tp && position.tp)) {
+      over();
+      continue;
+    }
+    const { tries = 0, at = 0 } = look.refused.get(ticket) ?? {};
+    if (isPausing(tries, guard.now() - at, PAUSES_MS)) continue;
+    try {
+      const level = passed(position, one);
+      if (level) {
+        await inNameOf(PROGRAM, async () => guard.confirm((await guard.previewClose(ticket)).confirm_token));
+        closed.push(because("closed_past_level", { ticket, level }));
+      } else {
+        const rest = await setLevels(guard, one);
+        set.push(ticket);
+        if (rest) {
+          audit.keepMissing(opts.accountKey ?? "", rest);
+          continue;
+        }
+      }
+      look.refused.delete(ticket);
+      over();
+    } catch (error) {
+      opts.log?.(`what the broker left out of ${ticket} could not be set:`, errorText(error));
+      if (!isOfLine(error)) look.refused.set(ticket, { tries: tries + 1, at: guard.now() });
+    }
+  }
+  return [...(set.length > 0 ? [because("levels_set_late", { tickets: set })] : []), ...closed];
+}
+
+/** The level at which the position would be closed by now. */
+function passed({ type, price_current: price }: Position, { sl, tp }: MissingLevels): number | undefined {
+  if (!(price > 0)) return undefined;
+  const direction = directionOf(type);
+  if (sl && (price - sl) * direction <= 0) return sl;
+  return tp && (price - tp) * direction >= 0 ? tp : undefined;
+}
+
+/**
+ * Completes the order as it was checked: nothing about it is decided anew, and nobody has moved a level of theirs. A target
+ * that the broker refuses keeps no stop out; then it is answered, for later.
+ */
+async function setLevels(
+  guard: TradeGuard,
+  { ticket, symbol, sl, tp }: MissingLevels,
+): Promise<MissingLevels | undefined> {
+  const set = async (levels: { sl?: number; tp?: number }) => {
+    const request = { action: "modify", ticket, ...levels } as const;
+    await guard.broker.trade(request, false);
+    const row = { action: "set_levels", symbol, request, account: guard.opts.accountKey };
+    inNameOf(PROGRAM, () => guard.auditSafe("executed", row));
+  };
+  if (!sl || !tp) return void (await set(sl ? { sl } : { tp }));
+  try {
+    await set({ sl, tp });
+    return undefined;
+  } catch (error) {
+    if (isOfLine(error)) throw error;
+    await set({ sl });
+    return { ticket, symbol, sl: 0, tp };
+  }
+}
