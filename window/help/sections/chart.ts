@@ -15,8 +15,8 @@ export const chart: WrittenSection = {
       "Once you have clicked the chart, the left and right arrows pan, and the up and down arrows zoom. Home, Alt+R, a double click or [Ke terbaru] returns to the starting view.",
     ],
     [
-      "Baris di bawah chart punya rentang dari [1 hari] sampai [3 bulan], [Ke tanggal], dan jam server broker. Bawaannya waktu di chart mengikuti jam itu.",
-      "The row below the chart has ranges from [1 hari] to [3 bulan], [Ke tanggal], and the broker's server clock. By default the chart's times follow that clock.",
+      "Baris di bawah chart punya rentang waktu, [Ke tanggal], dan jam server broker. Bawaannya waktu di chart mengikuti jam itu.",
+      "The row below the chart has ranges of time, [Ke tanggal], and the broker's server clock. By default the chart's times follow that clock.",
     ],
     [
       `Riwayat lama dimuat bertahap saat Anda sampai di candle tertua, sampai ${MAX_CANDLES.toLocaleString("id-ID")} candle. Dengan EA yang terlalu lama, riwayat berhenti di 1.000 candle.`,
@@ -99,8 +99,8 @@ export const klikKanan: WrittenSection = {
     ],
   ],
   note: [
-    "Pintasan keyboard tertulis di samping tiap item. Order dari menu ini selalu lewat slip. Menutup posisi bertanya dulu, kecuali [Eksekusi cepat] menyala: itemnya lalu berbunyi [Tutup langsung].",
-    "Keyboard shortcuts stand beside the items. Orders from this menu always go through the slip. Closing a position asks first, unless [Eksekusi cepat] is on: the item then reads [Tutup langsung].",
+    "Pintasan keyboard tertulis di samping tiap item. Order dari menu ini selalu lewat slip. Menutup posisi bertanya dulu, kecuali sakelar pertama di [Eksekusi cepat] menyala: itemnya lalu berbunyi [Tutup langsung].",
+    "Keyboard shortcuts stand beside the items. Orders from this menu always go through the slip. Closing a position asks first, unless the first switch under [Eksekusi cepat] is on: the item then reads [Tutup langsung].",
   ],
 };
 

@@ -77,8 +77,8 @@ export const indikator: WrittenSection = {
     ],
   ],
   note: [
-    `Satu chart memuat paling banyak ${MAX_STUDIES} indikator. Alert indikator dinilai pada candle yang sudah tutup, selama aplikasi terbuka dan EA terhubung, dan berbunyi sekali.`,
-    `A chart holds at most ${MAX_STUDIES} indicators. Indicator alerts are judged on closed candles, while the app is open and the EA connected, and each sounds once.`,
+    `Satu chart memuat paling banyak ${MAX_STUDIES} indikator. Alert indikator dinilai pada candle yang sudah tutup, selama aplikasi terbuka dan EA terhubung. Yang dipasang dari indikatornya berbunyi sekali.`,
+    `A chart holds at most ${MAX_STUDIES} indicators. Indicator alerts are judged on closed candles, while the app is open and the EA connected. Those set from the indicator sound once.`,
   ],
 };
 
