@@ -172,6 +172,13 @@ function CloseReceipt({ record, old, stays, deals, today, offset }: CloseReceipt
           <small className="muted">{t("{n} posisi divalidasi broker.", { n: validated })}</small>
         </p>
       )}
+      {figures.byBroker.length > 0 && (
+        <p className="muted">
+          {t("Kena SL atau TP sebelum penutupan Anda sampai: {tickets}.", {
+            tickets: figures.byBroker.map((ticket) => `#${ticket}`).join(", "),
+          })}
+        </p>
+      )}
       {notes.length > 0 && (
         <div className="close-receipt-notes">
           {notes.map((note) => (

@@ -70,7 +70,9 @@ test("of two closes of the same position that end at once, one receipt has its m
   pushCloseReceipt(report({ begun: sent, rows: [row(1, 5), row(2, 5)], open: [2, 9] }));
   pushCloseReceipt(report({ begun: sent, rows: [row(1, 5), row(2, 5), row(3, 5)] }));
   pushCloseReceipt(report({ begun: sent, account: "B", rows: [row(1, 5)] }));
-  expect(closeReceipts.get().map(({ rows }) => rows.map(({ ticket }) => ticket))).toEqual([[1, 2], [2, 3], [1]]);
+  // The first had closed only a part of it.
+  pushCloseReceipt(report({ begun: sent, account: "B", rows: [{ ...row(1, 4), volume: 0.2 }] }));
+  expect(closeReceipts.get().map(({ rows }) => rows.map(({ ticket }) => ticket))).toEqual([[1, 2], [1], [1]]);
 });
 
 test("estimates until the history has every close, and no deal older than the close itself", () => {
@@ -88,7 +90,10 @@ test("estimates until the history has every close, and no deal older than the cl
     total: expect.closeTo(1.8),
     gains: { count: 1, sum: 8 },
     losses: { count: 1, sum: -6.2 },
+    byBroker: [],
   });
+  const byStop = { ...second, comment: "[sl 1990]" };
+  expect(figures([first, byStop]).byBroker).toEqual([2]);
   // The broker had closed only a part of it, and the rest met its stop later.
   const later = closing(2, -80, "2024-06-03T11:01:00Z");
   expect(figures([first, second, later])).toMatchObject({ total: expect.closeTo(1.8) });

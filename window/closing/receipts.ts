@@ -1,4 +1,4 @@
-import { filledWith } from "../../core/analysis/deals.ts";
+import { closedByBroker, filledWith } from "../../core/analysis/deals.ts";
 import { round } from "../../core/analysis/round.ts";
 import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -74,8 +74,13 @@ function mostRecent(receipts: readonly CloseReceiptRecord[]): readonly CloseRece
 /** Two closes of the same positions may end at once, as where MT5 was late to answer the first: one receipt has each. */
 function withoutTold(report: CloseReport): CloseReport {
   const meanwhile = closeReceipts.get().filter(({ account, at }) => account === report.account && at >= report.begun);
-  const isTold = ({ ticket }: ReceiptRow) =>
-    meanwhile.some(({ rows, open = [] }) => !open.includes(ticket) && rows.some((row) => row.ticket === ticket));
+  // Where one of them has closed only a part, the other has closed the rest.
+  const isTold = ({ ticket, volume }: ReceiptRow) =>
+    !report.open?.includes(ticket) &&
+    meanwhile.some(
+      ({ rows, open = [] }) =>
+        !open.includes(ticket) && rows.some((row) => row.ticket === ticket && row.volume === volume),
+    );
   const told = report.rows.filter(isTold);
   if (told.length === 0) return report;
   const tickets = told.map(({ ticket }) => `#${ticket}`).join(", ");
@@ -132,7 +137,8 @@ function settledBy(deals: readonly HistoryDeal[]) {
   if (deals.length === 0) return undefined;
   const close = sum(deals, ({ price, volume }) => price * volume) / sum(deals, ({ volume }) => volume);
   const side = deals[0].type === "BUY" ? "SELL" : "BUY";
-  return { profit: round(sum(deals, ({ net }) => net)), close, side } as const;
+  const byBroker = deals.every((deal) => closedByBroker(deal));
+  return { profit: round(sum(deals, ({ net }) => net)), close, side, byBroker } as const;
 }
 
 interface Share {
@@ -149,6 +155,8 @@ export interface ReceiptFigures {
   side?: ReceiptRow["side"];
   gains: Share;
   losses: Share;
+  /** The positions that had closed at their stop or target before the user's close came. */
+  byBroker: readonly number[];
 }
 
 /** Deals are told to the second, and the broker's clock is known a little less exactly. */
@@ -172,6 +180,7 @@ export function receiptFigures(
     ...(known.length === 1 && { close: known[0]?.close, side: known[0]?.side }),
     gains: share(values.filter((value) => value > 0)),
     losses: share(values.filter((value) => value <= 0)),
+    byBroker: rows.flatMap(({ ticket }, i) => (known[i]?.byBroker ? ticket : [])),
   };
 }
 
