@@ -96,7 +96,11 @@ test.each([
     await expect.poll(() => terminal.commands("alerts").length).toBeGreaterThan(asked);
     await expect.poll(() => fired().length).toBe(2);
   }
-  expect(fired().sort()).toEqual([2010, 2020]);
+  const values = core.rt.events.recent(alerts).map(({ data }) => [data.threshold, data.value]);
+  expect(values.sort()).toEqual([
+    [2010, 2010],
+    [2020, undefined],
+  ]);
 });
 
 test("what happened at a terminal during weeks without this program is recorded, and not told as news", async () => {

@@ -64,9 +64,10 @@ export async function recoverAlerts(rt: Runtime, account: string, heard: number 
     // Leave out earlier alerts: an expert may number its alerts anew, and an older one then had the same number.
     const sinceUnix = Math.min(...fired.map(({ changed }) => changed)) - CLOCK_CHANGE_S;
     const known = rt.events.recent({ kind: "alert", account, sinceUnix, limit: TOLD_ALERTS }).map(({ data }) => data);
-    for (const { id, kind, symbol, threshold, current: value, changed: time } of fired) {
+    for (const { id, kind, symbol, threshold, changed: time } of fired) {
       if (known.some((event) => event.id === id && event.threshold === threshold)) continue;
-      const event = { event: "alert", time, id, kind, symbol, threshold, value };
+      // Without its value: the expert lists the present one, not that of the moment.
+      const event = { event: "alert", time, id, kind, symbol, threshold };
       if (heard === null) rt.events.addPushed(event, account);
       else rt.bridge.tellEvent(account, event);
     }

@@ -64,12 +64,14 @@ test("a grid that reached its target is told with what it brought", () => {
   ]);
 });
 
-test("an alert keeps the digits of its price", () => {
+test("an alert keeps the digits of its price, and names no value that isn't known", () => {
   notifier.event({ event: "alert", kind: "price_above", symbol: "EURUSD", threshold: 1.085, value: 1.08512 }, account);
   notifier.event({ event: "alert", kind: "margin_level_below", threshold: 200, value: 187.23456 }, account);
+  notifier.event({ event: "alert", kind: "price_above", symbol: "EURUSD", threshold: 1.085 }, account);
   expect(shown.map(({ body }) => body)).toEqual([
     "EURUSD: harga naik ke atas 1,08500 (sekarang 1,08512).",
     "margin level di bawah 200,00 (sekarang 187,23).",
+    "EURUSD: harga naik ke atas 1,085.",
   ]);
 });
 

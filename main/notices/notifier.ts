@@ -91,11 +91,12 @@ export function alertText({ kind, symbol, threshold, value }: EaEvent, currency:
   const decimals = isPrice ? Math.max(2, ...[threshold, value].map((price) => stepDecimals(Number(price)))) : 2;
   const amount = (given: unknown) =>
     `${figure(given, decimals, decimals)} ${isMoneyKind(kind) ? currency : ""}`.trimEnd();
-  const text = t("{what} {threshold} (sekarang {value}).", {
-    what: known ? t(known) : String(kind),
-    threshold: amount(threshold),
-    value: amount(value),
-  });
+  const fired = { what: known ? t(known) : String(kind), threshold: amount(threshold) };
+  // Of one that fired while the line was cut, nobody knows the value.
+  const text =
+    value === undefined
+      ? `${fired.what} ${fired.threshold}.`
+      : t("{what} {threshold} (sekarang {value}).", { ...fired, value: amount(value) });
   return symbol ? `${symbol}: ${text}` : text;
 }
 

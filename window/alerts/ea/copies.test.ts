@@ -189,14 +189,14 @@ test.each([
   expect(kept.filter((one) => one.state === "active")).toHaveLength(2 - told);
 });
 
-test("an alert that still holds when the program opens is told with the time at which its copy rang", async () => {
+test("an alert that still holds when the program opens is told as its copy rang: with that time, at its level", async () => {
   await patchAlert("a", { op: "lt", notify: { ...priceAlerts.get()[0].notify, team: "look" } });
   Object.assign(kept[1], { kind: "price_below", state: "fired", changed: serverTime(9 * HOUR) });
   vi.mocked(fireAlert).mockClear();
   await new AlertWatcher("mine").pass();
   await vi.waitUntil(() => vi.mocked(fireAlert).mock.calls.length > 0);
-  const [{ at, late, notify }] = vi.mocked(fireAlert).mock.calls[0];
-  expect([Math.round((Date.now() - at!) / HOUR), notify.team]).toEqual([9, "look"]);
+  const [{ at, price, late, notify }] = vi.mocked(fireAlert).mock.calls[0];
+  expect([Math.round((Date.now() - at!) / HOUR), price, notify.team]).toEqual([9, 1.1, "look"]);
   expect(late).toContain("saat ZUV tidak memantau");
   expect(priceAlerts.get()[0]).toMatchObject({ state: "fired", lastFired: at });
 });

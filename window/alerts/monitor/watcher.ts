@@ -253,15 +253,19 @@ export class AlertWatcher {
  * `seen` is when the alert was judged before; none at the first time since the program was opened. Its copy at the expert
  * may have rung in between, and knows when.
  */
-async function tellFired({ alert, price, level }: Fired, now: number, seen: number | undefined): Promise<void> {
+async function tellFired(fired: Fired, now: number, seen: number | undefined): Promise<void> {
+  const { alert, level } = fired;
   const { id, symbol, notify, account } = alert;
   const wasWatched = seen !== undefined && isFresh(seen, now, LATE_MS);
   const ringing = wasWatched ? undefined : whenRung(alert);
   const rung = ringing && (await ringing);
+  let { price } = fired;
   let at = now;
   let late: string | undefined;
   if (rung !== undefined && !isFresh(rung, now, LATE_MS)) {
     at = rung;
+    // Of that moment only the level is known, not how far the price went beyond it.
+    price = alert.price;
     late = lateText(at);
     changeStored((one) => (one.id === id && one.lastFired === now ? { ...one, lastFired: at } : one));
   } else if (seen !== undefined && !wasWatched) late = lateText({ from: seen, to: now });
