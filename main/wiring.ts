@@ -151,6 +151,7 @@ async function startMcpHost(shell: Program): Promise<McpHost> {
     onPreview: (offer) => offers.show(offer),
     terminalSends: () => terminalSends(shell),
     terminalTask: ai.scheduledAccount,
+    onBegun: ai.begun,
     onNote(source, note, session) {
       terminal.noted(session, note);
       ai.noted(source, note, session);

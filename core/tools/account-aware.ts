@@ -56,12 +56,12 @@ function noteWork(thread: Thread, account: TradingAccount): void {
 }
 
 /**
- * Notes where a client begins, whatever it asks about first: on the account that is active then. It may also be a robot
- * that is started anew each hour, and trades on the account where it ordered last.
+ * Notes where a client begins, whatever it asks about first: on the account that is active as it joins, or that was as its
+ * user `started` it. It may also be a robot that is started anew each hour, and trades on the account where it ordered last.
  */
-function noteBeginning(thread: Thread, { accounts, active, audit }: Runtime): void {
+export function noteBeginning(thread: Thread, { accounts, active, audit }: Runtime, started?: string): void {
   if (thread.worksOn || theCall().account) return;
-  const keys = new Set([audit.lastAccountOf(lastingName()), active]);
+  const keys = new Set([audit.lastAccountOf(lastingName()), started, active]);
   const begun = [...keys].flatMap((key) => accounts.get(key ?? "") ?? []);
   if (begun.length > 0) thread.worksOn = begun;
 }

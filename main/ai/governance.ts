@@ -1,7 +1,8 @@
 import { maySendUnheard } from "../../core/automation/ea-conditions.ts";
 import type { AutomationOf } from "../../core/automation/records.ts";
-import type { TaskAccount } from "../../core/call/call.ts";
+import type { TaskAccount, Thread } from "../../core/call/call.ts";
 import type { RuntimeHooks } from "../../core/runtime.ts";
+import { noteBeginning } from "../../core/tools/account-aware.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import type { Note } from "../../shim/endpoint.ts";
 import { paced } from "../paced.ts";
@@ -39,6 +40,10 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools">
   scheduledAccount: (session: number) => TaskAccount | undefined;
   /** The user types in this session of the terminal. */
   typed: (session: number) => void;
+  /** The user has an AI program start in this session of the terminal. */
+  started: (session: number) => void;
+  /** An AI client has joined, from this session of the terminal if from one. */
+  begun: (thread: Thread, session: number) => void;
   /** The user lets an AI go on after a limit of steps. */
   resume: () => void;
   undo: AiActions["undoAi"];
@@ -68,6 +73,8 @@ export function governAi(shell: Shell): AiGovernance {
 
   let scheduledAt = 0;
   const scheduledWork = new ScheduledWork();
+  /** The account on the screen as each session's AI was started: it takes a while to join. */
+  const startedOn = new Map<number, string | undefined>();
   // Only tools ask for the rules, and there are no tools before the runtime.
   const rules = () => shell.services.runtime!.rules();
   const steps = new UiSteps({ rules, scheduledAt: () => scheduledAt, now });
@@ -128,6 +135,12 @@ export function governAi(shell: Shell): AiGovernance {
     worksOnTask: (task) => scheduledWork.isFor(task, now()),
     scheduledAccount: (session) => scheduledWork.account(session, now()),
     typed: (session) => scheduledWork.typed(session),
+    started: (session) => void startedOn.set(session, runtime()?.active),
+    begun(thread, session) {
+      const rt = runtime();
+      if (rt) noteBeginning(thread, rt, startedOn.get(session));
+      startedOn.delete(session);
+    },
     resume: () => steps.resume(),
     undo: undoAi,
     stop(ai) {

@@ -6,7 +6,7 @@ import { registerTerminalIpc } from "./terminal.ts";
 function serve(terminal: Partial<TerminalHost>) {
   const served = new Map<Channel, (...args: unknown[]) => unknown>();
   const ipc = { handle: served.set.bind(served), on: served.set.bind(served) };
-  const around = { ai: { typed: () => {} }, started: Promise.resolve(), log: () => {} };
+  const around = { ai: { typed: () => {}, started: () => {} }, started: Promise.resolve(), log: () => {} };
   registerTerminalIpc(ipc, { ...around, terminal: terminal as TerminalHost });
   return async (channel: Channel, ...args: unknown[]) => served.get(channel)!(...args);
 }

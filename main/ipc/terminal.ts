@@ -10,7 +10,7 @@ const MAX_INPUT = 1_000_000;
 
 interface TerminalIpcContext {
   terminal: TerminalHost;
-  ai: Pick<AiGovernance, "typed">;
+  ai: Pick<AiGovernance, "typed" | "started">;
   /** Settled when every service has started or failed. */
   started: Promise<void>;
   log: (...parts: unknown[]) => void;
@@ -49,6 +49,7 @@ export function registerTerminalIpc(ipc: Ipc, context: TerminalIpcContext): void
   ipc.handle(CH.termStart, (id, name, prompt) => {
     const agent = AI_CLIS.find((one) => one === name);
     if (typeof id !== "number" || !agent) return failed("bad request");
+    ai.started(id);
     return attempt(async () => {
       // Which service the AI works with is known only once all services have started.
       await context.started;

@@ -245,6 +245,16 @@ test("after a look at all accounts nobody is taken to mean the one before, and e
   await page.getByRole("dialog").getByText("1001 @ Cent").waitFor();
 });
 
+test("the first thing that an AI asks for isn't done on an account to which its user has gone since it joined", async () => {
+  const { dataDir, real, show } = await openTwo();
+  real.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+  const ai = await joinAi(dataDir);
+  await show(REAL);
+  const text = expect.stringContaining("while you were working on");
+  expect(await callTool(ai, "close_all_now")).toMatchObject({ failed: true, text });
+  expect(lots(real)).toEqual([0.1]);
+});
+
 test("an account that the program made the active one leaves a note that is being written, and is accepted by picking it", async () => {
   const { page, cent, real } = await openTwo();
   for (const one of [cent, real]) await one.offline();
