@@ -40,10 +40,10 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools">
   scheduledAccount: (session: number) => TaskAccount | undefined;
   /** The user types in this session of the terminal. */
   typed: (session: number) => void;
-  /** The user has an AI program start in this session of the terminal. */
-  started: (session: number) => void;
-  /** An AI client has joined, from this session of the terminal if from one. */
-  begun: (thread: Thread, session: number) => void;
+  /** The user has an AI program start in the terminal. */
+  started: () => void;
+  /** An AI client has joined. */
+  begun: (thread: Thread, source: string) => void;
   /** The user lets an AI go on after a limit of steps. */
   resume: () => void;
   undo: AiActions["undoAi"];
@@ -73,8 +73,8 @@ export function governAi(shell: Shell): AiGovernance {
 
   let scheduledAt = 0;
   const scheduledWork = new ScheduledWork();
-  /** The account on the screen as each session's AI was started: it takes a while to join. */
-  const startedOn = new Map<number, string | undefined>();
+  /** The account on the screen as the latest AI in the terminal was started: it takes a while to join. */
+  let startedOn: string | undefined;
   // Only tools ask for the rules, and there are no tools before the runtime.
   const rules = () => shell.services.runtime!.rules();
   const steps = new UiSteps({ rules, scheduledAt: () => scheduledAt, now });
@@ -135,11 +135,14 @@ export function governAi(shell: Shell): AiGovernance {
     worksOnTask: (task) => scheduledWork.isFor(task, now()),
     scheduledAccount: (session) => scheduledWork.account(session, now()),
     typed: (session) => scheduledWork.typed(session),
-    started: (session) => void startedOn.set(session, runtime()?.active),
-    begun(thread, session) {
+    started() {
+      startedOn = runtime()?.active;
+    },
+    begun(thread, source) {
       const rt = runtime();
-      if (rt) noteBeginning(thread, rt, startedOn.get(session));
-      startedOn.delete(session);
+      const isStarted = source === "terminal";
+      if (rt) noteBeginning(thread, rt, isStarted ? startedOn : undefined);
+      if (isStarted) startedOn = undefined;
     },
     resume: () => steps.resume(),
     undo: undoAi,

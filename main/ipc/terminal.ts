@@ -49,7 +49,7 @@ export function registerTerminalIpc(ipc: Ipc, context: TerminalIpcContext): void
   ipc.handle(CH.termStart, (id, name, prompt) => {
     const agent = AI_CLIS.find((one) => one === name);
     if (typeof id !== "number" || !agent) return failed("bad request");
-    ai.started(id);
+    ai.started();
     return attempt(async () => {
       // Which service the AI works with is known only once all services have started.
       await context.started;

@@ -63,8 +63,8 @@ export interface SessionHooks {
   terminalTask?: (session: number) => TaskAccount | undefined;
   /** The client has told its name, before it asks for anything. */
   onName?: (name: string) => void;
-  /** It begins its work now, in its own call; `terminal` is its session there. */
-  onBegun?: (thread: Thread, terminal: number) => void;
+  /** It begins its work now, in its own call. */
+  onBegun?: (thread: Thread, source: string) => void;
   log: (...words: unknown[]) => void;
 }
 
@@ -141,7 +141,7 @@ export async function serveClient(
     const name = server.server.getClientVersion()?.name ?? "";
     if (by.kind === "ai" && source === "mcp") by = { ...by, name: oneLine(name, LONGEST_NAME) || undefined };
     hooks.onName?.(name);
-    if (!seat) tell(() => begin(by, () => hooks.onBegun?.(thread, terminal)));
+    if (!seat) tell(() => begin(by, () => hooks.onBegun?.(thread, source)));
   };
   socket.once("close", () => void server.close().catch(() => {}));
   // The library also closes by itself, on a message beyond all bounds.

@@ -8,8 +8,10 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import { type CliScript, installCli, PROGRAM } from "../../sim/cli/install.ts";
 import type { SimulatedTerminal } from "../../sim/terminal/terminal.ts";
 import { callTool } from "../mcp-client.ts";
+import { unixTest } from "../platform.ts";
 import { GOLD_PLAN, isOpening } from "../team-plan.ts";
 import { agreeingTeam } from "../team-script.ts";
+import { shellHome } from "../terminal-home.ts";
 import { GOLD_BUY, goldWatch, reporting } from "../watch-plan.ts";
 import { freshData } from "./data.ts";
 import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
@@ -37,8 +39,9 @@ const statusOf = (page: Page) => page.evaluate(() => zuv.getStatus());
 async function openTwo(settings: object = {}, script: CliScript = {}) {
   const { dataDir, port } = await freshData({ ...SETTINGS, ...settings });
   const cent = await openTerminal({ port, login: 1001, server: "Cent", ea: "1.20" });
-  const played = installCli(join(dataDir, "cli"), "claude", script);
-  const env = { ZUV_TEAM_CLI: PROGRAM, ZUV_WATCH_CLI: PROGRAM, SIM_CLI_SCRIPT: played, ZUV_TASK_MS: "200" };
+  const { bin, env: shell } = shellHome(join(dataDir, "home"));
+  const played = installCli(bin, "claude", script);
+  const env = { ...shell, ZUV_TEAM_CLI: PROGRAM, ZUV_WATCH_CLI: PROGRAM, SIM_CLI_SCRIPT: played, ZUV_TASK_MS: "200" };
   const { page, program } = await openProgram(dataDir, env);
   await terminalConnected(page);
   await page.evaluate(async () => {
@@ -252,6 +255,24 @@ test("the first thing that an AI asks for isn't done on an account to which its 
   await show(REAL);
   const text = expect.stringContaining("while you were working on");
   expect(await callTool(ai, "close_all_now")).toMatchObject({ failed: true, text });
+  expect(lots(real)).toEqual([0.1]);
+});
+
+unixTest("nor does one that was started in the terminal just before that begin there", async () => {
+  const { page, real } = await openTwo({}, { steps: [{ call: "close_all_now" }] });
+  real.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+  const said = await page.evaluate(async (key) => {
+    const { data } = (await zuv.termOpen(80, 24)) as { data: { id: number } };
+    return new Promise<string>((resolve) => {
+      let said = "";
+      zuv.onTermData((_, text) => {
+        said += text;
+        if (said.includes("ready")) resolve(said.replace(/\s+/g, " "));
+      });
+      void zuv.termStart(data.id, "claude", "Look at my risk").then(() => zuv.accountSetActive(key));
+    });
+  }, REAL);
+  expect(said).toContain("while you were working on");
   expect(lots(real)).toEqual([0.1]);
 });
 
