@@ -59,7 +59,7 @@ export interface WindowApi {
   onSettings: Push<[SettingsView]>;
   relaunch(): Promise<void>;
   /** `unasked`: the user didn't call for this screen, so it never takes them from what they are doing. */
-  onNavigate: Push<[route: string, unasked?: "unasked"]>;
+  onNavigate: Push<[route: string, unasked?: "unasked", account?: string]>;
 
   /** The data folder's copy of what the window remembers. */
   keptTexts(): Answer<Record<string, string>>;

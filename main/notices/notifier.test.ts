@@ -35,11 +35,13 @@ test("a position closed by its stop is told by its own side, in the language's f
       title: "EURUSD kena stop loss, akun Utama",
       body: "Buy 0,10 lot ditutup di 1,08523. Hasil −12,50 USD.",
       route: "ringkasan",
+      account: account.key,
     },
     {
       title: "EURUSD hit its take profit, account Utama",
       body: "Sell 0.001 lot closed at 1.08523. Result +1,234.50.",
       route: "ringkasan",
+      account: account.key,
     },
   ]);
   notifier.event({ ...deal, reason: "CLIENT" }, account);
@@ -60,6 +62,7 @@ test("a grid that reached its target is told with what it brought", () => {
       title: "Grid mencapai target total, akun Utama",
       body: "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil 81,50 USD.",
       route: "ringkasan",
+      account: account.key,
     },
   ]);
 });

@@ -13,6 +13,8 @@ export interface DesktopNote {
   body: string;
   /** A screen, with ":" and a tab where it has tabs. */
   route: string;
+  /** The key of the account that it is about: that one's screen opens. */
+  account?: string;
 }
 
 /** The account that a note speaks of. */
@@ -139,15 +141,12 @@ export class Notifier {
   event(event: EaEvent, account: NoteAccount): void {
     if (event.event === "alert") {
       const title = t("Alert terpicu, akun {label}", { label: account.label });
-      this.#show(dated({ title, body: alertText(event, account.currency), route: "alert" }, event, account));
+      this.#show(dated({ title, body: alertText(event, account.currency), route: "alert" }, event, account), account);
     }
     // What refused a close stands before whoever pressed it.
     if (event.event === "warning") {
-      this.#show({
-        title: t("Periksa {symbol}, akun {label}", { symbol: String(event.symbol ?? ""), label: account.label }),
-        body: troubleText(event.why),
-        route: "ringkasan",
-      });
+      const title = t("Periksa {symbol}, akun {label}", { symbol: String(event.symbol ?? ""), label: account.label });
+      this.#show({ title, body: troubleText(event.why), route: "ringkasan" }, account);
     }
     if (event.event === "basket") {
       const note = {
@@ -164,7 +163,7 @@ export class Notifier {
               }),
         route: "ringkasan",
       } as const;
-      this.#show(dated(note, event, account));
+      this.#show(dated(note, event, account), account);
     }
     this.closed([event], account);
   }
@@ -172,7 +171,7 @@ export class Notifier {
   /** Of one symbol, side and reason: a grid's stop closes all its positions, and the system shows one note at a time. */
   closed(deals: readonly EaEvent[], account: NoteAccount): void {
     const reason = closedBy(deals[0]);
-    if (reason) this.#show(dated(closeNote(deals, reason, account), deals[0], account));
+    if (reason) this.#show(dated(closeNote(deals, reason, account), deals[0], account), account);
   }
 
   /** The account's expert has left, or its terminal has lost the broker. Tell it as often as you like. */
@@ -202,7 +201,7 @@ export class Notifier {
     return lost;
   }
 
-  #show(note: DesktopNote): void {
-    if (this.#hooks.enabled()) this.#hooks.show(note);
+  #show(note: DesktopNote, about?: NoteAccount): void {
+    if (this.#hooks.enabled()) this.#hooks.show({ ...note, ...(about && { account: about.key }) });
   }
 }

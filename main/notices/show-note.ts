@@ -36,7 +36,7 @@ export function makeShowNote({
     if (unseen) return;
     const onClick = async () => {
       await window.focus();
-      push("onNavigate", route);
+      push("onNavigate", route, undefined, note.account);
     };
     const show = async () => {
       await shown;

@@ -74,8 +74,9 @@ function useRoute() {
 }
 
 /** The main process asks for a screen, "otomasi:pt" or "ringkasan:posisi" for a tab of it, "tim:12" for a case of the team. */
-function openAsked(asked: string, unasked?: "unasked"): void {
+function openAsked(asked: string, unasked?: "unasked", account?: string): void {
   if (unasked && !mayTakeElsewhere()) return;
+  if (account && account !== currentAccountKey()) setActive(account, "to look");
   const [route, part] = asked.split(":");
   if (route === "tim") selectedCase.set(Number(part) || undefined);
   else if (part === "posisi") overviewTab.set(part);
