@@ -16,17 +16,22 @@ let core: Awaited<ReturnType<typeof startCore>>;
 let permissions: UiPermissions;
 let triggers: AlertTrigger[];
 let asked: string[];
+/** What happens while a question is open. */
+let meanwhile: () => unknown;
 const appAlerts = vi.fn();
 
 beforeEach(async () => {
   [permissions, triggers, asked] = [PERMS_DEFAULT, [], []];
+  meanwhile = () => {};
   core = await startCore({
     hooks: {
       rules: () => ({ ...PAPER_RULES, permissions }),
       alertTriggers: async () => triggers,
       appAlerts,
       beforeTool: async ({ tool, args, work, ask }) => {
-        if (ask) asked.push(askWords(ask, tool.name, { ...args, ...work }));
+        if (!ask) return;
+        asked.push(askWords(ask, tool.name, { ...args, ...work }));
+        await meanwhile();
       },
     },
   });
@@ -119,4 +124,16 @@ test("nobody is asked about an alert that waits already", async () => {
   await expect(byAi("set_alert", { ...GOLD, condition: { op: "gt", value: 9000 } })).rejects.toThrow("the same");
   expect(appAlerts).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ op: "check" }));
   expect(asked).toHaveLength(1);
+});
+
+test("a yes is for the alerts that the question named", async () => {
+  const alert = { kind: "price_above", symbol: "xauusd" };
+  const owners = (value: number) => begin(callerNamed(undefined), () => core.call("set_alert", { ...alert, value }));
+  await owners(9000);
+  set({ alert: "ask" });
+  meanwhile = () => owners(9100);
+  await expect(byAi("delete_alert", { which: "all" })).rejects.toThrow("what the user was asked about changed");
+  expect(await core.call("list_alerts")).toHaveLength(2);
+  meanwhile = () => {};
+  expect(await byAi("delete_alert", { which: "all" })).toMatchObject({ removed: 2 });
 });
