@@ -50,7 +50,7 @@ test("an AI changes its user's drawings only as it may delete them, and its own 
   const users = await core.call("save_chart_drawing", LINE);
   const [own, locked] = [await byAi("save_chart_drawing", LINE), await byAi("save_chart_drawing", LINE)];
   await core.call("save_chart_drawing", { id: locked.id, locked: true });
-  await core.call("draw_chart_analysis", GOLD);
+  const old = await core.call("draw_chart_analysis", GOLD);
   const refused: [string, object][] = [
     ["save_chart_drawing", { id: users.id, points }],
     ["save_chart_drawing", { id: users.id, hidden: true }],
@@ -70,9 +70,14 @@ test("an AI changes its user's drawings only as it may delete them, and its own 
   set({ drawing: "ask" });
   await byAi("save_chart_drawing", { id: users.id, hidden: true });
   await byAi("delete_chart_drawing", { id: users.id });
+  await byAi("draw_chart_analysis", GOLD);
+  const anew = await core.call("draw_chart_analysis", GOLD);
+  await byAi("update_chart_analysis", { ...GOLD, action: "remove" });
   expect(asked).toEqual([
     'Ubah gambar chart milik Anda "XAUUSD trend 2300 – 2300"',
     'Hapus gambar chart milik Anda "XAUUSD trend 2300 – 2300"',
+    `Ganti ${old.drawn} gambar struktur chart "XAUUSD H1"`,
+    `Hapus ${anew.drawn} gambar struktur chart "XAUUSD H1"`,
   ]);
 });
 
@@ -94,7 +99,11 @@ test("moving or deleting a line on which an alert hangs takes the alert's permis
   await byAi("save_chart_drawing", { id: own.id, color: 1 });
   set({ alert: "ask", drawing: "ask" });
   await byAi("save_chart_drawing", { id: users.id, points });
-  expect(asked).toEqual(['Pasang atau ubah alert "XAUUSD trend 2300 – 2300"']);
+  await byAi("save_chart_script", { id: script.id, name: "B", code: "pane(false)" });
+  expect(asked).toEqual([
+    'Ubah gambar chart milik Anda "XAUUSD trend 2300 – 2300". Ada alert yang memakainya',
+    'Ubah skrip chart "A → B". Ada alert yang memakainya',
+  ]);
 });
 
 test("an AI changes and deletes its user's routines as it may change the chart, and those of AIs freely", async () => {
