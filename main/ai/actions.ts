@@ -23,6 +23,8 @@ interface AiActionsHooks extends WindowHooks {
   activity: Pick<AiActivity, "record">;
   asking: Pick<AskWindow, "ask" | "appAlerts">;
   askUser: AskUser;
+  /** How long the window has been locked, all in all. */
+  lockedMs: () => number;
 }
 
 export interface AiActions {
@@ -56,6 +58,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     askScreen: (request, limitMs) => operations.askScreen(request, limitMs),
     askAppAlerts: asking.appAlerts,
     isOperating: (ai) => operators.isOperating(ai),
+    lockedMs: hooks.lockedMs,
     dataChanged: (source) => operations.tell(source, { undo: true, line: t("Mengubah data") }),
     log,
     now,
