@@ -16,17 +16,22 @@ let core: Awaited<ReturnType<typeof startCore>>;
 let permissions: UiPermissions;
 let triggers: AlertTrigger[];
 let asked: string[];
+/** What happens while a question is open. */
+let meanwhile: () => unknown;
 const appAlerts = vi.fn();
 
 beforeEach(async () => {
   [permissions, triggers, asked] = [PERMS_DEFAULT, [], []];
+  meanwhile = () => {};
   core = await startCore({
     hooks: {
       rules: () => ({ ...PAPER_RULES, permissions }),
       alertTriggers: async () => triggers,
       appAlerts,
       beforeTool: async ({ tool, args, work, ask }) => {
-        if (ask) asked.push(askWords(ask, tool.name, { ...args, ...work }));
+        if (!ask) return;
+        asked.push(askWords(ask, tool.name, { ...args, ...work }));
+        await meanwhile();
       },
     },
   });
@@ -45,7 +50,7 @@ test("an AI changes its user's drawings only as it may delete them, and its own 
   const users = await core.call("save_chart_drawing", LINE);
   const [own, locked] = [await byAi("save_chart_drawing", LINE), await byAi("save_chart_drawing", LINE)];
   await core.call("save_chart_drawing", { id: locked.id, locked: true });
-  await core.call("draw_chart_analysis", GOLD);
+  const old = await core.call("draw_chart_analysis", GOLD);
   const refused: [string, object][] = [
     ["save_chart_drawing", { id: users.id, points }],
     ["save_chart_drawing", { id: users.id, hidden: true }],
@@ -65,9 +70,14 @@ test("an AI changes its user's drawings only as it may delete them, and its own 
   set({ drawing: "ask" });
   await byAi("save_chart_drawing", { id: users.id, hidden: true });
   await byAi("delete_chart_drawing", { id: users.id });
+  await byAi("draw_chart_analysis", GOLD);
+  const anew = await core.call("draw_chart_analysis", GOLD);
+  await byAi("update_chart_analysis", { ...GOLD, action: "remove" });
   expect(asked).toEqual([
     'Ubah gambar chart milik Anda "XAUUSD trend 2300 – 2300"',
     'Hapus gambar chart milik Anda "XAUUSD trend 2300 – 2300"',
+    `Ganti ${old.drawn} gambar struktur chart "XAUUSD H1"`,
+    `Hapus ${anew.drawn} gambar struktur chart "XAUUSD H1"`,
   ]);
 });
 
@@ -89,7 +99,11 @@ test("moving or deleting a line on which an alert hangs takes the alert's permis
   await byAi("save_chart_drawing", { id: own.id, color: 1 });
   set({ alert: "ask", drawing: "ask" });
   await byAi("save_chart_drawing", { id: users.id, points });
-  expect(asked).toEqual(['Pasang atau ubah alert "XAUUSD trend 2300 – 2300"']);
+  await byAi("save_chart_script", { id: script.id, name: "B", code: "pane(false)" });
+  expect(asked).toEqual([
+    'Ubah gambar chart milik Anda "XAUUSD trend 2300 – 2300". Ada alert yang memakainya',
+    'Ubah skrip chart "A → B". Ada alert yang memakainya',
+  ]);
 });
 
 test("an AI changes and deletes its user's routines as it may change the chart, and those of AIs freely", async () => {
@@ -119,4 +133,16 @@ test("nobody is asked about an alert that waits already", async () => {
   await expect(byAi("set_alert", { ...GOLD, condition: { op: "gt", value: 9000 } })).rejects.toThrow("the same");
   expect(appAlerts).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ op: "check" }));
   expect(asked).toHaveLength(1);
+});
+
+test("a yes is for the alerts that the question named", async () => {
+  const alert = { kind: "price_above", symbol: "xauusd" };
+  const owners = (value: number) => begin(callerNamed(undefined), () => core.call("set_alert", { ...alert, value }));
+  await owners(9000);
+  set({ alert: "ask" });
+  meanwhile = () => owners(9100);
+  await expect(byAi("delete_alert", { which: "all" })).rejects.toThrow("what the user was asked about changed");
+  expect(await core.call("list_alerts")).toHaveLength(2);
+  meanwhile = () => {};
+  expect(await byAi("delete_alert", { which: "all" })).toMatchObject({ removed: 2 });
 });

@@ -1,3 +1,4 @@
+import { refuse } from "../../shared/refusals/refusals.ts";
 import { byAi } from "../call/call.ts";
 import { permit } from "../call/may.ts";
 import type { Runtime } from "../runtime.ts";
@@ -14,4 +15,11 @@ export async function admit(tool: AnyTool, account: string, args: Record<string,
   const work = leaves ?? ends ?? (await about());
   const whose = rt.book.noteName(work?.account ?? account);
   await rt.hooks.beforeTool({ tool, account, args, work: work && { ...work, account: whose }, ask });
+  if (!ask) return;
+  // A yes is for what the question named. While it was open, its user or another AI may have changed that.
+  const now = tool.leaves?.(args, rt) ?? tool.ends?.(args, rt) ?? (await about());
+  const isSame = now?.prompt === work?.prompt && countOf(now) === countOf(work);
+  if (now && !isSame) throw refuse("question_means_other", { now: now.prompt });
 }
+
+const countOf = (work: object | undefined) => work && "count" in work && work.count;

@@ -5,13 +5,19 @@ import type { Runtime } from "../runtime.ts";
 import { SCRIPT_API } from "../store/scripts.ts";
 import { alertTriggers, requireNoTrigger } from "./chart/alert-triggers.ts";
 import { FROM_WINDOW } from "./listing.ts";
-import { defineTool } from "./tool.ts";
+import { defineTool, type Subject } from "./tool.ts";
 
 const id = z.int().positive();
 
-/** An alert on a script's line fires by what its code says. */
+/** An alert on a script's line fires by what its code says. It is asked about first, as for drawings. */
 const neededFor = async (rt: Runtime, id: number): Promise<UiPermissionKind[]> =>
-  (await alertTriggers(rt, "scripts")).has(id) ? ["chart", "alert"] : ["chart"];
+  (await alertTriggers(rt, "scripts")).has(id) ? ["alert", "chart"] : ["chart"];
+
+/** Which of the user's scripts it is, and how it is to be called. */
+function aboutScript(id: number | undefined, rt: Runtime, newName?: string): Subject | undefined {
+  const old = id === undefined ? undefined : rt.scripts.get(id)?.name;
+  return old === undefined ? undefined : { prompt: newName && newName !== old ? `${old} → ${newName}` : old };
+}
 
 /** The user's own indicators. They are only kept here: the window runs them. */
 export const chartScriptTools = [
@@ -46,6 +52,7 @@ export const chartScriptTools = [
       status: z.string().max(500).optional().meta(FROM_WINDOW),
     },
     needs: ({ id, code }, rt) => (id === undefined || code === undefined ? ["chart"] : neededFor(rt, id)),
+    about: ({ id, name }, rt) => aboutScript(id, rt, name),
     async run({ id, name, code, status }, rt) {
       const { scripts } = rt;
       if (id === undefined) {
@@ -74,6 +81,7 @@ export const chartScriptTools = [
     repeatable: true,
     input: { id },
     needs: ({ id }, rt) => neededFor(rt, id),
+    about: ({ id }, rt) => aboutScript(id, rt),
     async run({ id }, rt) {
       await requireNoTrigger(rt, "scripts", [id]);
       const found = rt.scripts.get(id);

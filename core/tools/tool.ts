@@ -108,7 +108,7 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>, NoI
   ends?(input: z.output<z.ZodObject<Input>>, rt: Runtime): EndedWork | undefined;
   /** The permissions that an AI needs in place of `permission`, where that hangs on whose records this input changes. */
   needs?(input: z.output<z.ZodObject<Input>>, rt: Runtime): UiPermissionKind[] | Promise<UiPermissionKind[]>;
-  /** Of data that its arguments don't name to a reader. Asked only when the user is. */
+  /** Of data that its arguments don't name to a reader. Asked only when the user is, and again after their yes: it is void if this has changed. */
   about?(input: z.output<z.ZodObject<Input>>, rt: Runtime): Subject | undefined | Promise<Subject | undefined>;
   /** Also offered to a model that is weak with many tools. */
   essential?: true;

@@ -26,6 +26,7 @@ type Request = { op: string; [field: string]: unknown };
 const ACCOUNT = "Zuvara-Demo:50012345";
 
 let now: number;
+let lockedMs: number;
 let settings: AppSettings;
 let userData: string;
 let screen: { minimized: boolean };
@@ -48,6 +49,7 @@ async function ask(request: Request): Promise<unknown> {
 beforeEach(async () => {
   setLang("id");
   now = Date.parse("2026-03-02T09:30:00Z");
+  lockedMs = 0;
   settings = schema.parse({ dryRun: false });
   userData = freshFolder();
   screen = { minimized: false };
@@ -94,6 +96,7 @@ beforeEach(async () => {
     rules,
     activity: new AiActivity(),
     askUser: async (_, kind) => void questions.push(kind),
+    lockedMs: () => lockedMs,
     log: () => {},
     now: () => now,
   });
@@ -268,6 +271,21 @@ describe("what an AI changes can be put back, and only that", () => {
     await as("sloppy", "save_watchlist", { name: "Majors", symbols: ["GBPUSD"] });
     expect(await actions.undoAi(keyOf("mcp", "careful"))).toMatchObject({ data: 4, kept: 1 });
     expect(core.rt.withAccount(ACCOUNT, () => core.rt.watchlists.list())).toMatchObject([{ symbols: ["GBPUSD"] }]);
+  });
+
+  test("what an AI does behind the lock is one work, which goes on with what it does right after", async () => {
+    await core.terminal();
+    const call = await tools();
+    const note = (text: string) => asAi(() => call("add_journal_note", { note: text }));
+    await note("seen");
+    now += 60_000;
+    for (const text of ["locked", "locked, too", "unlocked"]) {
+      await note(text);
+      now += 600_000;
+      lockedMs += 600_000;
+    }
+    expect((await actions.undoAi()).data).toBe(3);
+    expect(journal()).toEqual(["seen"]);
   });
 
   test("what the user has lived with since the AI's bar was gone stays; the chat's last answer goes back whole, and alone", async () => {

@@ -23,6 +23,8 @@ interface AiActionsHooks extends WindowHooks {
   activity: Pick<AiActivity, "record">;
   asking: Pick<AskWindow, "ask" | "appAlerts">;
   askUser: AskUser;
+  /** How long the window has been locked, all in all. */
+  lockedMs: () => number;
 }
 
 export interface AiActions {
@@ -56,6 +58,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     askScreen: (request, limitMs) => operations.askScreen(request, limitMs),
     askAppAlerts: asking.appAlerts,
     isOperating: (ai) => operators.isOperating(ai),
+    lockedMs: hooks.lockedMs,
     dataChanged: (source) => operations.tell(source, { undo: true, line: t("Mengubah data") }),
     log,
     now,
@@ -99,8 +102,8 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     const work = source && changesApp(op) ? undo.begin(source, step.fresh === true) : undefined;
     if (source && step.ask) await askUser(source, step.ask, op, (patch ?? request) as Record<string, unknown>);
     const operate = () => operations.run(request, source);
-    // The lot of the chart's Sell and Buy buttons is one of the order controls.
-    const onMarket = (answer: unknown) => ["chart", "order"].includes(kindOf(op, answer) ?? "");
+    // The lot of its Sell and Buy buttons, what it shows of alerts and the sight of its drawings have permissions of their own.
+    const onMarket = (answer: unknown) => ["chart", "order", "alert", "drawing"].includes(kindOf(op, answer) ?? "");
     const chart = op === "settings_set" ? undefined : onMarket;
     try {
       return await (work

@@ -40,21 +40,40 @@ const QUESTIONS: Partial<Record<Question, Words>> = {
 /** They are under the chart's permission, too. */
 const ROUTINE: Words = { ask: "Ubah rutinitas{q}", delete: "Hapus rutinitas{q}" };
 
+const NEW_SCRIPT: Words = { ask: "Tambah skrip chart{q}" };
+const SCRIPT: Words = { ask: "Ubah skrip chart{q}", delete: "Hapus skrip chart{q}" };
+const NEW_STRUCTURE: Words = { ask: "Ganti {n} gambar struktur chart{q}" };
+const STRUCTURE: Words = {
+  ask: "Ubah {n} gambar struktur chart{q}",
+  delete: "Hapus {n} gambar struktur chart{q}",
+};
+
+/** Asked under the alerts' permission, as an alert hangs on the drawing or script that this changes. */
+const isWatched = (kind: Question, name: string): boolean => kind === "alert" && !name.endsWith("_alert");
+
+function wordsOf(kind: Question, name: string, { id }: Record<string, unknown>): Words | undefined {
+  if (kind === "chart" && name.endsWith("_routine")) return ROUTINE;
+  if (name.endsWith("_chart_script")) return id === undefined ? NEW_SCRIPT : SCRIPT;
+  if (name === "draw_chart_analysis") return NEW_STRUCTURE;
+  if (name === "update_chart_analysis") return STRUCTURE;
+  return QUESTIONS[isWatched(kind, name) ? "drawing" : kind];
+}
+
 /** What the user reads when an AI wants to do this. */
 export function askWords(kind: Question, name: string, args: Record<string, unknown>): string {
-  const ofRoutine = kind === "chart" && name.endsWith("_routine");
-  const question = ofRoutine ? ROUTINE : QUESTIONS[kind];
+  const question = wordsOf(kind, name, args);
   if (!question) return name;
   // A task is read whole: what matters may stand at its end.
   const named = String(args.name ?? args.title ?? args.symbol ?? "").slice(0, 40);
-  const subject = ofRoutine && args.prompt ? `${named}: ${args.prompt}` : String(args.prompt ?? named);
+  const subject = question === ROUTINE && args.prompt ? `${named}: ${args.prompt}` : String(args.prompt ?? named);
   // Its account may not be the one on the screen.
   const whose = args.prompt && args.account ? ` (${t("akun {account}", { account: String(args.account) })})` : "";
   const q = subject && ` "${subject}"${whose}`;
   const n = Number(args.count ?? 1);
   const deletes = (n > 1 && question.deleteMany) || question.delete;
-  const text = /^(delete|cancel)_/.test(name) ? (deletes ?? question.ask) : question.ask;
-  return t(text, { q, n });
+  const isDeleting = /^(delete|cancel)_/.test(name) || (question === STRUCTURE && args.action === "remove");
+  const what = t((isDeleting && deletes) || question.ask, { q, n });
+  return isWatched(kind, name) ? t("{what}. Ada alert yang memakainya", { what }) : what;
 }
 
 const CLI_NAMES: Record<AiCli, string> = { claude: "Claude", codex: "Codex", gemini: "Gemini", qwen: "Qwen" };
@@ -93,7 +112,9 @@ export function makeAskUser({ asking, userData, cursor, locked, scheduledAllowed
     const what = askWords(kind, name, args);
     const worker = { ...workerInBar(source, userData), who: lastingName() };
     // Only work that is left to others has a schedule. The window puts it into words.
-    const question = { op: "ui_ask", kind, what, schedule: args.schedule, ...worker, cursor: cursor() };
+    // A yes to all that is like a change of a drawing must not free the alerts: that is no permission of its own.
+    const like = isWatched(kind, name) ? name : kind;
+    const question = { op: "ui_ask", kind: like, what, schedule: args.schedule, ...worker, cursor: cursor() };
     const ask = whileWanted(
       (request, limitMs) => asking.ask("chart", "screen", request, limitMs),
       question,

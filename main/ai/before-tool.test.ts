@@ -187,6 +187,19 @@ test("a question whose AI is stopped is taken back", async () => {
   await expect(late).rejects.toThrow("stopped");
 });
 
+test("whoever lets all AIs change lines like one with an alert has not freed the alerts", async () => {
+  const ask = vi.fn(async (..._: unknown[]) => {});
+  const hooks = { asking: { ask }, userData: freshFolder(), cursor: () => "off", scheduledAllowed() {} };
+  const askUser = makeAskUser({ ...hooks, locked: () => false });
+  for (const tool of ["delete_chart_drawing", "delete_alert"]) {
+    await begin({ kind: "ai", client: "chat" }, () => askUser("chat", "alert", tool, {}));
+  }
+  expect(ask.mock.calls.map(([, , request]) => request)).toMatchObject([
+    { kind: "delete_chart_drawing" },
+    { kind: "alert" },
+  ]);
+});
+
 test("a question over which the window is locked was neither answered nor declined", async () => {
   const ask = () => Promise.reject(refuse("user_declined", { what: "Klik CLOSE ALL" }));
   const hooks = { asking: { ask }, userData: freshFolder(), cursor: () => "off", scheduledAllowed() {} };

@@ -101,6 +101,7 @@ export function governAi(shell: Shell): AiGovernance {
     steps,
     activity,
     askUser,
+    lockedMs: () => shell.pin.lockedMs,
     log,
     now,
   });

@@ -54,6 +54,8 @@ interface UndoHooks {
   isOperating: (ai: string) => boolean;
   /** The AI's data write has ended and left something that can be put back. */
   dataChanged: (source: UiSource) => void;
+  /** How long the window has been locked, all in all. */
+  lockedMs: () => number;
   log: (...words: unknown[]) => void;
   now: () => number;
 }
@@ -75,6 +77,7 @@ interface Work {
   /** Of its latest call: the chat has one for its whole answer to a question, however long it thinks in between. */
   signal?: AbortSignal;
   since: number;
+  /** When it last changed something, by a clock that stands still while the window is locked. */
   last: number;
   settings: Changes<[ToolSetting, unknown]>;
   appAlerts: AppAlertChanges;
@@ -116,6 +119,8 @@ export class AiUndo {
     this.#hooks = hooks;
   }
 
+  readonly #shownMs = (): number => this.#hooks.now() - this.#hooks.lockedMs();
+
   /** Whether the latest work of the AI whose call this is can be put back. */
   holds(): boolean {
     const work = this.#works.get(aiKey() ?? "");
@@ -131,7 +136,7 @@ export class AiUndo {
     // What a click sets off has a call of its own, and belongs to the click's work.
     const signal = call?.by.kind === "ai" && call.by.click ? undefined : call?.signal;
     const isSameCall = signal !== undefined && signal === last?.signal;
-    const isSoon = (isLatest && !fresh) || this.#hooks.now() - (last?.last ?? 0) < GOES_ON_MS;
+    const isSoon = (isLatest && !fresh) || this.#shownMs() - (last?.last ?? 0) < GOES_ON_MS;
     // To its user, each question in the chat is a piece of work of its own, however soon it follows.
     const asksAnew = source === "chat" && signal !== undefined && !isSameCall;
     const goesOn = isSameCall || (isSoon && !asksAnew);
@@ -161,7 +166,7 @@ export class AiUndo {
       } finally {
         work.settings.note(before, this.#toolSettings());
         await alertsEnded?.();
-        work.last = this.#hooks.now();
+        work.last = this.#shownMs();
       }
     };
     const done = followed();
@@ -296,11 +301,11 @@ export class AiUndo {
     const runtime = this.#hooks.runtime();
     if (!runtime) return;
     const work = this.begin(source, !this.#hooks.isOperating(aiKey() ?? ""));
-    work.last = this.#hooks.now();
+    work.last = this.#shownMs();
     const data = work.accounts.get(account) ?? new AccountChanges(runtime, account);
     work.accounts.set(account, data);
     const told = () => {
-      work.last = this.#hooks.now();
+      work.last = this.#shownMs();
       if (changed(work)) this.#hooks.dataChanged(source);
     };
     if (part === "drawings")
@@ -328,7 +333,7 @@ export class AiUndo {
       source,
       client: clientName(),
       since: now,
-      last: now,
+      last: this.#shownMs(),
       settings: new Changes(([key]) => key),
       appAlerts: new AppAlertChanges(this.#hooks.askAppAlerts),
       accounts: new Map(),

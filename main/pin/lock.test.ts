@@ -142,6 +142,12 @@ test("the lock closes after minutes without a click or a key", () => {
   lock.checkIdle();
   expect(lock.isLocked).toBe(true);
   expect(said).toContain("pin: locked (idle)");
+  now += MINUTE;
+  expect(lock.lockedMs).toBe(MINUTE);
+  lock.check(PIN);
+  now += MINUTE;
+  lock.check(PIN);
+  expect(lock.lockedMs).toBe(MINUTE);
 });
 
 test("a clock that is set back keeps neither the lock open nor a PIN good for longer", () => {

@@ -45,6 +45,9 @@ export class PinLock {
   readonly #hooks: PinHooks;
   #file: PinFile;
   #locked: boolean;
+  #lockedAt: number;
+  /** Of the locks that are over. */
+  #lockedMs = 0;
   #lastActive: number;
   /** Until then a PIN given before still counts for the settings that ask for it. */
   #grantUntil = 0;
@@ -57,6 +60,7 @@ export class PinLock {
     this.#file = file ?? noPin();
     this.#locked = this.isSet;
     this.#lastActive = hooks.now();
+    this.#lockedAt = this.#lastActive;
   }
 
   get isSet(): boolean {
@@ -65,6 +69,11 @@ export class PinLock {
 
   get isLocked(): boolean {
     return this.#locked;
+  }
+
+  /** How long the window has been locked since the start, all in all. */
+  get lockedMs(): number {
+    return this.#lockedMs + (this.#locked ? this.#hooks.now() - this.#lockedAt : 0);
   }
 
   get config(): PinConfig {
@@ -134,6 +143,7 @@ export class PinLock {
     if (reason === "sleep" && !this.config.onSleep) return false;
     if (reason === "minimize" && !this.config.onMinimize) return false;
     this.#locked = true;
+    this.#lockedAt = this.#hooks.now();
     this.#grantUntil = 0;
     this.#hooks.log(`pin: locked (${reason})`);
     this.#hooks.changed();
@@ -219,6 +229,7 @@ export class PinLock {
   }
 
   #unlock(): void {
+    this.#lockedMs = this.lockedMs;
     this.#locked = false;
     this.#lastActive = this.#hooks.now();
     this.#grantUntil = this.#lastActive + GRANT_MS;

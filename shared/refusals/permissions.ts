@@ -243,6 +243,11 @@ export const PERMISSION_REASONS = {
     id: "Ditahan, jadi tidak ada yang dikirim atau diubah: yang dituju tombol itu sudah berubah sejak AI melihatnya. Sekarang {now}.",
     en: "Held back, so nothing was sent or changed: what the button acts on has changed since the AI looked. Now it is {now}.",
   }),
+  question_means_other: wording<{ now: string }>({
+    ai: "held back, so nothing was changed: what the user was asked about changed before they answered. Now it is {now}. Call again if that is still wanted: they are asked about it.",
+    id: "Ditahan, jadi tidak ada yang diubah: yang ditanyakan kepada Anda berubah sebelum Anda menjawab. Sekarang {now}.",
+    en: "Held back, so nothing was changed: what you were asked about changed before you answered. Now it is {now}.",
+  }),
   keyboard_moved: wording({
     ai: "held back, so nothing was sent or changed: the keyboard is no longer where your last action left it; the user may have opened or chosen something. Map again, and give the ref of the control that the key is for.",
     id: "Ditahan, jadi tidak ada yang dikirim atau diubah: keyboard sudah berpindah sejak langkah AI sebelumnya.",

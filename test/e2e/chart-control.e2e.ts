@@ -26,6 +26,7 @@ async function aiOn(page: Page) {
     ...{ showNote: nothing, log: nothing, now: Date.now, version: "1", userData: freshFolder(), asking },
     printPage: async () => new Uint8Array(),
     askUser: async () => {},
+    lockedMs: () => 0,
     settings: () => settings,
     activity: new AiActivity(),
     rules: () => PAPER_RULES,

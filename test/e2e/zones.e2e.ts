@@ -42,6 +42,8 @@ const GUARDED: [route: string, what: RegExp, zone: string][] = [
   ["pasar", /positions-panel/, "confirm position"],
   ["pasar", /mk-zone-actions|chart-templates/, "deny"],
   ["pasar", /AI may move|Sell or Buy is clicked/, "deny"],
+  ["pasar", /Show alert lines|Alert sound volume/, "confirm alert"],
+  ["pasar", /^(Hide drawings|Lock all drawings)/, "confirm drawing"],
   ["pasar", /tm-split|tm-body|tm-add|tm-tab-x/, "confirm terminalInput"],
   ["pasar", /chat-input/, "deny"],
   ["pasar", /chat-manage/, "deny"],

@@ -9,8 +9,8 @@ import { alertDrawnLines, type PriceAlert } from "./records.ts";
 interface Found {
   /** Symbols without a price. */
   unpriced: readonly string[];
-  /** None until they are needed. */
-  drawings?: readonly ChartDrawing[];
+  /** None until they are needed, no list where they couldn't be read; `at` is when. */
+  drawings?: { at: number; list: readonly ChartDrawing[] | undefined };
 }
 
 /** By the accounts whose alerts are watched now. */
@@ -39,10 +39,11 @@ export function whyUnwatched(
   const found = now.get(accountOf(alert));
   if (!found) return "account";
   if (found.unpriced.includes(alert.symbol)) return "price";
-  const { drawings } = found;
+  const { at = 0, list: drawings } = found.drawings ?? {};
   const lines = alertDrawnLines(alert);
   if (!drawings || lines.length === 0) return undefined;
-  if (lines.some((line) => !drawnLineExists(line, drawings))) return "line";
+  // The line of a newer alert may have been drawn since they were read.
+  if (lines.some((line) => !drawnLineExists(line, drawings))) return alert.created > at ? undefined : "line";
   return lines.every(({ drawing }) => drawings.some((one) => one.id === drawing && leadsOn(one))) ? undefined : "end";
 }
 

@@ -11,11 +11,12 @@ import {
 import { round } from "../../analysis/round.ts";
 import type { BrokerCandle } from "../../bridge/records.ts";
 import { isoFromUnix, serverUtcOffsetHours } from "../../broker/server-time.ts";
+import { joined } from "../../report/page/format.ts";
 import type { Runtime } from "../../runtime.ts";
 import { readCandles } from "../market/read-candles.ts";
 import { symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
-import { defineTool } from "../tool.ts";
+import { defineTool, type Subject } from "../tool.ts";
 import { neededFor, requireNoTrigger } from "./alert-triggers.ts";
 import { drawingSource } from "./drawing-source.ts";
 import { drawnSymbol } from "./drawn-symbol.ts";
@@ -53,6 +54,16 @@ const drawnIn = (rt: Runtime, symbol: string, set: string, layer?: string): Char
 
 const idsOfSet = (...which: Parameters<typeof drawnIn>): number[] => drawnIn(...which).map(({ id }) => id);
 
+/** The drawings of a set, or of one layer of it, that a call changes or replaces. */
+async function aboutSet(
+  rt: Runtime,
+  { symbol, timeframe, layer }: { symbol: string; timeframe: string; layer?: string },
+): Promise<Subject> {
+  const drawn = await drawnSymbol(rt, symbol);
+  const count = drawnIn(rt, drawn, analysisSet(timeframe), layer).length;
+  return { prompt: joined(" ", drawn, timeframe, layer), count };
+}
+
 /** The chart's structure, drawn and kept as one set for each symbol and timeframe. */
 export const structureSetTools = [
   defineTool({
@@ -80,6 +91,7 @@ export const structureSetTools = [
     },
     needs: async ({ symbol, timeframe }, rt) =>
       neededFor(rt, drawnIn(rt, await drawnSymbol(rt, symbol), analysisSet(timeframe)), true),
+    about: ({ symbol, timeframe }, rt) => aboutSet(rt, { symbol, timeframe }),
     async run({ symbol: text, timeframe, layers, density, candles: count }, rt) {
       const { broker } = rt.account();
       const symbol = await drawnSymbol(rt, text);
@@ -149,6 +161,7 @@ export const structureSetTools = [
     },
     needs: async ({ symbol, timeframe, action, layer }, rt) =>
       neededFor(rt, drawnIn(rt, await drawnSymbol(rt, symbol), analysisSet(timeframe), layer), action === "remove"),
+    about: (input, rt) => aboutSet(rt, input),
     async run({ symbol: text, timeframe, action, layer }, rt) {
       const symbol = await drawnSymbol(rt, text);
       const set = analysisSet(timeframe);

@@ -342,6 +342,13 @@ export const mainAi = {
   "Matikan notifikasi desktop, juga saat posisi kena SL atau TP":
     "Switch desktop notifications off, also for positions that hit their SL or TP",
   "Ubah chart (tata letak, gaya, atau indikator)": "Change the chart (layout, style or indicators)",
+  "Tambah skrip chart{q}": "Add chart script{q}",
+  "Ubah skrip chart{q}": "Change chart script{q}",
+  "Hapus skrip chart{q}": "Delete chart script{q}",
+  "Ganti {n} gambar struktur chart{q}": "Replace {n} drawing{+s} of the chart structure{q}",
+  "Ubah {n} gambar struktur chart{q}": "Change {n} drawing{+s} of the chart structure{q}",
+  "Hapus {n} gambar struktur chart{q}": "Delete {n} drawing{+s} of the chart structure{q}",
+  "{what}. Ada alert yang memakainya": "{what}. An alert hangs on it",
   "Ubah rutinitas{q}": "Change routine{q}",
   "Hapus rutinitas{q}": "Delete routine{q}",
   "Mengoperasikan ZUV dari tugas terjadwal": "Operate ZUV from a scheduled task",

@@ -5,7 +5,7 @@ import { requireControl } from "../../market/handles/reach.ts";
 import { giveUp, inTurn } from "../act/turns.ts";
 import { noteActiveAccount } from "../map/refs.ts";
 import { answerConsent } from "./consent.ts";
-import { resumeGuide, showGuide, showStoppedResult, stopAsSeen, stopGuide } from "./guide.ts";
+import { holdUndoOffers, resumeGuide, showGuide, showStoppedResult, stopAsSeen, stopGuide } from "./guide.ts";
 import { GUIDE_OPS } from "./ops.ts";
 import { guideNow } from "./state.ts";
 
@@ -136,7 +136,7 @@ test("whoever goes to another account while they are asked has declined nothing,
   const asked = ask("Delete", "alert", careful);
   noteActiveAccount("b");
   expect(await asked).toContain("They have not declined it");
-  expect(guideNow()).toMatchObject({ on: false, stopped: { ai: "careful", goesOn: true } });
+  expect(guideNow()).toMatchObject({ on: false, stopped: [{ ai: "careful", goesOn: "elsewhere" }] });
   const again = ask("Delete", "alert", careful);
   answerConsent(true);
   expect(await again).toBe("allowed");
@@ -165,9 +165,9 @@ test("whoever writes to the chat after a stop sees it work again, not as stopped
   const note = { by: "chat", who: "chat", label: "Chat", undo: true };
   GUIDE_OPS.ui_note(note);
   stopGuide(true);
-  expect(guideNow().stopped).toMatchObject({ by: "chat" });
+  expect(guideNow().stopped).toMatchObject([{ by: "chat" }]);
   emit("zuv:chat-asked");
-  expect(guideNow().stopped).toBeUndefined();
+  expect(guideNow().stopped).toEqual([]);
   expect(GUIDE_OPS.ui_note(note)).toEqual({ shown: true });
 });
 
@@ -183,49 +183,49 @@ test("whoever stops an AI can still put back what it did, until it begins again 
   const stop = () => {
     GUIDE_OPS.ui_note({ label: "Chat", undo: true });
     stopGuide(true);
-    expect(guideNow()).toMatchObject({ on: false, stopped: { ai: "Chat" } });
+    expect(guideNow()).toMatchObject({ on: false, stopped: [{ ai: "Chat" }] });
     vi.advanceTimersByTime(20_000);
   };
   stop();
   show();
-  expect(guideNow()).toMatchObject({ on: true, stopped: undefined });
+  expect(guideNow()).toMatchObject({ on: true, stopped: [] });
   stop();
   vi.advanceTimersByTime(10_000);
-  expect(guideNow().stopped).toBeUndefined();
+  expect(guideNow().stopped).toEqual([]);
 
   // What it changes once its work was put back is offered anew.
   stop();
-  showStoppedResult(guideNow().stopped!, "Put back");
-  expect(guideNow().stopped).toEqual({ ai: "Chat", result: "Put back" });
+  showStoppedResult(guideNow().stopped[0], "Put back");
+  expect(guideNow().stopped).toEqual([{ ai: "Chat", result: "Put back" }]);
   GUIDE_OPS.ui_note({ label: "Chat", undo: true });
   expect(guideNow()).toMatchObject({ on: true, undo: true });
   stopGuide(true);
-  const { stopped } = guideNow();
+  const [stopped] = guideNow().stopped;
   GUIDE_OPS.ui_note({ label: "Chat", undo: true });
-  showStoppedResult(stopped!, "Put back");
-  expect(guideNow().stopped).toEqual({ ai: "Chat" });
+  showStoppedResult(stopped, "Put back");
+  expect(guideNow().stopped).toEqual([{ ai: "Chat" }]);
   vi.advanceTimersByTime(20_000);
 
   // Its first change was still on its way.
   show();
   stopGuide(true);
   GUIDE_OPS.ui_note({ label: "Chat", undo: true });
-  expect(guideNow()).toMatchObject({ on: false, stopped: { ai: "Chat" } });
+  expect(guideNow()).toMatchObject({ on: false, stopped: [{ ai: "Chat" }] });
 });
 
 test("whoever stops an outside AI that was acting reads that it trades on, also while another one works", () => {
   showGuide(careful, "Clicking", "act");
   stopGuide(true);
   const told = { ai: "careful", untouched: true };
-  expect(guideNow()).toMatchObject({ on: false, stopped: told });
+  expect(guideNow()).toMatchObject({ on: false, stopped: [told] });
   showGuide(sloppy, "Clicking", "act");
-  expect(guideNow()).toMatchObject({ on: true, label: "sloppy", stopped: told });
+  expect(guideNow()).toMatchObject({ on: true, label: "sloppy", stopped: [told] });
   stopGuide(false);
 
   for (const pointing of [() => showGuide(sloppy, "Here"), () => showGuide({ by: "chat" }, "Clicking", "act")]) {
     pointing();
     stopGuide(true);
-    expect(guideNow().stopped).toBeUndefined();
+    expect(guideNow().stopped).toEqual([]);
   }
 });
 
@@ -238,14 +238,14 @@ test("a stop that comes as another AI has just taken the bar is for the one befo
   change();
   vi.advanceTimersByTime(400);
   expect(stopAsSeen()).toMatchObject({ label: "careful" });
-  expect(guideNow()).toMatchObject({ on: true, label: "sloppy", stopped: { ai: "careful" } });
+  expect(guideNow()).toMatchObject({ on: true, label: "sloppy", stopped: [{ ai: "careful" }] });
   expect(() => showGuide(careful, "There")).toThrow("the user stopped the guide");
 
   vi.advanceTimersByTime(20_000);
   change();
   vi.advanceTimersByTime(500);
   expect(stopAsSeen()).toMatchObject({ label: "sloppy" });
-  expect(guideNow()).toMatchObject({ on: false, stopped: { ai: "sloppy" } });
+  expect(guideNow()).toMatchObject({ on: false, stopped: [{ ai: "careful" }, { ai: "sloppy" }] });
 });
 
 test("the bar offers to put back the work of the AI that it names", () => {
@@ -261,7 +261,7 @@ test("the bar offers to put back the work of the AI that it names", () => {
   GUIDE_OPS.ui_note({ ...sloppy, undo: true });
   expect(guideNow()).toMatchObject({ label: "sloppy", mode: "act", line: "" });
   stopGuide(true);
-  expect(guideNow().stopped).toMatchObject({ ai: "sloppy", session: "sloppy" });
+  expect(guideNow().stopped).toMatchObject([{ ai: "careful" }, { ai: "sloppy", session: "sloppy" }]);
 });
 
 test("an AI that is stopped in its chat leaves no question; its work can be put back, and it may begin again", async () => {
@@ -269,7 +269,7 @@ test("an AI that is stopped in its chat leaves no question; its work can be put 
   const asked = Promise.resolve(GUIDE_OPS.ui_ask({ kind: "alert", what: "Delete", label: "Chat", work: 7 }));
   giveUp(7);
   await expect(asked).rejects.toThrow("the user stopped this");
-  expect(guideNow()).toMatchObject({ on: false, ask: undefined, stopped: { ai: "Chat" } });
+  expect(guideNow()).toMatchObject({ on: false, ask: undefined, stopped: [{ ai: "Chat" }] });
   show();
   expect(guideNow().on).toBe(true);
 });
@@ -281,4 +281,27 @@ test("a hold waits longer for the user than a guide does for its AI", () => {
   resumeGuide();
   vi.advanceTimersByTime(29_000);
   expect(guideNow()).toMatchObject({ on: true, hold: undefined });
+});
+
+test("what an AI did stays to be put back while another has the bar, and is offered anew after a lock", () => {
+  const offers = () => guideNow().stopped.map(({ ai, goesOn }) => `${ai} ${goesOn}`);
+  GUIDE_OPS.ui_note({ ...careful, undo: true });
+  vi.advanceTimersByTime(2000);
+  GUIDE_OPS.ui_note({ ...sloppy, undo: true });
+  expect(guideNow()).toMatchObject({ label: "sloppy", undo: true });
+  expect(offers()).toEqual(["careful here"]);
+  // It only points at something: its earlier work is still there.
+  showGuide(careful, "Here");
+  expect(guideNow()).toMatchObject({ label: "careful", undo: true });
+  expect(offers()).toEqual(["sloppy here"]);
+
+  const unlock = holdUndoOffers();
+  stopGuide(false, "here");
+  vi.advanceTimersByTime(3_600_000);
+  expect(offers()).toEqual(["sloppy here", "careful here"]);
+  unlock();
+  vi.advanceTimersByTime(29_000);
+  expect(offers()).toHaveLength(2);
+  vi.advanceTimersByTime(1000);
+  expect(offers()).toEqual([]);
 });

@@ -23,7 +23,8 @@ const noteStop = (who: string, at: number) => stops.set({ ...stops.get(), [who]:
 // Whoever writes to the chat wants it to work again.
 listen("zuv:chat-asked", () => {
   noteStop("chat", 0);
-  if (guideNow().stopped?.by === "chat") endUndoOffer();
+  const chat = guideNow().stopped.find(({ by }) => by === "chat");
+  if (chat) endUndoOffer(chat);
 });
 
 // The guide doesn't end while a question is open: the answer starts the count again.
@@ -31,28 +32,48 @@ const idle = countdown(() => guideNow().ask || stopGuide(false));
 
 const undoOffer = countdown(() => endUndoOffer());
 
-function showStopped(stopped: StoppedAi): void {
-  setGuide({ stopped });
-  undoOffer.start(UNDO_OFFER_MS);
+let isHeld = false;
+
+function showStopped(offer: StoppedAi): StoppedAi {
+  const { stopped } = guideNow();
+  const at = stopped.findIndex((one) => isSame(one, offer));
+  setGuide({ stopped: at < 0 ? [...stopped, offer] : stopped.with(at, offer) });
+  if (!isHeld) undoOffer.start(UNDO_OFFER_MS);
+  return offer;
+}
+
+/** Behind the lock nobody sees what can be put back: it waits for them. Answers how to let its time begin. */
+export function holdUndoOffers(): () => void {
+  isHeld = true;
+  undoOffer.cancel();
+  return () => {
+    isHeld = false;
+    undoOffer.start(UNDO_OFFER_MS);
+  };
 }
 
 /** A user who stops an AI may want to undo what it did. */
-export const offerUndo = (request: WindowRequest): void => showStopped({ ai: nameOf(request), ...workerIn(request) });
+export const offerUndo = (request: WindowRequest): StoppedAi =>
+  showStopped({ ai: nameOf(request), ...workerIn(request) });
 
 /** An AI that is a program of its own trades on after its user's stop, and they must know. */
-function tellStopped({ label: ai, by, session, mode, undo }: AiGuideState, byUser: boolean, goesOn?: true): void {
+function tellStopped(bar: AiGuideState, byUser: boolean, goesOn?: StoppedAi["goesOn"]): void {
+  const { label: ai, by, session, mode, undo } = bar;
   const tradesOn = byUser && mode === "act" && by !== undefined && by !== "chat";
   if (undo || tradesOn) showStopped({ ai, by, session, goesOn, untouched: undo ? undefined : true });
 }
 
 /** Says how the undo of a stopped AI's work went, unless that AI has changed something else meanwhile. */
 export function showStoppedResult(offer: StoppedAi, result: string): void {
-  if (guideNow().stopped === offer) showStopped({ ...offer, result });
+  if (guideNow().stopped.includes(offer)) showStopped({ ...offer, result });
 }
 
-export function endUndoOffer(): void {
-  undoOffer.cancel();
-  if (guideNow().stopped !== undefined) setGuide({ stopped: undefined });
+/** Ends this one, or all. */
+export function endUndoOffer(offer?: StoppedAi): void {
+  const { stopped } = guideNow();
+  const left = offer ? stopped.filter((one) => one !== offer) : [];
+  if (left.length === 0) undoOffer.cancel();
+  if (left.length < stopped.length) setGuide({ stopped: left });
 }
 
 /** The guide ends when nothing more is heard of the AI for this long. */
@@ -91,16 +112,20 @@ export function showGuide(request: WindowRequest, line: string, mode: AiGuideSta
   const { cursor } = request;
   const worker = workerIn(request);
   const now = guideNow();
-  if (now.stopped && isSame(now.stopped, worker)) endUndoOffer();
+  const offer = now.stopped.find((one) => isSame(one, worker));
+  if (offer) endUndoOffer(offer);
   const who = whoAsks(request);
   const goesOn = now.who === who;
-  if (now.on && !goesOn) replaced = { bar: now, at: Date.now() };
+  if (now.on && !goesOn) {
+    replaced = { bar: now, at: Date.now() };
+    tellStopped(now, false, "here");
+  }
   setGuide({
     on: true,
     who,
     ...worker,
     // What the bar offers to put back is the work of the AI that it names.
-    undo: now.undo && isSame(now, worker),
+    undo: (now.undo && isSame(now, worker)) || (offer?.goesOn !== undefined && offer.result === undefined),
     label: nameOf(request),
     line,
     undone: false,
@@ -126,10 +151,10 @@ export function checkStillWanted(request: WindowRequest): void {
   if (!guideNow().on || guideNow().who !== who) throw refuse("guide_ended");
 }
 
-/** `left`: its work can still be put back, as the AI was told to stop, or goes on while its user is on another account. */
+/** `left`: its work can still be put back, as the AI was told to stop, or goes on (`StoppedAi`). */
 export function stopGuide(
   byUser: boolean,
-  left: "stopped" | "at work" | undefined = byUser ? "stopped" : undefined,
+  left: "stopped" | StoppedAi["goesOn"] = byUser ? "stopped" : undefined,
 ): void {
   idle.cancel();
   clearHighlight();
@@ -138,7 +163,7 @@ export function stopGuide(
   if (!bar.on) return;
   if (byUser) noteStop(bar.who, Date.now());
   setGuide({ on: false, line: "", ask: undefined, mode: "guide", undo: false, hold: undefined });
-  if (left) tellStopped(bar, byUser, left === "at work" || undefined);
+  if (left) tellStopped(bar, byUser, left === "stopped" ? undefined : left);
 }
 
 /** The user's press on the stop: it means the AI that stood there when the hand came. Answers that one's bar. */

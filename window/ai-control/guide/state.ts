@@ -17,8 +17,8 @@ export interface StoppedAi {
   ai: string;
   by?: UiSource;
   session?: string;
-  /** Nobody has stopped it: its user went to another account. */
-  goesOn?: true;
+  /** Nobody has stopped it: its user went to another account, or locked the window, or another AI has its place in the bar. */
+  goesOn?: "elsewhere" | "here";
   /** There is nothing to put back. */
   untouched?: true;
   /** How putting its work back went. What it changes after that is offered anew. */
@@ -55,8 +55,8 @@ export interface AiGuideState {
   undo: boolean;
   /** Why the AI had to stop; the user may let it go on. */
   hold?: string;
-  /** For as long as a bar of its own tells of it, beside that of an AI that has come since. */
-  stopped?: StoppedAi;
+  /** Each has a bar of its own for a while, beside that of an AI that has come since. */
+  stopped: readonly StoppedAi[];
 }
 
 export const guide = store<AiGuideState>({
@@ -71,6 +71,7 @@ export const guide = store<AiGuideState>({
   mode: "guide",
   click: 0,
   undo: false,
+  stopped: [],
 });
 
 export const guideNow = guide.get;

@@ -22,6 +22,5 @@ export async function stopByUser(): Promise<void> {
   emit("zuv:ai-stopped", session ?? by);
   const answer = await windowApi.tool("ui:stop", { who }).catch(failed);
   if (answer.ok) return;
-  offerUndo({ by, session, label });
-  showStoppedResult(guideNow().stopped!, answer.error);
+  showStoppedResult(offerUndo({ by, session, label }), answer.error);
 }

@@ -128,6 +128,11 @@ export function AiBar({ state }: { state: AiGuideState }) {
   );
 }
 
+function stoppedTitle({ ai, goesOn }: StoppedAi): string {
+  if (goesOn === "elsewhere") return t("Akun berganti");
+  return goesOn ? ai : t("{ai} berhenti", { ai });
+}
+
 /** The chat has ended. Any other AI is a program of its own, which can only be kept off the screen and the data. */
 function stoppedText({ ai, by, goesOn }: StoppedAi, isPaused: boolean): string {
   if (goesOn) return t("Yang diubah {ai} masih bisa dikembalikan.", { ai });
@@ -139,19 +144,19 @@ function stoppedText({ ai, by, goesOn }: StoppedAi, isPaused: boolean): string {
 
 /** After the user's stop, or on another account: what goes on, and that what the AI did can still be put back. */
 export function StoppedAiBar({ stopped }: { stopped: StoppedAi }) {
-  const { ai, by, session, goesOn, untouched, result } = stopped;
+  const { ai, by, session, untouched, result } = stopped;
   const isPaused = Boolean(useApp().status?.aiPause);
   return (
     // This bar appears under the pointer that has just pressed the stop.
     <WorkBar className="ai-bar" tone="waiting" data-ai-overlay {...SINGLE_PRESS}>
       <b>
-        <WorkDot /> {goesOn ? t("Akun berganti") : t("{ai} berhenti", { ai })}
+        <WorkDot /> {stoppedTitle(stopped)}
       </b>
       <p aria-live="polite">{result ?? stoppedText(stopped, isPaused)}</p>
       {result === undefined && !untouched && (
         <UndoButton worker={{ by, session, label: ai }} onDone={(text) => showStoppedResult(stopped, text)} />
       )}
-      <UserButton run={endUndoOffer}>{t("Selesai")}</UserButton>
+      <UserButton run={() => endUndoOffer(stopped)}>{t("Selesai")}</UserButton>
     </WorkBar>
   );
 }

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { usePinState } from "../../pin/state.ts";
-import { stopGuide } from "../guide/guide.ts";
+import { holdUndoOffers, stopGuide } from "../guide/guide.ts";
 import { clearHighlightAfter } from "../guide/pointer.ts";
 import { type AiGuideState, guide } from "../guide/state.ts";
 import { onUserClick } from "../guide/user-click.ts";
@@ -23,13 +23,8 @@ function stopOnEscape(): () => void {
 
 function Shown({ state }: { state: AiGuideState }) {
   const { target } = state;
-  const locked = usePinState()?.locked;
   useEffect(stopOnEscape, []);
   useEffect(() => target && onUserClick(target, () => clearHighlightAfter(AFTER_CLICK_MS)), [target]);
-  useEffect(() => {
-    // Behind the lock nobody could watch or stop the AI.
-    if (locked) stopGuide(false);
-  }, [locked]);
   return (
     <>
       <AiBar state={state} />
@@ -41,10 +36,19 @@ function Shown({ state }: { state: AiGuideState }) {
 /** Shows an AI that points at the window or operates it, for as long as it does. */
 export function AiOverlay() {
   const state = guide.use();
+  const { on, stopped } = state;
+  const locked = usePinState()?.locked === true;
+  useEffect(() => {
+    // Behind the lock nobody could watch or stop the AI.
+    if (on && locked) stopGuide(false, "here");
+  }, [on, locked]);
+  useEffect(() => (locked ? holdUndoOffers() : undefined), [locked]);
   return (
     <>
-      {state.stopped && <StoppedAiBar stopped={state.stopped} />}
-      {state.on && <Shown state={state} />}
+      {stopped.map((one) => (
+        <StoppedAiBar key={`${one.by} ${one.session}`} stopped={one} />
+      ))}
+      {on && <Shown state={state} />}
     </>
   );
 }

@@ -128,6 +128,12 @@ test("an active alert that nobody can watch says why", async () => {
   startWatching("mine");
   await passAt(1);
   expect(why()).toEqual([undefined, "price", "line", "end", "account"]);
+  // Set on a line that was drawn since.
+  const fresh = alertWith({ ...line, account: "mine", created: Date.now() + 1 });
+  expect(whyUnwatched(fresh)).toBeUndefined();
+  vi.advanceTimersByTime(2);
+  await watcher.pass();
+  expect(whyUnwatched(fresh)).toBe("line");
   stopWatching("mine");
   await passAt(1);
   expect(why()).toEqual(Array(5).fill("account"));

@@ -95,7 +95,7 @@ export class AlertWatcher {
       const now = Date.now();
       await this.#readDrawings(watched, now);
       const unpriced = [...symbols].filter((symbol) => !bids.has(symbol));
-      noteFound(this.#account, { unpriced, drawings: this.#drawings?.list });
+      noteFound(this.#account, { unpriced, drawings: this.#drawings });
       await this.#readBars(watched.filter(alertNeedsCandles), bids, now);
       await this.#wicks?.read(watched, bids, now);
       this.#evaluate(bids, now);

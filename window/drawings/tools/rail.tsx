@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import type { PagePoint } from "../../base/chart/geometry.ts";
-import { aiAllow } from "../../base/widgets/ai-marks.ts";
+import { aiAllow, aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { useCommands } from "../../base/widgets/commands.ts";
 import { ICONS } from "../../base/widgets/icons.tsx";
 import type { DrawingEditor } from "../editor.ts";
@@ -63,6 +63,7 @@ function AllDrawings({ editor, onRemoveAll }: Pick<RailProps, "editor" | "onRemo
         icon={ICONS[locked ? "t-lock" : "unlock"]}
         aria-pressed={locked}
         onClick={() => lockAll.set(!locked)}
+        {...aiConfirm("drawing")}
       />
       <RailButton
         label={hidden ? t("Tampilkan gambar ({n})", { n }) : t("Sembunyikan gambar ({n})", { n })}
@@ -70,6 +71,7 @@ function AllDrawings({ editor, onRemoveAll }: Pick<RailProps, "editor" | "onRemo
         icon={ICONS[hidden ? "eye-off" : "eye"]}
         aria-pressed={hidden}
         onClick={() => editor.hide(!hidden)}
+        {...aiConfirm("drawing")}
       />
       <RailButton
         label={t("Hapus semua gambar ({n})", { n })}

@@ -9,7 +9,7 @@ import type { DrawingEditor } from "../editor.ts";
 import { kindName } from "../kinds/index.ts";
 import { DRAWING_COLOR_NAMES, drawingColor, LINE_STYLE_NAMES } from "../palette.ts";
 import { isLocked, lockAll } from "../prefs.ts";
-import type { DrawingPatch } from "../record.ts";
+import { type DrawingPatch, isAiDrawing } from "../record.ts";
 import { SmallAction } from "./small-action.tsx";
 import { TextControl } from "./text-form.tsx";
 import "./selection-bar.css";
@@ -73,12 +73,13 @@ export function DrawingSelectionBar({ editor, selected, onActions, extra }: Sele
   const name = kindName(selected.kind);
   const held = isLocked(selected, lockAll.use());
   const patch = (fields: DrawingPatch) => editor.drawings.change(id, fields);
+  const isAisOwn = isAiDrawing(selected) && !locked;
   return (
     <div
       className="drawing-bar"
       role="toolbar"
       aria-label={t("Gambar terpilih: {name}", { name })}
-      {...aiAllow("chart")}
+      {...(isAisOwn ? aiAllow("chart") : aiConfirm("drawing"))}
     >
       <b>{name}</b>
       <Stroke drawing={selected} patch={patch} />

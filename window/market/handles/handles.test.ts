@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { chartSettings } from "../../base/chart-settings.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
+import { hideDraw, lockAll } from "../../drawings/prefs.ts";
 import { chooseLayout, savedWorkspaces, saveWorkspace, shownCharts } from "../charts/multi-chart.ts";
 import { note } from "../messages.ts";
 import { resetScreenStores } from "../screen-store.ts";
@@ -141,6 +143,20 @@ test("undo gives back a workspace that an AI saved over, but not over what the u
   expect(lays()).toEqual(["Morning x", "Evening c(x,x,x)", "Night c(x,x,x)"]);
   restore(before);
   expect(lays()).toHaveLength(3);
+});
+
+test("undo gives back the sight of the drawings and the alerts' sound, and a routine's way back leaves both", () => {
+  const before = snapshot();
+  chartSettings.patch({ alertVolume: 0 });
+  hideDraw.set(true);
+  lockAll.set(true);
+  const left = snapshot();
+  chartSettings.patch({ vGrid: true });
+  restore(before);
+  expect(hideDraw.get()).toBe(true);
+  expect(restore(before, left)).toBe(true);
+  expect([hideDraw.get(), lockAll.get()]).toEqual([false, false]);
+  expect(chartSettings.get()).toEqual({ ...before.settings, vGrid: true });
 });
 
 const study = (uid: string, n = 14, hidden = false) => ({ uid, n, hidden });

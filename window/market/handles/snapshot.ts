@@ -1,6 +1,7 @@
 import type { ChartKindId } from "../../base/chart/kinds/chart-kinds.ts";
 import { type ChartSettings, chartSettings } from "../../base/chart-settings.ts";
 import { currentAccountKey } from "../../base/state/account-key.ts";
+import { hideDraw, lockAll } from "../../drawings/prefs.ts";
 import type { StudyInstance } from "../../studies/instance.ts";
 import { loadPairStudies, storedStudies } from "../../studies/store/stored-lists.ts";
 import type { ChartWorkspace, MultiChartState } from "../charts/arrangement.ts";
@@ -23,7 +24,9 @@ export interface MarketSnapshot {
   kind: ChartKindId;
   /** Of the Sell and Buy buttons, for `account` and `symbol`. */
   lot: string;
-  look: Pick<ChartSettings, "palette" | "bg">;
+  settings: ChartSettings;
+  /** All drawings at once. */
+  drawings: { hidden: boolean; locked: boolean };
   /** Whose list `studies` is. */
   pair: string;
   studies: readonly StudyInstance[];
@@ -32,7 +35,6 @@ export interface MarketSnapshot {
 export const snapshot = (): MarketSnapshot => presentOf({ symbol: chosenSymbol.get(), pair: shownPair() });
 
 function presentOf({ symbol, pair }: Pick<MarketSnapshot, "symbol" | "pair">): MarketSnapshot {
-  const { palette, bg } = chartSettings.get();
   const account = currentAccountKey();
   return {
     account,
@@ -41,7 +43,8 @@ function presentOf({ symbol, pair }: Pick<MarketSnapshot, "symbol" | "pair">): M
     symbol,
     kind: chartKindOf(symbol).get(),
     lot: quickLotField(account, symbol).text,
-    look: { palette, bg },
+    settings: chartSettings.get(),
+    drawings: { hidden: hideDraw.get(), locked: lockAll.get() },
     pair,
     studies: loadPairStudies(pair),
   };
@@ -83,7 +86,15 @@ export function restore(before: MarketSnapshot, asLeft?: MarketSnapshot): boolea
       put(takeBack(before.lot, left.lot, lot.text), lot.text, lot.putBack);
     }
   }
-  put(takeBackFields(before.look, left.look, now.look), now.look, chartSettings.patch);
+  const { palette, bg } = before.settings;
+  const settings = asLeft
+    ? takeBackFields(before.settings, left.settings, now.settings)
+    : { ...now.settings, palette, bg };
+  put(settings, now.settings, chartSettings.set);
+  if (asLeft) {
+    put(takeBack(before.drawings.hidden, left.drawings.hidden, now.drawings.hidden), now.drawings.hidden, hideDraw.set);
+    put(takeBack(before.drawings.locked, left.drawings.locked, now.drawings.locked), now.drawings.locked, lockAll.set);
+  }
   if (before.pair === left.pair) {
     const held = loadPairStudies(before.pair);
     const replace = (before.pair === now.pair && marketStudies()?.replace) || storedStudies(before.pair).set;

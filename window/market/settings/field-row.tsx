@@ -9,6 +9,9 @@ import type { SettingsField } from "./sections.ts";
 
 const UNSET_COLOR = "#808080";
 
+/** Whoever changes these may leave an alert unseen or unheard. */
+const ALERTS = aiConfirm("alert");
+
 /** The settings that are about more than the chart's look. */
 const GUARDED: Partial<Record<SettingsField["k"], AiMark>> = {
   aiView: AI_DENY,
@@ -16,6 +19,11 @@ const GUARDED: Partial<Record<SettingsField["k"], AiMark>> = {
   beastLimit: AI_DENY,
   beastAgeSec: AI_DENY,
   lot: aiConfirm("order"),
+  alertLines: ALERTS,
+  alertActiveOnly: ALERTS,
+  alertVolume: ALERTS,
+  toastSeconds: ALERTS,
+  newsNotify: ALERTS,
 };
 
 /** Saving an edit is marked like making it, so that no AI saves what the user has only tried out. */
@@ -23,7 +31,8 @@ export function markOfSaving(form: ChartSettingsForm, saved: ChartSettingsForm):
   const before = new Map(Object.entries(saved));
   const edited = Object.entries(form).flatMap(([key, value]) => (value === before.get(key) ? [] : [key]));
   const marks = Object.entries(GUARDED).flatMap(([key, mark]) => (edited.includes(key) ? [mark] : []));
-  return marks.includes(AI_DENY) ? AI_DENY : marks[0];
+  // One permission doesn't stand for another.
+  return new Set(marks).size > 1 ? AI_DENY : marks[0];
 }
 
 interface RowProps<Kind = SettingsField["t"]> {

@@ -122,3 +122,15 @@ test.each([
   storage.set("zuv.studies:X", text);
   expect(types("X")).toBe(kept);
 });
+
+test("the study of a deleted script returns to its place with the script, and not once the user has removed it", () => {
+  const studies = chartWith("rsi ema sma");
+  const passes = (has: boolean) => studies.keepOnly(({ type }) => has || type !== "ema");
+  for (const has of [false, false]) passes(has);
+  expect(types()).toBe("rsi sma");
+  passes(true);
+  expect(types()).toBe("rsi ema sma");
+  studies.remove(loadPairStudies("")[1].uid);
+  passes(true);
+  expect(types()).toBe("rsi sma");
+});

@@ -35,6 +35,9 @@ function remember(gone: List): void {
   removedStudies.set([...gone, ...older].slice(0, MAX_REMOVED));
 }
 
+/** By pair: the studies that `keepOnly` took out, each with its place. A deleted script may be put back. */
+const takenOut = new Map<string, readonly { study: StudyInstance; at: number }[]>();
+
 /** The studies of one pair, or with "" of all, and the way back through their changes. */
 export class StudyList {
   readonly steps = store<{ undo: readonly StudyUndoStep[]; redo: readonly StudyUndoStep[] }>({ undo: [], redo: [] });
@@ -54,9 +57,16 @@ export class StudyList {
     this.#write(this.#list);
   }
 
-  /** Takes out, without a step, the studies that don't pass. */
+  /** Takes out, without a step, the studies that don't pass, and puts them back where they were once they do. */
   keepOnly(passes: (study: StudyInstance) => boolean): void {
-    if (!this.#list.every(passes)) this.#write(this.#list.filter(passes));
+    const list = [...this.#list];
+    const before = takenOut.get(this.#pair) ?? [];
+    const back = before.filter(({ study }) => passes(study) && missingFrom(list)(study));
+    for (const { study, at } of back) list.splice(at, 0, study);
+    const gone = list.flatMap((study, at) => (passes(study) ? [] : { study, at }));
+    const still = before.filter(({ study }) => !passes(study) && missingFrom(list)(study));
+    takenOut.set(this.#pair, [...still, ...gone]);
+    if (back.length + gone.length > 0) this.#write(list.filter(passes));
   }
 
   /** False when the chart is full. */
