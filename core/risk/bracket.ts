@@ -156,8 +156,12 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
     throw new Refusal(failure);
   }
 
-  const notes = [...(await setBreakEven(guard, request, mode, legs)), ...lateBreakEven(request, info, legs)];
-  if (isNoted) arrived(guard, row.token);
+  const { notes, bare } = await setBreakEven(guard, request, mode, legs);
+  notes.push(...lateBreakEven(request, info, legs));
+  if (isNoted && bare.length > 0) {
+    const owed = bare.map(({ target }) => tokens[target - 1]);
+    announce(guard, { ...row, action: "late_rules", request: underWay(request, server_time, tokens, owed) }, false);
+  } else if (isNoted) arrived(guard, row.token);
   const live = mode === "LIVE";
   const carried = legs.flatMap(({ volume, tp, result }) =>
     result ? { reply: result, order: { symbol, volume, price, sl, tp } } : [],
@@ -196,11 +200,17 @@ function unsentReason(legs: readonly BracketLeg[], why: readonly Reason[]): Reas
   return because("targets_unsent", { n: legs.length, unsent: missing.length, why, ...rest });
 }
 
-function underWay(request: BracketRequest, server_time: number, tokens: readonly string[]): BracketUnderWay {
+/** `of`: the tokens of those of its orders that it is about. */
+function underWay(
+  request: BracketRequest,
+  server_time: number,
+  tokens: readonly string[],
+  of = tokens,
+): BracketUnderWay {
   const { side, type = "market", tps, comment = DEFAULT_COMMENT, be_trigger = 0, be_offset = 0 } = request;
   return {
     ...{ side, comment, server_time, waits: type !== "market" },
-    legs: tps.map((tp, i) => ({ token: tokens[i], tp })),
+    legs: tps.map((tp, i) => ({ token: tokens[i], tp })).filter(({ token }) => of.includes(token)),
     ...(be_trigger > 0 && { break_even: { be_trigger, be_offset } }),
   };
 }
@@ -274,27 +284,31 @@ function lateBreakEven(
   ];
 }
 
-/** Sets the break-even rule on every opened position, and answers for which ones that failed, and why. */
+/**
+ * Sets the break-even rule on every opened position. Answers for which ones that failed and why, and `bare`: those that are
+ * to get it later.
+ */
 async function setBreakEven(
   guard: TradeGuard,
   { type = "market", be_trigger = 0, be_offset = 0 }: BracketRequest,
   mode: ExecutionMode,
   legs: BracketLeg[],
-): Promise<string[]> {
-  if (!(be_trigger > 0)) return [];
-  if (mode === "DRY_RUN") return ["DRY_RUN: no position exists, so no break-even rule was set"];
-  if (type !== "market") {
-    return ["break-even rules go on positions: set them with preview_auto_stop once the pending orders are filled"];
-  }
+): Promise<{ notes: string[]; bare: BracketLeg[] }> {
   const notes: string[] = [];
+  const bare: BracketLeg[] = [];
+  if (!(be_trigger > 0)) return { notes, bare };
+  if (mode === "DRY_RUN") return { notes: ["DRY_RUN: no position exists, so no break-even rule was set"], bare };
+  if (type !== "market") {
+    const later =
+      "break-even rules go on positions: set them with preview_auto_stop once the pending orders are filled";
+    return { notes: [later], bare };
+  }
   const persist = guardPersistence(guard);
   for (const leg of legs) {
     if (!leg.sent && leg.fate !== "unknown") continue;
     try {
       const ticket = leg.result?.order;
-      if (typeof ticket !== "number") {
-        throw new Error("MT5 gave no ticket; use preview_auto_stop once get_positions shows the position");
-      }
+      if (typeof ticket !== "number") throw new Error("MT5 gave no ticket");
       // Whoever has given the new position a rule since knows it better than this entry did.
       const setRule = async () =>
         guard.confirm((await guard.previewAuto(ticket, { be_trigger, be_offset }, {})).confirm_token);
@@ -304,8 +318,14 @@ async function setBreakEven(
     } catch (error) {
       // The target of this position comes before the rule would set in, as with a break-even at the first target.
       if (refusedFor(error, "beyond_target")) continue;
-      notes.push(`target ${leg.target}: break-even not set (${errorText(error)})`);
+      const note = `target ${leg.target}: break-even not set (${errorText(error)})`;
+      if (refusedFor(error, "auto_stop_set_since")) {
+        notes.push(note);
+        continue;
+      }
+      notes.push(`${note}; the app tries again by itself in a moment, and tells the user`);
+      bare.push(leg);
     }
   }
-  return notes;
+  return { notes, bare };
 }
