@@ -13,13 +13,14 @@ import { resolveSymbol } from "../broker/symbol-names.ts";
 import { going, theCall } from "../call/call.ts";
 import type { BracketUnderWay } from "../store/audit.ts";
 import { announce, arrived } from "./bundles/bundle.ts";
-import type { BracketSending } from "./bundles/end-sending.ts";
+import { type BracketSending, giveLevels } from "./bundles/end-sending.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { distanceProblems, unreachedProblems } from "./distances.ts";
 import { jointFate } from "./fate.ts";
 import { noteFilled } from "./filled.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 import { riskProblems } from "./loss.ts";
+import type { StoredPreview } from "./open-previews.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
 import { guardPersistence } from "./persistence.ts";
 import { DEFAULT_COMMENT, entryPrice } from "./previews/new-order.ts";
@@ -87,6 +88,9 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
 
   const token = randomBytes(8).toString("hex");
   const tokens: string[] = [];
+  const previews: StoredPreview[] = [];
+  const legs: BracketLeg[] = [];
+  const whole: BracketSending = { tickets: new Set(), coming: () => previews.slice(legs.length) };
   let { expires_in_minutes } = request;
   async function previewLeg(i: number): Promise<void> {
     // The first one answers for all, so that none is left out once others are open.
@@ -99,6 +103,8 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       return guard.previewOpen(leg);
     });
     tokens[i] = preview.confirm_token;
+    previews[i] = guard.previews.find(tokens[i]) as StoredPreview;
+    if (whole.levels) giveLevels(previews[i], whole.levels);
   }
   for (const i of tps.keys()) await previewLeg(i);
   guard.assertEra(era);
@@ -109,7 +115,6 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   guard.previews.sending(row.token);
   note();
 
-  const whole: BracketSending = { tickets: new Set() };
   const call = theCall();
   const revoked = () => whole.declined ?? call.revoked?.();
 
@@ -120,14 +125,19 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       note();
     }
     guard.assertEra(era);
-    const confirm = () => guard.confirm(tokens[i]);
+    const confirm = async () => {
+      const answer = await guard.confirm(tokens[i]);
+      if (answer.result.order) whole.tickets.add(answer.result.order);
+      return answer;
+    };
     // A caller that gives up after the first leg has left doesn't want half a bracket.
-    return going({ revoked, signal: i === 0 ? call.signal : undefined }, confirm);
+    const leaving = going({ revoked, signal: i === 0 ? call.signal : undefined }, confirm);
+    whole.leaving = leaving;
+    return leaving;
   }
 
   // A terminal that is gone for some seconds must not leave half a bracket.
   const persist = guardPersistence(guard);
-  const legs: BracketLeg[] = [];
   let failure: readonly Reason[] | undefined;
   const sendLegs = async () => {
     for (const [i, tp] of tps.entries()) {
@@ -139,7 +149,6 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       try {
         const { executed, fate, result } = await persist(() => confirmLeg(i));
         legs.push({ ...leg, sent: executed, ...(fate && { fate }), result });
-        if (result.order) whole.tickets.add(result.order);
       } catch (error) {
         failure = reasonsOf(error);
         legs.push({ ...leg, sent: false, fate: fateOf(error), error: errorText(error), why: failure });
@@ -163,11 +172,12 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
     announce(guard, { ...row, action: "late_rules", request: underWay(request, server_time, tokens, owed) }, false);
   } else if (isNoted) arrived(guard, row.token);
   const live = mode === "LIVE";
-  const carried = legs.flatMap(({ volume, tp, result }) =>
-    result ? { reply: result, order: { symbol, volume, price, sl, tp } } : [],
-  );
+  const carried = legs.flatMap(({ result }, i) => {
+    const { request: order } = previews[i];
+    return result && order.action === "open" ? { reply: result, order } : [];
+  });
   const filled = live ? await noteFilled(guard, carried, request.noted && guard) : [];
-  const why = [...(failure ? [unsentReason(legs, failure)] : []), ...filled];
+  const why = [...(failure ? [unsentReason(legs, failure)] : []), ...(whole.changed ? [whole.changed] : []), ...filled];
   const warning = why.map(toAi).join("; ");
   return {
     mode,
