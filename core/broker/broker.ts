@@ -20,6 +20,7 @@ import type {
   TradeReply,
   TradeRequest,
 } from "../bridge/records.ts";
+import type { Level } from "./levels-seen.ts";
 
 /** The most candles that an expert sends in one answer. */
 export const CANDLE_PAGE = 1000;
@@ -63,6 +64,8 @@ export interface Broker {
   readonly checked: AccountReads;
   getAccount(): Promise<AccountInfo>;
   getPositions(): Promise<Position[]>;
+  /** Whether this position was seen with a stop, or a target, since the program began. */
+  hadLevel(ticket: number, level: Level): boolean;
   getPendingOrders(): Promise<PendingOrder[]>;
   getSymbolInfo(symbol: string): Promise<SymbolInfo>;
   listSymbols(marketWatchOnly: boolean, filter?: string): Promise<SymbolListItem[]>;

@@ -34,6 +34,7 @@ import type { BridgeParams } from "../bridge/wire.ts";
 import { steadyNow } from "../steady-clock.ts";
 import type { AccountReads, Broker, CalendarQuery, PrimeTarget } from "./broker.ts";
 import { DealHistory, type DealsStamp, HISTORY_DAYS } from "./deal-history.ts";
+import { type Level, LevelsSeen } from "./levels-seen.ts";
 import { NettingSigns } from "./netting.ts";
 import { checkedReads, tolerantReads } from "./readers.ts";
 import { learnUsdRate } from "./usd-rates.ts";
@@ -72,7 +73,7 @@ export class Mt5BridgeBroker implements Broker {
   readonly #account: string;
   readonly #raw: AccountReads = {
     getAccount: () => this.#readAccount(),
-    getPositions: () => this.#entries(this.#snapshot()?.positions, "positions"),
+    getPositions: async () => this.#levels.note(await this.#entries(this.#snapshot()?.positions, "positions")),
     getPendingOrders: () => this.#entries(this.#snapshot()?.orders, "orders"),
     getSymbolInfo: (symbol) => this.#readSymbol(symbol),
     getHistory: (days) => this.getHistory(days),
@@ -80,6 +81,7 @@ export class Mt5BridgeBroker implements Broker {
   readonly #tolerant = tolerantReads(this.#raw);
   readonly checked = checkedReads(this.#raw);
   readonly #nettingSigns = new NettingSigns();
+  readonly #levels = new LevelsSeen();
   /** As its expert has told last; not every one does. */
   #hedging: boolean | undefined;
   #learnt: Learnt | undefined;
@@ -102,6 +104,10 @@ export class Mt5BridgeBroker implements Broker {
 
   getPositions(): Promise<Position[]> {
     return this.#tolerant.getPositions();
+  }
+
+  hadLevel(ticket: number, level: Level): boolean {
+    return this.#levels.has(ticket, level);
   }
 
   getPendingOrders(): Promise<PendingOrder[]> {

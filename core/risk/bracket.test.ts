@@ -181,6 +181,27 @@ describe("a bracket", () => {
     expect(paper.positions).toHaveLength(2);
   });
 
+  test.each([
+    ["an AI's", undefined],
+    ["a desk's", true],
+  ] as const)(
+    "of which somebody takes a level off meanwhile keeps it off, and no broker is blamed: %s",
+    async (_, noted) => {
+      const { guard, paper } = paperGuard();
+      const { carryOut } = paper;
+      paper.carryOut = (request) => {
+        if (paper.sent.length === 2) Object.assign(paper.positions[0], { sl: 0, tp: 0 });
+        return { ...carryOut.call(paper, request), filled_volume: 1 };
+      };
+      expect((await guard.bracket({ ...bracket, noted })).why).toBeUndefined();
+      expect(paper.positions.map(({ sl, tp }) => [sl, tp])).toEqual([
+        [0, 0],
+        [1990, 2020],
+        [1990, 2030],
+      ]);
+    },
+  );
+
   test("that doesn't fit is refused whole", async () => {
     const { guard, paper } = paperGuard({ max_assistant_entries: 2 });
     await expect(guard.bracket(bracket)).rejects.toThrow("3 targets need 3 entries; the assistant has 0 of 2");

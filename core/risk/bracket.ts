@@ -13,13 +13,14 @@ import { resolveSymbol } from "../broker/symbol-names.ts";
 import { going, theCall } from "../call/call.ts";
 import type { BracketUnderWay } from "../store/audit.ts";
 import { announce, arrived } from "./bundles/bundle.ts";
-import type { BracketSending } from "./bundles/end-sending.ts";
+import { type BracketSending, giveLevels } from "./bundles/end-sending.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { distanceProblems, unreachedProblems } from "./distances.ts";
 import { jointFate } from "./fate.ts";
 import { noteFilled } from "./filled.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 import { riskProblems } from "./loss.ts";
+import type { StoredPreview } from "./open-previews.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
 import { guardPersistence } from "./persistence.ts";
 import { DEFAULT_COMMENT, entryPrice } from "./previews/new-order.ts";
@@ -87,6 +88,9 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
 
   const token = randomBytes(8).toString("hex");
   const tokens: string[] = [];
+  const previews: StoredPreview[] = [];
+  const legs: BracketLeg[] = [];
+  const whole: BracketSending = { tickets: new Set(), coming: () => previews.slice(legs.length) };
   let { expires_in_minutes } = request;
   async function previewLeg(i: number): Promise<void> {
     // The first one answers for all, so that none is left out once others are open.
@@ -99,6 +103,8 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       return guard.previewOpen(leg);
     });
     tokens[i] = preview.confirm_token;
+    previews[i] = guard.previews.find(tokens[i]) as StoredPreview;
+    if (whole.levels) giveLevels(previews[i], whole.levels);
   }
   for (const i of tps.keys()) await previewLeg(i);
   guard.assertEra(era);
@@ -109,7 +115,6 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   guard.previews.sending(row.token);
   note();
 
-  const whole: BracketSending = { tickets: new Set() };
   const call = theCall();
   const revoked = () => whole.declined ?? call.revoked?.();
 
@@ -120,14 +125,19 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       note();
     }
     guard.assertEra(era);
-    const confirm = () => guard.confirm(tokens[i]);
+    const confirm = async () => {
+      const answer = await guard.confirm(tokens[i]);
+      if (answer.result.order) whole.tickets.add(answer.result.order);
+      return answer;
+    };
     // A caller that gives up after the first leg has left doesn't want half a bracket.
-    return going({ revoked, signal: i === 0 ? call.signal : undefined }, confirm);
+    const leaving = going({ revoked, signal: i === 0 ? call.signal : undefined }, confirm);
+    whole.leaving = leaving;
+    return leaving;
   }
 
   // A terminal that is gone for some seconds must not leave half a bracket.
   const persist = guardPersistence(guard);
-  const legs: BracketLeg[] = [];
   let failure: readonly Reason[] | undefined;
   const sendLegs = async () => {
     for (const [i, tp] of tps.entries()) {
@@ -139,7 +149,6 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       try {
         const { executed, fate, result } = await persist(() => confirmLeg(i));
         legs.push({ ...leg, sent: executed, ...(fate && { fate }), result });
-        if (result.order) whole.tickets.add(result.order);
       } catch (error) {
         failure = reasonsOf(error);
         legs.push({ ...leg, sent: false, fate: fateOf(error), error: errorText(error), why: failure });
@@ -156,14 +165,19 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
     throw new Refusal(failure);
   }
 
-  const notes = [...(await setBreakEven(guard, request, mode, legs)), ...lateBreakEven(request, info, legs)];
-  if (isNoted) arrived(guard, row.token);
+  const { notes, bare } = await setBreakEven(guard, request, mode, legs);
+  notes.push(...lateBreakEven(request, info, legs));
+  if (isNoted && bare.length > 0) {
+    const owed = bare.map(({ target }) => tokens[target - 1]);
+    announce(guard, { ...row, action: "late_rules", request: underWay(request, server_time, tokens, owed) }, false);
+  } else if (isNoted) arrived(guard, row.token);
   const live = mode === "LIVE";
-  const carried = legs.flatMap(({ volume, tp, result }) =>
-    result ? { reply: result, order: { symbol, volume, price, sl, tp } } : [],
-  );
+  const carried = legs.flatMap(({ result }, i) => {
+    const { request: order } = previews[i];
+    return result && order.action === "open" ? { reply: result, order } : [];
+  });
   const filled = live ? await noteFilled(guard, carried, request.noted && guard) : [];
-  const why = [...(failure ? [unsentReason(legs, failure)] : []), ...filled];
+  const why = [...(failure ? [unsentReason(legs, failure)] : []), ...(whole.changed ? [whole.changed] : []), ...filled];
   const warning = why.map(toAi).join("; ");
   return {
     mode,
@@ -196,11 +210,17 @@ function unsentReason(legs: readonly BracketLeg[], why: readonly Reason[]): Reas
   return because("targets_unsent", { n: legs.length, unsent: missing.length, why, ...rest });
 }
 
-function underWay(request: BracketRequest, server_time: number, tokens: readonly string[]): BracketUnderWay {
+/** `of`: the tokens of those of its orders that it is about. */
+function underWay(
+  request: BracketRequest,
+  server_time: number,
+  tokens: readonly string[],
+  of = tokens,
+): BracketUnderWay {
   const { side, type = "market", tps, comment = DEFAULT_COMMENT, be_trigger = 0, be_offset = 0 } = request;
   return {
     ...{ side, comment, server_time, waits: type !== "market" },
-    legs: tps.map((tp, i) => ({ token: tokens[i], tp })),
+    legs: tps.map((tp, i) => ({ token: tokens[i], tp })).filter(({ token }) => of.includes(token)),
     ...(be_trigger > 0 && { break_even: { be_trigger, be_offset } }),
   };
 }
@@ -274,27 +294,31 @@ function lateBreakEven(
   ];
 }
 
-/** Sets the break-even rule on every opened position, and answers for which ones that failed, and why. */
+/**
+ * Sets the break-even rule on every opened position. Answers for which ones that failed and why, and `bare`: those that are
+ * to get it later.
+ */
 async function setBreakEven(
   guard: TradeGuard,
   { type = "market", be_trigger = 0, be_offset = 0 }: BracketRequest,
   mode: ExecutionMode,
   legs: BracketLeg[],
-): Promise<string[]> {
-  if (!(be_trigger > 0)) return [];
-  if (mode === "DRY_RUN") return ["DRY_RUN: no position exists, so no break-even rule was set"];
-  if (type !== "market") {
-    return ["break-even rules go on positions: set them with preview_auto_stop once the pending orders are filled"];
-  }
+): Promise<{ notes: string[]; bare: BracketLeg[] }> {
   const notes: string[] = [];
+  const bare: BracketLeg[] = [];
+  if (!(be_trigger > 0)) return { notes, bare };
+  if (mode === "DRY_RUN") return { notes: ["DRY_RUN: no position exists, so no break-even rule was set"], bare };
+  if (type !== "market") {
+    const later =
+      "break-even rules go on positions: set them with preview_auto_stop once the pending orders are filled";
+    return { notes: [later], bare };
+  }
   const persist = guardPersistence(guard);
   for (const leg of legs) {
     if (!leg.sent && leg.fate !== "unknown") continue;
     try {
       const ticket = leg.result?.order;
-      if (typeof ticket !== "number") {
-        throw new Error("MT5 gave no ticket; use preview_auto_stop once get_positions shows the position");
-      }
+      if (typeof ticket !== "number") throw new Error("MT5 gave no ticket");
       // Whoever has given the new position a rule since knows it better than this entry did.
       const setRule = async () =>
         guard.confirm((await guard.previewAuto(ticket, { be_trigger, be_offset }, {})).confirm_token);
@@ -304,8 +328,14 @@ async function setBreakEven(
     } catch (error) {
       // The target of this position comes before the rule would set in, as with a break-even at the first target.
       if (refusedFor(error, "beyond_target")) continue;
-      notes.push(`target ${leg.target}: break-even not set (${errorText(error)})`);
+      const note = `target ${leg.target}: break-even not set (${errorText(error)})`;
+      if (refusedFor(error, "auto_stop_set_since")) {
+        notes.push(note);
+        continue;
+      }
+      notes.push(`${note}; the app tries again by itself in a moment, and tells the user`);
+      bare.push(leg);
     }
   }
-  return notes;
+  return { notes, bare };
 }

@@ -1,6 +1,9 @@
 import { expect, test } from "vitest";
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { type SimulatedTerminal, startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { begin, callerNamed } from "../call/call.ts";
 import type { CutBracket } from "./cut-brackets.ts";
 import "../../test/owners-call.ts";
 
@@ -58,7 +61,9 @@ test("an entry whose last answer was lost with the program is protected, whateve
   const { audit } = first.rt;
   // As if the program had been killed while the last order of each entry was out.
   const record = audit.record.bind(audit);
+  const outgoing = audit.outgoing.bind(audit);
   audit.arrived = () => {};
+  audit.outgoing = (row) => row.action === "late_rules" || outgoing(row);
   audit.record = (outcome, entry) => {
     const { action, tp } = entry.request as { action: string; tp?: number };
     if (outcome !== "executed" || (action === "open" && tp === 2010)) record(outcome, entry);
@@ -95,3 +100,43 @@ test("an entry stays one order for the limit on risk when the answer of its last
   await expectOneLimit(core, terminal);
   await core.stop();
 }, 30_000);
+
+test.each([
+  ["the last answer is lost", { match: { dry: 0, tp: 2030 }, drop: "after", times: 1 }, [2030]],
+  ["the line keeps breaking", { match: { action: "auto" }, drop: "before", times: 5 }, [2010]],
+  ["trading by AI is paused", undefined, [2010, 2020]],
+  ["the terminal refuses the rules", { match: { action: "auto" }, refuse: "busy" }, []],
+] as const)(
+  "an entry for which %s gets its break-even later, or its user is told",
+  async (_, fault, late) => {
+    const core = await startCore({
+      hooks: {
+        waitingOrdersMs: 50,
+        onAiSends() {
+          if (!fault && terminal.account.positions.size === 1) core.rt.setAiPause(true);
+        },
+      },
+    });
+    const terminal = await core.terminal({ reconnectEvery: 20 });
+    terminal.setPrice("XAUUSD", 2000);
+    if (fault) {
+      const { match, ...how } = fault;
+      const isMeant = (params: object) =>
+        Object.entries(match).every(([key, value]) => `${Reflect.get(params, key)}` === `${value}`);
+      terminal.fault("trade", { ...how, match: isMeant });
+    }
+    const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.03, sl: 1980, tps: [2010, 2020, 2030], be_trigger: 5 };
+    await begin(callerNamed("mcp"), () => core.call("place_bracket_order", entry));
+    const told = () => core.rt.events.recent({ kind: "warning" }).flatMap(({ data }) => data.why as Reason[]);
+    const open = [...terminal.account.positions.values()];
+    const code = late.length > 0 ? "break_even_late" : "break_even_missing";
+    const tickets = open
+      .filter(({ tp }) => late.length === 0 || late.some((one) => one === tp))
+      .map(({ ticket }) => ticket);
+    await expect.poll(told, { timeout: 20_000 }).toContainEqual(because(code, { tickets }));
+    expect([...terminal.expert.autos.keys()].sort()).toEqual(late.length > 0 ? open.map(({ ticket }) => ticket) : []);
+    expect(core.rt.audit.lateRules(core.rt.active!)).toEqual([]);
+    await core.stop();
+  },
+  30_000,
+);

@@ -1,18 +1,23 @@
 import { errorText } from "../../shared/error-text.ts";
+import { because, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { directionOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { Position } from "../bridge/records.ts";
 import { sanitize } from "../bridge/wire.ts";
+import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { asProgram } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder, foundOf } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
-import type { BracketUnderWay } from "../store/audit.ts";
+import type { AuditLog, BracketUnderWay } from "../store/audit.ts";
 import { noteFound } from "./found-again.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { ownMagics } from "./magic.ts";
 import { tellEach } from "./tell-each.ts";
+
+/** The tokens of the entries whose rules are being set. */
+const setting = new Set<string>();
 
 /** What went of an entry with several targets when the program ended while it sent it. */
 export interface CutBracket {
@@ -34,31 +39,14 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
   // The latest first: whoever reads of an older one takes that for the entry that they have just seen go.
-  await tellEach(rt, known, rt.audit.brackets(account).reverse(), async ({ token, at, symbol, request }) => {
-    const { side, comment, server_time: since, legs } = request;
-    const sentNow = () => {
-      const sent = rt.audit.sentWith(
-        legs.map((leg) => leg.token),
-        account,
-      );
-      return { sent, tickets: [...sent.values()].filter((ticket) => ticket !== null) };
-    };
-    const before = sentNow();
-    const seen = await findOrder(known.broker, {
-      ...{ symbol, side, comment: sanitize(comment), magics: () => ownMagics(known.guard), since },
-      others: rt.audit.knownTickets(account).filter((ticket) => !before.tickets.includes(ticket)),
-      days: daysSince(at, Date.now()),
-      expected: before.sent.size,
-    });
-    // The terminal has lost its broker: it is asked again once that is back.
-    if (!seen) return;
-
-    // What was seen may belong to another entry like this one that was cut short as well.
-    await noteLostOrders(known.guard, [...seen.positions, ...seen.orders, ...seen.closed]);
-    const { sent, tickets } = sentNow();
-    const found = foundOf(tickets, seen);
-    const targets = legs.map(({ token, tp }) => ({ tp, state: stateOf(found, sent.get(token)) }));
-    const rule = await ruleOf(rt, known, request, found);
+  await tellEach(rt, known, rt.audit.brackets(account).reverse(), async (bracket) => {
+    const { token, symbol, request } = bracket;
+    const come = await lookFor(rt, known, bracket);
+    if (!come) return;
+    const { sent, tickets, found } = come;
+    const targets = request.legs.map(({ token, tp }) => ({ tp, state: stateOf(found, sent.get(token)) }));
+    const { set, missing, later } = await setRules(rt, known, request, found);
+    const rule = missing.length + later.length > 0 ? "missing" : set.length > 0 ? "set" : undefined;
     const why = await noteFound(known.guard, found);
     const cut: CutBracket = { account, symbol, targets, rule, why };
     return async () => {
@@ -74,6 +62,61 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
   });
 }
 
+/**
+ * Sets the break-even rules that a broken line, a lost answer or a pause of AIs has kept from positions while their entry was
+ * sent, and tells its user. Without the line, they wait for the next round.
+ */
+export async function setLateRules(rt: Runtime, known: TradingAccount): Promise<void> {
+  const { key, broker, guard } = known;
+  for (const bracket of rt.audit.lateRules(key)) {
+    const { token, symbol, request } = bracket;
+    if (setting.has(token) || !(await hasItsBroker(broker))) continue;
+    setting.add(token);
+    try {
+      const come = await lookFor(rt, known, bracket);
+      if (!come) continue;
+      const { set, missing, later } = await setRules(rt, known, request, come.found);
+      const why = [
+        ...(set.length > 0 ? [because("break_even_late", { tickets: set })] : []),
+        ...(missing.length > 0 && later.length === 0 ? [because("break_even_missing", { tickets: missing })] : []),
+      ];
+      if (why.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why });
+      if (later.length === 0) rt.audit.arrived(token);
+    } finally {
+      setting.delete(token);
+    }
+  }
+}
+
+/** Looks for what came of the orders of an entry; answers nothing while the terminal can't tell. */
+async function lookFor(
+  { audit }: Runtime,
+  { key, broker, guard }: TradingAccount,
+  { at, symbol, request: { side, comment, server_time: since, legs } }: ReturnType<AuditLog["brackets"]>[number],
+) {
+  const sentNow = () => {
+    const sent = audit.sentWith(
+      legs.map((leg) => leg.token),
+      key,
+    );
+    return { sent, tickets: [...sent.values()].filter((ticket) => ticket !== null) };
+  };
+  const before = sentNow();
+  const seen = await findOrder(broker, {
+    ...{ symbol, side, comment: sanitize(comment), magics: () => ownMagics(guard), since },
+    others: audit.knownTickets(key).filter((ticket) => !before.tickets.includes(ticket)),
+    days: daysSince(at, Date.now()),
+    expected: before.sent.size,
+  });
+  // The terminal has lost its broker: it is asked again once that is back.
+  if (!seen) return undefined;
+
+  // What was seen may belong to another entry like this one that was cut short as well.
+  await noteLostOrders(guard, [...seen.positions, ...seen.orders, ...seen.closed]);
+  const now = sentNow();
+  return { ...now, found: foundOf(now.tickets, seen) };
+}
+
 function stateOf(
   { orders, positions }: FoundOrder,
   ticket: number | null | undefined,
@@ -83,34 +126,39 @@ function stateOf(
   return orders.some((order) => order.ticket === ticket) ? "waiting" : "ended";
 }
 
-/** Sets the break-even rule on the positions that lack it. */
-async function ruleOf(
+/**
+ * Sets the break-even rule on the positions that lack it. Answers the tickets of those that have it now, of those that can't
+ * have it, and of those that the line has kept from it.
+ */
+async function setRules(
   rt: Runtime,
   account: TradingAccount,
   { break_even, waits }: BracketUnderWay,
   { positions, orders }: FoundOrder,
-): Promise<CutBracket["rule"]> {
-  if (!break_even) return undefined;
+) {
+  const [set, missing, later]: number[][] = [[], [], []];
+  if (!break_even) return { set, missing, later };
   const { broker, guard } = account;
   const ruled = new Set((await broker.getAutoRules()).map(({ ticket }) => ticket));
   const bare = positions.filter(
     (position) => !ruled.has(position.ticket) && !isSecured(position, break_even.be_offset),
   );
-  if (waits) return bare.length + orders.length > 0 ? "missing" : undefined;
-  if (bare.length === 0) return undefined;
-  try {
-    for (const { ticket } of bare) {
+  if (waits) return { set, missing: [...bare, ...orders].map(({ ticket }) => ticket), later };
+  for (const { ticket } of bare) {
+    try {
       const { executed } = await asProgram(
         async () => guard.confirm((await guard.previewAuto(ticket, break_even, {})).confirm_token),
         account,
       );
-      if (!executed) return "missing";
+      (executed ? set : missing).push(ticket);
+    } catch (error) {
+      // Its target comes before the rule would set in.
+      if (refusedFor(error, "beyond_target")) continue;
+      rt.log(`no break-even rule for ${ticket} (${account.key}):`, errorText(error));
+      (isOfLine(error) ? later : missing).push(ticket);
     }
-    return "set";
-  } catch (error) {
-    rt.log(`no break-even rule for what was cut short (${account.key}):`, errorText(error));
-    return "missing";
   }
+  return { set, missing, later };
 }
 
 /** Whether the stop stands where the rule would put it, or better. */

@@ -7,13 +7,14 @@ import { lostDistance } from "../analysis/lost-distance.ts";
 import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Position, TradeReply } from "../bridge/records.ts";
+import type { Level } from "../broker/levels-seen.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { theCall } from "../call/call.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import { joinTarget } from "./bundles/grid-target.ts";
 import type { TradeGuard } from "./guard.ts";
 import { lossInUsd } from "./loss.ts";
-import { setMissing } from "./missing-levels.ts";
+import { setMissing, wasLeftOut } from "./missing-levels.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { type NewOrder, oppositeWarnings } from "./previews/new-order.ts";
 import { holdingsOn } from "./stop-out.ts";
@@ -97,8 +98,10 @@ async function lookAt(
     }
     const mended = keeper ? await setMissing(keeper, open) : [];
     if (mended.length > 0) open = await look();
-    const without = (level: "sl" | "tp") =>
-      open.flatMap(({ position, [level]: asked }) => (asked && position?.[level] === 0 ? position.ticket : []));
+    const without = (level: Level) =>
+      open.flatMap(({ position, [level]: asked }) =>
+        asked && position && wasLeftOut(broker, position, level) ? position.ticket : [],
+      );
     const [bare, aimless] = [without("sl"), without("tp")];
     const why = [
       ...mended,

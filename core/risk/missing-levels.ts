@@ -4,6 +4,8 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { directionOf } from "../analysis/positions.ts";
 import type { Position } from "../bridge/records.ts";
+import type { Broker } from "../broker/broker.ts";
+import type { Level } from "../broker/levels-seen.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
@@ -33,6 +35,10 @@ interface Look {
 const turns = new Turns<TradeGuard>();
 const looks = new WeakMap<TradeGuard, Look>();
 
+/** Whether a position lacks a level that nobody has taken off. */
+export const wasLeftOut = (broker: Pick<Broker, "hadLevel">, position: Position, level: Level): boolean =>
+  position[level] === 0 && !broker.hadLevel(position.ticket, level);
+
 /**
  * For orders that nobody is there to look after: sets at once what their broker has left out, or closes what the price has
  * carried past it by now. What can't be set yet is tried again, also after the program's next start. Answers what was done.
@@ -45,7 +51,7 @@ export async function setMissing(
   const { server_time } = await broker.getAccount();
   const missing = opened.flatMap(({ position, sl = 0, tp = 0 }): MissingLevels[] => {
     if (!position || server_time - position.time > FRESH_S) return [];
-    const left = { sl: position.sl === 0 ? sl : 0, tp: position.tp === 0 ? tp : 0 };
+    const left = { sl: wasLeftOut(broker, position, "sl") ? sl : 0, tp: wasLeftOut(broker, position, "tp") ? tp : 0 };
     return left.sl || left.tp ? [{ ticket: position.ticket, symbol: position.symbol, ...left }] : [];
   });
   if (missing.length === 0) return [];
@@ -83,8 +89,8 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
       else look.unlisted.add(ticket);
       continue;
     }
-    // Whoever has given it a level since looks after it.
-    if ((one.sl && position.sl) || (one.tp && position.tp)) {
+    // Whoever has given it a level since looks after it, also if they have taken that off again.
+    if ((["sl", "tp"] as const).some((level) => one[level] && (position[level] || broker.hadLevel(ticket, level)))) {
       over();
       continue;
     }

@@ -16,6 +16,7 @@ import type {
   TradeRequest,
 } from "../bridge/records.ts";
 import type { AccountReads, Broker, PrimeTarget } from "../broker/broker.ts";
+import { type Level, LevelsSeen } from "../broker/levels-seen.ts";
 import { checkedReads, tolerantReads } from "../broker/readers.ts";
 import type { Rules } from "../call/may.ts";
 import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
@@ -57,6 +58,7 @@ export class PaperAccount {
   /** Every record passes it on its way out; with it a test makes the terminal give impossible figures. */
   bend: <T extends object>(kind: RecordKind, record: T) => T = (_, record) => record;
   #ticket = 100;
+  readonly #levels = new LevelsSeen();
 
   get gold(): SymbolInfo {
     return this.symbols.get("XAUUSD")!;
@@ -68,7 +70,9 @@ export class PaperAccount {
         this.bend("account", { ...this.account, ...(this.isCutOff && { broker_connected: false }) }),
       ),
     getPositions: async () =>
-      this.#answer("positions", () => this.#listed(this.positions).map((one) => this.bend("position", { ...one }))),
+      this.#answer("positions", () =>
+        this.#levels.note(this.#listed(this.positions).map((one) => this.bend("position", { ...one }))),
+      ),
     getPendingOrders: async () =>
       this.#answer("orders", () => this.#listed(this.orders).map((one) => this.bend("order", { ...one }))),
     getSymbolInfo: async (symbol: string) =>
@@ -85,6 +89,7 @@ export class PaperAccount {
     ...this.#raw,
     ...tolerantReads(this.#raw),
     checked: checkedReads(this.#raw),
+    hadLevel: (ticket: number, level: Level) => this.#levels.has(ticket, level),
     prime: (_: PrimeTarget) => this.#ask("snapshot").catch(() => {}),
     isNetting: async () => this.account.hedging === false,
     knownNetting: () => this.account.hedging === false,

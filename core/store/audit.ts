@@ -426,6 +426,11 @@ export class AuditLog {
     return this.#bundles(account, ["bracket"]);
   }
 
+  /** The parts of those, sent by now, whose positions are still to get their break-even rule. */
+  lateRules(account: string): Outgoing<BracketUnderWay>[] {
+    return this.#bundles(account, ["late_rules"]);
+  }
+
   /** The single orders that were on their way when the program ended, until their user knows what became of them. */
   cutOrders(account: string): Outgoing<OpenRequest>[] {
     return this.#bundles(account, ["cut"]);

@@ -293,6 +293,20 @@ export const CONFIRMING_REASONS = {
     id: "EA punya lagi stop otomatis #{ticket} yang sempat hilang: SL posisi itu digeser lagi ke arah untung. Untuk menghapusnya, klik “otomatis” di samping SL-nya.",
     en: "The EA has the automatic stop of #{ticket} again, which it had lost: it moves that SL in your favour again. To remove it, click “automatic” beside the SL.",
   }),
+  break_even_late: wording<{ tickets: readonly number[] }>({
+    ai: "the break-even rule that was ordered for {tickets} could not be set when the entry was sent; the app has set it now",
+    id: ({ tickets }) =>
+      `Break-even #${tickets.join(", #")} belum terpasang saat entry-nya dikirim. ZUV sudah memasangnya sekarang.`,
+    en: ({ tickets }) =>
+      `The break-even of #${tickets.join(", #")} was not set when the entry was sent. ZUV has set it now.`,
+  }),
+  break_even_missing: wording<{ tickets: readonly number[] }>({
+    ai: "WARNING: the break-even rule that was ordered for {tickets} could not be set: the stop loss doesn't move to the entry price by itself. Tell the user, and set it with preview_auto_stop",
+    id: ({ tickets }) =>
+      `Break-even #${tickets.join(", #")} TIDAK terpasang: SL tidak pindah sendiri ke harga entry. Pasang stop otomatis sekarang, atau geser SL sendiri.`,
+    en: ({ tickets }) =>
+      `The break-even of #${tickets.join(", #")} is NOT set: the SL does not move to the entry price by itself. Set an automatic stop now, or move the SL yourself.`,
+  }),
   filled_above_risk: wording<{ loss: number; most: number }>({
     ai: "WARNING: filled at a worse price than quoted: the loss at the stop is now {loss} USD, above the user's limit of {most} USD per order. Tell the user; moving the stop closer or closing a part brings it back",
     id: "Terisi di harga yang lebih buruk: rugi di stop sekarang {loss} USD, di atas batas risiko per order ({most} USD). Dekatkan SL, atau tutup sebagian di MT5.",

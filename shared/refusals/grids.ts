@@ -343,6 +343,21 @@ export const GRID_REASONS = {
     id: "Entry dengan beberapa target masih dikirim saat semuanya ditutup atau dibatalkan, jadi tidak ada lagi yang dikirim.",
     en: "An entry with several targets was still being sent when all of it was closed or cancelled, so no more of it is sent.",
   }),
+  targets_changed_early: wording({
+    ai: "the stop loss or take profit of all that had come of an entry with several targets was removed while it was being sent: what was sent after that goes without it, too",
+    id: "SL atau TP dihapus saat entry dengan beberapa target masih dikirim, jadi order sesudahnya juga tanpa itu.",
+    en: "The SL or TP was removed while an entry with several targets was still being sent, so the orders after that go without it, too.",
+  }),
+  coming_cleared: wording<{ orders: number; level: "SL" | "TP" }>({
+    ai: "more is still being sent of what this changes: the {orders} order(s) still to come go without their {level}, too",
+    id: "Entry atau grid ini masih dikirim: {orders} order berikutnya juga tanpa {level}.",
+    en: "This is still being sent. Orders still to come that go without their {level}, too: {orders}.",
+  }),
+  coming_kept: wording<{ orders: number; level: "SL" | "TP" }>({
+    ai: "{orders} order(s) are still being sent and KEEP their {level}: look again once they have come, and tell the user",
+    id: "Masih ada {orders} order yang sedang dikirim, dan {level}-nya TETAP terpasang. Periksa lagi setelah semuanya tiba.",
+    en: "Orders still being sent that KEEP their {level}: {orders}. Check again once all have come.",
+  }),
   /** Its first positions were closed, and it had been sent whole by then. */
   targets_opened_since: wording<{ tickets: readonly number[] }>({
     ai: ({ tickets }) =>

@@ -1,5 +1,7 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
+import type { ConfirmResult } from "../confirm.ts";
 import { paperGuard } from "../paper-account.ts";
+import type { GridRequest } from "./grid-legs.ts";
 import "../../../test/owners-call.ts";
 
 describe("bulk actions", () => {
@@ -46,4 +48,50 @@ describe("bulk actions", () => {
       "no pending order of kind BUY_LIMIT on every symbol that the assistant may manage (1 left out: not placed by the assistant)",
     );
   });
+
+  const bracket = { symbol: "XAUUSD", side: "BUY", volume: 0.04, sl: 1980, tps: [2010, 2020, 2030, 2040] } as const;
+  const grid: GridRequest = {
+    ...{ symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 4, step: 2, volume: 0.01 },
+    ...{ sl_mode: "price", sl: 1970, tp_mode: "price", tp: 2030 },
+  };
+
+  test.each([
+    ["an entry with several targets", "clear_tp", true, "targets_changed_early"],
+    ["an entry with several targets", "clear_sl", true, "targets_changed_early"],
+    ["a part of an entry with several targets", "clear_tp", false, undefined],
+    ["a grid", "clear_tp", true, "grid_changed_early"],
+  ] as const)(
+    "of %s that is being sent reach what is still to come, or say that they don't: %s",
+    async (what, action, isAll, code) => {
+      const { guard, paper } = paperGuard();
+      const come = () => [...paper.positions, ...paper.orders];
+      const level = action === "clear_tp" ? "tp" : "sl";
+      let clearing: Promise<readonly [object, ConfirmResult]> | undefined;
+      let isPreviewed = false;
+      const clear = async () => {
+        const tickets = come()
+          .map(({ ticket }) => ticket)
+          .slice(isAll ? 0 : 1);
+        const preview = await guard.previewBulkAction({ action, tickets });
+        isPreviewed = true;
+        return [preview, await guard.confirm(preview.confirm_token)] as const;
+      };
+      paper.onAsk = async (command) => {
+        if (command !== "trade" || paper.sent.length !== 2 || clearing !== undefined) return;
+        clearing = clear();
+        // The third order has left by now, with its level. What loosens a stop waits for its turn.
+        await vi.waitUntil(() => (action === "clear_sl" ? isPreviewed : come().some((entry) => entry.tp === 0)));
+      };
+      const sent =
+        what === "a grid"
+          ? (await guard.confirm((await guard.previewGrid(grid)).confirm_token)).result
+          : await guard.bracket(bracket);
+      const [preview, { result }] = await clearing!;
+      expect(preview).toMatchObject({
+        why: expect.arrayContaining([expect.objectContaining({ code: isAll ? "coming_cleared" : "coming_kept" })]),
+      });
+      for (const { why = [] } of [sent, result]) expect(why.map((reason) => reason.code)).toEqual(code ? [code] : []);
+      expect(come().filter((entry) => entry[level] === 0)).toHaveLength(isAll ? 4 : 1);
+    },
+  );
 });

@@ -1,14 +1,17 @@
 import { because, isFor, Refusal, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { orderSide } from "../../analysis/positions.ts";
+import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, PendingOrder, Position, Side } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { knownRules, movedByRules } from "../auto-stops.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
+import type { StoredPreview } from "../open-previews.ts";
 import { mayManage } from "../ownership.ts";
+import { ticketsOf } from "../turns.ts";
 import { brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewSteps } from "./bundle.ts";
-import { bracketsWithin, type GridsEnd } from "./end-sending.ts";
+import { bracketsWithin, comingOf, type GridsEnd } from "./end-sending.ts";
 import { gridIdOf } from "./grid-legs.ts";
 
 export interface BulkActionRequest {
@@ -37,7 +40,8 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
   const { action, side, order_types: kinds } = request;
   const asked: Asked = { ...request, action: `bulk_${action}` };
   const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
-  const symbol = await chosenSymbol(guard, request.symbol, [...positions, ...orders]);
+  const entries = [...positions, ...orders];
+  const symbol = await chosenSymbol(guard, request.symbol, entries);
   const ofKinds = kinds ? kinds.join(", ") : undefined;
 
   const found = inScope(request, symbol, positions, orders);
@@ -62,6 +66,8 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
   const scope = `${side ? `${side} ` : ""}${where ?? "every symbol"}`;
   const { legs, previews, refused: skipped } = await previewSteps(guard, asked, symbol, steps);
   if (legs.length === 0) throw new Refusal(skipped);
+  const cleared = new Set(legs.flatMap(({ preview }) => ticketsOf(preview.request)));
+  const still = action === "cancel_pending" ? undefined : stillComing(guard, request, symbol, entries, cleared);
 
   const told = previews.flatMap(({ why = [] }) => why);
   const once = told.filter((reason) =>
@@ -71,6 +77,7 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ...(await brokerAwayWarnings(guard)),
     ...(skipped.length > 0 ? [leftOutFor(skipped)] : []),
     ...movedByRules(previews),
+    ...(still?.warnings ?? []),
     ...new Map(once.map((reason) => [toAi(reason), reason])).values(),
   ];
   const positionCount = legs.filter((leg) => leg.label.startsWith("position ")).length;
@@ -92,7 +99,11 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     steps: legs.map((leg) => leg.label),
   };
-  return guard.storeBundle({ kind: "bulk", legs, symbol: symbol ?? "", grid_id: 0, ends }, asked, figures);
+  return guard.storeBundle(
+    { kind: "bulk", legs, symbol: symbol ?? "", grid_id: 0, ends: ends ?? still?.ends },
+    asked,
+    figures,
+  );
 }
 
 /** The grids, and the entries with several targets that are being sent, of which it cancels all that waits. */
@@ -114,6 +125,71 @@ function endsOf(guard: TradeGuard, orders: readonly PendingOrder[], taken: reado
       return left.map((order) => orderStep(guard, "cancel_pending", order));
     },
   };
+}
+
+/**
+ * Of which grids and entries with several targets, while they are being sent, it clears all that has come: the rest goes
+ * without that level as well. Its user is told of that, and of those that keep theirs.
+ */
+function stillComing(
+  guard: TradeGuard,
+  request: BulkActionRequest,
+  symbol: string | undefined,
+  entries: readonly (Position | PendingOrder)[],
+  cleared: ReadonlySet<number>,
+): { ends?: GridsEnd; warnings: Reason[] } {
+  const { action, side, include = "all" } = request;
+  const [level, name] = action === "clear_sl" ? (["sl", "SL"] as const) : (["tp", "TP"] as const);
+  const unsent = (coming: readonly StoredPreview[]) =>
+    coming.filter(
+      ({ request: order }) =>
+        order.action === "open" &&
+        order[level] &&
+        (!symbol || order.symbol === symbol) &&
+        (!side || order.side === side),
+    ).length;
+  const isCleared = (come: typeof entries) => {
+    const withLevel = come.filter((entry) => entry[level] > 0);
+    return include === "all" && withLevel.length > 0 && withLevel.every(({ ticket }) => cleared.has(ticket));
+  };
+  const sending = [
+    ...guard.previews.grids().map((grid) => ({
+      grid,
+      orders: unsent(comingOf(grid).map(({ preview }) => preview)),
+      come: entries.filter(({ comment }) => gridIdOf(comment) === grid.grid_id),
+    })),
+    ...[...guard.brackets].map((bracket) => ({
+      bracket,
+      orders: unsent(bracket.coming()),
+      come: entries.filter(({ ticket }) => bracket.tickets.has(ticket)),
+    })),
+  ].filter(({ orders }) => orders > 0);
+  const [going, kept] = [true, false].map((is) => sending.filter(({ come }) => isCleared(come) === is));
+  const told = (code: "coming_cleared" | "coming_kept", of: typeof sending) =>
+    of.length > 0 ? [because(code, { orders: sum(of, ({ orders }) => orders), level: name })] : [];
+  const warnings = [...told("coming_cleared", going), ...told("coming_kept", kept)];
+  if (going.length === 0) return { warnings };
+  const grids = new Set(going.flatMap((each) => ("grid" in each ? each.grid.grid_id : [])));
+  const brackets = going.flatMap((each) => ("bracket" in each ? each.bracket : []));
+  const ends: GridsEnd = {
+    grids,
+    brackets,
+    whole: false,
+    levels: { [level]: 0 },
+    async rest(done) {
+      const [positions, orders] = await Promise.all([guard.broker.getPositions(), guard.broker.getPendingOrders()]);
+      const isLeft = ({ ticket, comment }: Position | PendingOrder) =>
+        !done.has(ticket) &&
+        (grids.has(gridIdOf(comment) ?? Number.NaN) || brackets.some(({ tickets }) => tickets.has(ticket)));
+      const found = inScope({ action }, undefined, positions, orders);
+      const rules = action === "clear_sl" ? await knownRules(guard) : [];
+      return [
+        ...found.positions.filter(isLeft).map((each) => positionStep(guard, action, each, rules)),
+        ...found.orders.filter(isLeft).map((each) => orderStep(guard, action, each)),
+      ];
+    },
+  };
+  return { ends, warnings };
 }
 
 /** The account's name of the symbol, looked for among what is open first; nothing for every symbol. */

@@ -30,7 +30,13 @@ import { membersOf } from "./grid-target.ts";
 /** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order that late. */
 const KNOWN_PAUSES = 160;
 const once: Persist = (work) => work();
-const CUT_IN = ["grid_closed_early", "grid_ended_early", "grid_changed_early", "targets_ended_early"] as const;
+const CUT_IN = [
+  "grid_closed_early",
+  "grid_ended_early",
+  "grid_changed_early",
+  "targets_ended_early",
+  "targets_changed_early",
+] as const;
 
 /** Single previews that are confirmed with one token. */
 export interface Bundle extends Confirmable {

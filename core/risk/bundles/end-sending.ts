@@ -24,6 +24,12 @@ interface Sending {
 export interface BracketSending extends Sending {
   /** What has come of it, without what was closed or cancelled since. */
   readonly tickets: Set<number>;
+  /** Its orders that have no answer yet. */
+  coming(): StoredPreview[];
+  /** The latest of these that has begun to leave. */
+  leaving?: Promise<unknown>;
+  /** What they get instead of the levels that were asked for. */
+  levels?: Levels;
 }
 
 export interface GridsEnd {
@@ -48,8 +54,14 @@ export function holdBack(preview: StoredPreview | Bundle, reason: Reason): void 
 export function endSending(guard: TradeGuard, { ends }: Bundle): Sending[] {
   if (!ends || guard.mode !== "LIVE") return [];
   const ended = guard.previews.grids().filter(({ grid_id }) => ends.grids.has(grid_id));
-  const { levels } = ends;
-  if (levels) return ended.map((grid) => changeSending(grid, levels));
+  const { levels, brackets = [] } = ends;
+  if (levels) {
+    const going = brackets.filter((bracket) => guard.brackets.has(bracket));
+    return [
+      ...ended.map((grid) => changeSending(grid, levels)),
+      ...going.map((bracket) => changeBracket(guard, bracket, levels)),
+    ];
+  }
   for (const grid of ended) holdBack(grid, because(ends.whole ? "grid_closed_early" : "grid_ended_early"));
   return [...ended, ...endBrackets(guard, ends.brackets)];
 }
@@ -58,17 +70,30 @@ export function endSending(guard: TradeGuard, { ends }: Bundle): Sending[] {
 export const comingOf = ({ legs, done = 0 }: Bundle): Bundle["legs"] => legs.slice(done);
 
 /** Answers what to wait for: an order that was just on its way still has the old levels. */
-function changeSending(grid: Bundle, { sl, tp }: Levels): Sending {
+function changeSending(grid: Bundle, levels: Levels): Sending {
   const coming = comingOf(grid);
-  for (const { preview } of coming) {
-    const { request } = preview;
-    if (request.action !== "open") continue;
-    // Without a level the request has no field for it.
-    const levels = { sl: (sl ?? request.sl) || undefined, tp: (tp ?? request.tp) || undefined };
-    preview.request = { ...request, ...levels };
-  }
+  for (const { preview } of coming) giveLevels(preview, levels);
   grid.changed = because("grid_changed_early");
   return { sending: Promise.allSettled(coming.map(({ leaving }) => leaving)), changed: grid.changed };
+}
+
+function changeBracket({ previews }: TradeGuard, bracket: BracketSending, levels: Levels): Sending {
+  const coming = bracket.coming();
+  for (const preview of coming) giveLevels(preview, levels);
+  bracket.levels = { ...bracket.levels, ...levels };
+  bracket.changed = because("targets_changed_early");
+  // One that waits for its turn may wait for this change.
+  const isOut = coming.some(({ token }) => previews.isUnderWay(token));
+  return { sending: isOut ? bracket.leaving : undefined, changed: bracket.changed };
+}
+
+/** For a new order that hasn't left. */
+export function giveLevels(preview: StoredPreview, { sl, tp }: Levels): void {
+  const { request } = preview;
+  if (request.action !== "open") return;
+  // Without a level the request has no field for it.
+  const levels = { sl: (sl ?? request.sl) || undefined, tp: (tp ?? request.tp) || undefined };
+  preview.request = { ...request, ...levels };
 }
 
 /** For whoever closes all positions. Answers the entries with several targets that were being sent. */
