@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { because } from "../../shared/refusals/refusals.ts";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import type { CutRequest } from "./cut-requests.ts";
@@ -49,6 +50,10 @@ test("closes, cancels and changes that the program's end has cut short are told 
       { ...one, what: "close", undone: 0, part: { closed: 0.02, left: 0.03 } },
     ]);
   await expect.poll(() => second.rt.audit.cutRequests(account)).toEqual([]);
+  // Whoever is asked for it once more is told.
+  expect(await second.call("preview_close_position", { ticket: part, volume: 0.02 })).toMatchObject({
+    why: [because("close_went_through", { ticket: part, volume: 0.02, held: 0.05, left: 0.03 })],
+  });
   await terminal.stop();
   await second.stop();
 }, 40_000);

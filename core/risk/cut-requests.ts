@@ -59,7 +59,7 @@ function underWayOf(preview: StoredPreview): RequestUnderWay | undefined {
   const { token, request, held } = preview;
   if (request.action === "close") {
     const { volume = held?.volume ?? 0 } = request;
-    return { token, request, stays: held ? held.volume - volume : 0 };
+    return { token, request, stays: held ? held.volume - volume : 0, held: held?.volume };
   }
   if (request.action === "close_many" || request.action === "cancel") return { token, request };
   const changed = changedLevels(preview);
