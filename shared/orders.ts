@@ -143,9 +143,9 @@ export interface SlipOffer {
 
 /**
  * What isn't a user's own no to a slip: they have answered another in its place, they pressed when it had only just appeared,
- * or it can't be answered any more.
+ * it can't be answered any more, or they have put it away after that.
  */
-export type NotMeant = "replaced" | "unread" | "refused";
+export type NotMeant = "replaced" | "unread" | "refused" | "over";
 
 export interface DrawingsChange {
   account: string | null;

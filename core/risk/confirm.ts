@@ -280,7 +280,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
       : await ofGoneOrder(guard, preview, error);
     guard.auditSafe(lost ? "unknown" : "failed", {
       ...row,
-      detail: { ...problemOf(told), ...(lost && changed && { changed }) },
+      detail: { ...problemOf(told), ...(lost && { changed, held: preview.held?.volume }) },
     });
     if (out && lost) out.lostAt = guard.now();
     else if (out) guard.unsure.end(out);

@@ -1,7 +1,10 @@
 import { expect, test } from "vitest";
+import { because } from "../../shared/refusals/refusals.ts";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { guardedTerminal } from "../../test/guarded-terminal.ts";
 import type { CutRequest } from "./cut-requests.ts";
+import { outcomeOf } from "./outcome.ts";
 import "../../test/owners-call.ts";
 
 test("closes, cancels and changes that the program's end has cut short are told where they are still undone, or would add up", async () => {
@@ -16,18 +19,19 @@ test("closes, cancels and changes that the program's end has cut short are told 
 
   const part = terminal.open({ ...order, volume: 0.05 }).ticket;
 
-  const cut = async (tool: string, args: object, drop: "before" | "after" = "before") => {
+  const cut = async (tool: string, args: object, drop: "before" | "after" = "before"): Promise<string> => {
     await expect.poll(() => first.rt.online().length).toBe(1);
     const { confirm_token } = (await first.call(tool, { ...args })) as { confirm_token: string };
     terminal.fault("trade", { drop, times: 1, match: ({ dry }) => dry === "0" });
     await first.call("confirm_trade", { confirm_token }).catch(() => {});
+    return confirm_token;
   };
   await cut("preview_close_position", { ticket: kept });
   await cut("preview_close_position", { ticket: gone });
   await cut("preview_modify_position", { ticket: moved, sl: 1500 });
   await cut("preview_close_positions", { tickets: many });
   await cut("preview_cancel_order", { ticket: waiting });
-  await cut("preview_close_position", { ticket: part, volume: 0.02 }, "after");
+  const ofPart = await cut("preview_close_position", { ticket: part, volume: 0.02 }, "after");
   await first.stop();
   terminal.close(gone);
   terminal.close(many[0]);
@@ -49,6 +53,33 @@ test("closes, cancels and changes that the program's end has cut short are told 
       { ...one, what: "close", undone: 0, part: { closed: 0.02, left: 0.03 } },
     ]);
   await expect.poll(() => second.rt.audit.cutRequests(account)).toEqual([]);
+  expect(second.rt.outcomeOf(ofPart)).toMatchObject({ ok: true, data: { fate: "sent" } });
+  // Whoever is asked for it once more is told.
+  expect(await second.call("preview_close_position", { ticket: part, volume: 0.02 })).toMatchObject({
+    why: [because("close_went_through", { ticket: part, volume: 0.02, held: 0.05, left: 0.03 })],
+  });
   await terminal.stop();
   await second.stop();
 }, 40_000);
+
+test("a close, cancel or change whose answer was lost is told as done once the broker shows it", async () => {
+  const { guard, terminal, audit, connected, stop } = await guardedTerminal({});
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.05 });
+  const waiting = terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price: 1500 });
+  for (const preview of [
+    () => guard.previewModify(ticket, 1500),
+    () => guard.previewClose(ticket, 0.02),
+    () => guard.previewCloseMany([ticket]),
+    () => guard.previewCancel(waiting.ticket),
+  ]) {
+    const { confirm_token } = await preview();
+    terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+    await expect(guard.confirm(confirm_token)).rejects.toThrow("MAY have been");
+    expect(outcomeOf(audit, confirm_token)).toMatchObject({ ok: false, fate: "unknown" });
+    await connected();
+    await expect
+      .poll(() => outcomeOf(audit, confirm_token), { timeout: 5000 })
+      .toMatchObject({ data: { fate: "sent" } });
+  }
+  await stop();
+}, 30_000);

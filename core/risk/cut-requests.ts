@@ -1,7 +1,9 @@
+import { errorText } from "../../shared/error-text.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
-import { hasItsBroker } from "../broker/line.ts";
+import { hasItsBroker, lineBack } from "../broker/line.ts";
 import { asProgram, theCall } from "../call/call.ts";
+import { lookUntil } from "../desks/looks.ts";
 import type { Runtime } from "../runtime.ts";
 import type { RequestUnderWay } from "../store/audit.ts";
 import { announce, arrived } from "./bundles/bundle.ts";
@@ -10,6 +12,7 @@ import type { TradeGuard } from "./guard.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { changedLevels } from "./previews/prepared.ts";
 import { tellEach } from "./tell-each.ts";
+import { ticketsOf } from "./turns.ts";
 
 /** By then its user has read that the answer was lost: the window looks on for some seconds before it says so. */
 const TOLD_MS = 10_000;
@@ -49,8 +52,10 @@ export async function confirmNoted(
     arrived(guard, token);
     return answer;
   } catch (error) {
-    if (fateOf(error) === "unknown") setTimeout(() => arrived(guard, token), TOLD_MS).unref();
-    else arrived(guard, token);
+    if (fateOf(error) === "unknown") {
+      setTimeout(() => arrived(guard, token), TOLD_MS).unref();
+      void follow(guard, underWay, preview.symbol);
+    } else arrived(guard, token);
     throw error;
   }
 }
@@ -59,11 +64,33 @@ function underWayOf(preview: StoredPreview): RequestUnderWay | undefined {
   const { token, request, held } = preview;
   if (request.action === "close") {
     const { volume = held?.volume ?? 0 } = request;
-    return { token, request, stays: held ? held.volume - volume : 0 };
+    return { token, request, stays: held ? held.volume - volume : 0, held: held?.volume };
   }
   if (request.action === "close_many" || request.action === "cancel") return { token, request };
   const changed = changedLevels(preview);
   return changed && { token, request, changed };
+}
+
+/** Looks what became of a request whose answer was lost just now. */
+async function follow(guard: TradeGuard, underWay: RequestUnderWay, symbol: string): Promise<void> {
+  const { broker, opts } = guard;
+  const look = async () => {
+    const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
+    return (await hasItsBroker(broker)) && isDone(underWay, positions, orders);
+  };
+  if (!(await lineBack(broker, opts.lostMs))) return;
+  if (await lookUntil(look, Boolean, opts.lostMs)) noteDone(guard, underWay, symbol);
+}
+
+/** What the broker shows as done is no longer told as unknown to whoever reads of it later. */
+function noteDone({ audit, opts }: TradeGuard, { token, request, changed }: RequestUnderWay, symbol: string): void {
+  const { action } = request;
+  try {
+    if (audit.of(token).at(-1)?.outcome !== "unknown") return;
+    audit.record("executed", { token, action, symbol, request, detail: { changed }, account: opts.accountKey });
+  } catch (error) {
+    opts.log?.("what was found to be done could not be written down:", errorText(error));
+  }
 }
 
 /**
@@ -83,6 +110,10 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
     const { token, request } = underWay;
     const undone = undoneOf(underWay, positions, orders);
     const part = partOf(underWay, positions);
+    // What is gone altogether may have been ended by others while the program was away.
+    if (part || (underWay.changed && isDone(underWay, positions, orders))) {
+      asProgram(() => noteDone(guard, underWay, symbol));
+    }
     if ((undone.length === 0 && !part) || inRun) {
       arrived(guard, note);
       return;
@@ -113,6 +144,19 @@ function partOf({ request, stays = 0 }: RequestUnderWay, positions: readonly Pos
   if (request.action !== "close" || !request.volume || stays <= NO_LOTS) return undefined;
   const left = positions.find(({ ticket }) => ticket === request.ticket)?.volume;
   return left && left <= stays + NO_LOTS ? { closed: request.volume, left } : undefined;
+}
+
+function isDone(underWay: RequestUnderWay, positions: readonly Position[], orders: readonly PendingOrder[]): boolean {
+  const { request, changed } = underWay;
+  const tickets = ticketsOf(request);
+  const there = [...positions, ...orders].filter(({ ticket }) => tickets.includes(ticket));
+  if (changed) {
+    const { price, sl, tp } = changed;
+    const isAt = (level: number, change?: { to: number }) => !change || level === change.to;
+    return there.some((one) => isAt(one.price_open, price) && isAt(one.sl, sl) && isAt(one.tp, tp));
+  }
+  // One that was to close only in profit may be open with a loss by now.
+  return request.action === "close_many" ? there.length === 0 : undoneOf(underWay, positions, orders).length === 0;
 }
 
 /** The entries that are as they were. */

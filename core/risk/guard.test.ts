@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { because, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
+import { because, isFor, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { AiPause } from "../../shared/status.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
@@ -336,6 +336,14 @@ describe("AI callers", () => {
     paused = undefined;
     await expect(asAi(() => guard.confirm(confirm_token))).rejects.toThrow("the user paused the orders of all AIs");
     expect(paper.sent).toEqual([]);
+  });
+
+  test("aren't told of a no where their user has put away a slip that could not be sent any more", async () => {
+    const { guard } = paperGuard();
+    const { confirm_token } = await asAi(() => guard.previewOpen(buy));
+    guard.decline(confirm_token, "over");
+    await expect(asAi(() => guard.confirm(confirm_token))).rejects.toThrow("this preview no longer holds");
+    expect(isFor((await asAi(() => guard.previewOpen(buy))).why, "declined_before")).toBe(false);
   });
 
   test("open nothing while their orders are held, but close; what was arranged beforehand goes", async () => {

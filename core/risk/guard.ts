@@ -362,7 +362,7 @@ export class TradeGuard {
   decline(token: string, how?: NotMeant): boolean {
     const preview = this.previews.find(token);
     if (!preview) return false;
-    if (how && preview.left) return true;
+    if (how && how !== "over" && preview.left) return true;
     if (how === "unread") {
       preview.onlyUserSends = true;
       return false;
@@ -370,7 +370,8 @@ export class TradeGuard {
     // Whose user was to answer it once more can't do that now. Any other goes on waiting for a yes in the AI's own chat.
     if (how === "refused" && (preview.declined || !preview.onlyUserSends)) return false;
     const isPaused = this.opts.rules().pause?.by === "user";
-    const notMeant = how && ({ replaced: "slip_replaced", refused: "preview_over" } as const)[how];
+    const notMeant =
+      how && ({ replaced: "slip_replaced", refused: "preview_over", over: "preview_over" } as const)[how];
     const unsent = isPaused ? "withdrawn_by_pause" : (notMeant ?? "declined");
     const reason = because(preview.left ? "sending_stopped" : unsent);
     holdBack(preview, reason);

@@ -2,6 +2,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { EaEvent, Position, TradeRequest } from "../bridge/records.ts";
+import type { LostClose } from "../store/audit.ts";
 import type { StoredPreview } from "./open-previews.ts";
 
 /** How long after the request a deal may be told: several positions go on closing after its answer. */
@@ -16,8 +17,8 @@ export function closing(request: TradeRequest): number[] {
 /** The positions that this program has just asked to close: a deal tells only that some expert has done it. */
 export class OwnCloses {
   readonly #asked = new Map<number, number>();
-  /** By ticket, the last close of which no answer came, with what the position held before. */
-  readonly #lost = new Map<number, { volume: number; held: number }>();
+  /** By ticket, the last close of which no answer came. */
+  readonly #lost = new Map<number, Omit<LostClose, "ticket">>();
 
   note(request: TradeRequest, now: number): void {
     for (const [ticket, at] of this.#asked) if (now - at > LATE_MS) this.#asked.delete(ticket);
@@ -27,6 +28,11 @@ export class OwnCloses {
   noteLost({ request, held }: StoredPreview): void {
     if (request.action !== "close" || !held) return;
     this.#lost.set(request.ticket, { volume: request.volume ?? held.volume, held: held.volume });
+  }
+
+  /** For a start: these answers were lost with the program, or before its end. */
+  recover(lost: readonly LostClose[]): void {
+    for (const { ticket, ...close } of lost) this.#lost.set(ticket, close);
   }
 
   /** Whoever closes a part once more, since no answer came, closes twice as much. */

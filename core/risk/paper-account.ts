@@ -223,6 +223,7 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
     arrived: () => {},
     endOutgoing: () => {},
     opened: () => [],
+    lostCloses: () => [],
     entries: () => [],
     takenLately: () => [],
     unansweredOrders: () => [],

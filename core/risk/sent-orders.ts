@@ -3,7 +3,7 @@ import type { TradeGuard } from "./guard.ts";
 
 const HOUR_MS = 3_600_000;
 
-type Surroundings = Pick<TradeGuard, "audit" | "opts" | "now" | "timeOfDay" | "unsure" | "mode">;
+type Surroundings = Pick<TradeGuard, "audit" | "opts" | "now" | "timeOfDay" | "unsure" | "closes" | "mode">;
 
 interface Sent {
   at: number;
@@ -65,6 +65,7 @@ function sentBefore(guard: Surroundings): Sent[] {
     log?.("the orders that were out at the program's end could not be written down:", errorText(error));
   }
   try {
+    guard.closes.recover(guard.audit.lostCloses(accountKey, HOUR_MS));
     const orders = guard.audit.opened(accountKey, HOUR_MS);
     const steady = (at: number) => now - Math.max(0, clock - at);
     const lost = orders.flatMap((order) => (order.lost ? { ...order.lost, leftAt: steady(order.at) } : []));

@@ -33,6 +33,8 @@ export class UnsureOrders {
   /** Those that neither a list nor the history has shown. */
   readonly #absent = new Set<OutOrder>();
   readonly #told = new Set<number>();
+  /** Those of which the program has told their user by itself. An AI that is to send them once more knows nothing of that. */
+  readonly #announced = new Set<number>();
   /** The tokens of what a kill cut short, once their user has been told that it may have gone through. */
   readonly #toldCut = new Set<string>();
   readonly #keepTold: (tokens: readonly string[], tickets: readonly number[]) => void;
@@ -83,8 +85,14 @@ export class UnsureOrders {
   closedLike({ symbol, side }: Pick<OpenRequest, "symbol" | "side">, ai = ""): number[] {
     const read = this.#readBy.get(ai) ?? [];
     return [...this.#closed].flatMap(([ticket, order]) =>
-      order.symbol === symbol && order.side === side && !this.#told.has(ticket) && !read.includes(ticket) ? ticket : [],
+      order.symbol === symbol && order.side === side && this.#isNews(ticket, ai) && !read.includes(ticket)
+        ? ticket
+        : [],
     );
+  }
+
+  #isNews(ticket: number, ai: string): boolean {
+    return !this.#told.has(ticket) && (ai !== "" || !this.#announced.has(ticket));
   }
 
   /** This AI sends an order of which the preview told it of these. */
@@ -102,20 +110,26 @@ export class UnsureOrders {
   arrivedLike(
     { symbol, side }: Pick<OpenRequest, "symbol" | "side">,
     entries: readonly { ticket: number }[],
+    ai = "",
   ): number[] {
     return entries.flatMap(({ ticket }) => {
-      const order = this.#told.has(ticket) ? undefined : this.#arrived.get(ticket);
+      const order = this.#isNews(ticket, ai) ? this.#arrived.get(ticket) : undefined;
       return order?.symbol === symbol && order.side === side ? ticket : [];
     });
   }
 
   /** Their user knows that these have arrived. */
-  told(tickets: readonly number[]): void {
+  told(tickets: readonly number[], known = this.#told): void {
     if (tickets.length === 0) return;
-    for (const ticket of tickets) this.#told.add(ticket);
+    for (const ticket of tickets) known.add(ticket);
     const tokens = this.tokensOf(tickets);
     for (const token of tokens) this.#toldCut.add(token);
     this.#keepTold(tokens, tickets);
+  }
+
+  /** As `told`, but an AI's next order like them is asked about all the same. */
+  announced(tickets: readonly number[]): void {
+    this.told(tickets, this.#announced);
   }
 
   /** Of those that were found with these tickets. */

@@ -116,8 +116,9 @@ export interface RequestUnderWay {
   /** Its preview's. */
   token: string;
   request: TradeRequest;
-  /** For the close of one position: the lots that are to stay open. */
+  /** For the close of one position: the lots that are to stay open, and those that it had. */
   stays?: number;
+  held?: number;
   changed?: ChangedLevels;
 }
 
@@ -184,6 +185,13 @@ export interface UnansweredOrder {
   request: OpenRequest;
   /** The entry with several targets that it is a part of. */
   bracket: string | null;
+}
+
+/** A close whose answer was lost, with what its position held before. */
+export interface LostClose {
+  ticket: number;
+  volume: number;
+  held: number;
 }
 
 interface OpenedOrder {
@@ -485,8 +493,8 @@ export class AuditLog {
       sql(
         this.#db,
         `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source, client)
-         SELECT at, 'unknown', request ->> 'token', request -> 'request' ->> 'action', symbol, request -> 'request', ?,
-           account, source, client FROM outgoing
+         SELECT at, 'unknown', request ->> 'token', request -> 'request' ->> 'action', symbol, request -> 'request',
+           json_patch(?, json_object('held', request -> 'held')), account, source, client FROM outgoing
          WHERE account = ? AND action = 'request' AND NOT EXISTS (
            SELECT 1 FROM audit WHERE audit.token = outgoing.request ->> 'token' AND outcome != 'previewed') ORDER BY at`,
       ).run(detail, account);
@@ -618,6 +626,17 @@ export class AuditLog {
     )
       .all(account, since, client ?? "")
       .map((row) => ({ ...row, request: JSON.parse(row.request) }));
+  }
+
+  /** The closes whose answers were lost within the last `ms`, with what their positions held before; the latest last. */
+  lostCloses(account: string, ms: number): LostClose[] {
+    return sql<LostClose>(
+      this.#db,
+      `SELECT request ->> 'ticket' AS ticket, request ->> 'volume' AS volume, detail ->> 'held' AS held
+       FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000) AS lost
+       WHERE action = 'close' AND outcome = 'unknown' AND at > ? AND volume IS NOT NULL AND held IS NOT NULL
+       AND NOT EXISTS (SELECT 1 FROM audit WHERE audit.token = lost.token AND outcome = 'failed') ORDER BY id`,
+    ).all(account, new Date(Date.now() - ms).toISOString());
   }
 
   /** Where an AI client (`lastingName`) last asked for an order. */

@@ -1,6 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import { isUnaccepted } from "../account/choice.ts";
-import { setOff } from "../base/data/set-off.ts";
+import { setOffUnsent } from "../base/data/set-off.ts";
 import { emit } from "../base/state/events.ts";
 import { isPressHeld } from "../base/state/held-presses.ts";
 import { type Readable, store } from "../base/state/store.ts";
@@ -150,7 +150,7 @@ export class CloseDesk {
   run(ask: CloseAsk): Promise<void> {
     const run = this.#run(ask);
     // Between its requests it only looks.
-    setOff(run.then(() => undefined));
+    setOffUnsent(run.then(() => undefined));
     return run;
   }
 

@@ -249,13 +249,13 @@ export class SlipDesk {
     this.#showNext(slip);
   }
 
-  /** The user's no. */
-  async decline(slip: SlipSession): Promise<void> {
-    if (!this.#putOff(slip)) await this.#withdraw(slip);
+  /** The user's no. `isOver`: there was nothing left that they could say yes to. */
+  async decline(slip: SlipSession, isOver?: boolean): Promise<void> {
+    if (!this.#putOff(slip)) await this.#withdraw(slip, isOver);
   }
 
-  async #withdraw(slip: SlipSession): Promise<void> {
-    if (await slip.decline()) this.#end(slip);
+  async #withdraw(slip: SlipSession, isOver?: boolean): Promise<void> {
+    if (await slip.decline(isOver)) this.#end(slip);
   }
 
   /** Escape or a press beside the slip: a no as well, unless its user may come back to it. */

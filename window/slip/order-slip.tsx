@@ -59,7 +59,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
   const units = { ...money, digits: slip.request.digits ?? slipDigits(preview) };
   const close = () => desk.close(slip);
   const decline = () => {
-    if (mayCancel) void desk.decline(slip);
+    if (mayCancel) void desk.decline(slip, gone?.isOver);
   };
   const ofAi = slip.request.from !== undefined;
   const leave = () => {

@@ -714,7 +714,16 @@ test("an AI's order whose terminal has left stays that account's, and closing it
   slips.follow({ ...around, active: "Real:2", accounts: [account("Real:1", false), account("Real:2")] });
   expect([slip.phase.at, slip.account]).toEqual(["rejected", "Real:1"]);
   await slips.decline(slip);
-  expect([gate.declined, slips.shown()]).toEqual([["refused a", "a"], undefined]);
+  expect([gate.declined, slips.shown()]).toEqual([["refused a", "over a"], undefined]);
+});
+
+test("putting away a slip that ran out, or whose position has changed, is no no", async () => {
+  const { desk: slips, open, gate, clock } = desk();
+  await slips.decline(open({ preview }), true);
+  const late = open({ preview });
+  clock.now += 300_000;
+  await slips.decline(late);
+  expect(gate.declined).toEqual(["over a", "over a"]);
 });
 
 test("after a no that came too late the slip stays, and tells what came of the order", async () => {
@@ -750,7 +759,7 @@ test("the chat's orders wait for one another; one put aside comes back until it 
   slips.showAgain("0.01");
   expect(first.phase.at).toBe("rejected");
   await slips.leave(first);
-  expect([slips.isAside("gold"), gate.declined]).toEqual([false, ["silver", "refused gold", "gold"]]);
+  expect([slips.isAside("gold"), gate.declined]).toEqual([false, ["silver", "refused gold", "over gold"]]);
 
   // Another of the same kind may be wanted beside it.
   await slips.leave(ofChat("one"));

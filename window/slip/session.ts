@@ -380,15 +380,18 @@ export class SlipSession {
 
   /**
    * The user's no to an order whose token an AI holds as well. Answers whether the slip may close: when the no came too
-   * late, it stays and tells what came of the order. A slip that said that nothing was sent is answered with no as well.
+   * late, it stays and tells what came of the order. Of a slip that could not be sent any more (`isOver`: since what it is
+   * about has changed) nothing leaves either, but its user has declined nothing.
    */
-  async decline(): Promise<boolean> {
-    const isOpen = this.#phase.at === "ready" || this.#phase.at === "rejected";
+  async decline(isOver = false): Promise<boolean> {
+    const phase = this.#phase;
+    const isOpen = phase.at === "ready" || phase.at === "rejected";
+    const how = isOver || secondsLeft(phase, this.#outside.now()) === 0 ? "over" : undefined;
     // The AI whose click has opened a slip is told of its user's no as well.
     const ofClick = this.userConfirms || actorNow() ? undefined : previewOf(this.#phase);
     const preview = (this.request.preview as SlipPreview | undefined) ?? ofClick;
     if (!isOpen || !preview) return true;
-    const [hasLeft] = await Promise.all([this.#outside.decline(preview.confirm_token), this.#withdrawReplaced()]);
+    const [hasLeft] = await Promise.all([this.#outside.decline(preview.confirm_token, how), this.#withdrawReplaced()]);
     const { at } = this.#phase;
     if (at !== "ready" && at !== "rejected") return false;
     if (!hasLeft) return true;

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { isFor } from "../../../shared/refusals/refusals.ts";
 import { startTerminal } from "../../../sim/terminal/terminal.ts";
 import { startCore } from "../../../test/core-runtime.ts";
-import { begin, OWNER } from "../../call/call.ts";
+import { begin, type Caller, OWNER } from "../../call/call.ts";
 import { noteCloseEach } from "./close-each.ts";
 import type { CutChanges, CutOrder } from "./cut-grids.ts";
 import "../../../test/owners-call.ts";
@@ -29,9 +29,9 @@ test.each([false, true])(
     await first.stop();
 
     const told: CutOrder[] = [];
-    const warnings = async ({ side }: Pick<CutOrder, "side">) => {
+    const warnings = async ({ side }: Pick<CutOrder, "side">, by: Caller = OWNER) => {
       const { guard } = second.rt.accounts.get(account)!;
-      const { why = [] } = await begin(OWNER, () => guard.previewOpen({ ...order, side, type: "market" }));
+      const { why = [] } = await begin(by, () => guard.previewOpen({ ...order, side, type: "market" }));
       return why.filter((one) => isFor([one], "order_still_out", "order_arrived", "order_closed_since")).length;
     };
     const warned: number[] = [];
@@ -56,6 +56,8 @@ test.each([false, true])(
       ]);
     await expect.poll(() => second.rt.audit.cutOrders(account)).toEqual([]);
     expect([...warned, await warnings({ side: "BUY" })]).toEqual([1, 1, 0]);
+    // Its user has read of it, but not the AI that they ask for it again.
+    expect(await warnings({ side: "BUY" }, { kind: "ai", client: "chat" })).toBe(1);
     expect(changes).toEqual([{ account, symbol: "", ofGrid: false }]);
     await terminal.stop();
     await second.stop();

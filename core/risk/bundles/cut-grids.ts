@@ -122,7 +122,7 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
     return async () => {
       const order = { account, symbol, side, type, volume, price, at };
       await rt.hooks.onOrderCut({ ...order, hasArrived, hasEnded, why });
-      known.guard.unsure.told(foundTickets(found));
+      known.guard.unsure.announced(foundTickets(found));
       rt.audit.arrived(token);
     };
   });

@@ -203,7 +203,7 @@ export function unsureLike(
 ) {
   const { symbol, side } = request;
   const closed = unsure.closedLike(request, lastingName());
-  const arrived = [...unsure.arrivedLike(request, [...entries.positions, ...entries.orders]), ...closed];
+  const arrived = [...unsure.arrivedLike(request, [...entries.positions, ...entries.orders], lastingName()), ...closed];
   const found = unsure.tokensOf(arrived);
   const cut = audit
     .entries(opts.accountKey ?? "")

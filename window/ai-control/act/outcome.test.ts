@@ -2,10 +2,18 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../../shared/result.ts";
 import { asActor } from "../../base/data/actor.ts";
+import { callTool } from "../../base/data/call-tool.ts";
 import { setOff, slipOpened } from "../../base/data/set-off.ts";
 import { BeastQueue } from "../../market/quick-queue/queue.ts";
 import { CLICK, filled, heldCalls } from "../../market/quick-queue/testing.ts";
 import { dropWaiting, outcomeOf } from "./outcome.ts";
+
+const tool = vi.hoisted(() => {
+  const tool = vi.fn();
+  vi.stubGlobal("window", {});
+  vi.stubGlobal("zuv", { tool });
+  return tool;
+});
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -61,6 +69,26 @@ test("a click whose order isn't sent at once, but asked about in a slip, is neve
   const outcome = outcomeOf(actor);
   await vi.advanceTimersByTimeAsync(100);
   expect(await outcome).toEqual({ outcome: expect.stringMatching(/has opened a slip.*MT5/), slip });
+});
+
+test.each<[string, number, IpcResult, object]>([
+  ["is late", 28_000, { ok: true, data: {} }, { outcome: expect.stringContaining("nothing was sent or closed") }],
+  ["is lost", 9000, { ok: false, error: "No answer", fate: "unknown" }, { done: false, fate: "refused" }],
+])("a press whose check %s has sent nothing, and sends nothing later", async (_, ms, checked, told) => {
+  const actor = { source: "chat", granted: "position" } as const;
+  tool.mockReset().mockImplementation(() => new Promise((done) => setTimeout(done, ms, checked)));
+  const closing = asActor(actor, async () => {
+    const preview = await callTool("preview_close_position", { ticket: 1 });
+    // Only a browser goes on as the same actor by itself.
+    return preview.ok ? asActor(actor, () => callTool("confirm_trade", { confirm_token: "t" })) : preview;
+  });
+  const outcome = outcomeOf(actor);
+  await vi.advanceTimersByTimeAsync(30_000);
+  const answer = await outcome;
+  expect(answer).toMatchObject(told);
+  expect(answer.fate).not.toBe("unknown");
+  expect(await closing).toMatchObject({ ok: false });
+  expect(tool).toHaveBeenCalledTimes(1);
 });
 
 test("a click of an AI that waits behind others is answered once it went out, or was stopped", async () => {

@@ -16,6 +16,8 @@ const NOTHING_SENT =
   "nothing was sent or closed by this press alone. If it has opened something that asks for more, map again";
 const SLIP_OPENED =
   "nothing was sent or closed by this press alone. It has opened a slip that asks first: map again to see it, and do not repeat this press";
+const UNCHECKED =
+  "nothing was sent or closed by this press: the broker has not answered the check that goes before. Nothing more comes of it by itself, but a slip that it has opened may still ask the user: map again before you press again";
 const STILL_OUT =
   "still on its way to the broker, and it may well go through. Do not press again for it: read get_positions and get_pending_orders in some seconds";
 
@@ -55,9 +57,13 @@ export async function outcomeOf(actor: AiActor, work?: unknown): Promise<Partial
     drop();
   }
   awaited.delete(work);
-  const { underWay, answers, slip } = press;
+  const { underWay, sending, answers, slip } = press;
   // Only what sends tells a fate. A preview that was refused counts where nothing was sent after it.
   const sent = answers.filter((answer) => answer.ok || answer.fate);
+  if (underWay > 0 && sending === 0 && sent.length === 0) {
+    press.isOver = true;
+    return { outcome: UNCHECKED };
+  }
   if (underWay > 0)
     return { fate: "unknown", outcome: STILL_OUT, ...(sent.length > 0 && { answers: sent.map(forAi) }) };
   if (answers.length === 0 && !slip) return nothing;

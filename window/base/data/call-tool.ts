@@ -1,8 +1,10 @@
+import { refuse } from "../../../shared/refusals/refusals.ts";
+import { failed } from "../../../shared/result.ts";
 import { windowApi } from "../api.ts";
 import { noteLastingDeed } from "../state/lasting-deed.ts";
 import { asSameActor } from "./actor.ts";
 import { refreshTool } from "./questions.ts";
-import { setOff } from "./set-off.ts";
+import { setOff, setOffBy, setOffUnsent } from "./set-off.ts";
 import { type ToolName, type ToolThat, typedCalls } from "./tools.ts";
 
 /** After a run of orders, what they changed is read once, this long after the last. */
@@ -62,12 +64,13 @@ function readOutdated(): void {
 export const isWriting = (): boolean => underWay > 0;
 
 const send = (name: ToolName, args: Record<string, unknown>) =>
-  asSameActor((actor) => {
+  asSameActor(async (actor) => {
     if (!actor) return windowApi.tool(name, args);
+    if (CHANGES[name] === TRADING && setOffBy(actor)?.isOver) return failed(refuse("click_too_old"));
     const answer = windowApi.tool(name, args, actor);
     if (CHANGES[name] === TRADING) setOff(answer);
     // What was checked is sent next, if at all.
-    else if (name.startsWith("preview_")) setOff(answer.then((checked) => (checked.ok ? undefined : checked)));
+    else if (name.startsWith("preview_")) setOffUnsent(answer);
     return answer;
   });
 

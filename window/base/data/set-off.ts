@@ -4,6 +4,10 @@ import { actorNow } from "./actor.ts";
 
 interface SetOff {
   underWay: number;
+  /** So many of these may be at the broker. */
+  sending: number;
+  /** Its AI was told that nothing was sent: so nothing is any more. */
+  isOver?: boolean;
   /** Of what was sent, and why the rest was not. */
   answers: IpcResult[];
   /** Each drops one click that still waits in the window; what has left it goes on. */
@@ -16,7 +20,7 @@ interface SetOff {
 const presses = new WeakMap<AiActor, SetOff>();
 
 function pressOf(actor: AiActor): SetOff {
-  const press = presses.get(actor) ?? { underWay: 0, answers: [], drops: [] };
+  const press = presses.get(actor) ?? { underWay: 0, sending: 0, answers: [], drops: [] };
   presses.set(actor, press);
   return press;
 }
@@ -30,10 +34,32 @@ export function setOff(work: Promise<IpcResult | undefined>, drop?: () => void):
   const actor = actorNow();
   if (!actor) return;
   const press = pressOf(actor);
-  press.underWay += 1;
+  press.sending += 1;
   if (drop) press.drops.push(drop);
-  const lost = (error: unknown): IpcResult => ({ ...failed(error), fate: "unknown" });
-  void work.catch(lost).then((answer) => {
+  const sent = work.catch((error): IpcResult => ({ ...failed(error), fate: "unknown" }));
+  follow(
+    press,
+    sent.finally(() => {
+      press.sending -= 1;
+    }),
+  );
+}
+
+/** As `setOff`, for what sends nothing itself: a check, whose failure tells no fate, or a run between its requests. */
+export function setOffUnsent(work: Promise<IpcResult | undefined>): void {
+  const actor = actorNow();
+  if (!actor) return;
+  const checked = work.catch(failed).then((answer) => {
+    if (!answer || answer.ok) return undefined;
+    const { fate: _, ...refused } = answer;
+    return refused;
+  });
+  follow(pressOf(actor), checked);
+}
+
+function follow(press: SetOff, work: Promise<IpcResult | undefined>): void {
+  press.underWay += 1;
+  void work.then((answer) => {
     if (answer) press.answers.push(answer);
     press.underWay -= 1;
   });
