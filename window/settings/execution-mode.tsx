@@ -79,7 +79,9 @@ export function ExecutionMode() {
   if (!mode) {
     return (
       <SettingsSection id="mode" title={t("Mode eksekusi")} ai={AI_DENY}>
-        <p>{t(EA_GOES_ON)}</p>
+        <p>
+          {t("ZUV tidak bisa mulai")}. {t(EA_GOES_ON)}
+        </p>
       </SettingsSection>
     );
   }
