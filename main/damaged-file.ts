@@ -3,6 +3,7 @@ import { dirname } from "node:path";
 import { onceFree } from "../core/replace-file.ts";
 import type { MessageBox } from "../desktop/dialogs.ts";
 import { showInFolder } from "../desktop/opening.ts";
+import { EA_GOES_ON } from "../shared/i18n/passages.ts";
 import { t } from "../shared/i18n/t.ts";
 import { DAMAGED, lossOf } from "./lost-files.ts";
 import type { Shell } from "./shell.ts";
@@ -22,6 +23,7 @@ function damagedQuestion({ file, problem }: Damaged, isRunning: boolean): Messag
     message: isRunning ? t("Satu file rusak") : t("ZUV tidak bisa mulai: satu file rusak"),
     detail: [
       problem,
+      ...(isRunning ? [] : [t(EA_GOES_ON)]),
       t("Jika Anda punya salinannya, tutup ZUV, kembalikan filenya ke {folder}, lalu buka lagi.", {
         folder: dirname(file),
       }),

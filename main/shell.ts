@@ -64,10 +64,13 @@ export class Shell extends EventEmitter<ShellEvents> {
   /** None until settings.json has been read, and when it can't be. */
   settings: AppSettings | undefined;
   settingsFile = "";
+  /** The language in force without settings. */
+  spoken: Language = "id";
   /** What the folder had before this start, and has no more. */
   readonly lost: readonly LostFile[];
   restartPending = false;
 
+  #startupFault: unknown;
   startupError: string | undefined;
   /** The file that keeps the program, or a part of it, from starting. */
   damaged: Damaged | undefined;
@@ -195,7 +198,7 @@ export class Shell extends EventEmitter<ShellEvents> {
   readonly hidesNumbers = async (): Promise<boolean> => (await this.texts.read())[HIDES_NUMBERS] === "1";
 
   get language(): Language {
-    return this.switches.lang ?? this.settings?.language ?? "en";
+    return this.switches.lang ?? this.settings?.language ?? this.spoken;
   }
 
   /** On macOS a closed window doesn't end the program: the menu bar has it. */
@@ -212,10 +215,11 @@ export class Shell extends EventEmitter<ShellEvents> {
     return this.switches.packaged ? (MAKER.releases ?? "") : "";
   }
 
-  /** Both translators follow the language in force. */
+  /** Both translators follow the language in force, and so does what keeps the program from starting. */
   speak(): void {
     setLang(this.language);
     setCoreLang(this.language);
+    if (this.startupError !== undefined) this.startupError = this.noteDamage(this.#startupFault);
   }
 
   /** A development run may force the colours. */
@@ -225,20 +229,20 @@ export class Shell extends EventEmitter<ShellEvents> {
 
   /** Ends the start: whatever would have come next stays away, and the window says why. */
   fatal(error: unknown): void {
+    this.#startupFault = error;
     this.startupError = this.noteDamage(error);
     log("startup error:", errorText(error));
   }
 
-  /** Answers what went wrong, in words for the user: a database's own are for programmers. */
+  /** Answers what went wrong, in words for the user. A database's own are for programmers; a text's name the line. */
   noteDamage(error: unknown): string {
     const file = damagedFile(error);
     if (!file) return errorText(error);
-    const problem = file.endsWith(".sqlite")
-      ? t(
-          "File data ini rusak atau tidak tersalin lengkap: {file}. Salinan lengkap folder data, yang dibuat selagi ZUV tertutup, bisa memulihkannya.",
-          { file },
-        )
-      : errorText(error);
+    const damage = t(
+      "File data ini rusak atau tidak tersalin lengkap: {file}. Salinan lengkap folder data, yang dibuat selagi ZUV tertutup, bisa memulihkannya.",
+      { file },
+    );
+    const problem = file.endsWith(".sqlite") ? damage : `${damage}\n${errorText((error as Error).cause ?? error)}`;
     this.damaged = { file, problem };
     return problem;
   }

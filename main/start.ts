@@ -3,6 +3,7 @@ import { closeAllDbs } from "../core/store/db.ts";
 import { lookForDamage } from "../core/store/look-for-damage.ts";
 import type { Application } from "../desktop/application.ts";
 import { errorText } from "../shared/error-text.ts";
+import { SPOKEN_LANGUAGE } from "../shared/settings.ts";
 import { offerFreshFile } from "./damaged-file.ts";
 import { followSwitches } from "./dev-hooks.ts";
 import { registerIpc } from "./ipc/register.ts";
@@ -11,6 +12,7 @@ import { lostPinNotice, lostQuestion } from "./lost-files.ts";
 import { type Program, programOf } from "./program.ts";
 import type { Services } from "./services.ts";
 import { loadSettings } from "./settings/file.ts";
+import { usualLanguage } from "./settings/schema.ts";
 import { Shell } from "./shell.ts";
 import type { Switches } from "./switches.ts";
 import { startTasks } from "./tasks/wiring.ts";
@@ -23,10 +25,10 @@ const FIRST_UPDATE_CHECK_MS = 3000;
 const UPDATE_CHECK_MS = 6 * 3_600_000;
 
 /** Builds the program behind its window. Whatever fails is told in the window, which opens in any case. */
-export function start(app: Application, window: MainWindow, switches: Switches, program: string): Shell {
+export async function start(app: Application, window: MainWindow, switches: Switches, program: string): Promise<Shell> {
   const shell = programOf(new Shell(app, window, switches, program));
   const { pin, quit, status, updates, awake, log } = shell;
-  readSettings(shell);
+  await readSettings(shell);
 
   const core = Promise.resolve().then(() => startCore(shell));
   shell.started = core.then(() => startServices(shell));
@@ -91,10 +93,12 @@ async function tellLost({ lost, app, ask, push }: Shell): Promise<void> {
   if (answer === 0 && lost.includes("risk.json")) push("onNavigate", "pengaturan/order/risk-limits");
 }
 
-function readSettings(shell: Shell): void {
+async function readSettings(shell: Shell): Promise<void> {
+  const texts = await shell.texts.read().catch((error) => shell.log("window texts:", error));
+  shell.spoken = usualLanguage(texts?.[SPOKEN_LANGUAGE]);
   shell.speak();
   try {
-    const { settings, file } = loadSettings(shell.app.userData, shell.lost.includes("settings.json"));
+    const { settings, file } = loadSettings(shell.app.userData, shell.lost.includes("settings.json"), shell.spoken);
     shell.settings = settings;
     shell.settingsFile = file;
   } catch (error) {

@@ -1,6 +1,8 @@
 import type { TeamRole } from "./team.ts";
 
 export type Language = "id" | "en";
+/** The key under which the window remembers its language, for a start whose settings are damaged or lost. */
+export const SPOKEN_LANGUAGE = "zuv.language";
 export const THEMES = ["light", "dark", "system"] as const;
 type Theme = (typeof THEMES)[number];
 /** So many terminals can be connected at once; the user may allow fewer. */

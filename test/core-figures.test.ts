@@ -343,7 +343,8 @@ describe("exports", () => {
     expect(dirname(file)).toBe(join(core.folder, "reports", "exports"));
     const text = readFileSync(file);
     expect(text).toHaveLength(bytes);
-    return { file, rows, lines: String(text).split("\n") };
+    expect(text.toString("utf8", 0, 3), "so that a spreadsheet reads every letter").toBe("\uFEFF");
+    return { file, rows, lines: text.toString("utf8", 3).split("\n") };
   }
 
   test("candles, over several pages", async () => {

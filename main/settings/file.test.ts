@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
@@ -39,8 +39,11 @@ test("a first start writes every setting; a lacking key is added, one lacking in
   expect(readFileSync(file, "utf8")).toBe(short);
 });
 
-test("a start that has lost its file leaves out the first steps", () => {
-  expect(loadSettings(userData, true).settings.onboardingDone).toBe(true);
+test("a start that has lost its file leaves out the first steps, and goes on in the window's language", () => {
+  for (const language of ["id", "en"] as const) {
+    rmSync(file, { force: true });
+    expect(loadSettings(userData, true, language).settings).toMatchObject({ onboardingDone: true, language });
+  }
 });
 
 test("a first start speaks the computer's language, where it can", () => {

@@ -6,6 +6,7 @@ import { readJsonFile } from "../../core/read-json-file.ts";
 import { replaceFile } from "../../core/replace-file.ts";
 import type { AiProvider } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
+import type { Language } from "../../shared/settings.ts";
 import { type AppSettings, editableSchema, type SettingsPatch, schema } from "./schema.ts";
 
 /** These work from the next start on. */
@@ -37,12 +38,16 @@ function readJson(file: string): unknown {
 
 /**
  * A file that can't be used is left for its owner to mend. `inUse`: the program was used before, so its file was lost. The
- * first steps would only hold back that word.
+ * first steps would only hold back that word. `language` is for a new file.
  */
-export function loadSettings(userData: string, inUse = false): { settings: AppSettings; file: string } {
+export function loadSettings(
+  userData: string,
+  inUse = false,
+  language?: Language,
+): { settings: AppSettings; file: string } {
   const file = join(userData, "settings.json");
   const stored = existsSync(file);
-  const raw = stored ? readJson(file) : { onboardingDone: inUse };
+  const raw = stored ? readJson(file) : { onboardingDone: inUse, language };
   const result = schema.safeParse(raw);
   if (!result.success) {
     throw new DamagedFile(file, t("settings.json tidak valid: {issues}", { issues: issues(result.error) }));

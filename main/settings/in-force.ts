@@ -1,8 +1,9 @@
+import { z } from "zod";
 import { author } from "../../core/call/call.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { refuse } from "../../shared/refusals/refusals.ts";
-import type { SettingsView } from "../../shared/settings.ts";
+import type { Language, SettingsView } from "../../shared/settings.ts";
 import type { Shell } from "../shell.ts";
 import { orderMagicOf } from "./app-config.ts";
 import { saveSettings } from "./file.ts";
@@ -37,11 +38,25 @@ export function neededSettings(shell: Shell): AppSettings {
   return shell.settings;
 }
 
+const onlyLanguage = z.strictObject({ language: z.enum(["id", "en"]) });
+
+/** Without settings, too: what is wrong with them must be understood. The window keeps it for the next start. */
+function speakUnsaved(shell: Shell, language: Language): SettingsView {
+  shell.spoken = language;
+  shell.speak();
+  shell.status.push();
+  const view = settingsView(shell);
+  shell.push("onSettings", view);
+  return view;
+}
+
 /**
  * Saves what a patch names and makes the running program follow. A refused patch changes nothing. Only real orders stop
  * even if that can't be saved.
  */
 export function applySettings(shell: Shell, patch: unknown): SettingsView {
+  const only = onlyLanguage.safeParse(patch);
+  if (!shell.settings && only.success) return speakUnsaved(shell, only.data.language);
   const before = neededSettings(shell);
   const { notifications = before.notifications, dryRun, quickAccount = before.quickAccount } = recordOf(patch);
   if (quickAccount !== before.quickAccount) {

@@ -3,6 +3,7 @@ import { MODEL_OK } from "../../shared/ai-clients.ts";
 import { MAX_PROVIDER_PRICE, MODEL_ID, PERMS_DEFAULT, PROVIDER_MODEL, PROVIDER_URL } from "../../shared/ai-presets.ts";
 import { type AiProvider, MAX_DAILY_USD, MAX_MONTHLY_USD } from "../../shared/chat.ts";
 import { FIRST_SETTINGS } from "../../shared/defaults.ts";
+import { LANGUAGES } from "../../shared/i18n/t.ts";
 import { type Language, MAX_ACCOUNTS, TEAM_DEFAULT, THEMES } from "../../shared/settings.ts";
 import { DEFAULT_MODEL } from "../providers/prices.ts";
 
@@ -99,6 +100,10 @@ const floatLevel = z.number().positive().max(100);
 /** What a first start speaks: the language switch lies too deep for who can't read the way to it. */
 export const languageFor = (locale: string): Language => (new Intl.Locale(locale).language === "id" ? "id" : "en");
 
+/** What is spoken without settings: the window's last language, or else the computer's. */
+export const usualLanguage = (last?: string): Language =>
+  LANGUAGES.find(({ value }) => value === last)?.value ?? languageFor(Intl.DateTimeFormat().resolvedOptions().locale);
+
 /** settings.json, in the order in which its keys are written. */
 export const schema = z.object({
   bridgePort: whole(1024, 65_535).default(FIRST_SETTINGS.bridgePort),
@@ -152,7 +157,7 @@ export const schema = z.object({
   aiUiPermissions: uiPermissions.prefault({}),
   aiCursor: z.enum(["full", "fast", "off"]).default("full"),
   theme: z.enum(THEMES).default("light"),
-  language: z.enum(["id", "en"]).default(() => languageFor(Intl.DateTimeFormat().resolvedOptions().locale)),
+  language: z.enum(["id", "en"]).default(() => usualLanguage()),
   onboardingDone: z.boolean().default(false),
   maxAccounts: whole(1, MAX_ACCOUNTS).default(FIRST_SETTINGS.maxAccounts),
   team: team.default(TEAM_DEFAULT),

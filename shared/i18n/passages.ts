@@ -98,3 +98,7 @@ export const CALENDAR_SHARE_CLOSING = "Sumber: kalender MT5. Dibuat dengan ZUV, 
 export const CALENDAR_SHARE_LEGEND = "🔴 tinggi  🟠 sedang  ⚪ rendah";
 
 export const AUTHOR_NAME_EXAMPLE = "mis. Budi Trader";
+
+/** While the program can't start. */
+export const EA_GOES_ON =
+  "EA di MT5 tetap menjalankan yang sudah diterimanya: order bersyarat, stop otomatis, dan target grid. Order sungguhan masih bisa terkirim. Untuk menghentikannya, matikan Algo Trading di MT5.";

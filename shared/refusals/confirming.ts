@@ -3,6 +3,9 @@ import { accountName, firstOf, number, type Reason, wording } from "./wording.ts
 
 const ofAccount = (account?: string): string => (account ? ` of account "${account}"` : "");
 
+/** Why a database can't be written. */
+const inIndonesian = (cause: string): string => cause.replace("database or disk is full", "disk penuh");
+
 type Deed = "cancel" | "change" | "close";
 
 /** What may have happened although its answer was lost, and where that shows. */
@@ -221,12 +224,13 @@ export const CONFIRMING_REASONS = {
   // The audit log
   log_unwritten: wording<{ cause: string }>({
     ai: "no new orders while the audit log can't be written ({cause}); closing, cancelling and moving stops still work",
-    id: "Log audit tidak bisa ditulis ({cause}), jadi tidak ada order baru yang dikirim. Menutup, membatalkan, dan menggeser stop tetap bisa.",
+    id: ({ cause }) =>
+      `Log audit tidak bisa ditulis (${inIndonesian(cause)}), jadi tidak ada order baru yang dikirim. Menutup, membatalkan, dan menggeser stop tetap bisa.`,
     en: "The audit log can't be written ({cause}), so no new order is sent. Closing, cancelling and moving stops still work.",
   }),
   sent_without_log: wording<{ cause: string }>({
     ai: "the order went through, but the audit log could not be written ({cause})",
-    id: "Order terkirim, tetapi log audit tidak bisa ditulis ({cause}).",
+    id: ({ cause }) => `Order terkirim, tetapi log audit tidak bisa ditulis (${inIndonesian(cause)}).`,
     en: "The order went through, but the audit log could not be written ({cause}).",
   }),
 

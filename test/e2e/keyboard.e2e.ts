@@ -37,6 +37,9 @@ test("who trades by the keyboard hears what became of it, keeps their place, and
   expect(await focused.textContent()).toBe("Back to simulation");
 
   await page.evaluate('location.hash = "/order"');
+  // The types stand in two columns.
+  await page.getByRole("radio", { name: "Market Buy" }).press("ArrowDown");
+  await page.getByRole("radio", { name: "Buy Limit" }).and(focused).waitFor();
   await page.getByLabel("Lot", { exact: true }).press("Enter");
   const answer = terminal.fault("trade", { delay: 1000, match: ({ dry }) => dry === "0" });
   await slipOf(page).locator(".slip-send:not(:disabled, [aria-disabled])").press("Enter");

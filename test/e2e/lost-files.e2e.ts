@@ -74,3 +74,27 @@ test("a damaged file is named, and the program goes on with a fresh one beside i
   const kept = readdirSync(data).find((file) => file.startsWith("store.sqlite.damaged-"));
   expect(readFileSync(join(data, kept!), "utf8")).toBe(content);
 });
+
+test("a start without readable settings speaks the window's language, and claims no mode", async () => {
+  const { dataDir } = await freshData({ onboardingDone: true, dryRun: false });
+  const { program, page: before } = await openProgram(dataDir);
+  await before.getByRole("link", { name: "Mode LIVE" }).waitFor();
+  await program.stop();
+  writeFileSync(join(dataDir, "settings.json"), '{ "dryRun": false');
+
+  const { page } = await openProgram(dataDir);
+  const question = page.getByRole("alertdialog", { name: "satu file rusak" });
+  await question.getByText("matikan Algo Trading di MT5").waitFor();
+  await question.getByRole("button", { name: "Nanti" }).click();
+  await page.locator("main").getByText("matikan Algo Trading di MT5").waitFor();
+  expect(await page.locator("header").innerText()).not.toContain("Simulasi");
+
+  await page.evaluate('location.hash = "/pengaturan/order"');
+  await page.locator("main").getByText("matikan Algo Trading di MT5").waitFor();
+  expect(await page.getByRole("button", { name: "Kembali ke simulasi" }).count()).toBe(0);
+  await page.evaluate('location.hash = "/pengaturan/tampil"');
+  await page.getByRole("radio", { name: "English" }).click();
+  await page.getByRole("heading", { name: "Appearance" }).first().waitFor();
+  await page.evaluate('location.hash = "/ringkasan"');
+  await page.getByText("This data file is damaged").waitFor();
+});

@@ -102,7 +102,7 @@ test("with broken settings the window says what is wrong, and the file stays as 
   writeFileSync(file, '{ "bridgePort": 80 }');
   const page = await start(dataDir).page();
   const { error } = await bridge(page);
-  expect(error).toMatch(/^settings\.json .*bridgePort/);
+  expect(error).toMatch(/^settings\.json .*bridgePort/m);
   expect(await page.evaluate(() => zuv.saveSettings({ theme: "dark" }))).toEqual({ ok: false, error });
   expect(await page.evaluate(() => zuv.accountSummary())).toEqual({ ok: false, error });
   await page.locator("main").getByText(error!).waitFor();

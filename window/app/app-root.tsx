@@ -142,7 +142,7 @@ export function AppRoot() {
       active,
       setActive,
       currency,
-      mode: status?.mode ?? "DRY_RUN",
+      mode: status?.startFailed ? undefined : (status?.mode ?? "DRY_RUN"),
       go,
       draftOrder: (draft) => {
         setOrderDraft(draft);

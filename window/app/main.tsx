@@ -1,12 +1,15 @@
 import "../base/tokens.css";
 import "../base/base.css";
 import { createRoot } from "react-dom/client";
+import { z } from "zod";
 import { getLang, setLang } from "../../shared/i18n/t.ts";
+import { SPOKEN_LANGUAGE } from "../../shared/settings.ts";
 import { uiAudit } from "../ai-control/map/audit.ts";
 import { windowApi } from "../base/api.ts";
 import { ErrorBoundary } from "../base/error-boundary.tsx";
 import { routeFromHash, SCREENS } from "../base/routes.ts";
 import { openStorage } from "../base/state/storage.ts";
+import { stored } from "../base/state/stored.ts";
 import { AppRoot } from "./app-root.tsx";
 import { loadView } from "./view.tsx";
 
@@ -20,11 +23,14 @@ addEventListener("unhandledrejection", (event) => console.error("[zuv] unhandled
 // For the developer's console.
 Object.assign(globalThis, { __zuvUiAudit: uiAudit });
 
+const spoken = stored(SPOKEN_LANGUAGE, z.string(), "");
+
 const root = document.getElementById("root")!;
 if (location.hash.startsWith("#/cetak-panduan")) {
   (await import("../help/print/root.tsx")).showPrintableGuide(root, asked);
 } else {
   await openStorage(windowApi);
+  if (spoken.get() !== getLang()) spoken.set(getLang());
   // Waits for the screen's code, so that the first frame shows the screen. If that fails, the screen itself says so.
   await loadView(SCREENS[routeFromHash()].load).catch(() => {});
 

@@ -18,6 +18,7 @@ import { EmptyLine, EmptyState } from "../base/widgets/empty-state.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
+import { EaMissingState } from "../connection/wait.tsx";
 import { overviewTab } from "../orders/overview-tab.ts";
 import { openTerminalOnMarket } from "../panels/open-terminal.ts";
 import { UnreachedOrders } from "../settings/unreached-orders.tsx";
@@ -195,6 +196,11 @@ function TerminalBlock() {
 
 /** Everything that acts by itself: its user can follow and stop it here without asking an AI. */
 export function AutomationScreen() {
+  const { status } = useApp();
+  return status?.startFailed ? <EaMissingState what={t("Otomasi")} /> : <Automations />;
+}
+
+function Automations() {
   const { connected, accounts, active } = useApp();
   const [tab, setTab] = useTab();
   const [refusal, setRefusal] = useState<string>();

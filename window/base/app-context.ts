@@ -18,7 +18,8 @@ export interface AppContextValue {
   setActive(key: string, why?: "to look"): void;
   /** Of the active account; empty until its summary came. */
   currency: string;
-  mode: ExecutionMode;
+  /** None when the program can't start: nobody knows then what the experts were told last. */
+  mode: ExecutionMode | undefined;
   /** Shows a screen, also with what follows its route: "pengaturan/akun". */
   go(route: string): void;
   draftOrder(draft: OrderDraft): void;

@@ -56,6 +56,11 @@ test.each([
     "Gagal mengakses berkas: tidak ada izin untuk berkas atau folder itu (/data/settings.json).",
   ],
   [{ error: "ENOSPC: no space left on device, write" }, "Gagal mengakses berkas: disk penuh."],
+  [{ error: "database or disk is full" }, "Gagal mengakses berkas: disk penuh."],
+  [
+    { error: "", why: [because("sent_without_log", { cause: "database or disk is full" })] },
+    "Order terkirim, tetapi log audit tidak bisa ditulis (disk penuh).",
+  ],
   [{ error: " words of another system " }, "words of another system"],
   [{}, ""],
 ])("%j is told as %j", (problem, told) => expect(problemText(problem)).toBe(told));

@@ -18,6 +18,8 @@ const FILE_FAULTS: Record<string, Phrase | undefined> = {
 
 /** Of a rename the second path is named: the first is only the draft that was to take its place. */
 function fileFault(text: string): string | undefined {
+  // The database's own words.
+  if (text === "database or disk is full") return t("Gagal mengakses berkas: {reason}.", { reason: t("disk penuh") });
   const [, code = "", from, to] = /^(E[A-Z]+): [^,]+, \w+(?: '(.*?)'(?: -> '(.*)')?)?$/.exec(text) ?? [];
   const phrase = FILE_FAULTS[code];
   if (!phrase) return undefined;

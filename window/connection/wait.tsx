@@ -1,4 +1,5 @@
 import { Activity, type ReactNode, useEffect, useRef, useState } from "react";
+import { EA_GOES_ON } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../base/app-context.ts";
 import { answeredAt, refreshAll } from "../base/data/questions.ts";
@@ -17,7 +18,12 @@ export function EaMissingState({ what }: { what: string }) {
       <section className="connection-wait">
         <h2>{t("ZUV tidak bisa mulai")}</h2>
         <ErrorText>{error}</ErrorText>
-        <p>{t("Tutup ZUV, perbaiki penyebabnya, lalu buka lagi. Sampai saat itu, tidak ada yang berjalan.")}</p>
+        <p>
+          {t(
+            "Tutup ZUV, perbaiki penyebabnya, lalu buka lagi. Sampai saat itu, ZUV sendiri tidak menjalankan apa pun.",
+          )}
+        </p>
+        <p>{t(EA_GOES_ON)}</p>
       </section>
     );
   }

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { flushSync } from "react-dom";
+import { EA_GOES_ON } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { armedText } from "../account/armed.ts";
 import { alertsForTeam } from "../alerts/store.ts";
@@ -75,6 +76,15 @@ export function ExecutionMode() {
     await save({ dryRun: true });
     refresh();
   };
+  if (!mode) {
+    return (
+      <SettingsSection id="mode" title={t("Mode eksekusi")} ai={AI_DENY}>
+        <p>
+          {t("ZUV tidak bisa mulai")}. {t(EA_GOES_ON)}
+        </p>
+      </SettingsSection>
+    );
+  }
   return (
     <SettingsSection
       id="mode"

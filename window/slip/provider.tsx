@@ -94,7 +94,7 @@ export function SlipProvider({ children }: { children: ReactNode }) {
   const { status, accounts, mode } = useApp();
   const active = status?.activeAccount ?? undefined;
   useEffect(() => {
-    if (status) desk.follow({ accounts, active, mode });
+    if (status && mode) desk.follow({ accounts, active, mode });
   }, [desk, status, accounts, active, mode]);
   useOffers(desk);
   const slip = useSyncExternalStore(desk.subscribe, desk.shown);

@@ -15,7 +15,7 @@ import type { CaseActions } from "./use-case-actions.ts";
 /** Says so when the team's orders go nowhere. */
 function SimulationBadge({ board }: { board: TeamBoardData | undefined }) {
   const { mode, go } = useApp();
-  if (mode !== "LIVE") return <StatusChip tone="unsure" text={t("Simulasi")} />;
+  if (mode === "DRY_RUN") return <StatusChip tone="unsure" text={t("Simulasi")} />;
   if (!board?.real || board.sendAllowed) return null;
   return (
     <Tip text={t("Akun real: tim belum Anda izinkan mengirim order di akun ini. Atur di Pengaturan > AI.")}>

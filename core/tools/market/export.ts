@@ -95,7 +95,9 @@ export const exportTools = [
       days: z.int().min(1).max(365).default(30).describe("History and journal: how many days back"),
     },
     async run({ what, ...wanted }, rt) {
-      const { name, rows, text } = await TABLES[what](wanted, rt);
+      const { name, rows, text: table } = await TABLES[what](wanted, rt);
+      // Without this mark, spreadsheets on Windows take the text for one in the system's own encoding.
+      const text = `\uFEFF${table}`;
       const file = await writeNewFile(join(rt.cfg.reportsDir, "exports"), `${name}-${fileStamp()}`, "csv", text);
       return { what, rows, file, bytes: Buffer.byteLength(text) };
     },

@@ -1,4 +1,4 @@
-import { ANTHROPIC_KEY_STEP, FOREIGN_POSITIONS_HINT } from "../passages.ts";
+import { ANTHROPIC_KEY_STEP, EA_GOES_ON, FOREIGN_POSITIONS_HINT } from "../passages.ts";
 
 export const screensFrame = {
   // Screen names and main rail
@@ -179,8 +179,10 @@ export const screensFrame = {
 
   // Waiting for the EA
   "ZUV tidak bisa mulai": "ZUV can't start",
-  "Tutup ZUV, perbaiki penyebabnya, lalu buka lagi. Sampai saat itu, tidak ada yang berjalan.":
-    "Close ZUV, mend the cause, then open it again. Until then nothing runs.",
+  "Tutup ZUV, perbaiki penyebabnya, lalu buka lagi. Sampai saat itu, ZUV sendiri tidak menjalankan apa pun.":
+    "Close ZUV, mend the cause, then open it again. Until then ZUV itself runs nothing.",
+  [EA_GOES_ON]:
+    "The EA in MT5 goes on with what it was given: conditional orders, automatic stops and grid targets. Real orders may still be sent. To stop that, switch Algo Trading off in MT5.",
   "{what} muncul setelah EA terhubung": "{what} appears once the EA is connected",
   "EA akun {label} belum terhubung lagi sejak {time}. Buka MetaTrader 5 akun itu, dan EA tersambung sendiri.":
     "The EA of account {label} has been away since {time}. Open that account's MetaTrader 5, and the EA connects by itself.",

@@ -237,7 +237,7 @@ export function TopBar({ compact = false, all = false }: TopBarProps) {
         <AiActivityPill />
         <ConnectionStatus all={all} />
         <AiPausedBadge />
-        <ModeBadge mode={mode} />
+        {mode && <ModeBadge mode={mode} />}
         <Button
           kind="quiet"
           className={chatOpen ? "chat-toggle chat-toggle-on" : "chat-toggle"}

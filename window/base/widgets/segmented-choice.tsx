@@ -10,6 +10,8 @@ interface SegmentedChoiceProps<Value extends string | number> {
   onChange(value: NoInfer<Value>): void;
   /** Read out as the group's name. */
   label: string;
+  /** Of full rows, where they stand in several: arrow up and down move there, too. */
+  columns?: number;
   ai?: AiMark;
 }
 
@@ -22,7 +24,9 @@ export function SegmentedChoice<Value extends string | number>(props: SegmentedC
   const taken = props.options.findIndex(({ value }) => value === props.value);
   const stop = focused ?? Math.max(0, taken);
   function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
-    const next = stepInRow(event.key, stop, props.options.length, ROW);
+    const { columns, options } = props;
+    const rows = columns && { ArrowDown: columns, ArrowUp: options.length - columns }[event.key];
+    const next = rows ? (stop + rows) % options.length : stepInRow(event.key, stop, options.length, ROW);
     if (next === undefined) return;
     event.preventDefault();
     event.currentTarget.querySelectorAll<HTMLElement>("[role=radio]")[next]?.focus();

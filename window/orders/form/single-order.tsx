@@ -67,7 +67,7 @@ function KindChoice({
   return (
     <div className="order-kinds">
       <span>{t("Jenis order")}</span>
-      <SegmentedChoice label={t("Jenis order")} value={kind} options={options} onChange={onChange} />
+      <SegmentedChoice label={t("Jenis order")} columns={2} value={kind} options={options} onChange={onChange} />
       {!all && (
         <button type="button" className="link" onClick={() => setAsked(true)}>
           {t("Lainnya: Buy/Sell Stop Limit")}

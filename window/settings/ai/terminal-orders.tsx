@@ -101,7 +101,7 @@ function WhatHoldsIt() {
         {live ? (
           <b>{t("Mode LIVE: order dari AI langsung ke broker dengan uang sungguhan.")}</b>
         ) : (
-          t("Mode simulasi: order dari AI hanya divalidasi, tidak dikirim ke broker.")
+          mode && t("Mode simulasi: order dari AI hanya divalidasi, tidak dikirim ke broker.")
         )}
       </p>
       {limits && (
