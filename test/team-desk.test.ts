@@ -265,6 +265,17 @@ describe("sending", () => {
     expect((await desk.track(id)).outcome).toBe("executed");
   });
 
+  test("while its levels are refused, a position is closed as soon as the price is past them", async () => {
+    const { approved, desk, terminal, rt, key } = await teamCore();
+    const id = await approved({ tps: [2010] });
+    terminal.account.takesLevels = false;
+    terminal.fault("trade", { refuse: "Modification disabled", match: ({ action }) => action === "modify" });
+    await desk.execute(id);
+    terminal.setPrice("XAUUSD", 1989, 0);
+    await asProgram(() => lookForMissing(rt.accounts.get(key)!), rt.accounts.get(key));
+    expect(terminal.account.positions.size).toBe(0);
+  });
+
   test("an order that never arrived is called refused only after six looks", async () => {
     const { approved, desk, terminal, rt, key, opens, team } = await teamCore();
     const id = await approved();

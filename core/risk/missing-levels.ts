@@ -24,8 +24,8 @@ export interface MissingLevels {
 }
 
 interface Look {
-  /** How often in a row each of them was refused, and when last. */
-  refused: Map<number, { tries: number; at: number }>;
+  /** How often in a row each of them was refused, and when last, at which price of its position. */
+  refused: Map<number, { tries: number; at: number; price: number }>;
   /** Those that the last look didn't find: one that two looks in a row miss has closed. */
   unlisted: Set<number>;
 }
@@ -88,10 +88,12 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
       over();
       continue;
     }
-    const { tries = 0, at = 0 } = look.refused.get(ticket) ?? {};
-    if (isPausing(tries, guard.now() - at, PAUSES_MS)) continue;
+    const { tries = 0, at = 0, price = 0 } = look.refused.get(ticket) ?? {};
+    const level = passed(position, one);
+    // A pause holds up no close, unless the price stands still since that was refused, as in a closed market.
+    const isDue = level !== undefined && position.price_current !== price;
+    if (!isDue && isPausing(tries, guard.now() - at, PAUSES_MS)) continue;
     try {
-      const level = passed(position, one);
       if (level) {
         await inNameOf(PROGRAM, async () => guard.confirm((await guard.previewClose(ticket)).confirm_token));
         closed.push(because("closed_past_level", { ticket, level }));
@@ -107,7 +109,8 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
       over();
     } catch (error) {
       opts.log?.(`what the broker left out of ${ticket} could not be set:`, errorText(error));
-      if (!isOfLine(error)) look.refused.set(ticket, { tries: tries + 1, at: guard.now() });
+      if (!isOfLine(error))
+        look.refused.set(ticket, { tries: tries + 1, at: guard.now(), price: position.price_current });
     }
   }
   return [...(set.length > 0 ? [because("levels_set_late", { tickets: set })] : []), ...closed];
