@@ -265,15 +265,26 @@ describe("sending", () => {
     expect((await desk.track(id)).outcome).toBe("executed");
   });
 
-  test("while its levels are refused, a position is closed as soon as the price is past them", async () => {
+  test("while its levels are refused, a position is closed as soon as the price is past them, all of it", async () => {
     const { approved, desk, terminal, rt, key } = await teamCore();
+    const { account } = terminal;
     const id = await approved({ tps: [2010] });
-    terminal.account.takesLevels = false;
+    account.takesLevels = false;
     terminal.fault("trade", { refuse: "Modification disabled", match: ({ action }) => action === "modify" });
     await desk.execute(id);
+    const again = () => asProgram(() => lookForMissing(rt.accounts.get(key)!), rt.accounts.get(key));
     terminal.setPrice("XAUUSD", 1989, 0);
-    await asProgram(() => lookForMissing(rt.accounts.get(key)!), rt.accounts.get(key));
-    expect(terminal.account.positions.size).toBe(0);
+    account.filledPart = 0.4;
+    await again();
+    expect([...account.positions.values()]).toMatchObject([{ volume: 0.06 }]);
+    account.filledPart = 1;
+    await again();
+    expect(account.positions.size).toBe(0);
+    const told = rt.events.recent({ account: key, kind: "warning", limit: 2 });
+    expect(told.map(({ data }) => data.why)).toMatchObject([
+      [{ code: "closed_past_level", facts: { level: 1990 } }],
+      [{ code: "closed_in_part", facts: { filled: 0.04, volume: 0.1 } }],
+    ]);
   });
 
   test("an order that never arrived is called refused only after six looks", async () => {

@@ -3,6 +3,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { directionOf } from "../analysis/positions.ts";
+import { NOISE } from "../analysis/round.ts";
 import type { Position } from "../bridge/records.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
@@ -95,15 +96,16 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
     if (!isDue && isPausing(tries, guard.now() - at, PAUSES_MS)) continue;
     try {
       if (level) {
-        await inNameOf(PROGRAM, async () => guard.confirm((await guard.previewClose(ticket)).confirm_token));
-        closed.push(because("closed_past_level", { ticket, level }));
-      } else {
-        const rest = await setLevels(guard, one);
-        set.push(ticket);
-        if (rest) {
-          audit.keepMissing(opts.accountKey ?? "", rest);
-          continue;
-        }
+        closed.push(await inNameOf(PROGRAM, () => close(guard, ticket, level)));
+        // It stays noted until no list has it: a part may be left open.
+        look.refused.delete(ticket);
+        continue;
+      }
+      const rest = await setLevels(guard, one);
+      set.push(ticket);
+      if (rest) {
+        audit.keepMissing(opts.accountKey ?? "", rest);
+        continue;
       }
       look.refused.delete(ticket);
       over();
@@ -122,6 +124,19 @@ function passed({ type, price_current: price }: Position, { sl, tp }: MissingLev
   const direction = directionOf(type);
   if (sl && (price - sl) * direction <= 0) return sl;
   return tp && (price - tp) * direction >= 0 ? tp : undefined;
+}
+
+/** Answers what its user must know: the broker may close only a part. */
+async function close(guard: TradeGuard, ticket: number, level: number): Promise<Reason> {
+  const { broker, opts } = guard;
+  const { confirm_token, volume } = await guard.previewClose(ticket);
+  const { deal } = (await guard.confirm(confirm_token)).result;
+  const unread = (error: unknown) =>
+    void opts.log?.(`how much of ${ticket} was closed could not be read:`, errorText(error));
+  const filled = deal ? await broker.getFilledVolume(deal).catch(unread) : undefined;
+  return filled && filled < volume - NOISE
+    ? because("closed_in_part", { ticket, filled, volume })
+    : because("closed_past_level", { ticket, level });
 }
 
 /**
