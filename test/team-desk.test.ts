@@ -266,7 +266,7 @@ describe("sending", () => {
   });
 
   test("while its levels are refused, a position is closed as soon as the price is past them, all of it", async () => {
-    const { approved, desk, terminal, rt, key } = await teamCore();
+    const { approved, desk, terminal, rt, key, told: noted } = await teamCore();
     const { account } = terminal;
     const id = await approved({ tps: [2010] });
     account.takesLevels = false;
@@ -285,6 +285,8 @@ describe("sending", () => {
       [{ code: "closed_past_level", facts: { level: 1990 } }],
       [{ code: "closed_in_part", facts: { filled: 0.04, volume: 0.1 } }],
     ]);
+    await desk.track(id);
+    expect(noted(id).slice(-2)).toEqual([expect.stringContaining("ZUV sudah menutup posisinya"), "Position closed"]);
   });
 
   test("an order that never arrived is called refused only after six looks", async () => {

@@ -126,6 +126,22 @@ test("a stop that the program sets later, as its broker left it out, stays the w
   expect([leaves_stop, status_note]).toEqual([false, expect.stringContaining("ZUV sudah memasangnya")]);
 });
 
+test("a position that the program closes, as its broker takes no stop, is told so on its card", async () => {
+  const { watch, found, terminal, desk, rt, key, watches } = await watchCore();
+  terminal.account.takesLevels = false;
+  terminal.fault("trade", { refuse: "Modification disabled", match: ({ action }) => action === "modify" });
+  const [{ id, ticket }] = await found(watch(), {});
+  await desk.tick();
+  terminal.setPrice("XAUUSD", 1989, 0);
+  await asProgram(() => lookForMissing(rt.accounts.get(key)!), rt.accounts.get(key));
+  const card = () => watchBoard(rt, BOARD_SETTINGS, null).findings[0];
+  await vi.waitUntil(() => desk.tick().then(() => card().outcome));
+  expect(card().outcome).not.toHaveProperty("by_user");
+  expect(watches.findings.get(id)?.status_note).toBe(
+    `Buy 0,01 lot XAUUSD dibuka. Broker membuka #${ticket} tanpa SL atau TP, dan harga sudah melewati 1990. ZUV sudah menutup posisinya.`,
+  );
+});
+
 test.each([
   ["its user", "closed by the user before stop or target"],
   ["its AI", "closed before stop or target"],

@@ -1,5 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
-import { because } from "../../shared/refusals/refusals.ts";
+import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { directionOf } from "../analysis/positions.ts";
@@ -29,6 +29,8 @@ interface Look {
   refused: Map<number, { tries: number; at: number; price: number }>;
   /** Those that the last look didn't find: one that two looks in a row miss has closed. */
   unlisted: Set<number>;
+  /** What its user was told of each position that was closed. */
+  closed: Map<number, Reason>;
 }
 
 const turns = new Turns<TradeGuard>();
@@ -58,6 +60,10 @@ export async function setMissing(
   return turns.take(guard, () => settle(guard, missing));
 }
 
+/** Why the program has closed this position by itself, if it has since its start. */
+export const whyClosed = (guard: TradeGuard, ticket: number): Reason | undefined =>
+  looks.get(guard)?.closed.get(ticket);
+
 /** Tries again what couldn't be set, and tells the user once it is. */
 export async function lookForMissing({ key, guard }: TradingAccount): Promise<void> {
   for (const { ticket, symbol } of guard.audit.missingLevels(key)) {
@@ -70,7 +76,7 @@ export async function lookForMissing({ key, guard }: TradingAccount): Promise<vo
 async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Promise<Reason[]> {
   const { audit, broker, opts } = guard;
   if (guard.mode !== "LIVE" || !(await hasItsBroker(broker))) return [];
-  const look = looks.get(guard) ?? { refused: new Map(), unlisted: new Set() };
+  const look = looks.get(guard) ?? { refused: new Map(), unlisted: new Set(), closed: new Map() };
   looks.set(guard, look);
   const positions = await broker.getPositions();
   const set: number[] = [];
@@ -96,7 +102,9 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
     if (!isDue && isPausing(tries, guard.now() - at, PAUSES_MS)) continue;
     try {
       if (level) {
-        closed.push(await inNameOf(PROGRAM, () => close(guard, ticket, level)));
+        const why = await inNameOf(PROGRAM, () => close(guard, ticket, level));
+        closed.push(why);
+        if (isFor([why], "closed_past_level")) look.closed.set(ticket, why);
         // It stays noted until no list has it: a part may be left open.
         look.refused.delete(ticket);
         continue;

@@ -5,6 +5,7 @@ import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { hasItsBroker, lineBroke } from "../broker/line.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { knownRules } from "../risk/auto-stops.ts";
+import { whyClosed } from "../risk/missing-levels.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job } from "./job.ts";
 import { closed, filled, noticeOnce, remember, seenWith, standing, unruled } from "./moves/order.ts";
@@ -242,6 +243,8 @@ async function settleRules(job: Job, owed: readonly number[], emptyBefore: boole
 /** Ends a case of which nothing is left at the broker. */
 async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
   if (one.status === "active") {
+    const why = one.execution.tickets.flatMap((ticket) => whyClosed(job.guard, ticket) ?? []);
+    if (why.length > 0) job.move(noticeOnce(why.map(toUser).join(" ")));
     const info = await job.broker.getSymbolInfo(one.symbol).catch(async (error) => {
       if (await lineBroke(job.broker, error)) throw error;
       return undefined;
