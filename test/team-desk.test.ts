@@ -361,6 +361,39 @@ describe("a waiting entry", () => {
     });
   });
 
+  test.each(["takes", "refuses"])(
+    "that fills without its levels, which the broker then %s, stays the team's",
+    async (how) => {
+      const { id, desk, terminal, told, rt, key, team } = await waiting({ tps: [2010, 2020] });
+      await desk.track(id);
+      const refuse = "Modification disabled";
+      const isTaken =
+        how === "refuses" && terminal.fault("trade", { refuse, match: ({ action }) => action === "modify" });
+      terminal.setPrice("XAUUSD", 1995, 0);
+      const positions = [...terminal.account.positions.values()];
+      for (const position of positions) Object.assign(position, { sl: 0, tp: 0 });
+      await desk.track(id);
+      expect((await desk.track(id)).status).toBe("active");
+      if (isTaken) {
+        expect(team.need(id).summary).toContain("TANPA stop loss");
+        isTaken();
+        const again = () => asProgram(() => lookForMissing(rt.accounts.get(key)!), rt.accounts.get(key));
+        await vi.waitUntil(() => again().then(() => positions.every(({ sl }) => sl)), { timeout: 8000 });
+        await vi.waitUntil(async () => (await desk.track(id)).summary === null);
+      }
+      expect(positions).toMatchObject([
+        { sl: 1985, tp: 2010 },
+        { sl: 1985, tp: 2020 },
+      ]);
+      expect([team.need(id).status, told(id).join()]).toEqual([
+        "active",
+        expect.stringMatching(/sudah memasangnya|sekarang terpasang/),
+      ]);
+      positions[0].sl = 1980;
+      await vi.waitUntil(async () => (await desk.track(id)).outcome === "taken_over");
+    },
+  );
+
   test("that fills while it is being cancelled is an open position", async () => {
     const { id, desk, terminal, team, told } = await waiting();
     const fills = (params: Record<string, unknown>) => {

@@ -126,6 +126,34 @@ test("a stop that the program sets later, as its broker left it out, stays the w
   expect([leaves_stop, status_note]).toEqual([false, expect.stringContaining("ZUV sudah memasangnya")]);
 });
 
+test.each([
+  ["takes", 1985, "ZUV sudah memasangnya sesuai rencana."],
+  ["refuses", 0, "Pasang TP sekarang."],
+])(
+  "a waiting order that fills without its stop, which the broker then %s, stays its watch's",
+  async (how, sl, told) => {
+    const { terminal, on, desk, rt, watches, id, booked, tickUntil } = await entered(GOLD_LIMIT);
+    await desk.tick();
+    const refuse = "Modification disabled";
+    const isTaken =
+      how === "refuses" && terminal.fault("trade", { refuse, match: ({ action }) => action === "modify" });
+    terminal.setPrice("XAUUSD", 1995, 0);
+    const position = terminal.account.positions.get(on.ticket)!;
+    Object.assign(position, { sl: 0, tp: 0 });
+    await tickUntil(() => booked().levels?.filled);
+    expect([position.sl, booked().own_sl]).toEqual([sl, sl]);
+    expect(watches.findings.get(id)?.status_note).toMatch(/^Buy Limit 0,01 lot XAUUSD terisi di 1995\. /);
+    expect(watches.findings.get(id)?.status_note).toContain(told);
+    if (!isTaken) return;
+    isTaken();
+    await vi.waitUntil(() => asProgram(() => lookForMissing(rt.resolve()), rt.resolve()).then(() => position.sl), {
+      timeout: 8000,
+    });
+    await tickUntil(() => booked().own_sl === 1985);
+    expect(watches.findings.get(id)?.status_note).not.toContain("sekarang");
+  },
+);
+
 test("a position that the program closes, as its broker takes no stop, is told so on its card", async () => {
   const { watch, found, terminal, desk, rt, key, watches } = await watchCore();
   terminal.account.takesLevels = false;

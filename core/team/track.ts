@@ -4,6 +4,7 @@ import { lotsOf } from "../analysis/positions.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { hasItsBroker, lineBroke } from "../broker/line.ts";
 import { daysSince } from "../desks/find-order.ts";
+import { setLeftOut } from "../desks/left-out.ts";
 import { knownRules } from "../risk/auto-stops.ts";
 import { whyClosed } from "../risk/missing-levels.ts";
 import { ct } from "../text/ct.ts";
@@ -12,6 +13,7 @@ import { closed, filled, noticeOnce, remember, seenWith, standing, unruled } fro
 import { end, notice } from "./moves/turns.ts";
 import { protectIn } from "./protect.ts";
 import { allClosed, atBroker, hasRule, resultOf, type SentCase, userMovedOrder } from "./readings.ts";
+import { tellOpened } from "./send.ts";
 import { areOrdersMoved, areOrdersTaken, isCaseTaken, isTakenOver } from "./taken-over.ts";
 
 /** What of a case is at the broker. */
@@ -74,8 +76,36 @@ export async function track(job: Job, emptyBefore: boolean): Promise<Look> {
   return { empty: false };
 }
 
+async function look(job: Job, one: SentCase): Promise<Seen> {
+  const seen = await read(job, one);
+  return (await completeFills(job, seen.positions)) ? read(job, one) : seen;
+}
+
+/** Answers whether the broker had left out a level of what has just filled, so that it is another position by now. */
+async function completeFills(job: Job, positions: readonly Position[]): Promise<boolean> {
+  let isAny = false;
+  for (const position of positions) {
+    const { ticket, sl, tp } = position;
+    const { plan, account, hand } = job.read();
+    const order = hand.seen?.[ticket];
+    const isKnown = order ? order.end === undefined : hand.unset?.includes(ticket);
+    if (plan?.order_type === "market" || isKnown) continue;
+    const why = await setLeftOut(
+      job.guard,
+      position,
+      order ?? job.guard.audit.askedWith(account, [ticket]).get(ticket) ?? {},
+    );
+    if (why.length === 0) continue;
+    isAny = true;
+    tellOpened(job, why, [ticket]);
+    // What isn't set yet, nobody has removed.
+    if (order) job.move(remember({ seen: { ...hand.seen, [ticket]: { ...order, sl, tp } } }));
+  }
+  return isAny;
+}
+
 /** Reads orders, then positions, then deals: an order that moves on between two reads is still found. */
-async function look(job: Job, { execution, status }: SentCase): Promise<Seen> {
+async function read(job: Job, { execution, status }: SentCase): Promise<Seen> {
   const { broker } = job;
   const ours = ({ ticket }: { ticket: number }) => execution.tickets.includes(ticket);
   const orders = (await broker.getPendingOrders()).filter(ours);

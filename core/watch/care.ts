@@ -7,6 +7,7 @@ import type { PendingOrder, Position } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { daysSince } from "../desks/find-order.ts";
+import { setLeftOut } from "../desks/left-out.ts";
 import { metSince } from "../desks/void-level.ts";
 import { whyClosed } from "../risk/missing-levels.ts";
 import { isRefusedFor } from "../risk/off-tick.ts";
@@ -69,7 +70,7 @@ export async function careFor(job: Job, looks: Looks): Promise<void> {
   for (const own of open) {
     if (holds(held, own.ticket)) {
       missing.delete(keyOf(own));
-      follow(job, own, held);
+      await follow(job, own, held);
       const order = held.orders.get(own.ticket);
       if (order && !held.positions.has(own.ticket)) {
         await cancelStale(job, own, order, looks).catch((error) => job.log(`ticket ${own.ticket}:`, errorText(error)));
@@ -95,11 +96,29 @@ export async function followAll(job: Job): Promise<void> {
   const open = job.watches.tickets.openTickets(job.key);
   if (open.length === 0) return;
   const held = await readHeld(job.broker);
-  for (const own of open) follow(job, own, held);
+  for (const own of open) await follow(job, own, held);
 }
 
-/** Notes how the broker shows a ticket now, for whoever reads its card. */
-export function follow({ watches, changed }: Books, own: WatchTicket, { orders, positions }: Held): void {
+/** Notes how the broker shows a ticket now, for whoever reads its card, and completes a position that has just filled. */
+export async function follow(job: Job, own: WatchTicket, held: Held): Promise<void> {
+  const position = held.positions.get(own.ticket);
+  const finding = job.watches.findings.get(own.finding_id);
+  const isNew = position && !own.levels?.filled && finding && finding.order_type !== "market";
+  // Before the first look, the order has what it was sent with.
+  const order = own.levels ?? (finding?.size ? finding : {});
+  const why = isNew ? await setLeftOut(job.guard, position, order) : [];
+  if (why.length === 0) return noteShown(job, own, held);
+  const now = await readHeld(job.broker);
+  const shown = now.positions.has(own.ticket) ? now : held;
+  // What isn't set yet, nobody has removed.
+  const isUnset = own.own_sl !== null && shown.positions.get(own.ticket)?.sl === 0;
+  if (isUnset) job.watches.tickets.setOwnSl(own, 0);
+  noteShown(job, isUnset ? { ...own, own_sl: 0 } : own, shown);
+  const { id, status_note } = job.watches.findings.get(own.finding_id) ?? {};
+  if (id) job.watches.findings.noteFinding(id, [status_note, ...why.map(toUser)].join(" "));
+}
+
+function noteShown({ watches, changed }: Books, own: WatchTicket, { orders, positions }: Held): void {
   const position = positions.get(own.ticket);
   const shown = position ?? orders.get(own.ticket);
   if (!shown) return;
