@@ -721,6 +721,13 @@ describe("an open position", () => {
     expect((await desk.track(id)).execution).toMatchObject({ profit: -70, r: -0.7 });
   });
 
+  test("that its guard's close leaves open in part says so", async () => {
+    const { id, terminal, asGuard, told } = await active();
+    terminal.account.filledPart = 0.4;
+    await asGuard("guard_close_position", { reason: "out" });
+    expect(told(id).filter((text) => text.includes("Sisanya masih terbuka"))).toHaveLength(2);
+  });
+
   test("wakes the guard for its stop again after a recovery, and when the guard couldn't be asked, after a pause", async () => {
     const { id, desk, terminal, team, asGuard, clock } = await active();
     const wokenAt = async (price: number, minutesLater = 0) => {

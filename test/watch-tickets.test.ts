@@ -50,6 +50,20 @@ test("a position's stop moves only towards profit; closed early, its result coun
   expect(Math.abs(Date.parse(closed_at) - Date.now())).toBeLessThan(60_000);
 });
 
+test("a close that the broker fills in part is told with its own lots and result, and the rest stays the watch's", async () => {
+  const { watch, found, acted, terminal, rt, kinds, watches } = await watchCore();
+  const gold = watch({ sizing: { mode: "lot", lot: 0.09 } });
+  const [{ ticket }] = await found(gold, {});
+  terminal.setPrice("XAUUSD", 2004.8);
+  await vi.waitUntil(async () => (await rt.resolve().broker.getPositions())[0].profit === 43.2);
+  terminal.account.filledPart = 1 / 3;
+  expect(await acted(gold, { do: "close", ticket: ticket!, reason })).toMatchObject({
+    status: "done",
+    status_note: `Posisi ${ticket} (XAUUSD) baru ditutup 0,03 dari 0,09 lot (+14,40), sisanya masih terbuka. It is time.`,
+  });
+  expect([kinds().at(-1), watches.tickets.openOf(gold.id).length]).toEqual(["closed_in_part", 1]);
+});
+
 test.each(["the program", "MT5"])("a stop that its user has changed in %s stays theirs", async (where) => {
   const { acted, gold, on, terminal, call, desk, rt, watches, tickUntil } = await entered();
   const card = () => watchBoard(rt, BOARD_SETTINGS, null).findings[0];
