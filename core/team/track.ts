@@ -46,15 +46,13 @@ export interface Look {
 export async function track(job: Job, emptyBefore: boolean): Promise<Look> {
   const one = job.read();
   if (!atBroker(one)) return one.hand.owed ? settleRules(job, one.hand.owed, emptyBefore) : { empty: false };
-  let seen = await look(job, one);
-  await noteFills(job, seen);
+  let seen = await noteFills(job, one, await look(job, one));
 
   const withdrawal = await withdraw(job, seen);
   const { cancelled = 0, refusal } = withdrawal ?? {};
   if (withdrawal) {
     // An order may have filled while it was being cancelled, or its user has changed it.
-    seen = await look(job, one);
-    await noteFills(job, seen);
+    seen = await noteFills(job, one, await look(job, one));
   }
 
   const now = job.read();
@@ -74,11 +72,6 @@ export async function track(job: Job, emptyBefore: boolean): Promise<Look> {
   }
   await conclude(job, now, seen.deals);
   return { empty: false };
-}
-
-async function look(job: Job, one: SentCase): Promise<Seen> {
-  const seen = await read(job, one);
-  return (await completeFills(job, seen.positions)) ? read(job, one) : seen;
 }
 
 /** Answers whether the broker had left out a level of what has just filled, so that it is another position by now. */
@@ -105,7 +98,7 @@ async function completeFills(job: Job, positions: readonly Position[]): Promise<
 }
 
 /** Reads orders, then positions, then deals: an order that moves on between two reads is still found. */
-async function read(job: Job, { execution, status }: SentCase): Promise<Seen> {
+async function look(job: Job, { execution, status }: SentCase): Promise<Seen> {
   const { broker } = job;
   const ours = ({ ticket }: { ticket: number }) => execution.tickets.includes(ticket);
   const orders = (await broker.getPendingOrders()).filter(ours);
@@ -119,20 +112,25 @@ async function read(job: Job, { execution, status }: SentCase): Promise<Seen> {
   return { orders, positions, deals: history.filter(({ position_id }) => execution.tickets.includes(position_id)) };
 }
 
-async function noteFills(job: Job, { orders, positions, deals }: Seen): Promise<void> {
-  const price = positions[0]?.price_open ?? deals.find(({ entry }) => entry === "IN")?.price;
+/** Answers what is at the broker after it. */
+async function noteFills(job: Job, sent: SentCase, found: Seen): Promise<Seen> {
+  const { orders, positions: opened, deals } = found;
+  const price = opened[0]?.price_open ?? deals.find(({ entry }) => entry === "IN")?.price;
   if (price === undefined && orders.length > 0) job.move(standing(lotsOf(orders)));
   const isNew = job.read().status === "waiting_entry";
   if (price !== undefined && isNew) {
     const { hand } = job.move(filled(price));
     if (hand.withdrawing) job.move(noticeOnce(ct("Order sudah terisi sebelum sempat dibatalkan.")));
   }
+  const seen = (await completeFills(job, opened)) ? await look(job, sent) : found;
+  const { positions } = seen;
   noteUnset(job, positions);
   const one = job.read();
   // A rule that comes late must not move the stop of a position that its user has taken over. What has just filled gets its
   // rule in any case: its user may have changed the order.
-  if (!atBroker(one) || (!isNew && (await isTakenOver(job, one, positions)))) return;
+  if (!atBroker(one) || (!isNew && (await isTakenOver(job, one, positions)))) return seen;
   await protectIn(job, positions);
+  return seen;
 }
 
 /** Some brokers open a position without its levels. Until it has them, the case says so. */
