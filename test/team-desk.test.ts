@@ -230,6 +230,22 @@ describe("sending", () => {
     },
   );
 
+  test("levels that the broker left out are set while the order's answer is still awaited", async () => {
+    const { approved, desk, terminal, rt, key, told } = await teamCore();
+    const id = await approved();
+    terminal.account.takesLevels = false;
+    terminal.fault("trade", { silent: true, match: (params) => isOpening(params) && params.tp === "2020" });
+    const sending = desk.execute(id);
+    const positions = () => [...terminal.account.positions.values()];
+    await vi.waitUntil(() => positions().length === 2);
+    const again = () => asProgram(() => lookForMissing(rt.accounts.get(key)!), rt.accounts.get(key));
+    await vi.waitUntil(() => again().then(() => positions().every(({ sl }) => sl)), { timeout: 5000 });
+    expect(positions()).toMatchObject([2010, 2020].map((tp) => ({ sl: 1990, tp })));
+    terminal.drop();
+    expect((await sending).status).toBe("active");
+    expect(told(id).join()).not.toContain("TANPA");
+  });
+
   test("levels that the broker refuses are tried again until they are set, and the case says how it stands", async () => {
     const { approved, desk, terminal, told, rt, key, team } = await teamCore();
     const id = await approved({ tps: [2010] });

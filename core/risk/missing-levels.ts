@@ -5,6 +5,7 @@ import type { TradingAccount } from "../accounts/trading-account.ts";
 import { directionOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { Position } from "../bridge/records.ts";
+import { sanitize } from "../bridge/wire.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
@@ -13,6 +14,8 @@ import type { TradeGuard } from "./guard.ts";
 
 /** Between two tries after a refusal: the first and the longest. */
 const PAUSES_MS = [2000, 60_000] as const;
+/** An order whose answer takes longer is looked for. */
+const ANSWER_MS = 2000;
 /** Later than this after the opening, its user may have removed a level that is missing. */
 const FRESH_S = 300;
 
@@ -64,8 +67,36 @@ export async function setMissing(
 export const whyClosed = (guard: TradeGuard, ticket: number): Reason | undefined =>
   looks.get(guard)?.closed.get(ticket);
 
+/**
+ * An answer that never comes is given up after half a minute. What the terminal lists of such an order meanwhile doesn't stand
+ * without its stop for as long.
+ */
+async function lookForUnanswered({ key, guard }: TradingAccount): Promise<void> {
+  const { audit, broker, opts } = guard;
+  for (const { at, symbol, request } of audit.keptOrders(key)) {
+    if (Date.now() - Date.parse(at) < ANSWER_MS) continue;
+    const comment = sanitize(request.comment);
+    const positions = (await broker.getPositions()).filter(
+      (one) => one.symbol === symbol && one.comment === comment && one.type === request.side && one.own !== false,
+    );
+    // Of an entry with several targets, those before it were answered.
+    const asked = audit.askedWith(
+      key,
+      positions.map(({ ticket }) => ticket),
+    );
+    const opened = positions.map((position) => {
+      const { sl, tp } = asked.get(position.ticket) ?? request;
+      return { position, sl, tp };
+    });
+    const why = await setMissing(guard, opened);
+    if (why.length > 0) opts.onTrouble?.({ event: "warning", symbol, why });
+  }
+}
+
 /** Tries again what couldn't be set, and tells the user once it is. */
-export async function lookForMissing({ key, guard }: TradingAccount): Promise<void> {
+export async function lookForMissing(account: TradingAccount): Promise<void> {
+  const { key, guard } = account;
+  await lookForUnanswered(account);
   for (const { ticket, symbol } of guard.audit.missingLevels(key)) {
     const left = () => guard.audit.missingLevels(key).filter((one) => one.ticket === ticket);
     const why = await turns.take(guard, () => settle(guard, left()));
