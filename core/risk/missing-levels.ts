@@ -5,7 +5,6 @@ import type { TradingAccount } from "../accounts/trading-account.ts";
 import { directionOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { Position } from "../bridge/records.ts";
-import { sanitize } from "../bridge/wire.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
@@ -75,9 +74,9 @@ async function lookForUnanswered({ key, guard }: TradingAccount): Promise<void> 
   const { audit, broker, opts } = guard;
   for (const { at, symbol, request } of audit.keptOrders(key)) {
     if (Date.now() - Date.parse(at) < ANSWER_MS) continue;
-    const comment = sanitize(request.comment);
+    const { comment, side } = request;
     const positions = (await broker.getPositions()).filter(
-      (one) => one.symbol === symbol && one.comment === comment && one.type === request.side && one.own !== false,
+      (one) => one.symbol === symbol && one.comment === comment && one.type === side && one.own !== false,
     );
     // Of an entry with several targets, those before it were answered.
     const asked = audit.askedWith(
