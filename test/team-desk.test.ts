@@ -230,6 +230,22 @@ describe("sending", () => {
     },
   );
 
+  test("levels that the broker left out are set while the order's answer is still awaited", async () => {
+    const { approved, desk, terminal, rt, key, told } = await teamCore();
+    const id = await approved();
+    terminal.account.takesLevels = false;
+    terminal.fault("trade", { silent: true, match: (params) => isOpening(params) && params.tp === "2020" });
+    const sending = desk.execute(id);
+    const positions = () => [...terminal.account.positions.values()];
+    await vi.waitUntil(() => positions().length === 2);
+    const again = () => asProgram(() => lookForMissing(rt.accounts.get(key)!), rt.accounts.get(key));
+    await vi.waitUntil(() => again().then(() => positions().every(({ sl }) => sl)), { timeout: 5000 });
+    expect(positions()).toMatchObject([2010, 2020].map((tp) => ({ sl: 1990, tp })));
+    terminal.drop();
+    expect((await sending).status).toBe("active");
+    expect(told(id).join()).not.toContain("TANPA");
+  });
+
   test("levels that the broker refuses are tried again until they are set, and the case says how it stands", async () => {
     const { approved, desk, terminal, told, rt, key, team } = await teamCore();
     const id = await approved({ tps: [2010] });
@@ -263,6 +279,30 @@ describe("sending", () => {
     expect(terminal.account.positions.size).toBe(0);
     expect(told(id).join()).toContain("ZUV sudah menutup posisinya");
     expect((await desk.track(id)).outcome).toBe("executed");
+  });
+
+  test("while its levels are refused, a position is closed as soon as the price is past them, all of it", async () => {
+    const { approved, desk, terminal, rt, key, told: noted } = await teamCore();
+    const { account } = terminal;
+    const id = await approved({ tps: [2010] });
+    account.takesLevels = false;
+    terminal.fault("trade", { refuse: "Modification disabled", match: ({ action }) => action === "modify" });
+    await desk.execute(id);
+    const again = () => asProgram(() => lookForMissing(rt.accounts.get(key)!), rt.accounts.get(key));
+    terminal.setPrice("XAUUSD", 1989, 0);
+    account.filledPart = 0.4;
+    await again();
+    expect([...account.positions.values()]).toMatchObject([{ volume: 0.06 }]);
+    account.filledPart = 1;
+    await again();
+    expect(account.positions.size).toBe(0);
+    const told = rt.events.recent({ account: key, kind: "warning", limit: 2 });
+    expect(told.map(({ data }) => data.why)).toMatchObject([
+      [{ code: "closed_past_level", facts: { level: 1990 } }],
+      [{ code: "closed_in_part", facts: { filled: 0.04, volume: 0.1 } }],
+    ]);
+    await desk.track(id);
+    expect(noted(id).slice(-2)).toEqual([expect.stringContaining("ZUV sudah menutup posisinya"), "Position closed"]);
   });
 
   test("an order that never arrived is called refused only after six looks", async () => {
@@ -336,6 +376,39 @@ describe("a waiting entry", () => {
       execution: { price: 1995, profit: -100, r: -1 },
     });
   });
+
+  test.each(["takes", "refuses"])(
+    "that fills without its levels, which the broker then %s, stays the team's",
+    async (how) => {
+      const { id, desk, terminal, told, rt, key, team } = await waiting({ tps: [2010, 2020] });
+      await desk.track(id);
+      const refuse = "Modification disabled";
+      const isTaken =
+        how === "refuses" && terminal.fault("trade", { refuse, match: ({ action }) => action === "modify" });
+      terminal.setPrice("XAUUSD", 1995, 0);
+      const positions = [...terminal.account.positions.values()];
+      for (const position of positions) Object.assign(position, { sl: 0, tp: 0 });
+      await desk.track(id);
+      expect((await desk.track(id)).status).toBe("active");
+      if (isTaken) {
+        expect(team.need(id).summary).toContain("TANPA stop loss");
+        isTaken();
+        const again = () => asProgram(() => lookForMissing(rt.accounts.get(key)!), rt.accounts.get(key));
+        await vi.waitUntil(() => again().then(() => positions.every(({ sl }) => sl)), { timeout: 8000 });
+        await vi.waitUntil(async () => (await desk.track(id)).summary === null);
+      }
+      expect(positions).toMatchObject([
+        { sl: 1985, tp: 2010 },
+        { sl: 1985, tp: 2020 },
+      ]);
+      expect([team.need(id).status, told(id).join()]).toEqual([
+        "active",
+        expect.stringMatching(/sudah memasangnya|sekarang terpasang/),
+      ]);
+      positions[0].sl = 1980;
+      await vi.waitUntil(async () => (await desk.track(id)).outcome === "taken_over");
+    },
+  );
 
   test("that fills while it is being cancelled is an open position", async () => {
     const { id, desk, terminal, team, told } = await waiting();
@@ -662,6 +735,13 @@ describe("an open position", () => {
     await asGuard("guard_close_position", { reason: "out" });
     expect([...terminal.account.positions.keys()]).toEqual([users.ticket]);
     expect((await desk.track(id)).execution).toMatchObject({ profit: -70, r: -0.7 });
+  });
+
+  test("that its guard's close leaves open in part says so", async () => {
+    const { id, terminal, asGuard, told } = await active();
+    terminal.account.filledPart = 0.4;
+    await asGuard("guard_close_position", { reason: "out" });
+    expect(told(id).filter((text) => text.includes("Sisanya masih terbuka"))).toHaveLength(2);
   });
 
   test("wakes the guard for its stop again after a recovery, and when the guard couldn't be asked, after a pause", async () => {

@@ -50,6 +50,20 @@ test("a position's stop moves only towards profit; closed early, its result coun
   expect(Math.abs(Date.parse(closed_at) - Date.now())).toBeLessThan(60_000);
 });
 
+test("a close that the broker fills in part is told with its own lots and result, and the rest stays the watch's", async () => {
+  const { watch, found, acted, terminal, rt, kinds, watches } = await watchCore();
+  const gold = watch({ sizing: { mode: "lot", lot: 0.09 } });
+  const [{ ticket }] = await found(gold, {});
+  terminal.setPrice("XAUUSD", 2004.8);
+  await vi.waitUntil(async () => (await rt.resolve().broker.getPositions())[0].profit === 43.2);
+  terminal.account.filledPart = 1 / 3;
+  expect(await acted(gold, { do: "close", ticket: ticket!, reason })).toMatchObject({
+    status: "done",
+    status_note: `Posisi ${ticket} (XAUUSD) baru ditutup 0,03 dari 0,09 lot (+14,40), sisanya masih terbuka. It is time.`,
+  });
+  expect([kinds().at(-1), watches.tickets.openOf(gold.id).length]).toEqual(["closed_in_part", 1]);
+});
+
 test.each(["the program", "MT5"])("a stop that its user has changed in %s stays theirs", async (where) => {
   const { acted, gold, on, terminal, call, desk, rt, watches, tickUntil } = await entered();
   const card = () => watchBoard(rt, BOARD_SETTINGS, null).findings[0];
@@ -124,6 +138,50 @@ test("a stop that the program sets later, as its broker left it out, stays the w
   await vi.waitUntil(() => desk.tick().then(() => watchBoard(rt, BOARD_SETTINGS, null).findings[0].sl === 1990));
   const { leaves_stop, status_note } = watchBoard(rt, BOARD_SETTINGS, null).findings[0];
   expect([leaves_stop, status_note]).toEqual([false, expect.stringContaining("ZUV sudah memasangnya")]);
+});
+
+test.each([
+  ["takes", 1985, "ZUV sudah memasangnya sesuai rencana."],
+  ["refuses", 0, "Pasang TP sekarang."],
+])(
+  "a waiting order that fills without its stop, which the broker then %s, stays its watch's",
+  async (how, sl, told) => {
+    const { terminal, on, desk, rt, watches, id, booked, tickUntil } = await entered(GOLD_LIMIT);
+    await desk.tick();
+    const refuse = "Modification disabled";
+    const isTaken =
+      how === "refuses" && terminal.fault("trade", { refuse, match: ({ action }) => action === "modify" });
+    terminal.setPrice("XAUUSD", 1995, 0);
+    const position = terminal.account.positions.get(on.ticket)!;
+    Object.assign(position, { sl: 0, tp: 0 });
+    await tickUntil(() => booked().levels?.filled);
+    expect([position.sl, booked().own_sl]).toEqual([sl, sl]);
+    expect(watches.findings.get(id)?.status_note).toMatch(/^Buy Limit 0,01 lot XAUUSD terisi di 1995\. /);
+    expect(watches.findings.get(id)?.status_note).toContain(told);
+    if (!isTaken) return;
+    isTaken();
+    await vi.waitUntil(() => asProgram(() => lookForMissing(rt.resolve()), rt.resolve()).then(() => position.sl), {
+      timeout: 8000,
+    });
+    await tickUntil(() => booked().own_sl === 1985);
+    expect(watches.findings.get(id)?.status_note).not.toContain("sekarang");
+  },
+);
+
+test("a position that the program closes, as its broker takes no stop, is told so on its card", async () => {
+  const { watch, found, terminal, desk, rt, key, watches } = await watchCore();
+  terminal.account.takesLevels = false;
+  terminal.fault("trade", { refuse: "Modification disabled", match: ({ action }) => action === "modify" });
+  const [{ id, ticket }] = await found(watch(), {});
+  await desk.tick();
+  terminal.setPrice("XAUUSD", 1989, 0);
+  await asProgram(() => lookForMissing(rt.accounts.get(key)!), rt.accounts.get(key));
+  const card = () => watchBoard(rt, BOARD_SETTINGS, null).findings[0];
+  await vi.waitUntil(() => desk.tick().then(() => card().outcome));
+  expect(card().outcome).not.toHaveProperty("by_user");
+  expect(watches.findings.get(id)?.status_note).toBe(
+    `Buy 0,01 lot XAUUSD dibuka. Broker membuka #${ticket} tanpa SL atau TP, dan harga sudah melewati 1990. ZUV sudah menutup posisinya.`,
+  );
 });
 
 test.each([

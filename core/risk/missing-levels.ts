@@ -1,8 +1,9 @@
 import { errorText } from "../../shared/error-text.ts";
-import { because } from "../../shared/refusals/refusals.ts";
+import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { directionOf } from "../analysis/positions.ts";
+import { NOISE } from "../analysis/round.ts";
 import type { Position } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import type { Level } from "../broker/levels-seen.ts";
@@ -14,6 +15,8 @@ import type { TradeGuard } from "./guard.ts";
 
 /** Between two tries after a refusal: the first and the longest. */
 const PAUSES_MS = [2000, 60_000] as const;
+/** An order whose answer takes longer is looked for. */
+const ANSWER_MS = 2000;
 /** Later than this after the opening, its user may have removed a level that is missing. */
 const FRESH_S = 300;
 
@@ -26,10 +29,12 @@ export interface MissingLevels {
 }
 
 interface Look {
-  /** How often in a row each of them was refused, and when last. */
-  refused: Map<number, { tries: number; at: number }>;
+  /** How often in a row each of them was refused, and when last, at which price of its position. */
+  refused: Map<number, { tries: number; at: number; price: number }>;
   /** Those that the last look didn't find: one that two looks in a row miss has closed. */
   unlisted: Set<number>;
+  /** What its user was told of each position that was closed. */
+  closed: Map<number, Reason>;
 }
 
 const turns = new Turns<TradeGuard>();
@@ -63,8 +68,40 @@ export async function setMissing(
   return turns.take(guard, () => settle(guard, missing));
 }
 
+/** Why the program has closed this position by itself, if it has since its start. */
+export const whyClosed = (guard: TradeGuard, ticket: number): Reason | undefined =>
+  looks.get(guard)?.closed.get(ticket);
+
+/**
+ * An answer that never comes is given up after half a minute. What the terminal lists of such an order meanwhile doesn't stand
+ * without its stop for as long.
+ */
+async function lookForUnanswered({ key, guard }: TradingAccount): Promise<void> {
+  const { audit, broker, opts } = guard;
+  for (const { at, symbol, request } of audit.keptOrders(key)) {
+    if (Date.now() - Date.parse(at) < ANSWER_MS) continue;
+    const { comment, side } = request;
+    const positions = (await broker.getPositions()).filter(
+      (one) => one.symbol === symbol && one.comment === comment && one.type === side && one.own !== false,
+    );
+    // Of an entry with several targets, those before it were answered.
+    const asked = audit.askedWith(
+      key,
+      positions.map(({ ticket }) => ticket),
+    );
+    const opened = positions.map((position) => {
+      const { sl, tp } = asked.get(position.ticket) ?? request;
+      return { position, sl, tp };
+    });
+    const why = await setMissing(guard, opened);
+    if (why.length > 0) opts.onTrouble?.({ event: "warning", symbol, why });
+  }
+}
+
 /** Tries again what couldn't be set, and tells the user once it is. */
-export async function lookForMissing({ key, guard }: TradingAccount): Promise<void> {
+export async function lookForMissing(account: TradingAccount): Promise<void> {
+  const { key, guard } = account;
+  await lookForUnanswered(account);
   for (const { ticket, symbol } of guard.audit.missingLevels(key)) {
     const left = () => guard.audit.missingLevels(key).filter((one) => one.ticket === ticket);
     const why = await turns.take(guard, () => settle(guard, left()));
@@ -75,7 +112,7 @@ export async function lookForMissing({ key, guard }: TradingAccount): Promise<vo
 async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Promise<Reason[]> {
   const { audit, broker, opts } = guard;
   if (guard.mode !== "LIVE" || !(await hasItsBroker(broker))) return [];
-  const look = looks.get(guard) ?? { refused: new Map(), unlisted: new Set() };
+  const look = looks.get(guard) ?? { refused: new Map(), unlisted: new Set(), closed: new Map() };
   looks.set(guard, look);
   const positions = await broker.getPositions();
   const set: number[] = [];
@@ -94,26 +131,32 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
       over();
       continue;
     }
-    const { tries = 0, at = 0 } = look.refused.get(ticket) ?? {};
-    if (isPausing(tries, guard.now() - at, PAUSES_MS)) continue;
+    const { tries = 0, at = 0, price = 0 } = look.refused.get(ticket) ?? {};
+    const level = passed(position, one);
+    // A pause holds up no close, unless the price stands still since that was refused, as in a closed market.
+    const isDue = level !== undefined && position.price_current !== price;
+    if (!isDue && isPausing(tries, guard.now() - at, PAUSES_MS)) continue;
     try {
-      const level = passed(position, one);
       if (level) {
-        await inNameOf(PROGRAM, async () => guard.confirm((await guard.previewClose(ticket)).confirm_token));
-        closed.push(because("closed_past_level", { ticket, level }));
-      } else {
-        const rest = await setLevels(guard, one);
-        set.push(ticket);
-        if (rest) {
-          audit.keepMissing(opts.accountKey ?? "", rest);
-          continue;
-        }
+        const why = await inNameOf(PROGRAM, () => close(guard, ticket, level));
+        closed.push(why);
+        if (isFor([why], "closed_past_level")) look.closed.set(ticket, why);
+        // It stays noted until no list has it: a part may be left open.
+        look.refused.delete(ticket);
+        continue;
+      }
+      const rest = await setLevels(guard, one);
+      set.push(ticket);
+      if (rest) {
+        audit.keepMissing(opts.accountKey ?? "", rest);
+        continue;
       }
       look.refused.delete(ticket);
       over();
     } catch (error) {
       opts.log?.(`what the broker left out of ${ticket} could not be set:`, errorText(error));
-      if (!isOfLine(error)) look.refused.set(ticket, { tries: tries + 1, at: guard.now() });
+      if (!isOfLine(error))
+        look.refused.set(ticket, { tries: tries + 1, at: guard.now(), price: position.price_current });
     }
   }
   return [...(set.length > 0 ? [because("levels_set_late", { tickets: set })] : []), ...closed];
@@ -125,6 +168,19 @@ function passed({ type, price_current: price }: Position, { sl, tp }: MissingLev
   const direction = directionOf(type);
   if (sl && (price - sl) * direction <= 0) return sl;
   return tp && (price - tp) * direction >= 0 ? tp : undefined;
+}
+
+/** Answers what its user must know: the broker may close only a part. */
+async function close(guard: TradeGuard, ticket: number, level: number): Promise<Reason> {
+  const { broker, opts } = guard;
+  const { confirm_token, volume } = await guard.previewClose(ticket);
+  const { deal } = (await guard.confirm(confirm_token)).result;
+  const unread = (error: unknown) =>
+    void opts.log?.(`how much of ${ticket} was closed could not be read:`, errorText(error));
+  const filled = deal ? await broker.getFilledVolume(deal).catch(unread) : undefined;
+  return filled && filled < volume - NOISE
+    ? because("closed_in_part", { ticket, filled, volume })
+    : because("closed_past_level", { ticket, level });
 }
 
 /**

@@ -429,6 +429,16 @@ export class AuditLog {
     return this.#bundles(account, ["grid"]);
   }
 
+  /** The new orders on their way that desks and conditional orders have sent: nobody else looks after these. */
+  keptOrders(account: string): Outgoing<OpenRequest>[] {
+    return sql<Outgoing<string>>(
+      this.#db,
+      "SELECT at, token, symbol, request FROM outgoing WHERE account = ? AND action = 'open' AND lone = 0",
+    )
+      .all(account)
+      .map((row) => ({ ...row, request: JSON.parse(row.request) }));
+  }
+
   /** The same for entries with several targets. */
   brackets(account: string): Outgoing<BracketUnderWay>[] {
     return this.#bundles(account, ["bracket"]);

@@ -1,6 +1,7 @@
-import { refuse } from "../../shared/refusals/refusals.ts";
+import { isFor, refuse, toUser } from "../../shared/refusals/refusals.ts";
 import { directionOf } from "../analysis/positions.ts";
 import type { Position } from "../bridge/records.ts";
+import { noteFilled } from "../risk/filled.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job, newsAhead } from "./job.ts";
 import { unfit } from "./moves/move.ts";
@@ -65,13 +66,15 @@ async function actOn(
 ): Promise<void> {
   const done: number[] = [];
   try {
-    for (const { ticket } of positions) {
-      await carryOut(
+    for (const { ticket, symbol, volume } of positions) {
+      const reply = await carryOut(
         job,
         () => preview(ticket),
         () => isCaseTaken(job),
       );
       done.push(ticket);
+      const why = await noteFilled(job.guard, [{ reply, closes: { ticket, symbol, volume } }]);
+      if (isFor(why, "closed_in_part")) job.move(notice(why.map(toUser).join(" ")));
     }
   } catch (error) {
     if (done.length > 0) job.move(notice(told(done.map((ticket) => `#${ticket}`).join(", "))));

@@ -1,6 +1,6 @@
 import { because, refuse } from "../../shared/refusals/refusals.ts";
 import type { TeamCase, TeamNote } from "../../shared/team.ts";
-import type { SymbolInfo } from "../bridge/records.ts";
+import type { SymbolInfo, TradeReply } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { going } from "../call/call.ts";
 import type { TradeGuard } from "../risk/guard.ts";
@@ -29,11 +29,12 @@ export async function carryOut(
   { guard, read }: Job,
   preview: () => Promise<{ confirm_token: string }>,
   isTaken: () => Promise<boolean>,
-): Promise<void> {
+): Promise<TradeReply> {
   const takenOver = async () => ((await isTaken()) ? because("case_taken_over", { number: read().id }) : undefined);
   const send = async () => guard.confirm((await preview()).confirm_token);
-  const done = guard.mode === "LIVE" && (await going({ takenOver }, send)).executed;
-  if (!done) throw refuse("simulation_on");
+  const answer = guard.mode === "LIVE" ? await going({ takenOver }, send) : undefined;
+  if (!answer?.executed) throw refuse("simulation_on");
+  return answer.result;
 }
 
 /** The major releases for a symbol within so many minutes, the nearest first; nothing where the calendar is empty. */

@@ -238,7 +238,7 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
 }
 
 /** `why`: what its user must know of the positions with these tickets. */
-function tellOpened(job: Job, why: readonly Reason[], tickets: readonly number[]): void {
+export function tellOpened(job: Job, why: readonly Reason[], tickets: readonly number[]): void {
   if (why.length === 0) return;
   job.move(notice(why.map(toUser).join(" ")));
   const without = why.filter((reason) => isFor([reason], "opened_without_stop", "opened_without_target"));

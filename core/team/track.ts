@@ -4,13 +4,16 @@ import { lotsOf } from "../analysis/positions.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { hasItsBroker, lineBroke } from "../broker/line.ts";
 import { daysSince } from "../desks/find-order.ts";
+import { setLeftOut } from "../desks/left-out.ts";
 import { knownRules } from "../risk/auto-stops.ts";
+import { whyClosed } from "../risk/missing-levels.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job } from "./job.ts";
 import { closed, filled, noticeOnce, remember, seenWith, standing, unruled } from "./moves/order.ts";
 import { end, notice } from "./moves/turns.ts";
 import { protectIn } from "./protect.ts";
 import { allClosed, atBroker, hasRule, resultOf, type SentCase, userMovedOrder } from "./readings.ts";
+import { tellOpened } from "./send.ts";
 import { areOrdersMoved, areOrdersTaken, isCaseTaken, isTakenOver } from "./taken-over.ts";
 
 /** What of a case is at the broker. */
@@ -43,15 +46,13 @@ export interface Look {
 export async function track(job: Job, emptyBefore: boolean): Promise<Look> {
   const one = job.read();
   if (!atBroker(one)) return one.hand.owed ? settleRules(job, one.hand.owed, emptyBefore) : { empty: false };
-  let seen = await look(job, one);
-  await noteFills(job, seen);
+  let seen = await noteFills(job, one, await look(job, one));
 
   const withdrawal = await withdraw(job, seen);
   const { cancelled = 0, refusal } = withdrawal ?? {};
   if (withdrawal) {
     // An order may have filled while it was being cancelled, or its user has changed it.
-    seen = await look(job, one);
-    await noteFills(job, seen);
+    seen = await noteFills(job, one, await look(job, one));
   }
 
   const now = job.read();
@@ -73,6 +74,29 @@ export async function track(job: Job, emptyBefore: boolean): Promise<Look> {
   return { empty: false };
 }
 
+/** Answers whether the broker had left out a level of what has just filled, so that it is another position by now. */
+async function completeFills(job: Job, positions: readonly Position[]): Promise<boolean> {
+  let isAny = false;
+  for (const position of positions) {
+    const { ticket, sl, tp } = position;
+    const { plan, account, hand } = job.read();
+    const order = hand.seen?.[ticket];
+    const isKnown = order ? order.end === undefined : hand.unset?.includes(ticket);
+    if (plan?.order_type === "market" || isKnown) continue;
+    const why = await setLeftOut(
+      job.guard,
+      position,
+      order ?? job.guard.audit.askedWith(account, [ticket]).get(ticket) ?? {},
+    );
+    if (why.length === 0) continue;
+    isAny = true;
+    tellOpened(job, why, [ticket]);
+    // What isn't set yet, nobody has removed.
+    if (order) job.move(remember({ seen: { ...hand.seen, [ticket]: { ...order, sl, tp } } }));
+  }
+  return isAny;
+}
+
 /** Reads orders, then positions, then deals: an order that moves on between two reads is still found. */
 async function look(job: Job, { execution, status }: SentCase): Promise<Seen> {
   const { broker } = job;
@@ -88,20 +112,25 @@ async function look(job: Job, { execution, status }: SentCase): Promise<Seen> {
   return { orders, positions, deals: history.filter(({ position_id }) => execution.tickets.includes(position_id)) };
 }
 
-async function noteFills(job: Job, { orders, positions, deals }: Seen): Promise<void> {
-  const price = positions[0]?.price_open ?? deals.find(({ entry }) => entry === "IN")?.price;
+/** Answers what is at the broker after it. */
+async function noteFills(job: Job, sent: SentCase, found: Seen): Promise<Seen> {
+  const { orders, positions: opened, deals } = found;
+  const price = opened[0]?.price_open ?? deals.find(({ entry }) => entry === "IN")?.price;
   if (price === undefined && orders.length > 0) job.move(standing(lotsOf(orders)));
   const isNew = job.read().status === "waiting_entry";
   if (price !== undefined && isNew) {
     const { hand } = job.move(filled(price));
     if (hand.withdrawing) job.move(noticeOnce(ct("Order sudah terisi sebelum sempat dibatalkan.")));
   }
+  const seen = (await completeFills(job, opened)) ? await look(job, sent) : found;
+  const { positions } = seen;
   noteUnset(job, positions);
   const one = job.read();
   // A rule that comes late must not move the stop of a position that its user has taken over. What has just filled gets its
   // rule in any case: its user may have changed the order.
-  if (!atBroker(one) || (!isNew && (await isTakenOver(job, one, positions)))) return;
+  if (!atBroker(one) || (!isNew && (await isTakenOver(job, one, positions)))) return seen;
   await protectIn(job, positions);
+  return seen;
 }
 
 /** Some brokers open a position without its levels. Until it has them, the case says so. */
@@ -242,6 +271,8 @@ async function settleRules(job: Job, owed: readonly number[], emptyBefore: boole
 /** Ends a case of which nothing is left at the broker. */
 async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
   if (one.status === "active") {
+    const why = one.execution.tickets.flatMap((ticket) => whyClosed(job.guard, ticket) ?? []);
+    if (why.length > 0) job.move(noticeOnce(why.map(toUser).join(" ")));
     const info = await job.broker.getSymbolInfo(one.symbol).catch(async (error) => {
       if (await lineBroke(job.broker, error)) throw error;
       return undefined;

@@ -1,9 +1,10 @@
-import { because, isOfLimits, reasonsOf, userWords } from "../../shared/refusals/refusals.ts";
+import { because, isFor, isOfLimits, reasonsOf, userWords } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { WatchAction, WatchTicket } from "../../shared/watch.ts";
 import { persistence } from "../broker/line.ts";
 import { going } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
+import { noteFilled } from "../risk/filled.ts";
 import { ct } from "../text/ct.ts";
 import { follow } from "./care.ts";
 import { asWatch, type Books, changedMeanwhile, type Job, readHeld, type WatchEvent } from "./job.ts";
@@ -80,8 +81,14 @@ export async function act(job: Job, row: WatchAction): Promise<void> {
   const done = answer ? true : await wasDone(job, step);
   if (done === undefined) return unsureAction(job, row);
   if (!done) return refuseAction(job, row, ct("MT5 tidak menjawab, dan tiket ini tidak berubah."));
-  step.after?.();
-  end(job, row, "done", step.kind, step.text);
+  const { closes, partly } = step;
+  const why = answer && closes ? await noteFilled(job.guard, [{ reply: answer.result, closes }]) : [];
+  if (partly && isFor(why, "closed_in_part")) {
+    end(job, row, "done", "closed_in_part", partly(answer?.result.filled_volume ?? 0));
+  } else {
+    step.after?.();
+    end(job, row, "done", step.kind, step.text);
+  }
   // Update the ticket's card now: the next regular look would come too late for its reader.
   const own = ownTicket(job, row);
   if (typeof own === "string") return;

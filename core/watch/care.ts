@@ -1,12 +1,15 @@
 import { isDeepStrictEqual } from "node:util";
 import { errorText } from "../../shared/error-text.ts";
 import { because, toUser, userWords } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { WatchFinding, WatchTicket } from "../../shared/watch.ts";
-import type { PendingOrder } from "../bridge/records.ts";
+import type { PendingOrder, Position } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { daysSince } from "../desks/find-order.ts";
+import { setLeftOut } from "../desks/left-out.ts";
 import { metSince } from "../desks/void-level.ts";
+import { whyClosed } from "../risk/missing-levels.ts";
 import { isRefusedFor } from "../risk/off-tick.ts";
 import { ct } from "../text/ct.ts";
 import { type Books, endFinding, type Held, holds, isOverdue, type Job, readHeld } from "./job.ts";
@@ -67,7 +70,7 @@ export async function careFor(job: Job, looks: Looks): Promise<void> {
   for (const own of open) {
     if (holds(held, own.ticket)) {
       missing.delete(keyOf(own));
-      follow(job, own, held);
+      await follow(job, own, held);
       const order = held.orders.get(own.ticket);
       if (order && !held.positions.has(own.ticket)) {
         await cancelStale(job, own, order, looks).catch((error) => job.log(`ticket ${own.ticket}:`, errorText(error)));
@@ -93,18 +96,35 @@ export async function followAll(job: Job): Promise<void> {
   const open = job.watches.tickets.openTickets(job.key);
   if (open.length === 0) return;
   const held = await readHeld(job.broker);
-  for (const own of open) follow(job, own, held);
+  for (const own of open) await follow(job, own, held);
 }
 
-/** Notes how the broker shows a ticket now, for whoever reads its card. */
-export function follow({ watches, changed }: Books, own: WatchTicket, { orders, positions }: Held): void {
+/** Notes how the broker shows a ticket now, for whoever reads its card, and completes a position that has just filled. */
+export async function follow(job: Job, own: WatchTicket, held: Held): Promise<void> {
+  const position = held.positions.get(own.ticket);
+  const finding = job.watches.findings.get(own.finding_id);
+  const isNew = position && !own.levels?.filled && finding && finding.order_type !== "market";
+  // Before the first look, the order has what it was sent with.
+  const order = own.levels ?? (finding?.size ? finding : {});
+  const why = isNew ? await setLeftOut(job.guard, position, order) : [];
+  if (why.length === 0) return noteShown(job, own, held);
+  const now = await readHeld(job.broker);
+  const shown = now.positions.has(own.ticket) ? now : held;
+  // What isn't set yet, nobody has removed.
+  const isUnset = own.own_sl !== null && shown.positions.get(own.ticket)?.sl === 0;
+  if (isUnset) job.watches.tickets.setOwnSl(own, 0);
+  noteShown(job, isUnset ? { ...own, own_sl: 0 } : own, shown);
+  const { id, status_note } = job.watches.findings.get(own.finding_id) ?? {};
+  if (id) job.watches.findings.noteFinding(id, [status_note, ...why.map(toUser)].join(" "));
+}
+
+function noteShown({ watches, changed }: Books, own: WatchTicket, { orders, positions }: Held): void {
   const position = positions.get(own.ticket);
   const shown = position ?? orders.get(own.ticket);
   if (!shown) return;
+  const isSetLate = own.own_sl === 0 && shown.sl === own.first_sl;
   if (isStopUnset(own, shown)) watches.tickets.setOwnSl(own, 0);
   else if (own.own_sl !== null && isStopOfOthers(own, shown)) {
-    const isSetLate = own.own_sl === 0 && shown.sl === own.first_sl;
-    if (isSetLate) noteSetLate(watches, own);
     const isOwn = isSetLate || watches.actions.mayHaveSet(own, shown.sl);
     watches.tickets.setOwnSl(own, isOwn ? shown.sl : null);
   }
@@ -113,6 +133,7 @@ export function follow({ watches, changed }: Books, own: WatchTicket, { orders, 
   const levels = { filled: position !== undefined, price, sl, tp, volume, ...(end !== undefined && { end }) };
   if (isDeepStrictEqual(levels, own.levels)) return;
   watches.tickets.setLevels(own, levels);
+  noteMended(watches, own, isSetLate ? because("levels_set_late", { tickets: [own.ticket] }) : undefined, shown);
   const finding = watches.findings.get(own.finding_id);
   if (finding && finding.lot !== null && finding.order_type !== "market") {
     const [what, manual] = [orderText(finding, finding.lot), finding.size === null];
@@ -125,12 +146,25 @@ export function follow({ watches, changed }: Books, own: WatchTicket, { orders, 
   changed();
 }
 
-/** The program has set the stop that the broker had left out: the card no longer says that it is missing. */
-function noteSetLate({ findings }: Books["watches"], { finding_id, ticket }: WatchTicket): void {
+/**
+ * The card no longer asks its user for levels that the broker had left out and that are set by now, or whose position has
+ * closed (`shown` is absent). `how`: what the program did about it.
+ */
+function noteMended(
+  { findings }: Books["watches"],
+  { finding_id, ticket }: WatchTicket,
+  how: Reason | undefined,
+  shown?: Pick<Position, "sl" | "tp">,
+): void {
   const { id, status_note: note } = findings.get(finding_id) ?? {};
   const tickets = [ticket];
-  const [missing, set] = [because("opened_without_stop", { tickets }), because("levels_set_late", { tickets })];
-  if (id && note) findings.noteFinding(id, note.replace(toUser(missing), toUser(set)));
+  const asks = [
+    ...(shown?.sl === 0 ? [] : [because("opened_without_stop", { tickets })]),
+    ...(shown?.tp === 0 ? [] : [because("opened_without_target", { tickets })]),
+  ].map(toUser);
+  if (!id || !note || !asks.some((ask) => note.includes(ask))) return;
+  const rest = asks.reduce((text, ask) => text.replace(ask, ""), note);
+  findings.noteFinding(id, `${rest} ${how ? toUser(how) : ""}`.replace(/ +/g, " ").trim());
 }
 
 /** The finding's void level, if the price has met it since `from` (in the broker's time), also while nobody looked. */
@@ -239,7 +273,7 @@ async function noteRefused(job: Job, finding: WatchFinding, order: PendingOrder,
   else job.changed();
 }
 
-async function settle({ watches, broker, now, changed }: Job, closed: WatchTicket[]): Promise<void> {
+async function settle({ watches, broker, guard, now, changed }: Job, closed: WatchTicket[]): Promise<void> {
   if (closed.length === 0) return;
   const days = Math.max(...closed.map(({ opened_at }) => daysSince(opened_at, now())));
   const [deals, account] = await Promise.all([
@@ -247,9 +281,11 @@ async function settle({ watches, broker, now, changed }: Job, closed: WatchTicke
     broker.getAccount(),
   ]);
   for (const own of closed) {
-    const byWatch = watches.actions.hasClosed(own);
-    const outcome = outcomeOf(own, watches.findings.get(own.finding_id), deals, account, now(), byWatch);
+    const why = whyClosed(guard, own.ticket);
+    const byUs = why !== undefined || watches.actions.hasClosed(own);
+    const outcome = outcomeOf(own, watches.findings.get(own.finding_id), deals, account, now(), byUs);
     if (!outcome) continue;
+    noteMended(watches, own, why);
     watches.tickets.setOutcome(own, outcome);
     changed();
   }

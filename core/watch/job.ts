@@ -25,6 +25,7 @@ export interface WatchEvent {
     | "not_cancelled"
     | "moved"
     | "closed"
+    | "closed_in_part"
     | "changed"
     | "action_refused"
     | "action_simulated";

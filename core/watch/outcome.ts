@@ -29,14 +29,14 @@ function toldKind(deal: Deal): TicketOutcome["kind"] | undefined {
 /** What MT5 gives as the reason of a close that somebody asked for, in it or through a program. */
 const ASKED = ["CLIENT", "MOBILE", "WEB", "EXPERT"];
 
-/** How a ticket that the books have closed ended; null while its deals don't tell. `byWatch`: its AI closed it. */
+/** How a ticket that the books have closed ended; null while its deals don't tell. `byUs`: its AI closed it, or the program. */
 export function outcomeOf(
   { ticket, side, first_sl, closed_at }: WatchTicket,
   finding: WatchFinding | undefined,
   history: readonly Deal[],
   account: Pick<AccountInfo, "currency" | "server_time">,
   now: number,
-  byWatch = false,
+  byUs = false,
 ): TicketOutcome | null {
   const deals = inTimeOrder(history.filter((deal) => deal.position_id === ticket && isTrade(deal)));
   if (deals.length === 0) {
@@ -69,7 +69,7 @@ export function outcomeOf(
     profit: roundOrNull(dealResult(deals)),
     currency: account.currency,
     r: entry === undefined ? null : roundOrNull((side === "buy" ? exit - entry : entry - exit) / risk),
-    ...(!byWatch && ASKED.includes(last.reason ?? "") && { by_user: true }),
+    ...(!byUs && ASKED.includes(last.reason ?? "") && { by_user: true }),
   };
 }
 

@@ -262,7 +262,7 @@ function sentText(finding: WatchFinding, what: string, manual: boolean, why: rea
   const { order_type, entry: price = 0, sl } = finding;
   const opened = () => {
     if (manual) return ct("{what} dibuka tanpa SL dan TP (keluar manual).", { what });
-    return isFor(why, "opened_without_stop")
+    return isFor(why, "opened_without_stop", "closed_past_level")
       ? ct("{what} dibuka.", { what })
       : ct("{what} dibuka, SL {sl}.", { what, sl });
   };

@@ -13,6 +13,9 @@ export interface Step {
   kind: WatchEvent["kind"];
   text: string;
   preview: () => Promise<{ confirm_token: string }>;
+  /** For a close: the broker may close only a part of these lots, which is told by `partly`. */
+  closes?: { ticket: number; symbol: string; volume: number };
+  partly?: (filled: number) => string;
   /** Whether the broker shows it done; asked when its answer was lost. */
   shows: (held: Held) => boolean;
   /** Enters it in the books. */
@@ -63,12 +66,24 @@ function positionStep(job: Job, own: WatchTicket, action: TicketAction, position
   if (action.do !== "close") {
     return ct("Order ini sudah terisi dan menjadi posisi; yang bisa dilakukan adalah menggeser SL atau menutupnya.");
   }
-  const profit = floatingOf(position);
-  const result = Number.isFinite(profit) ? ` (${profit < 0 ? "" : "+"}${figure(profit, 2)})` : "";
+  const { volume } = position;
+  const result = (filled: number) => {
+    const profit = (floatingOf(position) * filled) / volume;
+    return Number.isFinite(profit) ? ` (${profit < 0 ? "" : "+"}${figure(profit, 2)})` : "";
+  };
   const text = ct("Posisi {ticket} ({symbol}) ditutup lebih awal: {reason}", { ticket, symbol, reason });
   return {
     kind: "closed",
-    text: text.replace(": ", `${result}: `),
+    text: text.replace(": ", `${result(volume)}: `),
+    closes: { ticket, symbol, volume },
+    partly: (filled) =>
+      ct(
+        "Posisi {ticket} ({symbol}) baru ditutup {filled} dari {volume} lot{result}, sisanya masih terbuka. {reason}",
+        {
+          ...{ ticket, symbol, filled, volume, reason },
+          result: result(filled),
+        },
+      ),
     preview: () => job.guard.previewClose(ticket),
     ...ending(job, own),
   };

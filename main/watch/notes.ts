@@ -20,6 +20,7 @@ const TITLES = {
   not_cancelled: "Pantau {name}: order tidak dibatalkan",
   moved: "Pantau {name}: stop loss digeser",
   closed: "Pantau {name}: posisi ditutup lebih awal",
+  closed_in_part: "Pantau {name}: posisi baru ditutup sebagian",
   changed: "Pantau {name}: order diubah",
   action_refused: "Pantau {name}: tindakan AI tidak dijalankan",
   handed: "Pantau {name}: peluang diserahkan ke Tim",

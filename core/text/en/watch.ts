@@ -92,6 +92,8 @@ export const watch = {
   "SL diubah di luar pantauan ini, jadi pantauan membiarkannya.":
     "The SL was changed outside this watch, so the watch leaves it where it is.",
   "Posisi {ticket} ({symbol}) ditutup lebih awal: {reason}": "Position {ticket} ({symbol}) closed early: {reason}",
+  "Posisi {ticket} ({symbol}) baru ditutup {filled} dari {volume} lot{result}, sisanya masih terbuka. {reason}":
+    "Only {filled} of {volume} lots of position {ticket} ({symbol}) were closed{result}, the rest is still open. {reason}",
   "Order {ticket} ({symbol}) dibatalkan AI: {reason}": "Order {ticket} ({symbol}) cancelled by the AI: {reason}",
   "Order ini harus tetap punya stop loss.": "This order has to keep a stop loss.",
   "Jarak stop loss dari harga order tidak boleh lebih lebar dari semula ({was}).":

@@ -103,6 +103,7 @@ export const mainAi = {
   "Pantau {name}: order tidak dibatalkan": "Watcher {name}: order not cancelled",
   "Pantau {name}: stop loss digeser": "Watcher {name}: stop loss moved",
   "Pantau {name}: posisi ditutup lebih awal": "Watcher {name}: position closed early",
+  "Pantau {name}: posisi baru ditutup sebagian": "Watcher {name}: position closed only in part",
   "Pantau {name}: order diubah": "Watcher {name}: order changed",
   "Pantau {name}: tindakan AI tidak dijalankan": "Watcher {name}: the AI's action was not carried out",
   "Pantau {name}: peluang diserahkan ke Tim": "Watcher {name}: finding handed to the team",
