@@ -1,5 +1,6 @@
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
+import { AppContext, type AppContextValue } from "../../base/app-context.ts";
 import { installApi, push } from "../fake-api.ts";
 import { madeUpBoard } from "../watch-data.ts";
 import { pageBox } from "./mount.ts";
@@ -16,7 +17,13 @@ installApi([{ api: { watchBoard } }]);
 // The window's api has to be there before its code is read.
 const { WatchBoard } = await import("../../watches/board.tsx");
 const root = createRoot(pageBox());
-root.render(<WatchBoard />);
+/** All that the board asks for. */
+const app = { accounts: [], go() {} } as Partial<AppContextValue> as AppContextValue;
+root.render(
+  <AppContext value={app}>
+    <WatchBoard />
+  </AppContext>,
+);
 
 /** Changes that many cards and rows of each kind; ends when the page shows it. */
 export function redraw(changed: number): Promise<void> {
