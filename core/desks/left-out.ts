@@ -2,9 +2,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Position } from "../bridge/records.ts";
 import { noteFilled } from "../risk/filled.ts";
 import type { TradeGuard } from "../risk/guard.ts";
-
-/** Later than this after the fill, its user may have removed a level that is missing. */
-const FRESH_S = 300;
+import { isFreshlyOpened } from "../risk/missing-levels.ts";
 
 /**
  * For the first look at a desk's order that has waited and filled: a level that the order had and its position lacks, the
@@ -15,10 +13,10 @@ export async function setLeftOut(
   position: Position,
   { sl, tp }: { sl?: number; tp?: number },
 ): Promise<Reason[]> {
-  const { ticket, symbol, volume, price_open: price, time } = position;
+  const { ticket, symbol, volume, price_open: price } = position;
   if ((position.sl !== 0 || !sl) && (position.tp !== 0 || !tp)) return [];
   const { server_time } = await guard.broker.getAccount();
-  if (server_time - time > FRESH_S) return [];
+  if (!isFreshlyOpened(position, server_time)) return [];
   const order = { symbol, volume, price, sl, tp };
   return noteFilled(guard, [{ reply: { order: ticket, filled_volume: volume }, order }], guard);
 }

@@ -9,8 +9,8 @@ import type { Broker } from "../broker/broker.ts";
 import type { Level } from "../broker/levels-seen.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
+import { isPausing } from "../desks/pause.ts";
 import { Turns } from "../desks/turns.ts";
-import { isPausing } from "../team/pause.ts";
 import type { TradeGuard } from "./guard.ts";
 
 /** Between two tries after a refusal: the first and the longest. */
@@ -40,6 +40,9 @@ interface Look {
 const turns = new Turns<TradeGuard>();
 const looks = new WeakMap<TradeGuard, Look>();
 
+/** Whether a level that this position lacks can't have been removed by its user yet. */
+export const isFreshlyOpened = ({ time }: Position, serverTime: number): boolean => serverTime - time <= FRESH_S;
+
 /** Whether a position lacks a level that nobody has taken off. */
 export const wasLeftOut = (broker: Pick<Broker, "hadLevel">, position: Position, level: Level): boolean =>
   position[level] === 0 && !broker.hadLevel(position.ticket, level);
@@ -55,7 +58,7 @@ export async function setMissing(
   const { audit, broker, opts } = guard;
   const { server_time } = await broker.getAccount();
   const missing = opened.flatMap(({ position, sl = 0, tp = 0 }): MissingLevels[] => {
-    if (!position || server_time - position.time > FRESH_S) return [];
+    if (!position || !isFreshlyOpened(position, server_time)) return [];
     const left = { sl: wasLeftOut(broker, position, "sl") ? sl : 0, tp: wasLeftOut(broker, position, "tp") ? tp : 0 };
     return left.sl || left.tp ? [{ ticket: position.ticket, symbol: position.symbol, ...left }] : [];
   });

@@ -4,11 +4,11 @@ import type { EaAutoRule } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
 import { flat } from "../desks/flat.ts";
+import { isPausing } from "../desks/pause.ts";
 import { knownRules } from "../risk/auto-stops.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job } from "./job.ts";
 import { ruleNote, unruled } from "./moves/order.ts";
-import { isPausing } from "./pause.ts";
 import { isTakenSince, type Opened } from "./taken-over.ts";
 
 /** The first and the longest. */

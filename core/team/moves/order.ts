@@ -2,8 +2,8 @@ import { isDeepStrictEqual } from "node:util";
 import type { DeskHand, TeamCase, TeamExecution, TeamNote } from "../../../shared/team.ts";
 import type { PendingOrder, Position } from "../../bridge/records.ts";
 import { flat } from "../../desks/flat.ts";
+import { isPausing } from "../../desks/pause.ts";
 import { iso } from "../../iso.ts";
-import { isPausing } from "../pause.ts";
 import { elsewhere, type Move, SENTENCE, turn } from "./move.ts";
 import { end, notice } from "./turns.ts";
 
