@@ -33,8 +33,8 @@ test("a field's own text is read as the same price", () => {
 });
 
 test.each<[string, number | undefined, number]>([
-  ["4,750", 2, 4750],
-  ["4.750", 2, 4750],
+  ["4,750", 2, Number.NaN],
+  ["7.500", 2, Number.NaN],
   ["4,750.5", 2, 4750.5],
   ["4,75", 2, 4.75],
   ["0,125", 2, 0.125],

@@ -33,11 +33,12 @@ export function typedPrice(text: string, digits: number): number | undefined {
 }
 
 /**
- * A figure that counts with every key, so that "4,750" can't be asked about: 4.75 counted a key earlier. Where its kind
- * has fewer than three decimals these are thousands, as the window writes them.
+ * A figure that counts with every key. "4,750" may mean thousands where its kind has fewer than three decimals, and isn't
+ * guessed at; a whole number can mean nothing else.
  */
 export function figureWhileTyped(text: string, decimals = 3): number {
   const typed = text.trim();
-  if (decimals < 3 && /^[1-9]\d{0,2}([.,]\d{3})+$/.test(typed)) return Number(typed.replace(/[.,]/g, ""));
+  if (decimals < 3 && /^[1-9]\d{0,2}([.,]\d{3})+$/.test(typed))
+    return decimals === 0 ? Number(typed.replace(/[.,]/g, "")) : Number.NaN;
   return typedPrice(typed, 3) ?? typedNumber(typed) ?? Number.NaN;
 }
