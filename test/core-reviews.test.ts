@@ -118,6 +118,26 @@ test("the morning's report tells what the night left undone, and never to try a 
   expect(await states(2)).toEqual(["pending", "pending", "created"]);
 });
 
+test("an order that was found after a lost answer, and a close that turned out to be done, are told as done, once", async () => {
+  const { audit } = core.rt;
+  const request = { side: "BUY", volume: 0.1 };
+  const row = { symbol: "XAUUSD", account: ACCOUNT };
+  begin(callerNamed("mcp"), () => {
+    audit.record("unknown", { ...row, token: "lost", action: "open", request });
+    audit.record("unknown", { ...row, token: "closes", action: "close", request: { ticket: 7 } });
+  });
+  audit.foundOrder(ACCOUNT, audit.unansweredOrders(ACCOUNT).find(({ token }) => token === "lost")!, 12);
+  audit.record("executed", { ...row, token: "closes", action: "close", request: { ticket: 7 } });
+  const { actions } = await report();
+  expect(actions).toMatchObject([{ outcome: "executed", detail: "#12" }, { outcome: "executed" }]);
+});
+
+test("each close of a busy day counts", async () => {
+  const close = { event: "deal", type: "BUY", entry: "OUT", profit: 1, time: unix("2026-03-03T20:00:00Z") };
+  for (let deal = 1; deal <= 501; deal++) core.rt.events.addPushed({ ...close, deal }, ACCOUNT);
+  expect(dailyFigures(await report()).closed).toMatchObject({ count: 501, net: 501 });
+});
+
 test("a close belongs to the day of its own time, also while the terminal is away", async () => {
   const close = {
     event: "deal",

@@ -7,7 +7,7 @@ import type { AutomationOf } from "../automation/records.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { inTurns } from "../in-turns.ts";
 import type { Runtime } from "../runtime.ts";
-import type { AuditOutcome } from "../store/audit.ts";
+import type { AuditEntry, AuditLog, AuditOutcome } from "../store/audit.ts";
 import { APP_ALERT } from "../store/events.ts";
 import { MAX_CASES } from "../team/store.ts";
 import { ct } from "../text/ct.ts";
@@ -17,7 +17,9 @@ import { uiActionRecord } from "./ui-action.ts";
 
 const DAY_MS = 86_400_000;
 /** Of a busier day the older part is left out. */
-const MOST = { actions: 2000, decisions: 200, plans: 100, automations: 200, deals: 500, app: 400 };
+const MOST = { actions: 2000, decisions: 200, plans: 100, automations: 200, app: 400 };
+/** Their profits are summed up, so that none may be missing. */
+const ALL = 1_000_000;
 
 export type DailyReportData = Awaited<ReturnType<typeof buildDailyReport>>;
 
@@ -49,16 +51,23 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
   const isAway = !info || !deals || info.broker_connected === false;
   const pause = rt.aiPause();
   const cases = rt.team.list({ limit: MAX_CASES }).filter((one) => inDay(one.created_at));
-  const decisions = rt.journal.list({ tag: "ai", since, until, limit: 1_000_000 });
+  const decisions = rt.journal.list({ tag: "ai", since, until, limit: ALL });
   return {
-    app: uiActionRecord.array().catch([]).parse(uiActions).slice(-MOST.app),
+    app: uiActionRecord
+      .array()
+      .catch([])
+      .parse(uiActions)
+      .filter((action) => (action.account ?? account) === account)
+      .slice(-MOST.app),
     account,
     mode: rt.mode,
     day,
     paused: pause ? pause.reason || ct("dijeda") : null,
     currency: info?.currency || (rt.book.get(account)?.last?.currency ?? ""),
     warnings: isAway ? [because("closes_unread")] : [],
-    actions: rt.audit.byAi(account, since, until, MOST.actions).reverse().map(actionRow),
+    actions: asKnownNow(rt.audit, account, rt.audit.byAi(account, since, until, MOST.actions))
+      .reverse()
+      .map(actionRow),
     decisions_not_shown: Math.max(0, decisions.length - MOST.decisions),
     decisions: decisions
       .slice(0, MOST.decisions)
@@ -85,10 +94,26 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
     ],
     cases: cases.length,
     closed: rt.events
-      .recent({ kind: "deal", ...atBroker, limit: MOST.deals })
+      .recent({ kind: "deal", ...atBroker, limit: ALL })
       .reverse()
       .flatMap((event) => closedRow(event, offset, nets) ?? []),
   };
+}
+
+/** What the broker has shown since to have gone through is no longer told as unknown, nor told twice. */
+function asKnownNow(audit: AuditLog, account: string, rows: readonly AuditEntry[]): AuditEntry[] {
+  const told = new Set<number>();
+  const known = rows.map((row): AuditEntry => {
+    const { token, outcome } = row;
+    if (outcome !== "unknown" || !token) return row;
+    const done = audit
+      .of(token)
+      .find(({ id, action, outcome }) => id > row.id && action === row.action && outcome === "executed");
+    if (done) told.add(done.id);
+    const order = audit.sentWith([token], account).get(token);
+    return done || order ? { ...row, outcome: "executed", detail: done?.detail ?? { order } } : row;
+  });
+  return known.filter(({ id }) => !told.has(id));
 }
 
 const expiryOf = ({ status, due_at }: AutomationOf<"conditional">) => (status === "expired" ? due_at : undefined);
@@ -97,7 +122,7 @@ const expiryOf = ({ status, due_at }: AutomationOf<"conditional">) => (status ==
 function lastKnownOffset(rt: Runtime): number {
   // An alert of the window may be told long after it fired.
   const pushed = rt.events
-    .recent({ notKind: APP_ALERT, limit: MOST.deals })
+    .recent({ notKind: APP_ALERT, limit: 500 })
     .find(({ source, data }) => source === "push" && data.time);
   return pushed ? serverUtcOffsetHours(Number(pushed.data.time), Date.parse(pushed.received_at)) : 0;
 }

@@ -13,5 +13,7 @@ export const uiActionRecord = z.object({
   detail: z.string(),
   /** Done for a scheduled task. */
   scheduled: z.boolean(),
+  /** The one that the window showed; an older version didn't note it. */
+  account: z.string().optional(),
 });
 export type UiActionRecord = z.infer<typeof uiActionRecord>;

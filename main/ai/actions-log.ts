@@ -17,8 +17,8 @@ export class ActionLog {
     this.#log = log;
   }
 
-  add({ source, client, op, what, ok, detail, scheduled }: Omit<UiActionRecord, "at">, now: number): void {
-    const record: UiActionRecord = { at: new Date(now).toISOString(), source, client, op, what, ok, detail, scheduled };
+  add(action: Omit<UiActionRecord, "at">, now: number): void {
+    const record: UiActionRecord = { at: new Date(now).toISOString(), ...action };
     try {
       appendFileSync(this.#file, `${JSON.stringify(record)}\n`, { mode: 0o600 });
     } catch (error) {

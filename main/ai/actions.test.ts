@@ -478,6 +478,21 @@ test("the chart's view is part of the window, also on the way to a picture of an
   expect(asked).toEqual([]);
 });
 
+test("a press that its control refused is noted as not done, with its account", async () => {
+  await core.terminal();
+  answers.ui_click = () => ({
+    action: "click",
+    target: "Sell",
+    kind: "order",
+    done: false,
+    why_not: "above the limit",
+  });
+  await port("ui_click", { ref: "e1" });
+  expect(await logged()).toMatchObject([
+    { what: "click: Sell", ok: false, detail: "above the limit", account: ACCOUNT },
+  ]);
+});
+
 test("refusals are noted; at a limit of steps the window offers to go on", async () => {
   settings.aiUiPermissions = { ...settings.aiUiPermissions, stepsPerMinute: 1, chart: "ask" };
   await port("style_set", { kind: "bars" });

@@ -40,10 +40,15 @@ export interface AiActions {
   followTools: (server: ToolRegistry) => ToolRegistry;
 }
 
+const MAX_DETAIL = 240;
+
 const changesApp = (op: string): boolean => onControl(op) || onChart(op) || op === "settings_set";
 
 /** What an operation on a control answers, as far as it is read here. */
-const actedSchema = z.object({ action: z.string(), target: z.string(), kind: z.string() }).partial().catch({});
+const actedSchema = z
+  .object({ action: z.string(), target: z.string(), kind: z.string(), done: z.boolean(), why_not: z.string() })
+  .partial()
+  .catch({});
 
 /** The work of AIs in the window: governed, noted, and kept so that it can be put back. */
 export function createAiActions(hooks: AiActionsHooks): AiActions {
@@ -66,7 +71,8 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
 
   function note(source: UiSource, { op, what, ok, detail }: { op: string; what: string; ok: boolean; detail: string }) {
     const scheduled = steps.scheduledNow(source, now());
-    actionLog.add({ source, client: clientName(), op, what, ok, detail, scheduled }, now());
+    const account = hooks.runtime()?.active;
+    actionLog.add({ source, client: clientName(), op, what, ok, detail, scheduled, account }, now());
   }
 
   async function change(request: AppRequest, source: UiSource): Promise<unknown> {
@@ -74,7 +80,9 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     try {
       const answer = await govern(request, source);
       const kind = kindOf(op, answer);
-      note(source, { op, what: doneWhat(request, answer), ok: true, detail: kind ?? "" });
+      // The control may have refused the press.
+      const { done: ok = true, why_not: refusal = "" } = actedSchema.parse(answer);
+      note(source, { op, what: doneWhat(request, answer), ok, detail: (ok && kind) || refusal.slice(0, MAX_DETAIL) });
       if (kind && undo.holds()) {
         const line = kind === "chart" ? t("Mengubah chart") : t("Mengubah tampilan");
         operations.tell(source, { undo: true, ...(!onControl(op) && { line }) });
@@ -83,7 +91,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     } catch (error) {
       const { message } = error as Error;
       const what = onControl(op) ? String(request.ref ?? request.key ?? "") : op;
-      note(source, { op, what, ok: false, detail: message.slice(0, 240) });
+      note(source, { op, what, ok: false, detail: message.slice(0, MAX_DETAIL) });
       if (refusedFor(error, "steps_per_minute", "steps_per_session")) {
         const hold = t("Batas langkah yang Anda atur tercapai.");
         operations.tell(source, { hold, ...(undo.holds() && { undo: true }) });
@@ -146,6 +154,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
         ok: failed.length === 0,
         detail,
         scheduled: false,
+        account: hooks.runtime()?.active,
       };
       actionLog.add(done, now());
       if (failed.length > 0)
