@@ -65,11 +65,14 @@ test("the server's name says demo until the terminal tells the account's kind", 
   expect(book.get(key)).toMatchObject({ demo: false, kind: "real", last: { ...figures, at: at(7).toISOString() } });
 });
 
-test("notes name an account by its number, and by its server too where another has the same number", () => {
+test("notes name an account by its number, and by its server too where another has or is called by the same", () => {
   const { key } = book.seen("B:1", "1", "B");
   expect(book.noteName(key)).toBeUndefined();
   book.seen("B:2", "2", "B");
   expect(book.noteName(key)).toBe("1");
   book.seen("C:1", "1", "C");
   expect(book.noteName(key)).toBe("1 @ B");
+  book.setAlias(key, "5005");
+  book.seen("D:5005", "5005", "D");
+  expect([book.noteName(key), book.noteName("D:5005")]).toEqual(["5005", "5005 @ D"]);
 });

@@ -51,9 +51,14 @@ export function accountLabel({ alias, login, server }: Pick<KnownAccount, "alias
   return alias ?? `${login} @ ${server}`;
 }
 
-/** What its user calls the account among those that are known: two brokers may give the same number. */
+/**
+ * What its user calls the account among those that are known. Two brokers may give the same number, and an account that
+ * comes later may have the one by which its user calls another.
+ */
 export function spokenName(account: KnownAccount, known: readonly KnownAccount[]): string {
-  const isShared = known.some(({ key, login }) => key !== account.key && login === account.login);
+  const isShared = known.some(
+    ({ key, login, alias }) => key !== account.key && (login === account.login || alias === account.login),
+  );
   return isShared ? accountLabel(account) : (account.alias ?? account.login);
 }
 

@@ -60,7 +60,7 @@ export function applySettings(shell: Shell, patch: unknown): SettingsView {
   const before = neededSettings(shell);
   const { notifications = before.notifications, dryRun, quickAccount = before.quickAccount } = recordOf(patch);
   if (quickAccount !== before.quickAccount) {
-    throw new Error(t("Akun aktif baru berganti. Periksa dulu, lalu klik sekali lagi."));
+    throw new Error(t("Akun aktif berganti saat Anda mengklik. Periksa dulu, lalu klik sekali lagi."));
   }
   const notificationsBy = notifications === before.notifications ? before.notificationsBy : author();
   let unsaved: unknown;

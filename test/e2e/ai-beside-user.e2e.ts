@@ -101,7 +101,7 @@ test("a key or a press that wasn't meant for the question to a close, which an A
   await page.keyboard.press("Enter");
   const yes = dialog.getByRole("button", { name: "CLOSE" });
   await yes.click();
-  await dialog.getByText("The screen has just changed.").waitFor();
+  await dialog.getByText("The screen changed as you clicked.").waitFor();
   expect(positions.size).toBe(1);
   await page.waitForTimeout(600);
   await yes.click();

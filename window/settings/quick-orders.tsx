@@ -88,7 +88,7 @@ export function QuickOrderSettings() {
           </div>
           <p className="settings-hint">
             {t(
-              "Klik di luar batas antrean ditolak. Klik yang menunggu lebih lama dari umur antrean dibatalkan, tidak dikirim di harga yang sudah berubah.",
+              "Klik di luar batas antrean ditolak. Klik yang menunggu lebih lama dari umur antrean dibatalkan, tidak dikirim di harga yang sudah berubah. Kedua angka ini berlaku untuk semua akun.",
             )}
           </p>
         </>

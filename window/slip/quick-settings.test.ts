@@ -66,7 +66,7 @@ test.each([
 
 test("right after a change of the account only what asks again can be chosen", async () => {
   holdPresses("account");
-  expect(await saveQuickOrderSettings({ mode: "beast" })).toContain("Akun aktif baru berganti.");
+  expect(await saveQuickOrderSettings({ mode: "beast" })).toContain("Akun aktif berganti saat Anda mengklik.");
   expect(await saveQuickChoice({ instantClose: true })).toMatchObject({ ok: false });
   expect(windowApi.saveSettings).not.toHaveBeenCalled();
   expect(await saveQuickOrderSettings({ mode: "slip" })).toBeUndefined();

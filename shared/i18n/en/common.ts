@@ -16,10 +16,10 @@ export const common = {
     "What you changed here has also been changed elsewhere, perhaps by an AI. Save again to overwrite it.",
   "sisa {time}": "{time} left",
   Disalin: "Copied",
-  "Akun aktif baru berganti. Periksa dulu, lalu klik sekali lagi.":
-    "The active account has just changed. Check first, then click once more.",
-  "Layar baru saja berubah. Periksa dulu, lalu klik sekali lagi.":
-    "The screen has just changed. Check first, then click once more.",
+  "Akun aktif berganti saat Anda mengklik. Periksa dulu, lalu klik sekali lagi.":
+    "The active account changed as you clicked. Check first, then click once more.",
+  "Layar berubah saat Anda mengklik. Periksa dulu, lalu klik sekali lagi.":
+    "The screen changed as you clicked. Check first, then click once more.",
   "Tombol keyboard itu mungkin untuk hal lain, jadi tidak ada yang dikirim. Klik tombolnya, atau pilih lagi dengan Tab.":
     "That key may have been meant for something else, so nothing was sent. Click the button, or go to it again with Tab.",
 };

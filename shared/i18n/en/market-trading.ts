@@ -97,8 +97,8 @@ export const marketTrading = {
   "Aktifkan Beast": "Turn on Beast",
   "Batas antrean": "Queue limit",
   "Umur antrean": "Queue age",
-  "Klik di luar batas antrean ditolak. Klik yang menunggu lebih lama dari umur antrean dibatalkan, tidak dikirim di harga yang sudah berubah.":
-    "Clicks beyond the queue limit are refused. A click that waits longer than the queue age is cancelled, not sent at a price that has moved on.",
+  "Klik di luar batas antrean ditolak. Klik yang menunggu lebih lama dari umur antrean dibatalkan, tidak dikirim di harga yang sudah berubah. Kedua angka ini berlaku untuk semua akun.":
+    "Clicks beyond the queue limit are refused. A click that waits longer than the queue age is cancelled, not sent at a price that has moved on. Both numbers hold for all accounts.",
   "Menggeser garis SL, TP, dan pending order di chart selalu lewat slip. AI yang Anda izinkan menekan tombol order bisa mengirim order tanpa persetujuan Anda. Atur di Pengaturan > AI > Kendali aplikasi oleh AI.":
     "Dragging SL, TP and pending order lines on the chart always goes through the slip. An AI that you let press the order buttons can send orders without your approval. Set that in Settings > AI > App control by AI.",
   "Beast aktif. Tombol Sell dan Buy di layar Pasar bertanda dua petir.":

@@ -95,7 +95,8 @@ globalThis.document?.addEventListener(
   true,
 );
 
-export const newAccountText = (): string => t("Akun aktif baru berganti. Periksa dulu, lalu klik sekali lagi.");
+export const newAccountText = (): string =>
+  t("Akun aktif berganti saat Anda mengklik. Periksa dulu, lalu klik sekali lagi.");
 
 export const strayKeyText = (): string =>
   t(
@@ -108,7 +109,7 @@ export function whyHeld(): string | undefined {
   // Asked about one after the other, the second would hold the next press too.
   const [account, screen] = (["account", "screen"] as const).map((place) => isPressHeld(place));
   if (account) return newAccountText();
-  return screen ? t("Layar baru saja berubah. Periksa dulu, lalu klik sekali lagi.") : undefined;
+  return screen ? t("Layar berubah saat Anda mengklik. Periksa dulu, lalu klik sekali lagi.") : undefined;
 }
 
 /** For a control whose failures are shown. */

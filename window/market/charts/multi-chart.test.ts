@@ -145,6 +145,20 @@ test("each account has its own single chart, unless another screen has led to a 
 });
 
 test.each([
+  ["opens with its own chart", { lay: "x", slots: [{ symbol: "XAUUSD", tf: "H1" }] }, undefined, ["XAUUSD", "H1"]],
+  ["shows the symbol that another screen leads to", TWO, "USDJPY", ["USDJPY", "M15"]],
+])("after a start on another account, one %s", async (_, charts, led, shown) => {
+  storage.set("zuv.symbol", "BTCUSD");
+  storage.set("zuv.tf", "M15");
+  storage.set("zuv.multi.real:9", JSON.stringify({ ...charts, sync: {} }));
+  vi.resetModules();
+  const [{ followMainChart }, state] = await Promise.all([import("./multi-chart.ts"), import("../state.ts")]);
+  if (led) state.setSymbol(led);
+  followMainChart("real:9")();
+  expect([state.chosenSymbol.get(), state.chosenTimeframe.get()]).toEqual(shown);
+});
+
+test.each([
   [{ ...TWO, lay: "c(x, x)" }, "*XAU H1"],
   [{ ...TWO, slots: [TWO.slots[0], { symbol: 5 }] }, "*XAU H1"],
   [{ ...TWO, active: 2, sizes: "none", slots: [...TWO.slots, TWO.slots[0]] }, "*BTC D1, EUR m60"],

@@ -84,7 +84,7 @@ export function rearrange(state: MultiChartState): void {
   showCharts(state);
 }
 
-let followed: { account: string | undefined } | undefined;
+let followed: string | undefined;
 /** While nobody followed the main chart, another screen has chosen its symbol, and leads here. */
 let ledHere = false;
 /**
@@ -115,17 +115,16 @@ export function meetsOtherSymbol(): boolean {
  * main chart its own active one, so that nothing of the account before is written over it.
  */
 export function followMainChart(account: string | undefined): () => void {
-  if (!followed || (followed.account !== account && !ledHere)) {
+  if (followed !== account && !ledHere) {
     const { slots, active } = arrangementOf(account).get();
-    // A single chart opens as the program was left: its slot may be older.
-    if (slots.length > (followed?.account ? 0 : 1)) {
+    if (slots[active]) {
       const [shown, earlier] = [chosenSymbol.get(), meant];
       setSymbol(slots[active].symbol);
       meant = shown === chosenSymbol.get() ? earlier : shown;
       setTimeframe(slotTimeframe(slots[active].tf).id);
     }
   }
-  followed = { account };
+  followed = account;
 
   const follow = () => {
     ledHere = false;
