@@ -13,6 +13,7 @@ import { eaCondDone, eaCondsReset, tellExperts, tellRemovedConditionals } from "
 import { settleLostAnswers } from "./automation/lost-answers.ts";
 import { endCutShort } from "./automation/runner.ts";
 import { AutomationStore } from "./automation/store.ts";
+import type { EaAlert } from "./bridge/records.ts";
 import { BridgeServer } from "./bridge/server.ts";
 import { Mt5BridgeBroker } from "./broker/mt5-bridge-broker.ts";
 import { forgetNames } from "./broker/symbol-names.ts";
@@ -29,6 +30,7 @@ import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
 import { tellLostRules } from "./risk/lost-rules.ts";
 import { outcomeOf } from "./risk/outcome.ts";
+import { isOthersAlert } from "./risk/own-alerts.ts";
 import type { Runtime, RuntimeHooks } from "./runtime.ts";
 import { AuditLog } from "./store/audit.ts";
 import { ContextStore } from "./store/context/store.ts";
@@ -62,6 +64,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   const bridge = new BridgeServer({
     ...cfg.bridge,
     maxAccounts: hooks.maxAccounts,
+    isOthers: (event, account) => event.event === "alert" && isOthersAlert(rt, account, event as unknown as EaAlert),
   });
   let risk = loadRiskFile(cfg.riskFile);
 

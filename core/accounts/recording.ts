@@ -6,6 +6,7 @@ import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { toUsd } from "../broker/usd-rates.ts";
+import { ownAlerts } from "../risk/own-alerts.ts";
 import type { Runtime } from "../runtime.ts";
 import { APP_ALERT } from "../store/events.ts";
 
@@ -55,17 +56,17 @@ export async function recoverDeals(rt: Runtime, account: string, heard: number |
  * and is recorded without being told as news.
  */
 export async function recoverAlerts(rt: Runtime, account: string, heard: number | null): Promise<void> {
-  const broker = rt.accounts.get(account)?.broker;
-  if (!broker?.ready) return;
+  const known = rt.accounts.get(account);
+  if (!known?.broker.ready) return;
   const since = heard === null ? 0 : heard - CLOCK_CHANGE_S;
   try {
-    const fired = (await broker.listAlerts()).filter(({ state, changed }) => state === "fired" && changed >= since);
+    const fired = (await ownAlerts(rt, known)).filter(({ state, changed }) => state === "fired" && changed >= since);
     if (fired.length === 0) return;
     // Leave out earlier alerts: an expert may number its alerts anew, and an older one then had the same number.
     const sinceUnix = Math.min(...fired.map(({ changed }) => changed)) - CLOCK_CHANGE_S;
-    const known = rt.events.recent({ kind: "alert", account, sinceUnix, limit: TOLD_ALERTS }).map(({ data }) => data);
+    const told = rt.events.recent({ kind: "alert", account, sinceUnix, limit: TOLD_ALERTS }).map(({ data }) => data);
     for (const { id, kind, symbol, threshold, changed: time } of fired) {
-      if (known.some((event) => event.id === id && event.threshold === threshold)) continue;
+      if (told.some((event) => event.id === id && event.threshold === threshold)) continue;
       // Without its value: the expert lists the present one, not that of the moment.
       const event = { event: "alert", time, id, kind, symbol, threshold };
       if (heard === null) rt.events.addPushed(event, account);

@@ -20,8 +20,17 @@ import { insideHours } from "../risk/timing.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { expertsShare } from "./ea-room.ts";
-import { maybeSent, searchFor } from "./maybe-sent.ts";
-import { type ConditionalRow, endUnsent, expire, type Filled, noteSent, tellExpired, tellUnsent } from "./outcome.ts";
+import { maybeSent, searchFor, sentOn } from "./maybe-sent.ts";
+import {
+  type ConditionalRow,
+  endUnsent,
+  expire,
+  type Filled,
+  noteSent,
+  tellElsewhere,
+  tellExpired,
+  tellUnsent,
+} from "./outcome.ts";
 import { mayBeSentElsewhere, passedUnseen } from "./passed.ts";
 import type { ConditionalOrder } from "./records.ts";
 
@@ -385,30 +394,35 @@ export async function tellRemovedConditionals(rt: Runtime, account: string): Pro
 /** Adds those to `unknown` that waited in the expert, and were taken out of it since this program doesn't know them. */
 async function followEntry(rt: Runtime, account: string, entry: EaCondEntry, unknown: EaCondEntry[]): Promise<void> {
   const { id, status } = entry;
-  const known = rowOf(rt, entry);
-  const row = known?.account === account ? known : undefined;
-  if (row && status === "pending") {
+  const row = rowOf(rt, entry);
+  if (row?.account === account && status === "pending") {
     await checkWaiting(rt, row, entry);
     return;
   }
-  if (row) {
+  if (!row) rt.log(`conditional ${id}: the EA holds one this app does not know (${status}); removed from the EA`);
+  else if (status !== "pending") {
     settle(rt, row, entry);
     // Until it is on disk, a restart hears of it from the expert alone.
     if (!rt.automations.isWritten(id)) return;
-  } else if (known && status === "pending") leaveBehind(rt, known);
-  else rt.log(`conditional ${id}: the EA holds one this app does not know (${status}); removed from the EA`);
+  }
   const removed = (await rt.account().broker.condDel(id)) as Partial<EaCondEntry> | undefined;
-  if (!known && removed?.status === "pending") unknown.push(entry);
+  const isWaiting = removed?.status === "pending";
+  if (!row && isWaiting) unknown.push(entry);
+  if (!row || status !== "pending") return;
+  // It may have been triggered since the list was read.
+  if (removed?.status && !isWaiting) settle(rt, row, { status: removed.status, result: "" });
+  else leaveBehind(rt, row);
 }
 
 /**
- * The terminal was logged in to another account when it was given this order. It is taken out of the expert, so nobody
+ * The terminal was logged in to another account when it was given this order. It was taken out of the expert, so nobody
  * watches it until its own account is back.
  */
-function leaveBehind(rt: Runtime, { id, account, status, data }: ConditionalRow): void {
-  if (status !== "pending" || !account || rt.bridge.isConnected(account)) return;
+function leaveBehind(rt: Runtime, { id, account }: ConditionalRow): void {
+  const row = rt.automations.get(id);
+  if (row?.kind !== "conditional" || row.status !== "pending" || !account || rt.bridge.isConnected(account)) return;
   rt.log(`conditional ${id}: its terminal is on another account now; removed from the EA until ${account} is back`);
-  rt.automations.note(id, { data: { ...data, runner: undefined } });
+  rt.automations.note(id, { data: { ...row.data, runner: undefined } });
 }
 
 /** Takes an order out of the expert if it has ended here. One that this program watched under an older expert is the expert's. */
@@ -486,8 +500,13 @@ export function settle(
   row: ConditionalRow,
   { status, result }: Pick<EaCondEntry, "status" | "result">,
 ): void {
-  // An order that this program triggered under an older expert, and the new one sent too, is a second order.
-  const isAnother = row.data.runner !== "ea" && status === "sent";
+  const { key } = rt.account();
+  const own = row.account ?? key;
+  // An expert that has taken it along to another account doesn't speak for the one that keeps it on its own.
+  if (key !== own && status !== "sent" && rt.bridge.isConnected(own)) return;
+  // An order that this program triggered under an older expert, and the new one sent too, is a second order. So is one that
+  // was sent on another account as well.
+  const isAnother = status === "sent" && (row.data.runner !== "ea" || sentOn(row) !== key);
   if (row.data.triggered_at && !isAnother) return;
   if (status === "expired") {
     // It may have been given up here with an unknown fate, while MT5 was away. Now MT5 tells it.
@@ -499,11 +518,16 @@ export function settle(
   }
   const outcome = readOutcome(result);
   const late = status === "sent" && row.status === "cancelled" ? because("conditional_sent_late") : undefined;
-  const filled = filledAt(rt, row, outcome);
+  const elsewhere =
+    key === own ? [] : [because("conditional_elsewhere", { id: row.id, on: key, of: own, sent: status === "sent" })];
+  const filled = filledAt(rt, outcome);
   const triggered_at = new Date(filled?.at ?? Date.now()).toISOString();
-  const { error: _, why: __, fate: ___, ...data } = { ...row.data, runner: "ea" as const, triggered_at };
-  const at = stateOf(rt.account().key).doneAt.get(row.id);
-  const away = at === undefined ? [because("conditional_while_away")] : [];
+  const done_on = key === own ? undefined : key;
+  const { error: _, why: __, fate: ___, ...data } = { ...row.data, runner: "ea" as const, triggered_at, done_on };
+  const doneAt = stateOf(key).doneAt.get(row.id);
+  const away = [...(doneAt === undefined ? [because("conditional_while_away")] : []), ...elsewhere];
+  // Each broker has its own clock.
+  const at = key === own ? doneAt : undefined;
   if (status === "failed") {
     const told = whyNotSent(rt, result);
     const retcode = retcodeOf(toAi(told));
@@ -516,9 +540,14 @@ export function settle(
     return;
   }
   const reply: TradeReply = isRecord(outcome) ? outcome : {};
-  if (late) addWarnings(reply, [late]);
-  rt.automations.note(row.id, { status, data: { ...data, result: late ? reply : outcome } });
-  noteSent(rt, row, status === "sent", { filled, late });
+  const remarks = status === "sent" ? [...(late ? [late] : []), ...elsewhere] : [];
+  addWarnings(reply, remarks);
+  rt.automations.note(row.id, { status, data: { ...data, result: remarks.length > 0 ? reply : outcome } });
+  if (status === "sent" && key !== own) {
+    tellElsewhere(rt, row, key, elsewhere);
+    // Where its own expert keeps it, too, that one must drop it.
+    eaCondsDirty(own);
+  } else noteSent(rt, row, status === "sent", { filled, late });
   if (status === "sent") {
     const noted = isRecord(outcome) ? noteOpened(rt, row, reply) : noteTicket(rt, row, reply);
     void noted.catch((error) => rt.log(`conditional ${row.id}: how it was filled can't be noted: ${errorText(error)}`));
@@ -557,9 +586,12 @@ async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: Trad
  * be taken for sent as well.
  */
 async function noteTicket(rt: Runtime, row: ConditionalRow, reply: TradeReply): Promise<void> {
-  const { broker, guard } = rt.account();
+  const { key, broker, guard } = rt.account();
   const since = brokerTimeAt(row.created_at, await broker.getAccount(), Date.now());
-  const found = await findOrder(broker, { ...searchFor(rt, row, since), pauseMs: guard.opts.lostMs });
+  const found = await findOrder(broker, {
+    ...searchFor(rt, { ...row, account: key }, since),
+    pauseMs: guard.opts.lostMs,
+  });
   const [order] = found ? foundTickets(found).sort((a, b) => b - a) : [];
   const now = rt.automations.get(row.id);
   if (order && now?.kind === "conditional")
@@ -596,8 +628,9 @@ function readOutcome(text: string): unknown {
 }
 
 /** When the broker filled the order: the expert may have sent it weeks ago, while this program was closed. */
-function filledAt(rt: Runtime, { account }: ConditionalRow, outcome: unknown): Filled | undefined {
-  if (!account || !isRecord(outcome) || typeof outcome.deal !== "number") return undefined;
+function filledAt(rt: Runtime, outcome: unknown): Filled | undefined {
+  const { key: account } = rt.account();
+  if (!isRecord(outcome) || typeof outcome.deal !== "number") return undefined;
   const brokerTime = rt.events.dealTime(outcome.deal, account);
   const clock = rt.bridge.brokerClock(account);
   if (brokerTime === undefined || !clock) return undefined;

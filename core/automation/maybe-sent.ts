@@ -7,10 +7,17 @@ import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
 import type { ConditionalOrder } from "./records.ts";
 
-/** The tickets of the conditional orders that are known to have been sent. */
+const MOST_ROWS = 1000;
+
+/** The account on which the order of a row that was sent stands. */
+export const sentOn = ({ account, data }: Pick<ConditionalRow, "account" | "data">): string | null =>
+  data.done_on ?? account;
+
+/** The tickets of the conditional orders that are known to have been sent on the account. */
 export const ordersOfRows = (rt: Runtime, account: string | null): number[] =>
   rt.automations
-    .list("conditional", { status: "sent", account })
+    .list("conditional", { status: "sent", limit: MOST_ROWS })
+    .filter((row) => sentOn(row) === account)
     .flatMap(({ data }) => (data.result as { order?: number } | undefined)?.order ?? []);
 
 /** What it takes to find a row's order at the broker: all conditional orders have the same comment. */

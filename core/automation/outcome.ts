@@ -44,6 +44,20 @@ export function noteSent(
   );
 }
 
+/** Tells of an order that was sent on another account than its own: on both, since it stands on the one and is missing on the other. */
+export function tellElsewhere(rt: Runtime, row: ConditionalRow, on: string, why: readonly Reason[]): void {
+  for (const account of [on, row.account!]) {
+    const time = brokerTimeAt(rt, account, Date.now()) ?? brokerTimeAt(rt, on, Date.now());
+    rt.bridge.tellEvent(account, { event: "warning", time, symbol: row.data.symbol, why });
+  }
+}
+
+/** The broker's time at a moment of ours (ms), also while its terminal is away. */
+function brokerTimeAt(rt: Runtime, account: string, at: number): number | undefined {
+  const clock = rt.bridge.brokerClock(account);
+  return clock && Math.round(clock.time + (at - clock.readAt) / 1000);
+}
+
 /**
  * Tells of an order that has ended without being sent: whoever waits for its entry would wait for good. `at` is the broker's
  * time of that, unless it is now.
@@ -51,7 +65,7 @@ export function noteSent(
 export function tellUnsent(rt: Runtime, row: ConditionalRow, why: readonly Reason[], at?: number): void {
   const { id, account, data } = row;
   if (!account) return;
-  const time = at ?? rt.bridge.brokerTime(account) ?? undefined;
+  const time = at ?? brokerTimeAt(rt, account, Date.now());
   const { symbol, order, condition } = data;
   rt.bridge.tellEvent(account, { event: "refused", time, symbol, why, conditional: id, order, condition });
 }
@@ -64,8 +78,7 @@ export function expire(rt: Runtime, row: ConditionalRow): boolean {
 }
 
 export function tellExpired(rt: Runtime, row: ConditionalRow): void {
-  const clock = rt.bridge.brokerClock(row.account ?? "");
-  const at = clock && Math.round(clock.time + (Date.parse(row.due_at) - clock.readAt) / 1000);
+  const at = brokerTimeAt(rt, row.account ?? "", Date.parse(row.due_at));
   tellUnsent(rt, row, [because("conditional_expired")], at);
 }
 

@@ -43,6 +43,8 @@ export interface ConditionalOrder extends Partial<Problem> {
   /** What would refuse it now, while it waits. */
   blocked?: readonly Reason[];
   triggered_at?: string;
+  /** The account on which the expert was done with it, where MT5 was logged in to another one than the order's own. */
+  done_on?: string;
   /** When it was given up, with or without its condition having come true. */
   ended_at?: string;
   /** The broker's time before this program sent the order; stays until it is known what became of it. */

@@ -436,6 +436,38 @@ describe("orders that the expert keeps", () => {
     expect([row(id)?.data.runner, terminal.expert.conditions.size]).toEqual(["ea", 1]);
   });
 
+  test.each([
+    ["sent", 2010],
+    ["failed", 2010],
+    ["sent", undefined],
+  ])("never wait again once it was done with them on another account (%s, at %s)", async (status, early) => {
+    await start("1.27");
+    const id = await arm(2010);
+    await pass();
+    const other = "Zuvara-Demo:7";
+    if (status === "failed") terminal.account.tradeAllowed = false;
+    Object.assign(terminal.options, { login: 7 });
+    // Otherwise the price comes between the look at the list and the removal.
+    if (early) terminal.setPrice("XAUUSD", early);
+    else
+      terminal.fault("cond_list", {
+        bend(list) {
+          terminal.setPrice("XAUUSD", 2010);
+          return list;
+        },
+      });
+    terminal.drop();
+    await vi.waitUntil(() => core.rt.bridge.isConnected(other));
+    await pass();
+    const sent = status === "sent";
+    const why = [{ code: "conditional_elsewhere", facts: { id, on: other, of: ACCOUNT, sent } }];
+    const found = () => row(id)!;
+    expect([found().status, terminal.expert.conditions.size]).toEqual([status, 0]);
+    expect(sent ? found().data.result : found().data).toMatchObject({ why: expect.arrayContaining(why) });
+    const told = (account: string) => core.rt.events.recent({ kind: "warning", account }).map(({ data }) => data.why);
+    expect([told(ACCOUNT), told(other)]).toEqual(sent ? [[why], [why]] : [[], []]);
+  });
+
   test("are held by the emergency stop before it answers, and none is set by an AI until it is lifted", async () => {
     await start("1.27");
     const id = await arm(2010);

@@ -38,6 +38,8 @@ export interface BridgeOptions {
   /** How long a reply may take when the caller sets no limit of its own. */
   requestTimeoutMs: number;
   bulkGhostMs?: number;
+  /** Whether an event isn't about the account to which its expert is logged in: then nobody hears it. */
+  isOthers?: (event: EaEvent, account: string) => boolean;
   /** Read again at every greeting. */
   maxAccounts?: number | (() => number | undefined);
 }
@@ -389,6 +391,10 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     const pushed = readEvent(payload);
     if (pushed.event === "quote") {
       this.#tell("quote", pushed as EaEvent, account);
+      return;
+    }
+    if (this.#options.isOthers?.(pushed as EaEvent, account)) {
+      this.#tell("log", `bridge: ${account} told of another account: ${payload}`);
       return;
     }
     this.tellEvent(account, pushed as EaEvent);

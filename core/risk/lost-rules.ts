@@ -11,6 +11,7 @@ import { canMoveStop } from "./auto-stops.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
 import { lastClosing } from "./bundles/grid-result.ts";
 import { setTarget } from "./bundles/grid-target.ts";
+import { isAlike, ownAlerts } from "./own-alerts.ts";
 
 /** What a terminal no longer does by itself. */
 export interface LostRules {
@@ -107,7 +108,7 @@ async function findLostRules(
     rt.audit.keepExpertRule(account, rule.action === "auto" ? { ...before, ...rule } : rule);
   }
   // A terminal that refuses an alert mustn't keep its user from hearing of the stops.
-  await putAlertsBack(rt.audit, known).catch((error) =>
+  await putAlertsBack(rt, known).catch((error) =>
     rt.log(`lost alerts could not be set again (${account}):`, errorText(error)),
   );
   for (const rule of gone) if (neededFor(rule, positions, orders).length === 0) rt.audit.dropExpertRule(account, rule);
@@ -173,28 +174,27 @@ function neededFor(rule: ExpertRule, positions: readonly Position[], orders: rea
   return positions.filter((position) => position.ticket === rule.id && canMoveStop(rule, position));
 }
 
-/** Sets those alerts again that the expert has lost. If it refuses one, all stay noted for the next time. */
-async function putAlertsBack(audit: AuditLog, account: TradingAccount): Promise<void> {
-  const listed = await account.broker.listAlerts();
+/** Sets those alerts again that the expert has lost. One that it refuses stays noted for the next time. */
+async function putAlertsBack(rt: Runtime, account: TradingAccount): Promise<void> {
+  const listed = await ownAlerts(rt, account);
   const refused: unknown[] = [];
   const setBy: SetBy = new Map();
-  for (const rule of audit.expertRules(account.key)) {
-    if (rule.action !== "alert") continue;
+  for (const rule of rt.audit.expertRules(account.key)) {
+    if (rule.action !== "alert" || listed.some((one) => isAlike(one, rule))) continue;
     const { kind, threshold, symbol = "", by } = rule;
-    if (listed.some((one) => one.kind === kind && one.threshold === threshold && one.symbol === symbol)) continue;
     await account.broker.setAlert(kind, threshold, symbol).then(
       ({ id }) => setBy.set(id, by),
       (error) => refused.push(error),
     );
   }
+  await noteAlerts(rt.audit, account, setBy);
   if (refused.length > 0) throw refused[0];
-  await noteAlerts(audit, account, setBy);
 }
 
 /** The AI that has just set an alert, by the alert's number; nothing for anybody else. */
 type SetBy = Map<number, string | undefined>;
 
-/** Whoever sets or deletes alerts of the expert calls this. */
+/** Whoever sets or deletes alerts of the expert calls this. Those that it has lost stay noted: they are still to be set again. */
 export async function noteAlerts(
   audit: AuditLog,
   { key, broker }: TradingAccount,
@@ -202,10 +202,19 @@ export async function noteAlerts(
 ): Promise<void> {
   const listed = await broker.listAlerts();
   const known = audit.expertRules(key).filter((rule) => rule.action === "alert");
-  for (const rule of known) audit.dropExpertRule(key, rule);
-  for (const { id, kind, symbol, threshold, state } of listed) {
+  for (const rule of known) {
+    const isKept = listed.some((one) => isAlike(one, rule));
+    const isTaken = listed.some(({ id }) => id === rule.id);
+    if (isKept || isTaken) audit.dropExpertRule(key, rule);
+    // Another alert has its number by now.
+    if (isTaken && !isKept) audit.keepExpertRule(key, { ...rule, id: -rule.id });
+  }
+  for (const one of listed) {
+    const { id, kind, symbol, threshold, state } = one;
     if (state !== "active") continue;
-    const by = setBy.has(id) ? setBy.get(id) : known.find((rule) => rule.id === id)?.by;
-    audit.keepExpertRule(key, { action: "alert", id, kind, threshold, symbol, by });
+    const alike = known.filter((rule) => isAlike(one, rule));
+    const before = alike.find((rule) => rule.id === id) ?? alike[0] ?? { found: true };
+    const { by, found } = setBy.has(id) ? { by: setBy.get(id) } : before;
+    audit.keepExpertRule(key, { action: "alert", id, kind, threshold, symbol, by, found });
   }
 }

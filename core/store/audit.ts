@@ -160,10 +160,22 @@ export type ExpertRule =
       unset?: true | "unsure";
       gone?: Gone;
     }
-  /** A symbol's price, or a figure of the account. `by`: the AI that set it. */
-  | { action: "alert"; id: number; kind: AlertKind; threshold: number; symbol?: string; by?: string };
+  | AlertRule;
 
-export type GuardingRule = Exclude<ExpertRule, { action: "alert" }>;
+/** A symbol's price, or a figure of the account. */
+interface AlertRule {
+  action: "alert";
+  id: number;
+  kind: AlertKind;
+  threshold: number;
+  symbol?: string;
+  /** The AI that set it. */
+  by?: string;
+  /** It wasn't set here, but found in the expert, as when another copy of the program has set it. */
+  found?: true;
+}
+
+export type GuardingRule = Exclude<ExpertRule, AlertRule>;
 
 const isGone = (rule: ExpertRule): rule is GuardingRule => rule.action !== "alert" && rule.gone !== undefined;
 
@@ -388,6 +400,16 @@ export class AuditLog {
   /** What it has lost while it was needed. */
   goneExpertRules(account: string): GuardingRule[] {
     return this.#expertRules(account).filter(isGone);
+  }
+
+  /** The alerts of this number, on whichever account: each expert numbers its own. */
+  alertRules(id: number): { account: string; rule: AlertRule }[] {
+    return sql<{ account: string; rule: string }>(
+      this.#db,
+      "SELECT account, rule FROM expert_rules WHERE action = 'alert' AND id = ?",
+    )
+      .all(id)
+      .map(({ account, rule }) => ({ account, rule: JSON.parse(rule) }));
   }
 
   #expertRules(account: string): ExpertRule[] {

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { recordOf } from "../../shared/is-record.ts";
 import { oneLine } from "../../shared/one-line.ts";
+import { sentOn } from "../automation/maybe-sent.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { author } from "../call/call.ts";
 import { gridResult } from "../risk/bundles/grid-result.ts";
@@ -29,7 +30,7 @@ function withConditionals(rt: Runtime, events: readonly StoredEvent[]): StoredEv
   return events.map((event) => {
     const { kind, account, data } = event;
     if (kind !== "deal" || data.entry !== "IN") return event;
-    const by = sent.find((row) => row.account === account && recordOf(row.data.result).order === data.position_id);
+    const by = sent.find((row) => sentOn(row) === account && recordOf(row.data.result).order === data.position_id);
     return by ? { ...event, data: { ...data, conditional: by.id } } : event;
   });
 }

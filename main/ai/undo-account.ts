@@ -101,16 +101,19 @@ export class AccountChanges {
     const alerts = await this.#alerts();
     if (!broker || !alerts) throw new Error(t("EA belum tersambung"));
     const waiting = alerts.filter(({ id, state }) => state === "active" && this.#setAlerts.has(id));
+    for (const { id } of waiting) this.#core.audit.dropExpertRule(this.#account, { action: "alert", id });
+    const setBy = new Map<number, undefined>();
     const work = [
       ...waiting.map(({ id }) => broker.deleteAlerts(id)),
-      ...[...this.#deletedAlerts.values()].map(({ kind, threshold, symbol }) =>
-        broker.setAlert(kind, threshold, symbol || undefined),
-      ),
+      ...[...this.#deletedAlerts.values()].map(async ({ kind, threshold, symbol }) => {
+        const { id } = await broker.setAlert(kind, threshold, symbol || undefined);
+        setBy.set(id, undefined);
+      }),
     ];
     this.#setAlerts.clear();
     this.#deletedAlerts.clear();
     const ended = await Promise.allSettled(work);
-    await noteAlerts(this.#core.audit, this.#core.accounts.get(this.#account)!).catch(() => {});
+    await noteAlerts(this.#core.audit, this.#core.accounts.get(this.#account)!, setBy).catch(() => {});
     return ended.filter(({ status }) => status === "fulfilled").length;
   }
 

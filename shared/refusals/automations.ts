@@ -1,4 +1,4 @@
-import { type Reason, wording } from "./wording.ts";
+import { accountName, type Reason, wording } from "./wording.ts";
 
 /** What can't be set to happen by itself. */
 export const AUTOMATION_REASONS = {
@@ -89,6 +89,21 @@ export const AUTOMATION_REASONS = {
     ai: "it was cancelled, but the EA sent it before it could be removed there",
     id: "Order ini sudah dibatalkan, tetapi EA mengirimnya sebelum sempat dihapus di sana.",
     en: "This order was cancelled, but the EA sent it before it could be removed there.",
+  }),
+  /** MT5 was logged in to `on`, and the order is one `of` another account. */
+  conditional_elsewhere: wording<{ id: number; on: string; of: string; sent: boolean }>({
+    ai: ({ id, on, of, sent }) =>
+      sent
+        ? `MT5 was logged in to account ${on} when the condition of conditional order ${id} came true: the EA sent it there, not on ${of}, and it won't be sent again. Tell the user, who decides about the order on ${on}`
+        : `MT5 was logged in to account ${on}, not to ${of}, when its condition came true`,
+    id: ({ id, on, of, sent }) =>
+      sent
+        ? `Saat syarat order bersyarat #${id} terpenuhi, MT5 sedang login ke akun ${accountName(on)}. Karena itu EA mengirimnya di sana, bukan di akun ${accountName(of)}. Periksa posisi dan order pending di kedua akun.`
+        : `Saat syaratnya terpenuhi, MT5 sedang login ke akun ${accountName(on)}, bukan ${accountName(of)}.`,
+    en: ({ id, on, of, sent }) =>
+      sent
+        ? `MT5 was logged in to account ${accountName(on)} when the condition of conditional order #${id} came true. So the EA sent it there, not on account ${accountName(of)}. Check the positions and pending orders on both accounts.`
+        : `MT5 was logged in to account ${accountName(on)}, not ${accountName(of)}, when its condition came true.`,
   }),
   conditional_absent: wording({
     ai: "MT5 did not answer, and the order is not there: it was not sent",

@@ -47,7 +47,7 @@ const SHORTEST_SLEEP_MS = 50;
 const isLostEntry = ({ kind, data: { conditional, why } }: StoredEvent): boolean =>
   kind === "refused"
     ? conditional !== undefined
-    : kind === "warning" && isFor(troubleOf(why), "order_dropped", "order_expired");
+    : kind === "warning" && isFor(troubleOf(why), "order_dropped", "order_expired", "conditional_elsewhere");
 
 function waitKind(stored: StoredEvent): WaitKind | undefined {
   const { kind, data } = stored;

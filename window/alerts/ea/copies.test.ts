@@ -134,6 +134,13 @@ test("a copy that a new expert got again under another number still goes with it
   await keeps();
 });
 
+test("the main process isn't left to set a copy again that its expert has lost, and whose alert is gone", async () => {
+  const [{ id: which }] = kept.splice(1);
+  await removeAlert("a");
+  await keeps();
+  expect(callTool).toHaveBeenCalledWith("delete_alert", { which, account: "mine" });
+});
+
 test("the copy of an alert that has fired is left to ring", async () => {
   await patchAlert("a", { state: "fired" });
   await keeps("price_above 1.1");

@@ -73,8 +73,13 @@ async function expertsAlerts({ account, symbol }: Place) {
   const own = info.ok ? info.data.symbol : symbol;
   const listed = await callTool("list_alerts", { account });
   if (!listed.ok) return listed;
-  const data = Array.isArray(listed.data) ? listed.data.filter((one) => one.symbol === own) : [];
-  return { ok: true as const, data, symbol: own };
+  const all = Array.isArray(listed.data) ? listed.data : [];
+  return {
+    ok: true as const,
+    data: all.filter((one) => one.symbol === own),
+    symbol: own,
+    ids: all.map(({ id }) => id),
+  };
 }
 
 type EaAlert = Extract<Awaited<ReturnType<typeof expertsAlerts>>, { ok: true }>["data"][number];
@@ -132,6 +137,9 @@ async function dropCopy(copy: EaCopy): Promise<boolean> {
   const listed = await expertsAlerts(copy);
   if (!listed.ok) return false;
   const one = copyAmong(listed.data, { ...copy, symbol: listed.symbol });
+  // The main process would set one again that the expert has lost, or that was taken out while MT5 was on another account.
+  if (!one && copy.ea && !listed.ids.includes(copy.ea.id))
+    await callTool("delete_alert", { which: copy.ea.id, account: copy.account });
   return one?.state !== "active" || (await callTool("delete_alert", { which: one.id, account: copy.account })).ok;
 }
 

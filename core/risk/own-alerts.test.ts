@@ -1,0 +1,54 @@
+import { expect, onTestFinished, test } from "vitest";
+import { startTerminal } from "../../sim/terminal/terminal.ts";
+import { startCore } from "../../test/core-runtime.ts";
+import "../../test/owners-call.ts";
+
+const [PROP, OTHER] = ["Zuvara-Demo:50012345", "Zuvara-Demo:7"];
+
+test("an account's alerts leave the expert while its terminal is on another account, and are back with their own", async () => {
+  const core = await startCore();
+  const port = Number(core.rt.bridge.address.split(":")[1]);
+  const terminal = await startTerminal({ port, reconnectEvery: 20 });
+  onTestFinished(async () => {
+    await terminal.stop();
+    await core.stop();
+  });
+  await expect.poll(() => core.rt.online().length).toBe(1);
+  const levels = () => [...terminal.expert.alerts.values()].map(({ threshold, state }) => `${threshold} ${state}`);
+  const told = (account: string) => core.rt.events.recent({ kind: "alert", account }).map(({ data }) => data.threshold);
+  const logIn = async (login: number, account: string, equity: number) => {
+    await terminal.offline();
+    Object.assign(terminal.options, { login });
+    terminal.deposit(equity - terminal.account.info().equity);
+    terminal.step();
+    await terminal.online();
+    await expect.poll(() => core.rt.bridge.isConnected(account)).toBe(true);
+  };
+
+  terminal.setPrice("XAUUSD", 2000, 0);
+  const set = (kind: string, value: number) =>
+    core.call("set_alert", { kind, value, ...(kind === "price_above" && { symbol: "XAUUSD" }) });
+  await set("price_above", 2010);
+  await set("equity_below", 9000);
+  await set("price_above", 2100);
+  terminal.setPrice("XAUUSD", 2020, 0);
+  await expect.poll(() => told(PROP)).toEqual([2010]);
+  // Another copy of the program has set this one, for whichever account.
+  terminal.expert.addAlert("equity_below", "", 10);
+
+  // One has rung before the expert greets, and one does before it has told which it keeps.
+  terminal.fault("alerts", { delay: 300, times: 1 });
+  await logIn(7, OTHER, 5000);
+  terminal.setPrice("XAUUSD", 2110, 0);
+  terminal.setPrice("XAUUSD", 2020, 0);
+  await expect.poll(levels).toEqual(["10 active"]);
+  await set("equity_below", 4000);
+
+  await logIn(50_012_345, PROP, 10_000);
+  // What its user sets before the others are back doesn't make them forgotten.
+  await set("price_above", 2200);
+  await expect.poll(levels, { timeout: 10_000 }).toEqual(["10 active", "2200 active", "9000 active", "2100 active"]);
+  expect([told(PROP), told(OTHER)]).toEqual([[2010], []]);
+  terminal.deposit(-2000);
+  await expect.poll(() => told(PROP)).toEqual([9000, 2010]);
+}, 30_000);

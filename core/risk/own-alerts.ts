@@ -1,0 +1,47 @@
+import type { TradingAccount } from "../accounts/trading-account.ts";
+import type { EaAlert } from "../bridge/records.ts";
+import type { Runtime } from "../runtime.ts";
+
+type Asked = Pick<EaAlert, "kind" | "threshold"> & { symbol?: string };
+
+/** Whether both ring for the same thing. */
+export const isAlike = (one: Asked, other: Asked): boolean =>
+  one.kind === other.kind && one.threshold === other.threshold && (one.symbol ?? "") === (other.symbol ?? "");
+
+type Told = Asked & Pick<EaAlert, "id"> & Partial<Pick<EaAlert, "state" | "changed">>;
+
+/** The accounts on which this very alert has rung, as far as that was heard. */
+function rungOn({ events }: Runtime, { id, threshold, state, changed }: Told): (string | null)[] {
+  if (state !== "fired" || changed === undefined) return [];
+  return events
+    .recent({ kind: "alert", account: null, sinceUnix: changed - 1, untilUnix: changed + 2 })
+    .filter(({ data }) => data.id === id && data.threshold === threshold)
+    .map(({ account }) => account);
+}
+
+/**
+ * Whether the expert was given this alert while its terminal was logged in to another account. What was only found in an expert
+ * may be of any account, so it stays.
+ */
+export function isOthersAlert(rt: Runtime, account: string, alert: Told): boolean {
+  const noted = rt.audit.alertRules(alert.id).filter(({ rule }) => isAlike(rule, alert));
+  const rung = rungOn(rt, alert);
+  if (rung.includes(account) || noted.some((one) => one.account === account)) return false;
+  const others = [...rung, ...noted.filter(({ rule }) => !rule.found).map((one) => one.account)];
+  return others.some((other) => other !== null && !rt.bridge.isConnected(other));
+}
+
+/**
+ * The alerts that an expert keeps of its account. A terminal that logs in to another one takes along those of the account
+ * before, which would ring for the wrong figures, and only once. They are taken out of it here, but stay noted: their own
+ * account gets them again once it is back.
+ */
+export async function ownAlerts(rt: Runtime, { key, broker }: TradingAccount): Promise<EaAlert[]> {
+  const listed = await broker.listAlerts();
+  const others = listed.filter((alert) => isOthersAlert(rt, key, alert));
+  for (const { id } of others) {
+    rt.log(`alert ${id}: it isn't one of ${key}, to which its terminal is logged in now; removed from the EA`);
+    await broker.deleteAlerts(id);
+  }
+  return listed.filter((alert) => !others.includes(alert));
+}
