@@ -14,7 +14,6 @@ import type { SlipOffer, TradePreview } from "../../shared/orders.ts";
 import { refuse } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
-import { cutText } from "../cut-text.ts";
 import { anthropicClient, providerClient } from "../providers/client.ts";
 import { explain, explainOther, withoutKey } from "../providers/errors.ts";
 import { otherPrice, usageRow } from "../providers/prices.ts";
@@ -25,12 +24,12 @@ import { historyWindow, sendable } from "./history.ts";
 import { overLimit } from "./limits.ts";
 import { type OutcomeOf, ordersNote, withOutcomes } from "./prepared.ts";
 import { systemPrompt } from "./prompt.ts";
+import { resultText } from "./result-text.ts";
 import type { ChatMessage, ChatStore } from "./store.ts";
 import { endOf, toItems } from "./transcript.ts";
 
 const MAX_CALLS = 16;
 const MAX_TOKENS = 16_000;
-const MAX_TOOL_RESULT = 60_000;
 const MAX_TITLE = 48;
 /** How many replies in a row may break off and be asked for again. */
 const MAX_BROKEN = 2;
@@ -299,13 +298,6 @@ const failure = (use: ToolUseBlock, content: string, why?: readonly Reason[]): C
   ...resultOf(use, { content, is_error: true }),
   ...(why && { why: { [use.id]: why } }),
 });
-
-function resultText(data: unknown): string {
-  const text = typeof data === "string" ? data : (JSON.stringify(data) ?? "");
-  if (text.length <= MAX_TOOL_RESULT) return text;
-  const cut = cutText(text, MAX_TOOL_RESULT);
-  return `${cut}\n${t("[dipotong: hasil terlalu panjang, minta data yang lebih sedikit]")}`;
-}
 
 /** Thinking is bound to the request that it came from; an update that changes the tools may make it void. */
 const isStaleThinking = (error: unknown): boolean =>
