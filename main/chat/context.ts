@@ -2,6 +2,7 @@ import type { KnownAccount } from "../../core/accounts/book.ts";
 import { DEFAULT_TZ } from "../../core/automation/schedule-record.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import { quoted } from "../fences.ts";
+import type { CutShort } from "./store.ts";
 
 /** Longer than any broker's server with its login. */
 const MAX_NAME = 90;
@@ -86,4 +87,12 @@ export function contextNote(context: ChatContext): string {
   const accounts = `${expert(context)}.${known(context.accounts)}`;
   const names = accounts.includes('"') ? WHOSE_NAMES : "";
   return `[Konteks dari aplikasi, bukan tulisan pengguna] Waktu laptop: ${clocks(context)}. ${accounts}${names} Mode eksekusi: ${mode}.`;
+}
+
+/** What was asked for and not answered would be read as still wanted, together with the next question. */
+export function cutShortNote(why: CutShort | undefined): string {
+  if (!why) return "";
+  const reason = why.error ?? why.notice;
+  const end = reason ? `tidak selesai dijawab: ${quoted(reason, 300)}` : "dihentikan sebelum selesai";
+  return ` Permintaan pengguna sebelum pesan ini ${end}. Permintaan itu tidak berlaku lagi: jangan kerjakan atau lanjutkan kecuali pengguna memintanya lagi.`;
 }

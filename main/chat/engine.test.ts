@@ -345,6 +345,27 @@ test("a stop ends the answer at once, bills it, and lets the next question in", 
   expect(store.costOf(conv)).toBeCloseTo(2 + 3 * 0.0004, 3);
 });
 
+test("what failed or was stopped no longer counts as asked for, and stays told in the window", async () => {
+  const noted = () => model.messages.at(-1).messages.at(-1).content.at(-2).text;
+  model.script.push({ status: 401 });
+  await chat.ask("Sell 0.02 now");
+  // The window reads it anew once it is loaded anew, and so does a program that was started anew.
+  const next = start();
+  expect(next.engine.cutShort(conv)).toEqual({ error: expect.stringContaining("API key tidak valid") });
+  model.script.push({ text: "one two three", pace: 5 });
+  const stopped = next.ask("What did I earn?");
+  await next.next("text");
+  expect(noted()).toMatch(/sebelum pesan ini tidak selesai dijawab: "API key tidak valid.*tidak berlaku lagi/);
+  next.engine.stop(conv);
+  await stopped;
+  expect(next.engine.cutShort(conv)).toEqual({ notice: "Dihentikan." });
+  model.script.push({ text: "Hello." }, { text: "Yes." });
+  await next.ask("Hi");
+  expect(noted()).toMatch(/sebelum pesan ini dihentikan sebelum selesai.*tidak berlaku lagi/);
+  await next.ask("Well?");
+  expect([noted(), next.engine.cutShort(conv)]).toEqual([expect.not.stringContaining("sebelum pesan ini"), undefined]);
+});
+
 const cut: AnthropicStep = { text: "one two three", breakAfter: 5 };
 const stale: AnthropicStep = { status: 400, error: "Invalid signature in thinking block" };
 test.each([
