@@ -48,7 +48,7 @@ export interface TurnHooks {
   /** What became of a previewed order; undefined while its user may still answer it. */
   outcomeOf: OutcomeOf;
   context: () => Promise<ChatContext>;
-  /** The active one. */
+  /** The one that its user has in mind, if it is clear which. */
   account: () => TradingAccount | undefined;
 }
 
