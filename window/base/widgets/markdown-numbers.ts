@@ -53,7 +53,9 @@ export const keepListNumbers: Plugin = () => (tree, file) => {
     for (const part of children) {
       const written = ordered && Number.parseInt(text.slice(part.position?.start.offset), 10);
       // Some lists number every item 1, and mean them to be counted.
-      if (written && written > 1) part.data = { hProperties: { value: written } };
+      if (written && written > 1) {
+        part.data = { hProperties: { value: written, ...(written > 999 && { className: "markdown-long-number" }) } };
+      }
       visit(part);
     }
   };
