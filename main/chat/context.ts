@@ -106,5 +106,5 @@ export function cutShortNote(why: CutShort | undefined): string {
   if (!why) return "";
   const reason = why.error ?? why.notice;
   const end = reason ? `tidak selesai dijawab: ${quoted(reason, 300)}` : "dihentikan sebelum selesai";
-  return ` Permintaan pengguna sebelum pesan ini ${end}. Permintaan itu tidak berlaku lagi: jangan kerjakan atau lanjutkan kecuali pengguna memintanya lagi.`;
+  return ` Permintaan pengguna sebelum pesan ini ${end}. Permintaan itu tidak berlaku lagi: jangan dikerjakan kecuali pengguna memintanya lagi atau minta dilanjutkan.`;
 }
