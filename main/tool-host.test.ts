@@ -18,7 +18,7 @@ const registerTools: Runtime["registerTools"] = (server) => {
     text(input.text, input.error || undefined),
   );
   server.registerTool("picture", { inputSchema: {} }, () => ({
-    content: [{ type: "image" as const, data: "AA==", mimeType: "image/png" }, text("seen").content[0]],
+    content: [{ type: "image" as const, data: "AA==", mimeType: "image/png" }, text('{"file":"a.png"}').content[0]],
   }));
   server.registerTool("confirm_trade", { inputSchema: {} }, () => text("sent"));
 };
@@ -48,10 +48,13 @@ test.each([
   expect(await host.call(name, args)).toEqual({ ok: false, error });
 });
 
-test("answers come as values, else as their text, never as pictures", async () => {
+test("answers come as values, else as their text, never as pictures, which they say", async () => {
   expect(await host.call("say", { text: '{"a":[1]}' })).toEqual({ ok: true, data: { a: [1] } });
   expect(await host.call("say", { text: "done." })).toEqual({ ok: true, data: "done." });
-  expect(await host.call("picture")).toEqual({ ok: true, data: "seen" });
+  expect(await host.call("picture")).toEqual({
+    ok: true,
+    data: { note: expect.stringContaining("you see nothing of it"), file: "a.png" },
+  });
 });
 
 test("the chat is offered no tool that sends, the window may call it", async () => {

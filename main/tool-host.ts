@@ -14,6 +14,15 @@ import { failed, type IpcResult } from "../shared/result.ts";
  */
 const LIMIT_MS = 600_000;
 
+const UNSEEN =
+  "The picture itself is not in this answer, whatever the tool's description says: you see nothing of it. Don't say what it shows; read that with other tools, such as get_chart_view, get_candles or get_positions, or ask the user to look.";
+
+/** Answers carry data alone. Whoever asked for a picture must not take its facts for a look at it. */
+function dataOf(answer: ToolResult): unknown {
+  const data = resultData(answer);
+  return isRecord(data) && answer.content.some(({ type }) => type === "image") ? { note: UNSEEN, ...data } : data;
+}
+
 /** One tool as the Messages protocol wants it. */
 interface ChatTool {
   name: string;
@@ -79,7 +88,7 @@ export class ToolHost {
       const call = { name, arguments: args ?? {} };
       const { content, isError, _meta } = await client.callTool(call, undefined, { timeout });
       const answer = { content, _meta } as ToolResult;
-      if (!isError) return { ok: true, data: resultData(answer) };
+      if (!isError) return { ok: true, data: dataOf(answer) };
       return { ...failed(resultText(answer) || t("Tool gagal.")), ...orderFacts(answer, sends) };
     } catch (error) {
       // The call itself broke, while the tool may still be at work.

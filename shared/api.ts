@@ -132,6 +132,7 @@ export interface WindowApi {
   /** The user's no: the token can't be confirmed any more. Answers whether an AI has sent the order off already. */
   slipDecline(token: string, how?: NotMeant): Promise<boolean>;
   slipClosed(token: string): void;
+  slipAside(token: string): void;
   /** An AI has confirmed an order itself, which leaves now. */
   onSlipLeaves: Push<[token: string]>;
   /** An AI client confirmed the offered order itself. */
@@ -293,6 +294,7 @@ export const API_TABLE = {
   slipWaiting: ["request", "slipWaiting"],
   slipDecline: ["request", "slipDecline"],
   slipClosed: ["message", "slipClosed"],
+  slipAside: ["message", "slipAside"],
   onSlipLeaves: ["push", "slipLeaves"],
   onSlipAnswered: ["push", "slipAnswered"],
   onSlipAlsoSent: ["push", "slipAlsoSent"],

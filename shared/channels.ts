@@ -62,6 +62,7 @@ export const CH = {
   slipWaiting: "slip:waiting",
   slipDecline: "slip:decline",
   slipClosed: "slip:closed",
+  slipAside: "slip:aside",
   slipLeaves: "slip:leaves",
   slipAnswered: "slip:answered",
   slipAlsoSent: "slip:also-sent",

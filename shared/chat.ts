@@ -51,6 +51,9 @@ export interface ConversationView {
   costToday: number;
   busy: boolean;
   warning?: string;
+  /** Why the last question has no whole answer. */
+  notice?: string;
+  error?: string;
 }
 
 export type ChatStreamEvent = { conv: number } & (

@@ -139,6 +139,8 @@ export interface SlipOffer {
   preview: TradePreview;
   /** The new orders that have gone out since. */
   alsoSent?: readonly SentOrder[];
+  /** Its user has put the slip aside, and it opens only when they ask for it. */
+  aside?: boolean;
 }
 
 /**

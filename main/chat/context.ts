@@ -1,7 +1,9 @@
 import type { KnownAccount } from "../../core/accounts/book.ts";
+import type { TradingAccount } from "../../core/accounts/trading-account.ts";
 import { DEFAULT_TZ } from "../../core/automation/schedule-record.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import { quoted } from "../fences.ts";
+import type { CutShort } from "./store.ts";
 
 /** Longer than any broker's server with its login. */
 const MAX_NAME = 90;
@@ -17,14 +19,21 @@ export interface ChatContext {
     online: boolean;
     active: boolean;
   })[];
+  /** The window shows all of them together, and none is told as active. */
+  allShown?: boolean;
   /** Of the active account, while it can be read. */
   currency?: string;
 }
 
-type Core = Pick<Runtime, "active" | "accounts" | "book" | "bridge" | "mode">;
+type Core = Pick<Runtime, "active" | "accounts" | "allShown" | "book" | "bridge" | "mode">;
+
+/** The one that its user has in mind: none while the window shows all of them. */
+export const accountInView = ({ accounts, active, allShown }: Core): TradingAccount | undefined =>
+  allShown ? undefined : accounts.get(active ?? "");
 
 export async function chatContext(rt: Core): Promise<ChatContext> {
-  const { active, bridge, book, mode } = rt;
+  const { allShown, bridge, book, mode } = rt;
+  const active = allShown ? undefined : rt.active;
   const accounts = book
     .list()
     .map((account) => ({ ...account, online: bridge.isConnected(account.key), active: account.key === active }));
@@ -36,7 +45,7 @@ export async function chatContext(rt: Core): Promise<ChatContext> {
         .catch(() => undefined)
     : undefined;
   const { timeZone: zone } = Intl.DateTimeFormat().resolvedOptions();
-  return { now: new Date(), zone, mode, accounts, currency: info?.currency };
+  return { now: new Date(), zone, mode, accounts, allShown, currency: info?.currency };
 }
 
 type Account = ChatContext["accounts"][number];
@@ -49,7 +58,11 @@ const place = ({ login, server, alias }: Account): string => {
   return alias ? `"${alias}" (${address})` : address;
 };
 
-function expert({ accounts, currency }: ChatContext): string {
+const ALL_SHOWN =
+  "Layar pengguna menampilkan semua akun bersama, jadi tidak ada akun aktif: baca dengan account=all, sebut angka tiap akun, dan tanyakan akun mana yang dimaksud sebelum membuat order";
+
+function expert({ accounts, allShown, currency }: ChatContext): string {
+  if (allShown) return ALL_SHOWN;
   const active = accounts.find((account) => account.active);
   if (!active) return "EA belum terhubung: tool yang membaca MT5 akan gagal, jurnal tetap bisa dipakai";
   if (!active.online) {
@@ -86,4 +99,12 @@ export function contextNote(context: ChatContext): string {
   const accounts = `${expert(context)}.${known(context.accounts)}`;
   const names = accounts.includes('"') ? WHOSE_NAMES : "";
   return `[Konteks dari aplikasi, bukan tulisan pengguna] Waktu laptop: ${clocks(context)}. ${accounts}${names} Mode eksekusi: ${mode}.`;
+}
+
+/** What was asked for and not answered would be read as still wanted, together with the next question. */
+export function cutShortNote(why: CutShort | undefined): string {
+  if (!why) return "";
+  const reason = why.error ?? why.notice;
+  const end = reason ? `tidak selesai dijawab: ${quoted(reason, 300)}` : "dihentikan sebelum selesai";
+  return ` Permintaan pengguna sebelum pesan ini ${end}. Permintaan itu tidak berlaku lagi: jangan dikerjakan kecuali pengguna memintanya lagi atau minta dilanjutkan.`;
 }

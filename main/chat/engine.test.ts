@@ -11,7 +11,7 @@ import { freshFolder } from "../../test/fresh-folder.ts";
 import { OpenAiBridge } from "../providers/openai-bridge.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import { ToolHost } from "../tool-host.ts";
-import { type ChatContext, chatContext } from "./context.ts";
+import { accountInView, type ChatContext, chatContext } from "./context.ts";
 import { ChatEngine } from "./engine.ts";
 import { ChatStore } from "./store.ts";
 import { toItems } from "./transcript.ts";
@@ -71,7 +71,7 @@ function start({ provider, call, context }: Options = {}) {
     provider: () => provider,
     settings: () => settings,
     context: context ?? (() => chatContext(core.rt)),
-    account: () => core.rt.accounts.get(core.rt.active ?? ""),
+    account: () => accountInView(core.rt),
     offer: (offer) => offers.push(offer),
     called: (tool, _, answer) => calls.push({ tool, answer }),
     outcomeOf: core.rt.outcomeOf,
@@ -161,6 +161,24 @@ test("an order goes to the account that was talked about, also when its user ask
     `would go to "${first}", while you were working on "${second}"`,
   );
   expect(await ask(first, "preview_order", { ...order, account: first })).toContain("confirm_token");
+});
+
+test("while the window shows all accounts, none is taken for the one that its user means", async () => {
+  core.rt.allShown = true;
+  onTestFinished(() => {
+    core.rt.allShown = false;
+  });
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  model.script.push({
+    tools: [use("preview_order", order), use("get_candles", { symbol: "XAUUSD", timeframe: "H1" })],
+  });
+  model.script.push({ text: "Which one?" });
+  await chat.ask("Buy 0.01 gold");
+  const [{ messages }] = model.messages;
+  expect(messages[0].content[0].text).toMatch(/menampilkan semua akun bersama(?!.*akun aktif "|.*, aktif\))/);
+  const [refused, candles] = model.messages.at(-1).messages.at(-1).content;
+  expect(refused).toMatchObject({ is_error: true, content: expect.stringContaining("shows all accounts together") });
+  expect(JSON.parse(candles.content).account).toBe(core.rt.active);
 });
 
 test("what was asked for before the computer slept isn't bought on waking", async () => {
@@ -343,6 +361,27 @@ test("a stop ends the answer at once, bills it, and lets the next question in", 
   const steps = toItems(store.messages(conv)).filter(({ kind }) => kind === "tool");
   expect(steps).toMatchObject([{ status: "ok" }, { status: "error", error: "Dihentikan oleh pengguna." }]);
   expect(store.costOf(conv)).toBeCloseTo(2 + 3 * 0.0004, 3);
+});
+
+test("what failed or was stopped no longer counts as asked for, and stays told in the window", async () => {
+  const noted = () => model.messages.at(-1).messages.at(-1).content.at(-2).text;
+  model.script.push({ status: 401 });
+  await chat.ask("Sell 0.02 now");
+  // The window reads it anew once it is loaded anew, and so does a program that was started anew.
+  const next = start();
+  expect(next.engine.cutShort(conv)).toEqual({ error: expect.stringContaining("API key tidak valid") });
+  model.script.push({ text: "one two three", pace: 5 });
+  const stopped = next.ask("What did I earn?");
+  await next.next("text");
+  expect(noted()).toMatch(/sebelum pesan ini tidak selesai dijawab: "API key tidak valid.*tidak berlaku lagi/);
+  next.engine.stop(conv);
+  await stopped;
+  expect(next.engine.cutShort(conv)).toEqual({ notice: "Dihentikan." });
+  model.script.push({ text: "Hello." }, { text: "Yes." });
+  await next.ask("Hi");
+  expect(noted()).toMatch(/sebelum pesan ini dihentikan sebelum selesai.*tidak berlaku lagi/);
+  await next.ask("Well?");
+  expect([noted(), next.engine.cutShort(conv)]).toEqual([expect.not.stringContaining("sebelum pesan ini"), undefined]);
 });
 
 const cut: AnthropicStep = { text: "one two three", breakAfter: 5 };

@@ -5,7 +5,7 @@ import { t } from "../../shared/i18n/t.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import { nearLimit, overLimit } from "./limits.ts";
 import { withOutcomes } from "./prepared.ts";
-import type { ChatStore } from "./store.ts";
+import type { ChatStore, CutShort } from "./store.ts";
 import { toItems } from "./transcript.ts";
 import { ChatTurn, type TurnHooks } from "./turn.ts";
 
@@ -86,6 +86,12 @@ export class ChatEngine {
     const items = withOutcomes(toItems(store.messages(conv), this.busy(conv)), outcomeOf);
     const text = this.#turns.get(conv)?.said;
     return text ? [...items, { kind: "assistant", text }] : items;
+  }
+
+  /** Why its last question has no whole answer, for a window that hasn't heard it or was loaded anew. */
+  cutShort(conv: number): CutShort | undefined {
+    const why = this.busy(conv) ? undefined : this.#hooks.store.cutShort(conv);
+    return why && !why.notice && !why.error ? { notice: t("Dihentikan.") } : why;
   }
 
   /** The heads-up before a spending limit. */

@@ -3,6 +3,8 @@ import { ordersNote } from "./prepared.ts";
 
 const step = { kind: "tool", id: "a", name: "preview_order", input: {}, status: "ok", token: "t" } as const;
 
+const QUESTION = { kind: "user", text: "Go on" } as const;
+
 const stays = (ticket: number, reason = "not_profit") => ({ ticket, reason });
 
 test.each([
@@ -26,7 +28,16 @@ test("of many orders, the model reads of those that are open or may be rather th
   const sent = { ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result: {} } } as const;
   const over = { ok: false, error: "Declined", fate: "refused" } as const;
   const outcomes = [over, sent, lost, over, undefined, ...Array.from({ length: 7 }, () => over)];
-  const note = ordersNote(outcomes.map((outcome, i) => ({ ...step, preview: `${i}`, outcome })));
+  const orders = outcomes.map((outcome, i) => ({ ...step, preview: `${i}`, outcome }));
+  const note = ordersNote(orders.flatMap((order) => [QUESTION, order]));
   expect(note.match(/"\d+"/g)).toEqual(["1", "2", "4", "7", "8", "9", "10", "11"].map((name) => `"${name}"`));
   expect(note).toContain("(4 lainnya tidak ditulis di sini");
+});
+
+test("what became of the orders that were asked for last is always told", () => {
+  const sent = { ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result: {} } } as const;
+  const over = { ok: false, error: "Declined", fate: "refused" } as const;
+  const earlier = Array.from({ length: 8 }, () => ({ ...step, preview: "earlier", outcome: sent }));
+  const latest = { ...step, preview: "latest", outcome: over };
+  expect(ordersNote([...earlier, QUESTION, latest, QUESTION])).toContain('"latest" tidak terkirim: "Declined"');
 });

@@ -79,12 +79,20 @@ function urgency({ outcome }: ToolStep): number {
 
 /** What the model learns with the next question: it never sees its user's press on the slip. */
 export function ordersNote(items: readonly ChatTranscriptItem[]): string {
-  const all = items.flatMap((item) => (item.kind === "tool" && item.token ? item : []));
+  let question = 0;
+  const asked = new Map<ToolStep, number>();
+  for (const item of items) {
+    if (item.kind === "user") question++;
+    else if (item.kind === "tool" && item.token) asked.set(item, question);
+  }
+  const all = [...asked.keys()];
   if (all.length === 0) return "";
+  // The last that its user asked for: it would go on with one that they have declined.
+  const isLast = (order: ToolStep) => Number(asked.get(order) === asked.get(all.at(-1)!));
   const told = new Set(
     all
       .toReversed()
-      .sort((a, b) => urgency(a) - urgency(b))
+      .sort((a, b) => isLast(b) - isLast(a) || urgency(a) - urgency(b))
       .slice(0, MOST),
   );
   const lines = all

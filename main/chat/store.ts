@@ -1,6 +1,6 @@
 import type { ContentBlockParam } from "@anthropic-ai/sdk/resources/messages";
 import { addColumns, closeDb, type Db, openDb, sql, tx } from "../../core/store/db.ts";
-import type { ConversationSummary } from "../../shared/chat.ts";
+import type { ConversationSummary, ConversationView } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ChatUsage } from "../providers/prices.ts";
@@ -52,6 +52,9 @@ export interface Conversation extends ConversationSummary {
   created_at: string;
 }
 
+/** Why the last question has no whole answer, in the words that its user has read. Neither: it was stopped. */
+export type CutShort = Pick<ConversationView, "notice" | "error">;
+
 /** The day in the computer's own time zone, in which the spending limits count. */
 const localDay = (time: Date): string =>
   [time.getFullYear(), time.getMonth() + 1, time.getDate()].map((part) => String(part).padStart(2, "0")).join("-");
@@ -67,6 +70,7 @@ export class ChatStore {
     this.#db = openDb(file);
     this.#db.exec(SCHEMA);
     addColumns(this.#db, "messages", { why: "TEXT" });
+    addColumns(this.#db, "conversations", { cut_short: "TEXT" });
     this.#db.pragma("foreign_keys = ON");
     this.#now = now;
   }
@@ -88,13 +92,28 @@ export class ChatStore {
         `UPDATE last_conversation SET id = 1 + max(id, (SELECT coalesce(max(id), 0) FROM conversations)) RETURNING id`,
       ).get()!;
       const row = { id, title: title.slice(0, MAX_TITLE), created_at: at, updated_at: at };
-      sql(this.#db, "INSERT INTO conversations VALUES (:id, :title, :created_at, :updated_at)").run(row);
+      sql(
+        this.#db,
+        "INSERT INTO conversations (id, title, created_at, updated_at) VALUES (:id, :title, :created_at, :updated_at)",
+      ).run(row);
       return row;
     });
   }
 
   rename(id: number, title: string): void {
     sql(this.#db, "UPDATE conversations SET title = ? WHERE id = ?").run(title.slice(0, MAX_TITLE), id);
+  }
+
+  /** None once the last question is answered. */
+  cutShort(id: number): CutShort | undefined {
+    const text = sql<{ cut_short: string | null }>(this.#db, "SELECT cut_short FROM conversations WHERE id = ?").get(
+      id,
+    );
+    return text?.cut_short ? JSON.parse(text.cut_short) : undefined;
+  }
+
+  noteCutShort(id: number, why: CutShort | undefined): void {
+    sql(this.#db, "UPDATE conversations SET cut_short = ? WHERE id = ?").run(why ? JSON.stringify(why) : null, id);
   }
 
   /** What was spent on it stays counted. */

@@ -14,23 +14,22 @@ import type { SlipOffer, TradePreview } from "../../shared/orders.ts";
 import { refuse } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
-import { cutText } from "../cut-text.ts";
 import { anthropicClient, providerClient } from "../providers/client.ts";
 import { explain, explainOther, withoutKey } from "../providers/errors.ts";
 import { otherPrice, usageRow } from "../providers/prices.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import type { ToolHost } from "../tool-host.ts";
-import { type ChatContext, contextNote } from "./context.ts";
+import { type ChatContext, contextNote, cutShortNote } from "./context.ts";
 import { historyWindow, sendable } from "./history.ts";
 import { overLimit } from "./limits.ts";
 import { type OutcomeOf, ordersNote, withOutcomes } from "./prepared.ts";
 import { systemPrompt } from "./prompt.ts";
-import type { ChatMessage, ChatStore } from "./store.ts";
+import { resultText } from "./result-text.ts";
+import type { ChatMessage, ChatStore, CutShort } from "./store.ts";
 import { endOf, toItems } from "./transcript.ts";
 
 const MAX_CALLS = 16;
 const MAX_TOKENS = 16_000;
-const MAX_TOOL_RESULT = 60_000;
 const MAX_TITLE = 48;
 /** How many replies in a row may break off and be asked for again. */
 const MAX_BROKEN = 2;
@@ -49,7 +48,7 @@ export interface TurnHooks {
   /** What became of a previewed order; undefined while its user may still answer it. */
   outcomeOf: OutcomeOf;
   context: () => Promise<ChatContext>;
-  /** The active one. */
+  /** The one that its user has in mind, if it is clear which. */
   account: () => TradingAccount | undefined;
 }
 
@@ -107,10 +106,14 @@ export class ChatTurn {
     this.#question = question;
     await this.#ask(question);
     try {
-      return await this.#work();
-    } catch (error) {
-      const why = this.#provider ? explainOther(this.#provider.name, error) : explain(error);
-      throw new Error(withoutKey(why, this.#key), { cause: error });
+      const notice = await this.#work();
+      this.#noteEnd(notice === undefined ? undefined : { notice });
+      return notice;
+    } catch (failure) {
+      const why = this.#provider ? explainOther(this.#provider.name, failure) : explain(failure);
+      const error = withoutKey(why, this.#key);
+      this.#noteEnd({ error });
+      throw new Error(error, { cause: failure });
     } finally {
       this.#keepSaid();
     }
@@ -122,7 +125,7 @@ export class ChatTurn {
     this.#messages = store.messages(this.#conv);
     const isFirst = this.#messages.length === 0;
     const orders = ordersNote(withOutcomes(toItems(this.#messages), outcomeOf));
-    const note = contextNote(await context()) + orders;
+    const note = contextNote(await context()) + cutShortNote(store.cutShort(this.#conv)) + orders;
     this.#keep({
       role: "user",
       content: [
@@ -130,10 +133,17 @@ export class ChatTurn {
         { type: "text", text: question },
       ],
     });
+    // Holds until the answer is there, also after a stop or a kill.
+    store.noteCutShort(this.#conv, {});
     if (!isFirst) return;
     const title = question.length > MAX_TITLE ? `${question.slice(0, MAX_TITLE - 1)}…` : question;
     store.rename(this.#conv, title);
     this.#emit({ type: "title", title });
+  }
+
+  /** A stopped one was told as such, and the next question may be under way. */
+  #noteEnd(why: CutShort | undefined): void {
+    if (!this.stopped) this.#hooks.store.noteCutShort(this.#conv, why);
   }
 
   async #work(): Promise<string | undefined> {
@@ -299,13 +309,6 @@ const failure = (use: ToolUseBlock, content: string, why?: readonly Reason[]): C
   ...resultOf(use, { content, is_error: true }),
   ...(why && { why: { [use.id]: why } }),
 });
-
-function resultText(data: unknown): string {
-  const text = typeof data === "string" ? data : (JSON.stringify(data) ?? "");
-  if (text.length <= MAX_TOOL_RESULT) return text;
-  const cut = cutText(text, MAX_TOOL_RESULT);
-  return `${cut}\n${t("[dipotong: hasil terlalu panjang, minta data yang lebih sedikit]")}`;
-}
 
 /** Thinking is bound to the request that it came from; an update that changes the tools may make it void. */
 const isStaleThinking = (error: unknown): boolean =>

@@ -6,7 +6,7 @@ import { callReport } from "../ipc/call-report.ts";
 import type { ChatIpcContext } from "../ipc/chat.ts";
 import type { Program } from "../program.ts";
 import type { Shell } from "../shell.ts";
-import { chatContext } from "./context.ts";
+import { accountInView, chatContext } from "./context.ts";
 import { ChatEngine } from "./engine.ts";
 import { chatSettingsView, saveChatSettings } from "./settings.ts";
 import { ChatStore } from "./store.ts";
@@ -25,7 +25,7 @@ export function startChat(shell: Program): ChatEngine {
     provider,
     settings: () => chatSettingsView(shell, provider()),
     context: () => chatContext(runtime!),
-    account: () => runtime!.accounts.get(runtime!.active ?? ""),
+    account: () => accountInView(runtime!),
     looked: () => shell.ai.looked({ source: "chat" }),
     called: (tool, args, answer) => shell.ai.called(callReport("chat", tool, args, answer)),
     emit(event) {

@@ -67,6 +67,7 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
     return shell.services.runtime?.decline(String(token), notMeant) ?? false;
   });
   ipc.on(CH.slipClosed, (token) => offers.closed(token));
+  ipc.on(CH.slipAside, (token) => offers.putAside(token));
 
   ipc.handle(CH.telegramStatus, async () => ({
     ...((await telegram())?.status() ?? NO_BOT),

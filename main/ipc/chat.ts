@@ -58,6 +58,7 @@ export function registerChatIpc(ipc: Ipc, context: ChatIpcContext): void {
     const warning = chat.warning(settings(await own()));
     const busy = chat.busy(conv);
     return {
+      ...chat.cutShort(conv),
       items: chat.items(conv),
       costConv: chat.store.costOf(conv),
       costToday: chat.store.costToday(),

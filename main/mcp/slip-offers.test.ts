@@ -34,6 +34,11 @@ test("a page that is loaded anew gets the offer with the time that is left", () 
   expect(offers.waiting).toEqual([{ tool: "preview_order", preview: { confirm_token: "a", expires_in_s: 199 } }]);
 });
 
+test("what its user has put aside still waits, and says so", () => {
+  offers.putAside("a");
+  expect(offers.waiting).toMatchObject([{ preview: { confirm_token: "a" }, aside: true }]);
+});
+
 test.each([
   ["it has run out", () => (now += 300_000)],
   ["its token was used", () => open.delete("a")],

@@ -49,11 +49,20 @@ export class SlipOffers {
     this.#offers = this.#offers.filter(({ offer }) => offer.preview.confirm_token !== token);
   }
 
+  /** A page that is loaded anew doesn't open it again by itself. */
+  putAside(token: unknown): void {
+    this.#note(token, { aside: true });
+  }
+
+  #note(token: unknown, news: Partial<SlipOffer>): void {
+    this.#offers = this.#offers.map((each) =>
+      each.offer.preview.confirm_token === token ? { ...each, offer: { ...each.offer, ...news } } : each,
+    );
+  }
+
   /** The new orders that have gone out while this offer waits. */
   alsoSent(token: string, alsoSent: readonly SentOrder[]): void {
-    this.#offers = this.#offers.map((each) =>
-      each.offer.preview.confirm_token === token ? { ...each, offer: { ...each.offer, alsoSent } } : each,
-    );
+    this.#note(token, { alsoSent });
     this.#hooks.push("onSlipAlsoSent", token, alsoSent);
   }
 

@@ -54,6 +54,16 @@ test.each(["transcript", "failure"])("a late %s of a conversation that was left 
   expect(shown()).toMatchObject({ current: 1, items: [user("1")], busy: false, error: undefined });
 });
 
+test("why the last question has no answer is read with its conversation, but hides nothing newer", async () => {
+  const { api, chat, shown } = await opened();
+  api.chatLoad.mockImplementation(async () => ({ ...view(user("1")), error: "Overloaded" }));
+  await chat.choose(1);
+  expect(shown().error).toBe("Overloaded");
+  api.chatSend.mockResolvedValueOnce({ ok: false, error: "Limit reached" });
+  await chat.send("Go on");
+  expect(shown().error).toBe("Limit reached");
+});
+
 test("an answer in a conversation that was left changes only its title, and can be stopped from another", async () => {
   const { api, chat, shown, hear, frame } = await opened();
   hear({ conv: 1, type: "start" });

@@ -171,11 +171,14 @@ export class ChatSession {
         if (load === this.#loads) throw error;
       });
       if (!loaded || load !== this.#loads) return;
-      const { items, warning, ...view } = loaded;
+      const { items, warning, notice, error, ...view } = loaded;
+      const shown = this.state.get();
       // The loaded transcript already contains this text.
       this.#unshown = "";
       // Items that haven't changed stay the same objects, so they aren't drawn again.
-      this.state.patch({ ...view, warning, items: replaceEqualDeep(this.state.get().items, items) });
+      this.state.patch({ ...view, warning, items: replaceEqualDeep(shown.items, items) });
+      // What has just gone wrong is newer than what the last question ended with.
+      if (!shown.notice && !shown.error) this.state.patch({ notice, error });
     });
     return this.#loading;
   }

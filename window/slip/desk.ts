@@ -74,6 +74,10 @@ export class SlipDesk {
     );
     const asksAgain = (other: SlipSession) => !other.hasNews && isAskedAgain(other.request, request);
     if (request.ofChat) {
+      if (request.aside) {
+        this.#slips = [slip, ...this.#slips];
+        return void slip.putAway();
+      }
       const isCorrected = before?.mayReturn && asksAgain(before);
       if (before ? !isCorrected : this.#isUserBusy()) return void this.#wait(slip);
     } else if (request.from !== undefined) {

@@ -10,7 +10,7 @@ export type SlipOrder = { [Name in PreviewTool]: { tool: Name; args: ToolArgs<Na
 
 /** With an order to preview, or with the preview that an AI client has made. */
 export type SlipRequest = (
-  | (SlipOrder & { preview?: undefined; alsoSent?: undefined })
+  | (SlipOrder & { preview?: undefined; alsoSent?: undefined; aside?: undefined })
   | (SlipOffer & { args?: undefined })
 ) & {
   title: string;
@@ -27,6 +27,8 @@ export type SlipRequest = (
    * it again.
    */
   ofChat?: boolean;
+  /** The user puts it aside. */
+  onAside?(): void;
   /** The user closes the slip after its token was used, whatever came of that. */
   onSpent?(): void;
   /**

@@ -34,7 +34,8 @@ function useOffers(desk: SlipDesk): void {
         windowApi.slipClosed(offer.preview.confirm_token);
         emit("zuv:offer-closed");
       };
-      desk.open({ title, from: client, sender, ofChat, ...offer, onClose });
+      const onAside = () => windowApi.slipAside(offer.preview.confirm_token);
+      desk.open({ title, from: client, sender, ofChat, ...offer, onClose, onAside });
     };
     const stops = [
       windowApi.onSlip(show),

@@ -42,9 +42,13 @@ function desk(first: Partial<SlipSurroundings> = {}) {
   const open = ({
     preview,
     alsoSent,
+    aside,
     ...rest
-  }: Pick<SlipRequest, "preview" | "from" | "sender" | "ofChat" | "alsoSent" | "onDone" | "onClose"> = {}) => {
-    const what = preview ? { preview, alsoSent } : ({ args: { symbol: "XAUUSD", side: "BUY" } } as const);
+  }: Pick<
+    SlipRequest,
+    "preview" | "from" | "sender" | "ofChat" | "alsoSent" | "aside" | "onAside" | "onDone" | "onClose"
+  > = {}) => {
+    const what = preview ? { preview, alsoSent, aside } : ({ args: { symbol: "XAUUSD", side: "BUY" } } as const);
     desk.open({ title: "Order", tool: "preview_order" as const, ...what, ...rest });
     return desk.shown()!;
   };
@@ -765,6 +769,16 @@ test("the chat's orders wait for one another; one put aside comes back until it 
   await slips.leave(ofChat("one"));
   ofChat("one more");
   expect([slips.isAside("one"), shownToken()]).toEqual([true, "one more"]);
+});
+
+test("an order of the chat that was put aside stays there when the page is loaded anew", async () => {
+  const { desk: before, open: openBefore } = desk();
+  const onAside = vi.fn();
+  await before.leave(openBefore({ ofChat: true, from: "chat", preview, onAside }));
+  expect(onAside).toHaveBeenCalledOnce();
+  const { desk: slips, open } = desk();
+  open({ ofChat: true, from: "chat", preview, aside: true });
+  expect([slips.shown(), slips.isAside(preview.confirm_token)]).toEqual([undefined, true]);
 });
 
 test("an order that the chat prepares anew stands before the one that it corrects, and neither is lost", async () => {

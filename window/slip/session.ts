@@ -369,6 +369,7 @@ export class SlipSession {
    * before its outcome is there.
    */
   putAway(): void {
+    if (this.mayReturn) this.request.onAside?.();
     this.#isAway = this.mayReturn || this.#isStopped || hangs(this.#phase, this.#outside.now());
     this.#changed();
   }
