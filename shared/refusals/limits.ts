@@ -63,7 +63,7 @@ export const LIMIT_REASONS = {
   }),
   outside_hours: wording<{ limit: "trading_hours_wib"; hours: string }>({
     ai: "new orders are only allowed {hours} WIB",
-    id: "Order baru hanya boleh pukul {hours} WIB.",
+    id: ({ hours }) => `Order baru hanya boleh pukul ${hours.replaceAll(":", ".")} WIB.`,
     en: "New orders are only allowed {hours} WIB.",
   }),
   news_ahead: wording<{ limit: "news_block_minutes"; currency: string; event: string; minutes: number; pause: number }>(

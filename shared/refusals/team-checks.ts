@@ -44,7 +44,11 @@ export const TEAM_CHECK_REASONS = {
     id: "{left} tersisa, butuh {n}",
     en: "{left} left, {n} needed",
   }),
-  check_hours: wording<{ hours: string }>({ ai: "{hours} WIB", id: "{hours} WIB", en: "{hours} WIB" }),
+  check_hours: wording<{ hours: string }>({
+    ai: "{hours} WIB",
+    id: ({ hours }) => `${hours.replaceAll(":", ".")} WIB`,
+    en: "{hours} WIB",
+  }),
   check_lot: wording<{ lot: number; loss: number; currency: string }>({
     ai: "{lot} lot, loss at the stop {loss} {currency}",
     id: "{lot} lot, rugi di SL {loss} {currency}",

@@ -22,7 +22,7 @@ test.each([
   ["symbol", "XAUUSDm", { name: "XAUUSD" }],
   ["symbol", "US30.cash", { name: "US30.cash" }],
   ["session", "Late (21-24 UTC)", { name: "Larut malam", under: "04–07 WIB, 05–08 WITA, 06–09 WIT" }],
-  ["hour", "09:00", { name: "09:00", under: "waktu server" }],
+  ["hour", "09:00", { name: "09.00", under: "waktu server" }],
   ["weekday", "Monday", { name: "Senin" }],
 ] as const)("the %s %s is named for a reader", (by, group, name) => {
   expect(GROUP_NAMES[by]({ group })).toEqual(name);
