@@ -10,6 +10,5 @@ export interface AppConfig {
   auditDb: string;
   storeDb: string;
   reportsDir: string;
-  /** Rupiah a dollar where the terminal offers no such symbol; 0 for none. */
   usdIdrRate: number;
 }

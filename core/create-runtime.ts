@@ -306,6 +306,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     setOrderMagic(rule) {
       orderMagic = rule;
     },
+    usdIdrRate: cfg.usdIdrRate,
     aiPause: () => pause,
     rules,
     setAiPause(paused, by = "user", reason) {

@@ -192,6 +192,8 @@ export interface Runtime {
   /** The mode for its user: it still is LIVE while an expert is being told of the simulation. */
   readonly toldMode: ExecutionMode;
   setOrderMagic(rule: OrderMagic): void;
+  /** Rupiah a dollar where the terminal offers no such symbol; 0 for none. */
+  usdIdrRate: number;
   aiPause(): AiPause | undefined;
   /** The rules that decide who may do what; see `core/call/may.ts`. */
   rules(): Rules;

@@ -17,7 +17,7 @@ test("findings are sized and sent one after the other, up to the day's limit", a
   const [market, limit, third] = await found(gold, {}, GOLD_LIMIT, {});
   expect(market).toMatchObject({
     status: "sent",
-    status_note: "Buy 0,05 lot XAUUSD dibuka, SL 1990. Risiko 1% meminta 0,1 lot; dipotong batas lot akun 0,05.",
+    status_note: "Buy 0,05 lot XAUUSD dibuka, SL 1.990,00. Risiko 1% meminta 0,1 lot; dipotong batas lot akun 0,05.",
     size: { entry: 2000, wanted: 0.1, cut: "lot_limit", risk_money: 50, risk_pct: 0.5 },
   });
   expect(terminal.account.positions.get(market.ticket!)).toMatchObject({ sl: 1990, tp: 2020, comment: "pantau#1:1" });
@@ -183,7 +183,7 @@ test("a finding that waits is let go at its void level or its stop, and a later 
   }
   terminal.setPrice("XAUUSD", 2000);
   for (const { id } of asked.slice(0, 2)) await expect(desk.preview(id)).rejects.toThrow("skipped");
-  expect([watches.findings.get(asked[1].id)?.status_note, opens()]).toEqual([expect.stringMatching(/SL .*1990/), 0]);
+  expect([watches.findings.get(asked[1].id)?.status_note, opens()]).toEqual([expect.stringMatching(/SL .*1\.990/), 0]);
 });
 
 test("the user sends a finding as its slip shows it at the price of now; a refusal leaves it waiting", async () => {

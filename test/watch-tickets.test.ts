@@ -156,7 +156,7 @@ test.each([
     Object.assign(position, { sl: 0, tp: 0 });
     await tickUntil(() => booked().levels?.filled);
     expect([position.sl, booked().own_sl]).toEqual([sl, sl]);
-    expect(watches.findings.get(id)?.status_note).toMatch(/^Buy Limit 0,01 lot XAUUSD terisi di 1995\. /);
+    expect(watches.findings.get(id)?.status_note).toMatch(/^Buy Limit 0,01 lot XAUUSD terisi di 1\.995,00\. /);
     expect(watches.findings.get(id)?.status_note).toContain(told);
     if (!isTaken) return;
     isTaken();
@@ -283,7 +283,7 @@ test("a waiting order may be changed but not widened, and starts with its new st
     "Tidak ada yang berubah",
   );
   expect((await acted(gold, { do: "modify_order", price: 1990, sl: 1982, ...on })).status_note).toContain(
-    "(harga 1990, SL 1982)",
+    "(harga 1.990,00, SL 1.982,00)",
   );
   terminal.setPrice("XAUUSD", 1990);
   terminal.setPrice("XAUUSD", 1982);
@@ -294,11 +294,11 @@ test("a waiting order may be changed but not widened, and starts with its new st
 test("the card of a waiting order tells its levels and state of now", async () => {
   const { acted, gold, on, terminal, tickUntil, rt } = await entered(GOLD_LIMIT);
   const card = () => watchBoard(rt, BOARD_SETTINGS, null).findings[0];
-  expect(card().status_note).toBe("Buy Limit 0,01 lot XAUUSD terpasang di 1995, SL 1985.");
+  expect(card().status_note).toBe("Buy Limit 0,01 lot XAUUSD terpasang di 1.995,00, SL 1.985,00.");
   await acted(gold, { do: "modify_order", price: 1990, sl: 1982, tp: 2006, ...on });
   expect(card()).toMatchObject({
     ...{ entry: 1990, sl: 1982, tp: 2006, filled: false, size: { risk_money: 8 } },
-    status_note: "Buy Limit 0,01 lot XAUUSD terpasang di 1990, SL 1982.",
+    status_note: "Buy Limit 0,01 lot XAUUSD terpasang di 1.990,00, SL 1.982,00.",
   });
   terminal.setPrice("XAUUSD", 1990);
   terminal.setPrice("XAUUSD", 1995);
@@ -306,7 +306,7 @@ test("the card of a waiting order tells its levels and state of now", async () =
   await tickUntil(() => card().filled);
   expect(card()).toMatchObject({
     ...{ entry: 1990, sl: 1991, filled: true, size: { risk_money: 0 } },
-    status_note: "Buy Limit 0,01 lot XAUUSD terisi di 1990.",
+    status_note: "Buy Limit 0,01 lot XAUUSD terisi di 1.990,00.",
   });
 });
 

@@ -1,5 +1,5 @@
 import type { BrokerCandle, SymbolInfo } from "../bridge/records.ts";
-import { ct } from "../text/ct.ts";
+import { ct, figure } from "../text/ct.ts";
 import { closedCandles } from "./closed.ts";
 import { ema, last } from "./indicators.ts";
 import { type PriceLevel, roundLevels, roundStep } from "./levels.ts";
@@ -69,7 +69,7 @@ function roundNumbers(symbol: string, { bid, ask, point, digits }: EntryZoneInpu
   return roundLevels(middle, roundStep(symbol, point, digits, middle), 4).map((price) => ({
     price,
     source: "round",
-    label: ct("angka bulat {price}", { price: price.toFixed(digits) }),
+    label: ct("angka bulat {price}", { price: figure(price, digits) }),
     weight: 1,
   }));
 }

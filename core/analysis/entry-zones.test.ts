@@ -35,7 +35,7 @@ test("levels gather around their running centre, and tell what they are", () => 
   expect([zone.low, zone.high, round(zone.center), zone.score, zone.confluence, apart.low]).toEqual([
     100, 104, 101.85, 6.5, 2, 110,
   ]);
-  expect(summariseMembers(zone, 1)).toEqual(["swing x3", "pivot", "total 4 level dalam 100.0-104.0"]);
+  expect(summariseMembers(zone, 1)).toEqual(["swing x3", "pivot", "total 4 level dalam 100,0-104,0"]);
 });
 
 test.each([

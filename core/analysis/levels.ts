@@ -1,4 +1,4 @@
-import { ct } from "../text/ct.ts";
+import { ct, figure } from "../text/ct.ts";
 
 /** A price at which the market may turn, and how much speaks for it. */
 export interface PriceLevel {
@@ -76,6 +76,6 @@ export function summariseMembers({ members, low, high }: LevelCluster, digits: n
     .slice(0, 5)
     .map(([label, { count }]) => (count > 1 ? `${label} x${count}` : label));
   if (members.length <= 3) return reasons;
-  const total = { n: members.length, low: low.toFixed(digits), high: high.toFixed(digits) };
+  const total = { n: members.length, low: figure(low, digits), high: figure(high, digits) };
   return [...reasons, ct("total {n} level dalam {low}-{high}", total)];
 }

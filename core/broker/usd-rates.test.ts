@@ -129,7 +129,7 @@ describe("rupiah", () => {
     const { broker } = terminal({});
     expect(await money.fxInfo(broker, "USD", 16_000)).toMatchObject({
       idr_per_usd: 16_000,
-      idr_source: expect.stringContaining("usdIdrRate"),
+      idr_source: "kurs Anda di Pengaturan",
     });
     expect(await money.fxInfo(broker, "USD")).toMatchObject({ usd_per_unit: 1, idr_per_usd: null, idr_time: null });
     expect(await money.fxInfo(broker, "EUR", 16_000)).toMatchObject({ usd_per_unit: null, idr_per_usd: null });

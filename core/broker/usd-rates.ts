@@ -120,7 +120,7 @@ const quoted = ({ symbol, ...rate }: NonNullable<typeof idr>): IdrRate => ({
   source: ct("{symbol} di MT5", { symbol }),
 });
 
-/** From the terminal's own USD/IDR symbol, else the `usdIdrRate` setting (0: none). */
+/** From the terminal's own USD/IDR symbol, else the user's own one (0: none). */
 export async function usdIdrRate(broker: Broker, fallback = 0): Promise<IdrRate | undefined> {
   if (idr && Date.now() - idr.at < IDR_KEEP_MS) return quoted(idr);
   const symbols = await broker.listSymbols(false, "USDID").catch(() => []);
@@ -134,7 +134,7 @@ export async function usdIdrRate(broker: Broker, fallback = 0): Promise<IdrRate 
     idr = { at: Date.now(), rate: Number(rate.toFixed(2)), symbol };
     return quoted(idr);
   }
-  return fallback > 0 ? { rate: fallback, source: "usdIdrRate (settings.json)" } : undefined;
+  return fallback > 0 ? { rate: fallback, source: ct("kurs Anda di Pengaturan") } : undefined;
 }
 
 /** What a report page needs to show amounts in USD and rupiah beside the account's currency. */

@@ -8,7 +8,7 @@ import { moneyFigures } from "./money-figures.ts";
 import { hbars } from "./page/bars.ts";
 import { type Choice, chooser, figs, result, section, subHeading, table, tableOr, views } from "./page/blocks.ts";
 import { conv, convSentence } from "./page/currency.ts";
-import { fmt, joined, longDate, minutes, NONE, share, signed, winRate } from "./page/format.ts";
+import { fmt, joined, longDate, minutes, NONE, signed, winRate } from "./page/format.ts";
 import type { Content } from "./page/html.ts";
 import { resultLegend } from "./page/marks.ts";
 import { page } from "./page/page.ts";
@@ -149,7 +149,12 @@ function lede(data: BreakdownReportData): string {
 function bestFigures({ session, hours, worstHour, weekday }: ReturnType<typeof rankTimes>, cur: string, clock: Clock) {
   const figure = (label: CorePhrase, by: Grouping, best: BreakdownGroup | undefined) => {
     if (!best) return { label: ct(label), value: NONE };
-    const facts = { profit: signed(best.net_profit), cur, n: fmt(best.trades, 0), rate: share(best.win_rate_pct, 1) };
+    const facts = {
+      profit: signed(best.net_profit),
+      cur,
+      n: fmt(best.trades, 0),
+      rate: winRate(best.wins, best.trades),
+    };
     const name = by === "hour" ? hourLabel(best.group, clock) : groupName(by, best.group, clock);
     // A session's hours are an addition to its name.
     const [value, unit] = name.split(/ (?=\()/);
@@ -177,7 +182,7 @@ function bestHours(hours: readonly BreakdownGroup[], serverOffset: number): Cont
       [
         ...clocks.map((column) => ({ ...column, kind: "word" as const })),
         { head: ct("Trade"), cell: (row) => fmt(row.trades, 0) },
-        { head: "Win rate", cell: (row) => share(row.win_rate_pct, 1) },
+        { head: "Win rate", cell: (row) => winRate(row.wins, row.trades) },
         { head: "Net profit", cell: (row) => result(row.net_profit) },
         { head: ct("Rata-rata"), cell: (row) => signed(row.average_profit) },
       ],
@@ -215,7 +220,7 @@ const groupTable = ({ groups, nameOf }: View): Content =>
     { head: ct("Trade"), cell: (row) => fmt(row.trades, 0) },
     { head: ct("Menang"), cell: (row) => fmt(row.wins, 0) },
     { head: ct("Kalah"), cell: (row) => fmt(row.losses, 0) },
-    { head: "Win rate", cell: (row) => share(row.win_rate_pct, 1) },
+    { head: "Win rate", cell: (row) => winRate(row.wins, row.trades) },
     { head: "Net profit", cell: (row) => result(row.net_profit) },
     { head: ct("Rata-rata"), cell: (row) => signed(row.average_profit) },
     { head: "Profit factor", cell: (row) => fmt(row.profit_factor) },

@@ -2,7 +2,7 @@ import type { BreakdownGroup, Grouping } from "../analysis/performance/breakdown
 import { WEEKDAYS } from "../analysis/performance/days.ts";
 import { ct } from "../text/ct.ts";
 import type { Bar } from "./page/bars.ts";
-import { minutes, share, signed } from "./page/format.ts";
+import { minutes, signed, winRate } from "./page/format.ts";
 import { resultRow } from "./page/marks.ts";
 
 /** Indonesia's three clocks, with their hours ahead of UTC. */
@@ -66,7 +66,7 @@ export function sortGroups(by: Grouping, groups: readonly BreakdownGroup[], cloc
 }
 
 export function groupItems(by: Grouping, groups: readonly BreakdownGroup[], cur: string, clock: Clock): Bar[] {
-  return groups.map(({ group, net_profit, trades, wins, win_rate_pct, average_profit, average_hold_minutes }) => {
+  return groups.map(({ group, net_profit, trades, wins, average_profit, average_hold_minutes }) => {
     const [name, profit] = [groupName(by, group, clock), signed(net_profit)];
     return {
       label: shortName(by, group, clock),
@@ -75,7 +75,7 @@ export function groupItems(by: Grouping, groups: readonly BreakdownGroup[], cur:
       tip: [
         name,
         resultRow(net_profit, `${profit} ${cur}`),
-        [ct("trade, {wins} menang ({rate})", { wins, rate: share(win_rate_pct, 1) }), String(trades)],
+        [ct("trade, {wins} menang ({rate})", { wins, rate: winRate(wins, trades) }), String(trades)],
         [ct("rata-rata per trade"), signed(average_profit)],
         [ct("rata-rata ditahan"), minutes(average_hold_minutes)],
       ],

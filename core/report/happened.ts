@@ -2,14 +2,12 @@ import { alertKindPhrase, isMoneyKind } from "../../shared/alert-kinds.ts";
 import { notedOrder } from "../../shared/event-names.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { troubleText } from "../../shared/refusals/trouble-text.ts";
-import { stepDecimals } from "../risk/volume.ts";
 import { APP_ALERT, type StoredEvent } from "../store/events.ts";
 import { ct, figure } from "../text/ct.ts";
-import { fmt, joined } from "./page/format.ts";
+import { joined, priceText } from "./page/format.ts";
 
 /** A price or an amount as the rest of the page writes them, with all of its decimals. */
-const levelOf = (value: unknown): string =>
-  typeof value === "number" ? fmt(value, Math.max(2, stepDecimals(value))) : textOf(value);
+const levelOf = (value: unknown): string => (typeof value === "number" ? priceText(value) : textOf(value));
 
 /** Experts of other versions may leave a field out, or send it as another type. */
 const textOf = (value: unknown): string =>

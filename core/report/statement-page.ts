@@ -5,7 +5,7 @@ import { moneyFigures } from "./money-figures.ts";
 import { vbars } from "./page/bars.ts";
 import { type Columns, empty, figs, result, section, tableOr } from "./page/blocks.ts";
 import { equalsSentence, otherCurrencies } from "./page/currency.ts";
-import { fmt, longDate, movement, pct, sentences, share, signed, signOf, winRate } from "./page/format.ts";
+import { fmt, longDate, movement, pct, sentences, signed, signOf, winRate } from "./page/format.ts";
 import { type Content, type Html, html } from "./page/html.ts";
 import { page } from "./page/page.ts";
 import { gainsAndLosses, periodBar, withoutFlows } from "./period-bar.ts";
@@ -156,7 +156,7 @@ function bySymbol(data: StatementReportData): Html {
     [
       { head: ct("Simbol"), cell: (row) => row.group },
       { head: ct("Trade"), cell: (row) => fmt(row.trades, 0) },
-      { head: "Win rate", cell: (row) => share(row.win_rate_pct, 1) },
+      { head: "Win rate", cell: (row) => winRate(row.wins, row.trades) },
       { head: "Net profit", cell: (row) => result(row.net_profit) },
       ...convertedColumns(data),
     ],

@@ -10,10 +10,14 @@ const core = makeTranslator<CorePhrase>(CORE_TABLES);
 export const setCoreLang = core.setLang;
 export const coreLang = core.getLang;
 
-/** A number for a sentence, with the reader's decimal sign; with all of its decimals unless so many are asked for. */
+/**
+ * A number for a sentence, with the reader's decimal sign. A price or an amount is given its decimals, and is written as
+ * the window writes it: 4.750,00.
+ */
 export function figure(value: number, decimals?: number): string {
-  const digits = decimals === undefined ? String(value) : value.toFixed(decimals);
-  return coreLang() === "en" ? digits : digits.replace(".", ",");
+  if (decimals === undefined) return coreLang() === "en" ? String(value) : String(value).replace(".", ",");
+  const exact = { minimumFractionDigits: decimals, maximumFractionDigits: decimals };
+  return value.toLocaleString(coreLang(), exact).replace("-", "−");
 }
 
 const readable = (values: Values): Values =>

@@ -5,9 +5,10 @@ import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
 import { NOISE, round } from "../analysis/round.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { voidPassed } from "../desks/void-level.ts";
+import { lots, priceText } from "../report/page/format.ts";
 import type { NewOrder } from "../risk/previews/new-order.ts";
 import { fixed } from "../risk/volume.ts";
-import { ct, figure } from "../text/ct.ts";
+import { ct } from "../text/ct.ts";
 import type { Ending, Job } from "./job.ts";
 import { fillPrice, findingProblem, priceLeft } from "./prices.ts";
 import { sizeLot, sizeNote } from "./size.ts";
@@ -16,14 +17,16 @@ import { sizeLot, sizeNote } from "./size.ts";
 export const orderComment = ({ watch_id, id }: WatchFinding) => `pantau#${watch_id}:${id}`;
 
 export const orderText = (finding: WatchFinding, lot: number) =>
-  `${orderName(finding)} ${figure(lot)} lot ${finding.symbol}`;
+  `${orderName(finding)} ${lots(lot)} lot ${finding.symbol}`;
 
 /** How a waiting order stands, by its levels of now. */
 export function placedText(what: string, manual: boolean, { filled, price, sl }: Omit<TicketLevels, "tp">): string {
-  if (filled) return ct("{what} terisi di {price}.", { what, price });
-  return manual
-    ? ct("{what} terpasang di {price} tanpa SL dan TP (keluar manual).", { what, price })
-    : ct("{what} terpasang di {price}, SL {sl}.", { what, price, sl });
+  const facts = { what, price: priceText(price), sl: priceText(sl) };
+  if (filled) return ct("{what} terisi di {price}.", facts);
+  return ct(
+    manual ? "{what} terpasang di {price} tanpa SL dan TP (keluar manual)." : "{what} terpasang di {price}, SL {sl}.",
+    facts,
+  );
 }
 
 export interface SizedOrder {
@@ -37,12 +40,12 @@ export interface SizedOrder {
 
 export const voidEnding = (level: number): Ending => ({
   status: "skipped",
-  text: ct("Harga sudah melewati batas batal peluang ini ({level}).", { level }),
+  text: ct("Harga sudah melewati batas batal peluang ini ({level}).", { level: priceText(level) }),
 });
 
 export const stopEnding = (sl: number): Ending => ({
   status: "skipped",
-  text: ct("Harga sudah menyentuh SL peluang ini ({sl}).", { sl }),
+  text: ct("Harga sudah menyentuh SL peluang ini ({sl}).", { sl: priceText(sl) }),
 });
 
 /** The order that a finding makes at the prices of this moment, or why it makes none. Throws when they can't be read. */
@@ -77,7 +80,7 @@ export async function orderFor(
   if (config.sizing.mode === "risk" && Math.abs(entry - sl) < least - NOISE) {
     const text = ct(
       "Stop loss {sl} terlalu dekat ke harga entry ({entry}): jaraknya di bawah spread atau jarak minimum broker ({least}), jadi lot tidak bisa dihitung.",
-      { sl, entry, least: fixed(least, info.digits) },
+      { sl: priceText(sl), entry: priceText(entry), least: fixed(least, info.digits) },
     );
     return { status: "refused", text };
   }

@@ -7,6 +7,7 @@ import { LineError, persistence } from "../broker/line.ts";
 import { going, sleptSince } from "../call/call.ts";
 import { daysSince, findOrder, foundTickets } from "../desks/find-order.ts";
 import { sendNoted } from "../desks/send-noted.ts";
+import { priceText } from "../report/page/format.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import { answerLost } from "../risk/fate.ts";
 import { addWarnings, noteFilled } from "../risk/filled.ts";
@@ -264,7 +265,7 @@ function sentText(finding: WatchFinding, what: string, manual: boolean, why: rea
     if (manual) return ct("{what} dibuka tanpa SL dan TP (keluar manual).", { what });
     return isFor(why, "opened_without_stop", "closed_past_level")
       ? ct("{what} dibuka.", { what })
-      : ct("{what} dibuka, SL {sl}.", { what, sl });
+      : ct("{what} dibuka, SL {sl}.", { what, sl: priceText(sl) });
   };
   const text = order_type === "market" ? opened() : placedText(what, manual, { filled: false, price, sl });
   return [text, cutNote, ...why.map(toUser)].filter(Boolean).join(" ");

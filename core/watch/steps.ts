@@ -3,6 +3,7 @@ import { loosens } from "../analysis/changed-since.ts";
 import { floatingOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
+import { lots, priceText } from "../report/page/format.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct, figure } from "../text/ct.ts";
 import { type Held, holds, type Job, type WatchEvent } from "./job.ts";
@@ -54,8 +55,8 @@ function positionStep(job: Job, own: WatchTicket, action: TicketAction, position
       text: ct("SL posisi {ticket} ({symbol}) digeser dari {from} ke {to}: {reason}", {
         ticket,
         symbol,
-        from,
-        to,
+        from: priceText(from),
+        to: priceText(to),
         reason,
       }),
       preview: () => job.guard.previewModify(ticket, to),
@@ -80,7 +81,7 @@ function positionStep(job: Job, own: WatchTicket, action: TicketAction, position
       ct(
         "Posisi {ticket} ({symbol}) baru ditutup {filled} dari {volume} lot{result}, sisanya masih terbuka. {reason}",
         {
-          ...{ ticket, symbol, filled, volume, reason },
+          ...{ ticket, symbol, filled: lots(filled), volume: lots(volume), reason },
           result: result(filled),
         },
       ),
@@ -118,9 +119,9 @@ function orderStep(job: Job, own: WatchTicket, action: TicketAction, order: Pend
   if (action.do === "move_sl" && pastStart(own, sl)) return tooFar(own);
   const change = { price: price === order.price_open ? undefined : price, sl: sl === order.sl ? undefined : sl, tp };
   const changed = [
-    change.price && `${ct("harga")} ${figure(price)}`,
-    change.sl && `SL ${figure(sl)}`,
-    tp && `TP ${figure(tp)}`,
+    change.price && `${ct("harga")} ${priceText(price)}`,
+    change.sl && `SL ${priceText(sl)}`,
+    tp && `TP ${priceText(tp)}`,
   ];
   const what = changed.filter(Boolean).join(", ");
   if (!what) return ct("Tidak ada yang berubah dari order ini.");

@@ -72,7 +72,8 @@ test("a save changes what the patch names, whole or not at all", () => {
   expect(dark).toEqual({ settings: { ...settings, theme: "dark" }, restartRequired: false });
   expect(stored()).toEqual(dark.settings);
   expect(saveSettings(file, settings, { reportsDir: "" }).restartRequired).toBe(false);
-  expect(saveSettings(file, settings, { usdIdrRate: 16_000 }).restartRequired).toBe(true);
+  expect(saveSettings(file, settings, { usdIdrRate: 16_000 }).restartRequired).toBe(false);
+  expect(saveSettings(file, settings, { reportsDir: userData }).restartRequired).toBe(true);
 
   const before = readFileSync(file, "utf8");
   const { sendAccounts: _, ...team } = TEAM_DEFAULT;

@@ -10,7 +10,7 @@ import type { Language } from "../../shared/settings.ts";
 import { type AppSettings, editableSchema, type SettingsPatch, schema } from "./schema.ts";
 
 /** These work from the next start on. */
-const RESTART_KEYS = ["usdIdrRate", "reportsDir"] as const satisfies readonly (keyof SettingsPatch)[];
+const RESTART_KEYS = ["reportsDir"] as const satisfies readonly (keyof SettingsPatch)[];
 
 const issues = (error: z.ZodError): string =>
   error.issues.map(({ path, message }) => (path.length > 0 ? `${path.join(".")}: ${message}` : message)).join("; ");

@@ -26,15 +26,26 @@ test("these settings never go to the window's screens", () => {
   ]);
 });
 
-test("real orders stop at once even if that can't be saved, and begin only once it is", () => {
+function running() {
   const settingsFile = join(freshFolder(), "settings.json");
   const app = new EventEmitter();
+  const settings = schema.parse({ dryRun: false });
+  const runtime = { cfg: {}, usdIdrRate: 0, setDryRun: vi.fn(), setOrderMagic: vi.fn(), tellExperts: async () => [] };
+  const rest = { speak: vi.fn(), log: vi.fn(), emit: vi.fn(), push: vi.fn(), status: { push: vi.fn() } };
+  const shell = { app, settings, settingsFile, services: { runtime }, restartPending: false, ...rest };
+  return { app, settingsFile, runtime, shell: shell as unknown as Shell };
+}
+
+test("the rupiah rate holds for the next report, without a restart", () => {
+  const { shell, runtime } = running();
+  expect(applySettings(shell, { usdIdrRate: 16_000 }).restartPending).toBe(false);
+  expect(runtime.usdIdrRate).toBe(16_000);
+});
+
+test("real orders stop at once even if that can't be saved, and begin only once it is", () => {
+  const { app, settingsFile, runtime, shell } = running();
   // Where the file is written first there is no room for it.
   mkdirSync(`${settingsFile}.tmp`);
-  const settings = schema.parse({ dryRun: false });
-  const runtime = { cfg: {}, setDryRun: vi.fn(), setOrderMagic: vi.fn(), tellExperts: async () => [] };
-  const rest = { speak: vi.fn(), log: vi.fn(), emit: vi.fn(), push: vi.fn(), status: { push: vi.fn() } };
-  const shell = { app, settings, settingsFile, services: { runtime }, ...rest } as unknown as Shell;
   expect(() => applySettings(shell, { dryRun: true })).toThrow(
     "after the next start of the app they may be real again",
   );

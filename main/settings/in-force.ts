@@ -90,6 +90,7 @@ export function applySettings(shell: Shell, patch: unknown): SettingsView {
   }
   if (settings.maxAccounts !== before.maxAccounts) shell.status.push();
   runtime?.setOrderMagic(orderMagicOf(settings));
+  if (runtime) runtime.usdIdrRate = settings.usdIdrRate;
   if (named.includes("theme")) shell.showColours();
   if (named.includes("updateSource")) void shell.updates.check();
   shell.log("settings saved", JSON.stringify({ dryRun: settings.dryRun, restartPending: shell.restartPending }));

@@ -1,4 +1,4 @@
-import { number, wording } from "./wording.ts";
+import { money, wording } from "./wording.ts";
 
 /**
  * What the user's own risk limits refuse of a new order or a change. `limit` names the field of the limits. Those ending in
@@ -63,7 +63,7 @@ export const LIMIT_REASONS = {
   }),
   outside_hours: wording<{ limit: "trading_hours_wib"; hours: string }>({
     ai: "new orders are only allowed {hours} WIB",
-    id: "Order baru hanya boleh pukul {hours} WIB.",
+    id: ({ hours }) => `Order baru hanya boleh pukul ${hours.replaceAll(":", ".")} WIB.`,
     en: "New orders are only allowed {hours} WIB.",
   }),
   news_ahead: wording<{ limit: "news_block_minutes"; currency: string; event: string; minutes: number; pause: number }>(
@@ -190,8 +190,8 @@ export const LIMIT_REASONS = {
     most: number;
   }>({
     ai: "the assistant is {loss} USD down today (closed {closed}, floating {floating}); the daily limit is {most} USD",
-    id: "Hasil asisten hari ini −{loss} USD (tertutup {closed}, floating {floating}); batas rugi harian {most} USD. Order baru ditolak sampai rugi itu mengecil atau hari baru mulai menurut jam broker.",
-    en: "The assistant is {loss} USD down today (closed {closed}, floating {floating}); the daily limit is {most} USD. New orders are refused until the loss is smaller or a new day begins on the broker's clock.",
+    id: "Hasil asisten hari ini −{loss} USD (tertutup {closed} USD, floating {floating} USD); batas rugi harian {most} USD. Order baru ditolak sampai rugi itu mengecil atau hari baru mulai menurut jam broker.",
+    en: "The assistant is {loss} USD down today (closed {closed} USD, floating {floating} USD); the daily limit is {most} USD. New orders are refused until the loss is smaller or a new day begins on the broker's clock.",
   }),
   day_loss_reached_now: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number }>({
     ai: "the assistant is now {loss} USD down today; the daily limit is {most} USD",
@@ -207,9 +207,9 @@ export const LIMIT_REASONS = {
     ai: ({ loss, most, unstopped }) =>
       `with this stop and those of the open positions and pending orders hit, the assistant would be ${loss} USD down today; the daily limit is ${most} USD${unstopped ? `. ${unstopped} of them have no stop loss and may lose more` : ""}`,
     id: ({ loss, most, unstopped }) =>
-      `Kalau stop loss ini dan milik posisi serta order pending yang lain kena, hasil asisten hari ini menjadi −${number(loss)} USD; batas rugi harian ${number(most)} USD.${unstopped ? ` Yang tanpa stop loss (${unstopped}) bisa rugi lebih banyak.` : ""}`,
+      `Kalau stop loss ini dan milik posisi serta order pending yang lain kena, hasil asisten hari ini menjadi −${money(loss)} USD; batas rugi harian ${money(most)} USD.${unstopped ? ` Yang tanpa stop loss (${unstopped}) bisa rugi lebih banyak.` : ""}`,
     en: ({ loss, most, unstopped }) =>
-      `If this stop loss and those of the other positions and pending orders are hit, the assistant will be ${number(loss)} USD down today; the daily limit is ${number(most)} USD.${unstopped ? ` Those without a stop loss (${unstopped}) may lose more.` : ""}`,
+      `If this stop loss and those of the other positions and pending orders are hit, the assistant will be ${money(loss)} USD down today; the daily limit is ${money(most)} USD.${unstopped ? ` Those without a stop loss (${unstopped}) may lose more.` : ""}`,
   }),
   day_loss_with_waiting: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number; orders: number }>({
     ai: "if the other waiting conditional orders ({orders}) are sent too and every stop is hit, the assistant would be {loss} USD down today; the daily limit is {most} USD. Those that come true once the day has no room left for their stop are refused: tell the user",

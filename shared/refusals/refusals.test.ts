@@ -42,3 +42,10 @@ test("rupiah are written as money, in a plain text as in a made one", () => {
   const beyond = { code: "stop_beyond_equity", facts: { loss: 12_000_000, equity: 9_999_999.5, currency: "IDR" } };
   expect(toUser(beyond)).toMatch(/ 12\.000\.000 IDR, .* 9\.999\.999,50 IDR\./);
 });
+
+test("dollars are written as money, too", () => {
+  const facts = { limit: "max_daily_loss_usd", loss: 6.8, closed: 0, floating: -6.8, most: 5 };
+  expect(toUser({ code: "day_loss_reached", facts })).toContain(
+    "−6,80 USD (tertutup 0 USD, floating −6,80 USD); batas rugi harian 5 USD.",
+  );
+});

@@ -27,24 +27,28 @@ export const TEAM_CHECK_REASONS = {
       left > limit ? `${left} USD: the limit of ${limit} and the day's profit` : `${left} USD of ${limit}`,
     id: ({ left, limit }) =>
       left > limit
-        ? `${number(left)} USD: batas ${number(limit)} ditambah untung hari ini`
-        : `${number(left)} USD dari ${number(limit)}`,
+        ? `${money(left)} USD: batas ${money(limit)} ditambah untung hari ini`
+        : `${money(left)} USD dari ${money(limit)}`,
     en: ({ left, limit }) =>
       left > limit
-        ? `${number(left)} USD: your limit of ${number(limit)} plus today's profit`
-        : `${number(left)} USD of ${number(limit)}`,
+        ? `${money(left)} USD: your limit of ${money(limit)} plus today's profit`
+        : `${money(left)} USD of ${money(limit)}`,
   }),
   check_loss_left_at_stops: wording<{ left: number; limit: number }>({
     ai: "{left} USD with the stops of the open positions and pending orders hit; the limit is {limit}",
-    id: "{left} USD kalau SL posisi dan order pending yang lain kena; batasnya {limit}",
-    en: "{left} USD if the stops of your other positions and pending orders are hit; the limit is {limit}",
+    id: "{left} USD kalau SL posisi dan order pending yang lain kena; batasnya {limit} USD",
+    en: "{left} USD if the stops of your other positions and pending orders are hit; the limit is {limit} USD",
   }),
   check_room_left: wording<{ left: number; n: number }>({
     ai: "{left} left, {n} needed",
     id: "{left} tersisa, butuh {n}",
     en: "{left} left, {n} needed",
   }),
-  check_hours: wording<{ hours: string }>({ ai: "{hours} WIB", id: "{hours} WIB", en: "{hours} WIB" }),
+  check_hours: wording<{ hours: string }>({
+    ai: "{hours} WIB",
+    id: ({ hours }) => `${hours.replaceAll(":", ".")} WIB`,
+    en: "{hours} WIB",
+  }),
   check_lot: wording<{ lot: number; loss: number; currency: string }>({
     ai: "{lot} lot, loss at the stop {loss} {currency}",
     id: "{lot} lot, rugi di SL {loss} {currency}",
@@ -62,19 +66,19 @@ export const TEAM_CHECK_REASONS = {
     ai: "only {left} USD of the day's loss limit is left: too little for {need} lot, the least that {n} target(s) take. A new day begins at the broker's midnight",
     id: "sisa batas rugi harian {left} USD, kurang untuk {need} lot ({n} target). Tunggu hari baru menurut jam broker",
     en: ({ left, n, need }) =>
-      `only ${number(left)} USD of today's loss limit is left, too little for ${number(need)} lot (${n} target${n === 1 ? "" : "s"}). Wait for the new day by the broker's clock`,
+      `only ${money(left)} USD of today's loss limit is left, too little for ${number(need)} lot (${n} target${n === 1 ? "" : "s"}). Wait for the new day by the broker's clock`,
   }),
   check_lot_day_at_stops: wording<{ left: number; n: number; need: number }>({
     ai: "with the stops of the open positions and pending orders hit, only {left} USD of the day's loss limit is left: too little for {need} lot, the least that {n} target(s) take",
     id: "kalau SL posisi dan order pending yang lain kena, sisa batas rugi harian {left} USD, kurang untuk {need} lot ({n} target)",
     en: ({ left, n, need }) =>
-      `if the stops of your other positions and pending orders are hit, only ${number(left)} USD of today's loss limit is left, too little for ${number(need)} lot (${n} target${n === 1 ? "" : "s"})`,
+      `if the stops of your other positions and pending orders are hit, only ${money(left)} USD of today's loss limit is left, too little for ${number(need)} lot (${n} target${n === 1 ? "" : "s"})`,
   }),
   check_lot_cap: wording<{ most: number; n: number; need: number }>({
     ai: "the user's limit on the risk of one order, {most} USD, is too little for {need} lot, the least that {n} target(s) take",
     id: "batas risiko per order Anda {most} USD, kurang untuk {need} lot ({n} target)",
     en: ({ most, n, need }) =>
-      `your limit on the risk of one order, ${number(most)} USD, is too little for ${number(need)} lot (${n} target${n === 1 ? "" : "s"})`,
+      `your limit on the risk of one order, ${money(most)} USD, is too little for ${number(need)} lot (${n} target${n === 1 ? "" : "s"})`,
   }),
   check_lot_short: wording<{ risk: number; buys: number; n: number; need: number }>({
     ai: "a risk of {risk}% only buys {buys} lot; {n} target(s) would take at least {need}",

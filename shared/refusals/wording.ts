@@ -81,11 +81,11 @@ function made<Facts extends object>(text: Text<Facts>, facts: Facts, reader: Rea
 export const aiText = <Facts extends object>({ ai }: Wording<Facts>, facts: Facts, say: Say): string =>
   made(ai, facts, { say, plain: String, joint: "; " });
 
-const AMOUNT = /\{(\w+)\}(?= \{currency\})/g;
+const AMOUNT = /\{(\w+)\}(?= (?:\{currency\}|USD))/g;
 
 /**
  * The user's texts are whole sentences, so reasons within a reason follow each other with a blank. A number that stands
- * before the currency is money.
+ * before a currency is money.
  */
 export function userText<Facts extends object>(words: Wording<Facts>, facts: Facts, say: Say): string {
   const amount = (place: string, name: string) => {

@@ -41,8 +41,9 @@ const CHOICES: ShareChoices = {
 
 function list(releases: Release[], changed: Partial<ShareChoices> = {}) {
   const choices = { ...CHOICES, ...changed };
-  const range = shareRange(choices.content, choices.now, WIB);
-  return listCard(passing(releases, range, choices), choices, range, WIB);
+  const clock = imageClock(choices.zone, 2 * HOUR);
+  const range = shareRange(choices.content, choices.now, clock);
+  return listCard(passing(releases, range, choices), choices, range, clock);
 }
 
 /** Every letter is half as wide as the type is high. */
@@ -100,6 +101,12 @@ test("a list for a chat group holds what passes the choices", () => {
     "🔴 tinggi  🟠 sedang  ⚪ rendah",
     expect.stringMatching(/^Sumber: kalender MT5. Dibuat dengan ZUV, /),
   ]);
+});
+
+test("a list in all three zones names each of them for a chat group, too", () => {
+  expect(shareCardText(list([release(wib("11T08:00"))], { zone: "all" }))).toContain(
+    "🔴 08.00  USD  *CPI m/m*\n      09.00 WITA, 10.00 WIT\n      perk. 0,30, seb. 2",
+  );
 });
 
 test("one release for a chat group, in server time while the broker's offset is unknown", () => {

@@ -10,7 +10,7 @@ import { Section } from "../base/widgets/section.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { BREAKDOWN_GROUPS, type BreakdownBy } from "./choices.ts";
 import { GROUP_NAMES } from "./group-names.ts";
-import { percentText } from "./texts.ts";
+import { winRateText } from "./texts.ts";
 import "./figures.css";
 
 type Answer = ToolAnswer<"get_performance_breakdown">;
@@ -94,7 +94,7 @@ function Groups({ groups, by, label }: { groups: Answer["groups"]; by: Breakdown
                   <Amount value={row.net_profit} />
                 </td>
                 <td className="num">{formatNumber(row.trades, 0)}</td>
-                <td className="num">{percentText(row.win_rate_pct)}</td>
+                <td className="num">{winRateText(row.wins, row.trades)}</td>
                 <td className="num">{formatNumber(row.profit_factor)}</td>
               </tr>
             );

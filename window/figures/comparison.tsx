@@ -8,7 +8,7 @@ import { Section } from "../base/widgets/section.tsx";
 import { AccountCell } from "./account-cell.tsx";
 import type { AccountLine } from "./account-totals.ts";
 import { MissingHistory } from "./missing-history.tsx";
-import { percentText } from "./texts.ts";
+import { percentText, winRateText } from "./texts.ts";
 import "./figures.css";
 
 interface AllAccountsTableProps {
@@ -94,7 +94,7 @@ function Results({ of: { overall, currency }, demo, rate, now }: ResultsProps) {
       </td>
       <td className="num">{now ? <Amount value={now.floating_profit} currency={currency} /> : "–"}</td>
       <td className="num">{percentText(overall.time_weighted_return_pct)}</td>
-      <td className="num">{percentText(overall.win_rate_pct)}</td>
+      <td className="num">{winRateText(overall.wins, overall.closed_trades)}</td>
       <td className="num">{formatNumber(overall.profit_factor)}</td>
       <td className="num">{percentText(overall.max_drawdown_pct)}</td>
       <td className="num">{formatNumber(overall.closed_trades, 0)}</td>

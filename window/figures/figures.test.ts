@@ -5,8 +5,13 @@ import { barsLayout } from "./bars-layout.ts";
 import { analyticDays } from "./choices.ts";
 import { equityLayout } from "./equity-layout.ts";
 import { GROUP_NAMES } from "./group-names.ts";
+import { percentText, winRateText } from "./texts.ts";
 
 const labels = (marks: { label: string }[]) => marks.map(({ label }) => label);
+
+test("a percentage is rounded once", () => {
+  expect([winRateText(24, 44), winRateText(0, 0), percentText(-1.15)]).toEqual(["54,5%", "–", "−1,15%"]);
+});
 
 test("this year's days begin with one", () => {
   const clocks = ["2026-01-01T00:00Z", "2026-01-01T23:59Z", "2026-01-02T00:00Z"];
@@ -17,7 +22,7 @@ test.each([
   ["symbol", "XAUUSDm", { name: "XAUUSD" }],
   ["symbol", "US30.cash", { name: "US30.cash" }],
   ["session", "Late (21-24 UTC)", { name: "Larut malam", under: "04–07 WIB, 05–08 WITA, 06–09 WIT" }],
-  ["hour", "09:00", { name: "09:00", under: "waktu server" }],
+  ["hour", "09:00", { name: "09.00", under: "waktu server" }],
   ["weekday", "Monday", { name: "Senin" }],
 ] as const)("the %s %s is named for a reader", (by, group, name) => {
   expect(GROUP_NAMES[by]({ group })).toEqual(name);

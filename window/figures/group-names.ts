@@ -1,7 +1,7 @@
 import { WEEKDAYS } from "../../core/analysis/performance/days.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { CLOCK_ZONES, zoneHoursText } from "../base/clocks.ts";
-import { weekdayLong } from "../base/format.ts";
+import { clockDigits, weekdayLong } from "../base/format.ts";
 import type { BreakdownBy } from "./choices.ts";
 
 interface GroupName {
@@ -37,8 +37,13 @@ export const GROUP_NAMES: Record<BreakdownBy, (group: Group) => GroupName> = {
   side: ({ group }) => ({ name: SIDE_LABELS[group] ?? group }),
   session: ({ group }) => sessionLabel(group),
   weekday: ({ group }) => ({ name: weekdayLong(WEEKDAYS.indexOf(group)) }),
-  hour: ({ group, wib, wita, wit }) =>
-    wib
-      ? { name: `${wib} WIB`, under: `${wita} WITA, ${wit} WIT, ${group} server` }
-      : { name: group, under: t("waktu server") },
+  hour({ group, wib, wita = "", wit = "" }) {
+    const server = clockDigits(group);
+    return wib
+      ? {
+          name: `${clockDigits(wib)} WIB`,
+          under: `${clockDigits(wita)} WITA, ${clockDigits(wit)} WIT, ${server} server`,
+        }
+      : { name: server, under: t("waktu server") };
+  },
 };

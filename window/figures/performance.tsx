@@ -11,7 +11,7 @@ import { KeyFigure } from "./key-figure.tsx";
 import { isAboutMissing } from "./missing-history.tsx";
 import { ProfitBars } from "./profit-bars.tsx";
 import { TableLink } from "./table-link.tsx";
-import { percentText, periodText } from "./texts.ts";
+import { percentText, periodText, winRateText } from "./texts.ts";
 
 type Performance = ToolAnswer<"get_performance">;
 
@@ -44,7 +44,7 @@ export function KeyFigures({ of: { overall, currency }, now }: KeyFiguresProps) 
           {percentText(overall.time_weighted_return_pct)}
         </KeyFigure>
         <KeyFigure label="Win rate" note={t("{wins} menang, {losses} kalah", { wins, losses })}>
-          {percentText(overall.win_rate_pct)}
+          {winRateText(wins, overall.closed_trades)}
         </KeyFigure>
         <KeyFigure label="Profit factor">{formatNumber(overall.profit_factor)}</KeyFigure>
         {/* Counts closed trades only; the drawdown of the equity chart below also counts open positions. */}
@@ -114,7 +114,7 @@ export function ProfitPerPeriod({ of: { period, rows, currency } }: { of: Perfor
                 <td className="num">
                   <Amount value={row.profit} />
                 </td>
-                <td className="num">{percentText(row.return_pct, 2)}</td>
+                <td className="num">{percentText(row.return_pct)}</td>
                 <td className="num">{formatNumber(row.closed_trades, 0)}</td>
               </tr>
             ))}

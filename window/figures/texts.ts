@@ -1,8 +1,11 @@
 import { locale, t } from "../../shared/i18n/t.ts";
 import { formatNumber } from "../base/format.ts";
 
-export const percentText = (value: number | null | undefined, decimals = 1): string =>
+/** With as many decimals as the figures come with: rounding them again would turn 1.146 into 1.2. */
+export const percentText = (value: number | null | undefined, decimals = 2): string =>
   Number.isFinite(value) ? `${formatNumber(value, decimals)}%` : "–";
+
+export const winRateText = (wins: number, trades: number): string => percentText((100 * wins) / trades, 1);
 
 /** In millions with the digits that tell apart amounts `step` apart: an account in rupiah has hundreds of them. */
 export function compactAmount(value: number, step = 100_000): string {

@@ -1,4 +1,5 @@
 import { round } from "../../analysis/round.ts";
+import { stepDecimals } from "../../risk/volume.ts";
 import { coreLang, ct } from "../../text/ct.ts";
 
 /** Stands for a figure that is missing, which is never shown as 0. */
@@ -47,6 +48,9 @@ export const winRate = (wins: number, trades: number): string => share(trades > 
 
 /** Two decimals, and the third where a broker trades in thousandths. */
 export const lots = (volume: number): string => fmt(volume, Math.round(volume * 1000) % 10 === 0 ? 2 : 3);
+
+/** With as many decimals as it came with, and two at least: 4815 as "4.815" could be read as less than five. */
+export const priceText = (price: number): string => fmt(price, Math.max(2, stepDecimals(price)));
 
 export const tone = (value: number): Tone => (value >= 0 ? "gain" : "loss");
 

@@ -59,4 +59,5 @@ export const analysis = {
 
   // Sources of currency rates
   "{symbol} di MT5": "{symbol} in MT5",
+  "kurs Anda di Pengaturan": "your own rate in Settings",
 };

@@ -25,7 +25,7 @@ export async function ofAccount(rt: Runtime, { login, server, currency }: Accoun
   return {
     account: `${login} (${server})`,
     currency,
-    fx: await fxInfo(rt.account().broker, currency, rt.cfg.usdIdrRate),
+    fx: await fxInfo(rt.account().broker, currency, rt.usdIdrRate),
   };
 }
 

@@ -27,7 +27,7 @@ function oneLines({ date, row, zone, alt, countdown }: OneCard): string[] {
 function listLines({ date, zone, groups, showFx }: ListCard): string[] {
   const rowLines = (row: ShareRow) => [
     `${MARKS[row.imp]} ${row.time}  ${row.currency}  ${row.imp === "high" ? bold(row.event) : row.event}`,
-    ...(showFx ? [indented(figures(row))] : []),
+    ...[row.alt.join(", "), showFx ? figures(row) : ""].filter(Boolean).map(indented),
   ];
   return [
     `${date}, ${zone.toLowerCase()}`,

@@ -3,7 +3,7 @@ import { type ChartDrawing, DRAWING_KINDS } from "../../../shared/drawings.ts";
 import { madeUpDrawings } from "../../dev/drawing-data.ts";
 import { pictureMaker, type Sketch, stackLabels } from "../layer/pictures.ts";
 import { candleAt, sketch, testGeometry } from "../testing.ts";
-import { fibLevelColor, parseFibLevels } from "./parts/fib-levels.ts";
+import { fibLevelColor, parseFibLevels, typedFibLevels } from "./parts/fib-levels.ts";
 import { vwapFrom } from "./parts/vwap-sums.ts";
 
 const candles = Array.from({ length: 100 }, (_, i) => candleAt(i, 110 + i * 0.8));
@@ -244,6 +244,11 @@ test.each([
   ["0 one", null],
   ["0 ".repeat(13), null],
 ])("the levels %j", (text, levels) => expect(parseFibLevels(text)).toEqual(levels));
+
+test("levels open for typing as the chart shows them, and are read again", () => {
+  expect(typedFibLevels([0, 0.236, 1])).toBe("0 0,236 1");
+  expect(parseFibLevels("0 0,236 1")).toEqual([0, 0.236, 1]);
+});
 
 test("a usual level has its colour, another one goes by its place", () => {
   expect([fibLevelColor(0.618, 0), fibLevelColor(2, 0), fibLevelColor(0.3, 2), fibLevelColor(0.3, 8)]).toEqual([

@@ -5,7 +5,7 @@ import { Button } from "../../base/widgets/button.tsx";
 import { useLayer } from "../../base/widgets/layers.ts";
 import { LimitedInput } from "../../base/widgets/limited-text.tsx";
 import { Tip } from "../../base/widgets/tip.tsx";
-import { fibLevelsOf, hasFibLevels, parseFibLevels } from "../kinds/parts/fib-levels.ts";
+import { fibLevelsOf, hasFibLevels, parseFibLevels, typedFibLevels } from "../kinds/parts/fib-levels.ts";
 import { leftText } from "../left-text.ts";
 
 interface TextProps {
@@ -15,7 +15,7 @@ interface TextProps {
 
 function TextForm({ drawing, onText, onClose }: TextProps & { onClose(): void }) {
   const fib = hasFibLevels(drawing);
-  const [first] = useState(fib ? fibLevelsOf(drawing).join(" ") : (drawing.text ?? ""));
+  const [first] = useState(fib ? typedFibLevels(fibLevelsOf(drawing)) : (drawing.text ?? ""));
   const [typed, setTyped] = useState(first);
   const [invalid, setInvalid] = useState(false);
   const field = useRef<HTMLInputElement>(null);

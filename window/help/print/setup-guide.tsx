@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { type Phrase, t } from "../../../shared/i18n/t.ts";
+import { getLang, type Phrase, t } from "../../../shared/i18n/t.ts";
 import { formatNumber, formatSigned } from "../../base/format.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Mt5OptionsPicture } from "../../connection/mt5-options-picture.tsx";
@@ -8,7 +8,10 @@ import { helpGuide } from "../guide.ts";
 import { GuidePaper } from "./paper.tsx";
 import "../../slip/slip.css";
 
-const MARKET_PICTURE = new URL("../../../docs/window.png", import.meta.url).href;
+const MARKET_PICTURES = {
+  id: new URL("../../../docs/window-id.png", import.meta.url).href,
+  en: new URL("../../../docs/window.png", import.meta.url).href,
+};
 
 /** From the installation to a first order, in the order in which it is done. */
 const WAY = ["mulai", "pasang-windows", "pasang-mac", "pasang-ea", "mode", "risiko", "slip", "ai", "keamanan"];
@@ -60,7 +63,7 @@ export function SetupGuide({ version }: { version: string }) {
   const pictures = {
     mulai: (
       <Picture caption="Layar Pasar: menu di kiri, akun dan mode di atas, chart di tengah.">
-        <img src={MARKET_PICTURE} alt="" />
+        <img src={MARKET_PICTURES[getLang()]} alt="" />
       </Picture>
     ),
     "pasang-ea": (

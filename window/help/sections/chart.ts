@@ -58,7 +58,7 @@ export const gambar: WrittenSection = {
       "On a Fibonacci drawing, [Level] takes 2 to 12 numbers separated by spaces. The [Pola XABCD] writes the ratios of its legs by itself.",
     ],
     [
-      "Garis horizontal bisa dijadikan alert harga. Garis tren bisa dijadikan alert yang berbunyi saat candle tutup di seberangnya. Keduanya dipantau selama aplikasi terbuka; hanya level harga yang bisa dititipkan juga ke EA.",
+      "Garis horizontal bisa dijadikan alert harga. Trend line bisa dijadikan alert yang berbunyi saat candle tutup di seberangnya. Keduanya dipantau selama aplikasi terbuka; hanya level harga yang bisa dititipkan juga ke EA.",
       "A horizontal line can become a price alert. A trend line can become an alert that sounds when a candle closes beyond it. Both are watched while the app is open; only a price level can also be left with the EA.",
     ],
     [
@@ -66,7 +66,7 @@ export const gambar: WrittenSection = {
       "The long and short position tools draw entry, SL and TP. Enter [Risiko USD] to see the lot, then [Pakai di order] takes it to the order form.",
     ],
     [
-      "Pintasan: Alt+T garis tren, Alt+H garis horizontal, Alt+V garis vertikal, Alt+F Fibonacci, Delete menghapus, Ctrl+D menggandakan, Ctrl+Z membatalkan (di Mac: Cmd). Tab [Gambar] di tepi kanan memuat daftar semua gambar.",
+      "Pintasan: Alt+T trend line, Alt+H garis horizontal, Alt+V garis vertikal, Alt+F Fibonacci, Delete menghapus, Ctrl+D menggandakan, Ctrl+Z membatalkan (di Mac: Cmd). Tab [Gambar] di tepi kanan memuat daftar semua gambar.",
       "Shortcuts: Alt+T trend line, Alt+H horizontal line, Alt+V vertical line, Alt+F Fibonacci, Delete removes, Ctrl+D duplicates, Ctrl+Z undoes (Cmd on a Mac). The [Gambar] tab at the right edge lists all drawings.",
     ],
   ],

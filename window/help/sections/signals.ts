@@ -29,7 +29,7 @@ export const alertChart: WrittenSection = {
   ],
   points: [
     [
-      "Yang dipantau bisa juga garis sebuah indikator, dan levelnya bisa garis tren yang Anda gambar. Keduanya dibaca dari candle yang sudah tutup.",
+      "Yang dipantau bisa juga garis sebuah indikator, dan levelnya bisa trend line yang Anda gambar. Keduanya dibaca dari candle yang sudah tutup.",
       "What is watched can also be an indicator's line, and the level can be a trend line you drew. Both are read from closed candles.",
     ],
     [

@@ -18,6 +18,11 @@ test.each([
   expect(/Sisa rugi harian<\/dt><dd>([^<]*)/.exec(panel)?.[1]).toBe(shown);
 });
 
+test("the hours of new orders are written as the window writes a clock", () => {
+  const panel = renderToStaticMarkup(<LimitsPanel limits={LIMITS} dayLeft={null} warnings={[]} error={undefined} />);
+  expect(panel).toContain("<dd>08.00–23.00</dd>");
+});
+
 test.each([
   [4, true],
   [null, false],

@@ -2,7 +2,7 @@ import { Fragment } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import type { ToolAnswer } from "../../base/data/tools.ts";
 import { problemLine } from "../../base/errors.ts";
-import { formatWithUnit, lotText } from "../../base/format.ts";
+import { clockDigits, formatWithUnit, lotText } from "../../base/format.ts";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 
 type Limits = ToolAnswer<"get_trade_limits">;
@@ -30,7 +30,7 @@ function rowsOf(limits: Limits, dayLeft: number | null | undefined): [string, st
     typeof dayLeft === "number" ? [[t("Sisa rugi harian"), formatWithUnit(dayLeft, "USD")]] : [];
   const others: [string, string | number | null][] = [
     [t("Spread maks. (point)"), own.max_spread_points],
-    [t("Jam order baru (WIB)"), own.trading_hours_wib],
+    [t("Jam order baru (WIB)"), own.trading_hours_wib?.split("-").map(clockDigits).join("–") ?? null],
     [t("Jeda sekitar berita besar (menit)"), own.news_block_minutes],
     [t("Order baru per jam maks."), own.max_orders_per_hour],
   ];

@@ -1,4 +1,5 @@
 import type { ChartDrawing } from "../../../../shared/drawings.ts";
+import { withDecimalSign } from "../../../base/format.ts";
 
 const FIB_RETRACEMENT_LEVELS: readonly number[] = [0, 0.236, 0.382, 0.5, 0.618, 0.786, 1];
 const FIB_EXTENSION_LEVELS: readonly number[] = [0, 0.618, 1, 1.618, 2.618];
@@ -24,6 +25,10 @@ export function parseFibLevels(text: string | null): number[] | null {
   if (levels.length < 2 || levels.length > 12 || !levels.every((level) => level >= -5 && level <= 10)) return null;
   return [...new Set(levels)].sort((a, b) => a - b);
 }
+
+/** Levels as the user may type them, with the decimal sign that the chart shows. */
+export const typedFibLevels = (levels: readonly number[]): string =>
+  levels.map((level) => withDecimalSign(String(level))).join(" ");
 
 export const fibLevelsOf = ({ kind, text }: Pick<ChartDrawing, "kind" | "text">): readonly number[] =>
   parseFibLevels(text) ?? (kind === "fibext" ? FIB_EXTENSION_LEVELS : FIB_RETRACEMENT_LEVELS);
