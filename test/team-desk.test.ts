@@ -410,6 +410,19 @@ describe("a waiting entry", () => {
     },
   );
 
+  test("whose price is jumped over tells once what all of it risks by now", async () => {
+    const stop = { order_type: "stop", entry_from: 2005, entry_to: 2005, sl: 1995 } as const;
+    const { id, desk, terminal, told, rt, key } = await waiting(stop);
+    rt.resolve(key).guard.limits.max_risk_per_trade_usd = 110;
+    await desk.track(id);
+    terminal.setPrice("XAUUSD", 2009);
+    await desk.track(id);
+    await desk.track(id);
+    expect(told(id).filter((text) => text.includes("di atas batas risiko per order (110 USD)"))).toEqual([
+      expect.stringContaining("rugi di stop sekarang 140 USD"),
+    ]);
+  });
+
   test("that fills while it is being cancelled is an open position", async () => {
     const { id, desk, terminal, team, told } = await waiting();
     const fills = (params: Record<string, unknown>) => {
