@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { armedAccounts } from "../core/accounts/armed.ts";
 import { asProgram, begin, callerNamed } from "../core/call/call.ts";
 import { lookForMissing } from "../core/risk/missing-levels.ts";
 import { PAPER_RULES } from "../core/risk/paper-account.ts";
@@ -264,6 +265,23 @@ describe("sending", () => {
       "active",
       `SL dan TP posisi #${position.ticket} sekarang terpasang.`,
     ]);
+  });
+
+  test("in simulation no stop is set, and what still has none is listed until its user has set it", async () => {
+    const { approved, desk, terminal, rt, key } = await teamCore();
+    const id = await approved({ tps: [2010] });
+    terminal.account.takesLevels = false;
+    const isFixed = terminal.fault("trade", { refuse: "Invalid stops", match: ({ action }) => action === "modify" });
+    await desk.execute(id);
+    rt.setDryRun(true);
+    isFixed();
+    const [position] = terminal.account.positions.values();
+    const look = () => asProgram(() => lookForMissing(rt.accounts.get(key)!), rt.accounts.get(key));
+    const bare = () => armedAccounts(rt).find(({ account }) => account === key)?.positions_without_stop;
+    await look();
+    expect([position.sl, bare()]).toEqual([0, [position.ticket]]);
+    position.sl = 1990;
+    await vi.waitUntil(() => look().then(() => !bare()));
   });
 
   test.each([1985, 2015])("without its levels, a position whose price is past them at %d is closed", async (price) => {
