@@ -680,7 +680,9 @@ describe("an open position", () => {
     await desk.track(id);
     terminal.setPrice("XAUUSD", 2005);
     Object.assign(positions[1], change);
-    expect((await desk.track(id)).outcome).toBe(outcome);
+    const ended = await desk.track(id);
+    expect(ended.outcome).toBe(outcome);
+    expect(ended.summary?.includes(`TANPA stop loss: #${positions[1].ticket}.`) ?? false).toBe(positions[1].sl === 0);
   });
 
   test.each([

@@ -232,7 +232,9 @@ async function yieldToUser(job: Job, one: SentCase, seen: Seen): Promise<void> {
   const rules = await knownRules(job.guard);
   if (rules.some(({ ticket }) => positions.some((position) => position.ticket === ticket)))
     job.move(noticeOnce(ct("Aturan pengaman di EA tetap berjalan dan masih bisa memindahkan SL.")));
-  const why = ct("SL atau TP posisi tim diubah di luar tim. Tim berhenti menjaga semua posisi peluang ini.");
+  const changed = ct("SL atau TP posisi tim diubah di luar tim. Tim berhenti menjaga semua posisi peluang ini.");
+  const bare = positions.flatMap(({ ticket, sl }) => (sl === 0 ? `#${ticket}` : [])).join(", ");
+  const why = bare ? `${changed} ${ct("Sekarang TANPA stop loss: {tickets}.", { tickets: bare })}` : changed;
   job.move(remember({ owed: await owedRules(job, one, cancelled < orders.length ? orders : [], positions) }));
   job.move(end("taken_over", why, "user"));
 }
