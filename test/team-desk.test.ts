@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { armedAccounts } from "../core/accounts/armed.ts";
 import { asProgram, begin, callerNamed } from "../core/call/call.ts";
 import { lookForMissing } from "../core/risk/missing-levels.ts";
 import { PAPER_RULES } from "../core/risk/paper-account.ts";
@@ -266,6 +267,23 @@ describe("sending", () => {
     ]);
   });
 
+  test("in simulation no stop is set, and what still has none is listed until its user has set it", async () => {
+    const { approved, desk, terminal, rt, key } = await teamCore();
+    const id = await approved({ tps: [2010] });
+    terminal.account.takesLevels = false;
+    const isFixed = terminal.fault("trade", { refuse: "Invalid stops", match: ({ action }) => action === "modify" });
+    await desk.execute(id);
+    rt.setDryRun(true);
+    isFixed();
+    const [position] = terminal.account.positions.values();
+    const look = () => asProgram(() => lookForMissing(rt.accounts.get(key)!), rt.accounts.get(key));
+    const bare = () => armedAccounts(rt).find(({ account }) => account === key)?.positions_without_stop;
+    await look();
+    expect([position.sl, bare()]).toEqual([0, [position.ticket]]);
+    position.sl = 1990;
+    await vi.waitUntil(() => look().then(() => !bare()));
+  });
+
   test.each([1985, 2015])("without its levels, a position whose price is past them at %d is closed", async (price) => {
     const { approved, desk, terminal, told } = await teamCore();
     const id = await approved({ tps: [2010] });
@@ -409,6 +427,19 @@ describe("a waiting entry", () => {
       await vi.waitUntil(async () => (await desk.track(id)).outcome === "taken_over");
     },
   );
+
+  test("whose price is jumped over tells once what all of it risks by now", async () => {
+    const stop = { order_type: "stop", entry_from: 2005, entry_to: 2005, sl: 1995 } as const;
+    const { id, desk, terminal, told, rt, key } = await waiting(stop);
+    rt.resolve(key).guard.limits.max_risk_per_trade_usd = 110;
+    await desk.track(id);
+    terminal.setPrice("XAUUSD", 2009);
+    await desk.track(id);
+    await desk.track(id);
+    expect(told(id).filter((text) => text.includes("di atas batas risiko per order (110 USD)"))).toEqual([
+      expect.stringContaining("rugi di stop sekarang 140 USD"),
+    ]);
+  });
 
   test("that fills while it is being cancelled is an open position", async () => {
     const { id, desk, terminal, team, told } = await waiting();
@@ -649,7 +680,9 @@ describe("an open position", () => {
     await desk.track(id);
     terminal.setPrice("XAUUSD", 2005);
     Object.assign(positions[1], change);
-    expect((await desk.track(id)).outcome).toBe(outcome);
+    const ended = await desk.track(id);
+    expect(ended.outcome).toBe(outcome);
+    expect(ended.summary?.includes(`TANPA stop loss: #${positions[1].ticket}.`) ?? false).toBe(positions[1].sl === 0);
   });
 
   test.each([

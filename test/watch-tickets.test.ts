@@ -310,6 +310,18 @@ test("the card of a waiting order tells its levels and state of now", async () =
   });
 });
 
+test("the card of a stop order that the price jumps over tells what it risks by now", async () => {
+  const { terminal, booked, tickUntil, rt, watches, id } = await entered({
+    ...GOLD_LIMIT,
+    order_type: "stop",
+    entry: 2005,
+  });
+  rt.resolve().guard.limits.max_risk_per_trade_usd = 21;
+  terminal.setPrice("XAUUSD", 2009);
+  await tickUntil(() => booked().levels?.filled);
+  expect(watches.findings.get(id)?.status_note).toMatch(/terisi di 2009\. .*rugi di stop sekarang 24 USD/);
+});
+
 test("what was sent without a stop is told so, however its watch is set by now, until it is given one", async () => {
   const { gold, on, terminal, tickUntil, rt, watches, key } = await entered(GOLD_BUY, 0, { exits: "manual" });
   const board = () => watchBoard(rt, BOARD_SETTINGS, null);

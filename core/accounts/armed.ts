@@ -20,8 +20,15 @@ export interface Armed {
   watches: number;
   scheduled_tasks: number;
   team_cases: number;
+  /** The positions whose stop the broker has refused so far: the program tries again and again, but not in simulation. */
+  positions_without_stop?: number[];
   /** What its expert is known to do with what is open, while it can't be asked. */
   guarded?: { auto_stops: number; grid_targets: number };
+}
+
+function withoutStop({ audit }: Runtime, account: string): number[] | undefined {
+  const tickets = audit.missingLevels(account).flatMap(({ ticket, sl }) => (sl ? ticket : []));
+  return tickets.length > 0 ? tickets : undefined;
 }
 
 /** Tasks that are paused count too: one press sets them going again. */
@@ -58,6 +65,7 @@ export function armedAccounts(rt: Runtime): Armed[] {
         watches: count(watches),
         scheduled_tasks: tasksOf(rt, account).length,
         team_cases: count(cases),
+        positions_without_stop: withoutStop(rt, account),
         guarded: guardedOutOfReach(rt, account),
       };
     })

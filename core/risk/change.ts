@@ -1,3 +1,4 @@
+import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { loosens } from "../analysis/changed-since.ts";
@@ -10,6 +11,7 @@ import { sum } from "../analysis/sum.ts";
 import { sound } from "../bridge/figures.ts";
 import type { Deal, PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
+import { isOfLine } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { byAi } from "../call/call.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
@@ -130,23 +132,32 @@ async function lostAlready({ broker }: TradeGuard, { dealsOf }: Whole, currency:
   return Math.max(0, -sum(closed, dealNet)) / (unitsPerUsd(currency) ?? Number.NaN);
 }
 
+/** At the stops that `levelsOf` tells of, in USD; NaN where one of them has none, or it can't be worked out. */
+async function lossAtStops(guard: TradeGuard, { symbol, side, members }: Whole, levelsOf: (member: Entry) => Entry) {
+  const [currency, info] = await marketOf(guard, symbol);
+  const loss = sum(members, (member) => {
+    const then = levelsOf(member);
+    const toStop = stopDistance(side, then);
+    const distance = member.kind === "order" ? lostDistance(toStop, info) : toStop;
+    return lossInUsd(currency, info, { volume: member.volume, distance, sl: then.sl }) ?? Number.NaN;
+  });
+  return { loss, currency };
+}
+
+const stopDistance = (side: Side, { price_open, sl }: Entry) =>
+  Math.max(0, (price_open - (sl || Number.NaN)) * directionOf(side));
+
 /** The orders of one trade may each pass alone. `changed` tells what an order of it has after the change. */
 async function wholeProblems(guard: TradeGuard, whole: Whole, changed: (member: Entry) => Entry): Promise<Reason[]> {
-  const { symbol, side, members, code } = whole;
+  const { side, members, code } = whole;
   const limit = "max_risk_per_trade_usd";
   const most = guard.limits[limit];
   if (most === null) return [];
-  const toStop = ({ price_open, sl }: Entry) => Math.max(0, (price_open - (sl || Number.NaN)) * directionOf(side));
   const distanceTo = (levelsOf: (member: Entry) => Entry) =>
-    sum(members, (member) => toStop(levelsOf(member)) * member.volume);
+    sum(members, (member) => stopDistance(side, levelsOf(member)) * member.volume);
   // It lowers the risk, also where one of them had no stop before.
   if (!(distanceTo(changed) > distanceTo((member) => member) + NOISE)) return [];
-  const [currency, info] = await marketOf(guard, symbol);
-  const loss = sum(members, (member) => {
-    const then = changed(member);
-    const distance = member.kind === "order" ? lostDistance(toStop(then), info) : toStop(then);
-    return lossInUsd(currency, info, { volume: member.volume, distance, sl: then.sl }) ?? Number.NaN;
-  });
+  const { loss, currency } = await lossAtStops(guard, whole, changed);
   const isTold = code === "risk_at_new_stop" && loss > most + NOISE;
   if (isTold) return [];
   const lost = await lostAlready(guard, whole, currency);
@@ -167,13 +178,36 @@ export async function memberProblems(
 ): Promise<Reason[]> {
   if (guard.limits.max_risk_per_trade_usd === null || (price ?? sl) === undefined) return [];
   const { ticket } = entry;
-  const whole =
-    (await (gridIdOf(entry.comment) === undefined ? bracketOf : gridOf)(guard, entry)) ?? alone(guard, entry);
+  const whole = await wholeOf(guard, entry);
   if (!whole) return [];
   return wholeProblems(guard, whole, (member) =>
     member.ticket === ticket ? { ticket, price_open: price ?? member.price_open, sl: sl ?? member.sl } : member,
   );
 }
+
+/**
+ * For a position whose order has waited at this price: where the price jumps over a stop order, that fills as far beyond as
+ * it lands. Answers what its user must know, of all that is one trade with it.
+ */
+export async function jumpedRisk(guard: TradeGuard, position: Position, price: number): Promise<Reason[]> {
+  const { limits, opts } = guard;
+  const most = limits.max_risk_per_trade_usd;
+  const isWorse = (position.price_open - price) * directionOf(position.type) > NOISE;
+  if (most === null || !isWorse) return [];
+  try {
+    const whole = await wholeOf(guard, position);
+    if (!whole) return [];
+    const { loss } = await lossAtStops(guard, whole, (member) => member);
+    return loss > most + NOISE ? [because("filled_above_risk", { loss: fixed(loss, 2), most })] : [];
+  } catch (error) {
+    if (isOfLine(error)) throw error;
+    opts.log?.(`the risk of position ${position.ticket} could not be read:`, errorText(error));
+    return [];
+  }
+}
+
+const wholeOf = async (guard: TradeGuard, entry: Position | PendingOrder): Promise<Whole | undefined> =>
+  (await (gridIdOf(entry.comment) === undefined ? bracketOf : gridOf)(guard, entry)) ?? alone(guard, entry);
 
 /** A position of which a part may have closed. */
 function alone(guard: TradeGuard, entry: Position | PendingOrder): Whole | undefined {

@@ -59,3 +59,21 @@ test("an order that its broker drops as its price comes is told, and one that ex
   await expect.poll(() => core.rt.waitingOrders.untold(), { timeout: 12_000 }).toMatchObject([{ ticket: unseen }]);
   await core.stop();
 }, 40_000);
+
+test("a stop order that the price jumps over is told with what it risks by now, a grid once for all of it", async () => {
+  const core = await startCore({ limits: { max_risk_per_trade_usd: 60 }, hooks: { waitingOrdersMs: 500 } });
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4700, 0);
+  const place = (volume: number, more = {}) =>
+    terminal.place({ ...GOLD, volume, type: "BUY_STOP", price: 4710, sl: 4705, ...more });
+  const grid = { comment: "ZUV grid 7" };
+  for (const order of [{}, { own: false }, { sl: 4709 }, grid, grid]) place(0.04, order);
+  await expect.poll(() => core.rt.waitingOrders.waiting(core.rt.active!).length, { timeout: 5000 }).toBe(4);
+  terminal.setPrice("XAUUSD", 4721);
+  await expect.poll(() => core.rt.waitingOrders.waiting(core.rt.active!).length, { timeout: 12_000 }).toBe(0);
+  const told = core.rt.events.recent({ account: core.rt.active, kind: "warning" }).flatMap(({ data }) => data.why);
+  const risks = (loss: number) => ({ code: "filled_above_risk", facts: { loss, most: 60 } });
+  expect(told).toEqual(expect.arrayContaining([risks(64), risks(128)]));
+  expect(told).toHaveLength(2);
+  await core.stop();
+}, 30_000);

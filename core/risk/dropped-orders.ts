@@ -10,6 +10,7 @@ import type { Runtime } from "../runtime.ts";
 import { steadyNow } from "../steady-clock.ts";
 import type { WaitingOrder } from "../store/waiting-orders.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
+import { jumpedRisk } from "./change.ts";
 import { owns } from "./ownership.ts";
 
 const DAY_S = 86_400;
@@ -48,7 +49,7 @@ function looksAt(account: TradingAccount): Looks {
 /**
  * Tells the user of each order of this program that is gone and has opened nothing although the price has reached it: that
  * is how a broker drops one for which there is no money. Neither the expert nor its terminal says a word about it, nor
- * of one that has expired.
+ * of one that has expired. Nor does anybody else see that one has filled so far beyond its price that it risks too much.
  */
 export async function lookForDropped(rt: Runtime, account: TradingAccount): Promise<void> {
   const look = looksAt(account);
@@ -148,6 +149,14 @@ async function settle(
 
   const tell = (symbol: string, why: Reason[], time: number) =>
     guard.opts.onTrouble?.({ event: "warning", symbol, why, time });
+  const jumped = new Map<string, { symbol: string; why: Reason[]; time: number }>();
+  for (const { ticket, symbol, price_open } of isNetting ? [] : gone) {
+    const position = positions.find((each) => each.ticket === ticket);
+    const why = position ? await jumpedRisk(guard, position, price_open) : [];
+    // Orders that are one trade mostly fill together, and each tells the loss of all.
+    if (position && why.length > 0) jumped.set(JSON.stringify([symbol, why]), { symbol, why, time: position.time });
+  }
+  for (const { symbol, why, time } of jumped.values()) tell(symbol, why, time);
   const expired: { symbol: string; end: number; why: Reason }[] = [];
   for (const order of gone) {
     const { ticket, symbol, type, volume, price_open: price, time_expiration: end } = order;

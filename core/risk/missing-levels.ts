@@ -114,7 +114,7 @@ export async function lookForMissing(account: TradingAccount): Promise<void> {
 
 async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Promise<Reason[]> {
   const { audit, broker, opts } = guard;
-  if (guard.mode !== "LIVE" || !(await hasItsBroker(broker))) return [];
+  if (!(await hasItsBroker(broker))) return [];
   const look = looks.get(guard) ?? { refused: new Map(), unlisted: new Set(), closed: new Map() };
   looks.set(guard, look);
   const positions = await broker.getPositions();
@@ -134,6 +134,7 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
       over();
       continue;
     }
+    if (guard.mode !== "LIVE") continue;
     const { tries = 0, at = 0, price = 0 } = look.refused.get(ticket) ?? {};
     const level = passed(position, one);
     // A pause holds up no close, unless the price stands still since that was refused, as in a closed market.

@@ -240,7 +240,8 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
 /** `why`: what its user must know of the positions with these tickets. */
 export function tellOpened(job: Job, why: readonly Reason[], tickets: readonly number[]): void {
   if (why.length === 0) return;
-  job.move(notice(why.map(toUser).join(" ")));
+  // What is true of the whole case is found with each of its positions.
+  job.move(noticeOnce(why.map(toUser).join(" ")));
   const without = why.filter((reason) => isFor([reason], "opened_without_stop", "opened_without_target"));
   const unset = isFor(why, "levels_unchecked")
     ? tickets

@@ -3,8 +3,8 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { hasItsBroker, lineBroke } from "../broker/line.ts";
+import { completeFill } from "../desks/complete-fill.ts";
 import { daysSince } from "../desks/find-order.ts";
-import { setLeftOut } from "../desks/left-out.ts";
 import { knownRules } from "../risk/auto-stops.ts";
 import { whyClosed } from "../risk/missing-levels.ts";
 import { ct } from "../text/ct.ts";
@@ -74,7 +74,7 @@ export async function track(job: Job, emptyBefore: boolean): Promise<Look> {
   return { empty: false };
 }
 
-/** Answers whether the broker had left out a level of what has just filled, so that it is another position by now. */
+/** Answers whether something was amiss with what has just filled, so that it may be another position by now. */
 async function completeFills(job: Job, positions: readonly Position[]): Promise<boolean> {
   let isAny = false;
   for (const position of positions) {
@@ -83,11 +83,9 @@ async function completeFills(job: Job, positions: readonly Position[]): Promise<
     const order = hand.seen?.[ticket];
     const isKnown = order ? order.end === undefined : hand.unset?.includes(ticket);
     if (plan?.order_type === "market" || isKnown) continue;
-    const why = await setLeftOut(
-      job.guard,
-      position,
-      order ?? job.guard.audit.askedWith(account, [ticket]).get(ticket) ?? {},
-    );
+    const levels = order ?? job.guard.audit.askedWith(account, [ticket]).get(ticket);
+    const entry = plan?.entry_from ?? position.price_open;
+    const why = await completeFill(job.guard, position, { ...levels, entry });
     if (why.length === 0) continue;
     isAny = true;
     tellOpened(job, why, [ticket]);
@@ -234,7 +232,9 @@ async function yieldToUser(job: Job, one: SentCase, seen: Seen): Promise<void> {
   const rules = await knownRules(job.guard);
   if (rules.some(({ ticket }) => positions.some((position) => position.ticket === ticket)))
     job.move(noticeOnce(ct("Aturan pengaman di EA tetap berjalan dan masih bisa memindahkan SL.")));
-  const why = ct("SL atau TP posisi tim diubah di luar tim. Tim berhenti menjaga semua posisi peluang ini.");
+  const changed = ct("SL atau TP posisi tim diubah di luar tim. Tim berhenti menjaga semua posisi peluang ini.");
+  const bare = positions.flatMap(({ ticket, sl }) => (sl === 0 ? `#${ticket}` : [])).join(", ");
+  const why = bare ? `${changed} ${ct("Sekarang TANPA stop loss: {tickets}.", { tickets: bare })}` : changed;
   job.move(remember({ owed: await owedRules(job, one, cancelled < orders.length ? orders : [], positions) }));
   job.move(end("taken_over", why, "user"));
 }

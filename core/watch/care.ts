@@ -6,8 +6,8 @@ import type { WatchFinding, WatchTicket } from "../../shared/watch.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
+import { completeFill } from "../desks/complete-fill.ts";
 import { daysSince } from "../desks/find-order.ts";
-import { setLeftOut } from "../desks/left-out.ts";
 import { metSince } from "../desks/void-level.ts";
 import { whyClosed } from "../risk/missing-levels.ts";
 import { isRefusedFor } from "../risk/off-tick.ts";
@@ -106,7 +106,8 @@ export async function follow(job: Job, own: WatchTicket, held: Held): Promise<vo
   const isNew = position && !own.levels?.filled && finding && finding.order_type !== "market";
   // Before the first look, the order has what it was sent with.
   const order = own.levels ?? (finding?.size ? finding : {});
-  const why = isNew ? await setLeftOut(job.guard, position, order) : [];
+  const entry = own.levels?.price ?? finding?.entry ?? position?.price_open ?? 0;
+  const why = isNew ? await completeFill(job.guard, position, { ...order, entry }) : [];
   if (why.length === 0) return noteShown(job, own, held);
   const now = await readHeld(job.broker);
   const shown = now.positions.has(own.ticket) ? now : held;

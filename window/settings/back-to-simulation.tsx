@@ -42,6 +42,25 @@ export function HeldBySimulation({ live }: { live: boolean }) {
   return text && <p className="settings-hint">{text}</p>;
 }
 
+/** In simulation nobody but their user looks after these positions, so this stands here before the press as well. */
+export function WithoutStop() {
+  const { accounts } = useApp();
+  const armed = useArmed(SET_UP_MS).data?.armed ?? [];
+  return accounts.map(({ key, label }) => {
+    const tickets = armed.find(({ account }) => account === key)?.positions_without_stop;
+    return (
+      tickets && (
+        <ErrorText key={key}>
+          {t(
+            "Posisi {tickets} di akun {label} TANPA stop loss: broker belum menerimanya. ZUV hanya terus mencoba di LIVE; selama simulasi, pasang sendiri di MT5.",
+            { tickets: `#${tickets.join(", #")}`, label },
+          )}
+        </ErrorText>
+      )
+    );
+  });
+}
+
 export const GoesOnInMt5 = () => (
   <p className="settings-hint">
     {t(
@@ -78,6 +97,7 @@ export function BackToSimulation() {
         </p>
       </div>
       <HeldBySimulation live={live} />
+      <WithoutStop />
       {!live && <GoesOnInMt5 />}
       <UnreachedOrders />
       {error && <ErrorText>{error}</ErrorText>}

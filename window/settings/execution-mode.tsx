@@ -10,7 +10,7 @@ import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { noteNewlyLive, QUICK_MODES, sendsAtOnce } from "../slip/quick-settings.ts";
-import { GoesOnInMt5, HeldBySimulation, SET_UP_MS } from "./back-to-simulation.tsx";
+import { GoesOnInMt5, HeldBySimulation, SET_UP_MS, WithoutStop } from "./back-to-simulation.tsx";
 import { SettingsQuestion, SettingsSection } from "./section.tsx";
 import { UnreachedOrders, useArmed } from "./unreached-orders.tsx";
 import { useSettings } from "./use-settings.ts";
@@ -112,6 +112,7 @@ export function ExecutionMode() {
         </Button>
       )}
       {(live || wasLive) && <HeldBySimulation live={live} />}
+      <WithoutStop />
       {/* Also when simulation could not be saved: it holds all the same. */}
       {!live && (wasLive || isAtBroker) && <GoesOnInMt5 />}
       <UnreachedOrders />

@@ -62,6 +62,8 @@ test("a typed name suggests the symbol itself, then its beginnings, Market Watch
   );
   expect(bases(suggestions(watched, found, "usd"))).toBe("USD USDJPY AUDUSD USDZAR XUSDX");
   expect(bases(matching(watched, "about usdj"))).toBe("USDJPY");
+  const gold = marketRows([item("XAUUSDc", { description: "Gold" })], "c");
+  expect(["xauusdc", "c"].map((query) => bases(suggestions(gold, [], query)))).toEqual(["XAUUSD", ""]);
 });
 
 test("the five last symbols are kept, and those that left Market Watch aren't offered", () => {

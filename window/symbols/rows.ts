@@ -76,8 +76,12 @@ export const passes = (
 
 export const queryOf = (text: string): string => text.trim().toLowerCase();
 
+/** Whoever copies a name from MT5 types its suffix, too. */
 export const matching = (rows: readonly SymbolRow[], query: string): SymbolRow[] =>
-  rows.filter(({ base, description }) => `${base}\n${description}`.toLowerCase().includes(query));
+  rows.filter(
+    ({ base, symbol, description }) =>
+      `${base}\n${description}`.toLowerCase().includes(query) || symbol.toLowerCase().startsWith(query),
+  );
 
 const without = <Row extends SymbolRow>(rows: readonly Row[], known: readonly SymbolRow[]): Row[] => {
   const bases = new Set(known.map(({ base }) => base));

@@ -66,7 +66,8 @@ function openText(one: ShownCase, positions: readonly OpenPosition[]): string {
   const { plan, execution } = one;
   const open = positions.filter(({ ticket }) => execution?.tickets.includes(ticket));
   const price = execution?.price ? numberText(execution.price) : "";
-  const levels = (of: "sl" | "tp") => [...new Set(open.map((position) => numberText(position[of])))].join(" / ");
+  const levelText = (level: number) => (level === 0 ? t("kosong") : numberText(level));
+  const levels = (of: "sl" | "tp") => [...new Set(open.map((position) => levelText(position[of])))].join(" / ");
   const now = open.length > 0 ? { sl: levels("sl"), tp: levels("tp") } : levelValues(plan);
   const lot = lotsOf(open) || (execution?.lot ?? 0);
   return t("{order} terbuka di {price}. SL {sl}, TP {tp}.", { order: orderText(one, lot), price, ...now });

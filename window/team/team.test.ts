@@ -150,9 +150,10 @@ test("an open case tells what is still open, at the levels that it has now", () 
   const one = caseOf({ status: "active", execution: sent });
   const line = (...open: object[]) => teamCaseStatusLine(one, "USC", open as never).text;
   const left = { ticket: 8, volume: 0.02, sl: 1996, tp: 2020.5 };
-  expect([line(), line(left, { ticket: 9, volume: 5, sl: 1, tp: 2 })]).toEqual([
+  expect([line(), line(left, { ticket: 9, volume: 5, sl: 1, tp: 2 }), line({ ...left, sl: 0 })]).toEqual([
     "BUY limit 0,06 XAUUSD terbuka di 1.995. SL 1.985, TP 2.010 / 2.020,5.",
     "BUY limit 0,02 XAUUSD terbuka di 1.995. SL 1.996, TP 2.020,5.",
+    "BUY limit 0,02 XAUUSD terbuka di 1.995. SL kosong, TP 2.020,5.",
   ]);
 });
 

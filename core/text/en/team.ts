@@ -62,6 +62,7 @@ export const team = {
     "The team's order was changed outside the team. The team stops; the order is yours now.",
   "Order tim diubah di luar tim sebelum terisi. Tim berhenti; posisinya sekarang milik Anda.":
     "The team's order was changed outside the team before it filled. The team stops; the position is yours now.",
+  "Sekarang TANPA stop loss: {tickets}.": "Now WITHOUT a stop loss: {tickets}.",
   "SL atau TP posisi tim diubah di luar tim. Tim berhenti menjaga semua posisi peluang ini.":
     "The SL or TP of a team position was changed outside the team. The team stops guarding all positions of this case.",
   "Break-even atau trailing stop dari rencana tetap dipasang saat order terisi, selama ZUV terbuka.":

@@ -499,6 +499,8 @@ export const screensFrame = {
     "Simulation holds for all accounts at once, not only for the active one.",
   "Selama simulasi, yang disetel di akun {label} tidak mengirim order sungguhan: {what}.":
     "During simulation, what is set up on account {label} sends no real orders: {what}.",
+  "Posisi {tickets} di akun {label} TANPA stop loss: broker belum menerimanya. ZUV hanya terus mencoba di LIVE; selama simulasi, pasang sendiri di MT5.":
+    "WITHOUT a stop loss on account {label}: {tickets}. The broker has not taken it yet. ZUV keeps trying in LIVE only; during simulation, set it yourself in MT5.",
   "Order bersyarat yang terpicu selama simulasi habis terpakai: tidak dikirim, juga tidak setelah LIVE lagi.":
     "A conditional order that triggers during simulation is used up: it is not sent, not even once LIVE is back.",
   "Batas yang lebih longgar ini juga berlaku di akun lain: {accounts}.":
