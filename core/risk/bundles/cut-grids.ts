@@ -126,6 +126,7 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
       const order = { account, symbol, side, type, volume, price, at };
       await rt.hooks.onOrderCut({ ...order, hasArrived, hasEnded, why });
       known.guard.unsure.announced(foundTickets(found));
+      known.guard.unsure.toldLost([], [token]);
       rt.audit.arrived(token);
     };
   });
