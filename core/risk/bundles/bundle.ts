@@ -272,6 +272,8 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     // If the line kept this step from leaving, the step has already waited for it: the rest isn't tried.
     if (silences > 1 || (lineFailed && step.fate !== "unknown")) end ??= because("rest_unsent");
     steps.push(step);
+    // The next answer may take as long, and what is open loses meanwhile.
+    if (step.fate === "unknown") closesFirst(bundle.legs, steps.length);
     if (step.error !== undefined) failed += 1;
     const done = steps.length;
     bundle.done = done;
@@ -338,6 +340,13 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     ...unwritten,
     result,
   };
+}
+
+/** Puts what closes positions before all else that is still to be sent, of which `done` steps are. */
+function closesFirst(legs: BundleLeg[], done: number): void {
+  const closes = ({ preview: { request } }: BundleLeg) => request.action === "close" || request.action === "close_many";
+  const rest = legs.splice(done);
+  legs.push(...rest.filter(closes), ...rest.filter((leg) => !closes(leg)));
 }
 
 /**
