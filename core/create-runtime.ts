@@ -21,6 +21,7 @@ import { accountScope, asProgram, NoCallError, onAccount, theCall } from "./call
 import type { AppConfig } from "./config.ts";
 import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
 import { tellCutChanges, tellCutGrids, tellCutOrders } from "./risk/bundles/cut-grids.ts";
+import { endAtTarget } from "./risk/bundles/early-target.ts";
 import { withGridName } from "./risk/bundles/grid-result.ts";
 import { tellCutBrackets } from "./risk/cut-brackets.ts";
 import { tellCutRequests } from "./risk/cut-requests.ts";
@@ -391,10 +392,11 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("event", (event, account) => {
     if (event.event === "cond") return eaCondDone(account, event);
     if (event.event === "deal") afterDeals(account);
+    const guard = accounts.get(account)?.guard;
+    if (event.event === "basket" && guard) endAtTarget(guard, Number(event.id));
     try {
       // It has done its work: a new terminal doesn't get it again.
       if (event.event === "alert") rt.audit.dropExpertRule(account, { action: "alert", id: Number(event.id) });
-      const guard = accounts.get(account)?.guard;
       const told = guard?.closes.marked(event, guard.now()) ?? event;
       events.addPushed(withGridName(rt.audit, told, account), account);
     } catch (error) {

@@ -36,6 +36,8 @@ export const PROGRAM: Caller = { kind: "program" };
 
 /** An order of a client of which nobody knows what became. */
 export interface LostOrder {
+  /** Of one that was lost before the client's first call. */
+  readonly token?: string | null;
   /** Empty when it is about several. */
   readonly symbol: string;
   /** Of a new order. */

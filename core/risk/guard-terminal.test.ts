@@ -204,6 +204,25 @@ test("after a start only those are told of which their user doesn't know, and on
   expect(told).toEqual([because("order_arrived", { symbol: "XAUUSD", side: "BUY", tickets: [ticket] })]);
 });
 
+test("a lost order that was found, and cancelled since, is no lost one after a start", async () => {
+  const { guard, terminal } = await start({});
+  const order = { ...buy, type: "limit", price: 1500 } as const;
+  terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+  await expect(guard.confirm((await guard.previewOpen(order)).confirm_token)).rejects.toThrow("MAY have been executed");
+  await running!.connected();
+  const [ticket] = terminal.account.orders.keys();
+  await expect.poll(() => guard.audit.knownTickets(guard.opts.accountKey!), { timeout: 8000 }).toContain(ticket);
+  terminal.account.orders.clear();
+
+  const anew = new TradeGuard(guard.broker, guard.limits, guard.audit, guard.opts);
+  const preview = () => anew.previewOpen(buy);
+  const { why, entries_after } = await preview();
+  expect([isFor(why, "order_still_out"), entries_after]).toEqual([false, expect.stringMatching(/^1 of/)]);
+  const now = anew.now() + 20_000;
+  vi.spyOn(anew, "now").mockImplementation(() => now);
+  expect(isFor((await preview()).why, "order_absent")).toBe(false);
+});
+
 test("a lost order that never arrived is told as that, until the next one", async () => {
   const { guard, terminal } = await start({});
   const isTold = async () => isFor((await guard.previewOpen(buy)).why, "order_absent");

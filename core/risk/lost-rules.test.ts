@@ -170,12 +170,14 @@ test.each<[string, "executed" | "failed", "away" | "heard", [price: number, reas
 
 test.each([
   ["is set once the line is back", 2000.5, 0, true],
+  ["for more than the first order is set as well", 2000.5, 0, true, true],
   ["isn't where the grid would close at once", 2001, 0, false],
   ["isn't where its user has set a take profit instead", 2000.5, 2010, false],
 ])(
   "a target that never arrived %s",
-  async (_, price, tp, isSet) => {
+  async (_, price, tp, isSet, hasFirst = false) => {
     const { rt, terminal, tickets, rules, told } = await startGrid("failed");
+    if (hasFirst) terminal.expert.baskets.set(7, { id: 7, target: 20, tickets: tickets.slice(0, 1) });
     await terminal.offline();
     terminal.setPrice("XAUUSD", price, 0);
     terminal.account.positions.get(tickets[0])!.tp = tp;

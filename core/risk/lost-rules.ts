@@ -82,9 +82,10 @@ async function findLostRules(
     rule.gone === "told" || (telling.get(account)?.some((one) => isSame(one, rule)) ?? false);
   const gone: GuardingRule[] = [];
   for (const rule of [...rt.audit.expertRules(account), ...wereGone.filter((rule) => !isTold(rule))]) {
-    if (rule.action === "alert" || held.some((one) => isSame(one, rule))) continue;
+    if (rule.action === "alert") continue;
+    // The expert may have it for those orders alone that had come before the line broke.
     const isSetNow = rule.action === "basket" && rule.unset && (await asProgram(() => setLate(rt, known, rule)));
-    if (!isSetNow) gone.push(rule);
+    if (!isSetNow && !held.some((one) => isSame(one, rule))) gone.push(rule);
   }
   const lost: LostRules = { account, stops: [], grids: [] };
   const rules: GuardingRule[] = [];

@@ -68,11 +68,16 @@ function sentBefore(guard: Surroundings): Sent[] {
     guard.closes.recover(guard.audit.lostCloses(accountKey, HOUR_MS));
     const orders = guard.audit.opened(accountKey, HOUR_MS);
     const steady = (at: number) => now - Math.max(0, clock - at);
-    const lost = orders.flatMap((order) => (order.lost ? { ...order.lost, leftAt: steady(order.at) } : []));
-    if (lost.length > 0) {
+    const unanswered = orders.flatMap(({ at, lost }) => (lost ? { ...lost, leftAt: steady(at) } : []));
+    if (unanswered.length > 0) {
+      const found = guard.audit.sentWith(
+        unanswered.map(({ token }) => token),
+        accountKey,
+      );
+      const lost = unanswered.map((order) => ({ ...order, ticket: found.get(order.token) }));
       // The oldest first, as a terminal lists their positions: those with the same comment are told apart by that alone.
       lost.reverse();
-      guard.unsure.recover(lost, guard.audit.tickets(accountKey), guard.audit.toldOrders(accountKey), now);
+      guard.unsure.recover(lost, guard.audit.knownTickets(accountKey), guard.audit.toldOrders(accountKey), now);
     }
     return orders.map(({ at, simulated }) => ({ at: steady(at), simulated }));
   } catch (error) {

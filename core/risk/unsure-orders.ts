@@ -169,18 +169,23 @@ export class UnsureOrders {
   }
 
   /**
-   * For a start: these answers were lost with the program, or before its end. `tickets` are the orders that were answered:
-   * their entries may look like a lost one's. `told`: the lost ones of which their user knows, with the tickets of those that
-   * were found.
+   * For a start: these answers were lost with the program, or before its end; with the tickets of those that were found since.
+   * `tickets` are the orders that are accounted for: their entries may look like a lost one's. `told`: the lost ones of which
+   * their user knows, with the tickets of those that were found.
    */
   recover(
-    lost: readonly OutOrder[],
+    lost: readonly (OutOrder & { ticket?: number | null })[],
     tickets: readonly number[],
     told: ReadonlyMap<string, number | null>,
     now: number,
   ): void {
-    for (const order of lost) {
+    for (const { ticket, ...order } of lost) {
       if (told.get(order.token)) continue;
+      // It may have been cancelled or closed since, so that no list shows it.
+      if (ticket) {
+        this.#arrived.set(ticket, order);
+        continue;
+      }
       Object.assign(this.leave(order), { lostAt: now, leftAt: order.leftAt, isTold: told.has(order.token) });
     }
     for (const ticket of [...tickets, ...told.values()]) if (ticket) this.#known.add(ticket);

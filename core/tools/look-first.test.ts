@@ -1,8 +1,11 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
+import { reasonsOf } from "../../shared/refusals/refusals.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { begin, going, type Press, type Thread } from "../call/call.ts";
 import { steadyNow } from "../steady-clock.ts";
+import { lookingFirst } from "./look-first.ts";
+import type { AnyTool } from "./tool.ts";
 
 const LOST = { refuse: "rejected: retcode 10012", times: 1, match: ({ dry }: { dry?: string }) => dry === "0" };
 const UNREAD = "you have not looked since";
@@ -151,6 +154,23 @@ test("a client that comes back must look as well", async () => {
   await again("get_positions");
   await again("get_trade_history");
   expect(await again("quick_order", order)).toMatchObject({ executed: true });
+  await core.stop();
+});
+
+test("its refusal says whether the client's user knows of the lost order", async () => {
+  const { core, terminal, client } = await aiCore();
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  terminal.fault("trade", LOST);
+  await expect(client()("quick_order", order)).rejects.toThrow("MAY have been executed");
+  const [account] = core.rt.online();
+  const quick = { name: "quick_order", does: "sends", opensRisk: true } as AnyTool;
+  const refused = () =>
+    begin({ kind: "ai", client: "mcp", name: "Model" }, () => lookingFirst(quick, order, account, () => ({})), {
+      thread: {},
+    }).catch(reasonsOf);
+  expect(await refused()).toMatchObject([{ code: "order_unread", facts: { isTold: false } }]);
+  account.guard.unsure.checked();
+  expect(await refused()).toMatchObject([{ code: "order_unread", facts: { isTold: true } }]);
   await core.stop();
 });
 

@@ -81,8 +81,8 @@ function lostOn({ key, guard }: TradingAccount, thread: Thread): LostOrder[] {
   const sinceLook = steadyNow() - (thread.looks?.get(key) ?? 0);
   const earlier = guard.audit
     .lostBy(lastingName(), key, Math.min(sinceLook, REMEMBERED_MS))
-    .flatMap(({ at, symbol, request }) => {
-      const orders = lostOrder(symbol, request);
+    .flatMap(({ at, token, symbol, request }) => {
+      const orders = lostOrder(symbol, request).map((order) => ({ ...order, token }));
       const lostAt = steadyNow() - (Date.now() - Date.parse(at));
       // An earlier question of the talk may have looked in one of the lists.
       for (const { unread } of orders) {
@@ -237,8 +237,14 @@ export async function lookingFirst(
     const where = { account: account.key, tools: AND.format(tools), orders: AND.format(new Set(lost.map(named))) };
     if (isSending) throw refuse("order_on_its_way", where);
     const parts = lost.flatMap(({ partly }) => partly ?? []);
+    const { audit } = account.guard;
+    const told = audit.toldOrders(account.key);
+    // The program tells by itself of one that its end has cut short.
+    const isTold = lost.every(({ token, partly }) => partly || (token && (told.has(token) || audit.isOutgoing(token))));
     const unread =
-      parts.length < lost.length ? because("order_unread", where) : because("part_unread", { ...where, why: parts });
+      parts.length < lost.length
+        ? because("order_unread", { ...where, isTold })
+        : because("part_unread", { ...where, why: parts });
     // Its lists don't count as a look then, so whoever isn't told why looks again and again.
     const isAway = await lacksItsBroker(account.broker);
     throw new Refusal(isAway ? [unread, because("look_needs_broker")] : [unread]);

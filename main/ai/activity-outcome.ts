@@ -165,6 +165,9 @@ export function detailOf(tool: string, answer: () => Answer): string {
   return "";
 }
 
+/** Of an earlier order, its user may know from nowhere else once the program was started anew. */
+const isNews = ({ code, facts }: Reason): boolean => code === "order_unread" && recordOf(facts).isTold !== true;
+
 /** How a step ended, in the words that its user reads. Most answers are only the AI's to read, and stay unread here. */
 export function outcomeOf(tool: string, { ok, text, fate, spent, why }: CallEnd): Outcome {
   if (!ok) {
@@ -172,8 +175,7 @@ export function outcomeOf(tool: string, { ok, text, fate, spent, why }: CallEnd)
     return {
       ok,
       more: oneLine(why?.map(toUser).join(" ") || textOf(error) || textOf(message) || text, 180),
-      // Of an earlier order, which its user may know from nowhere else once the program was started anew.
-      ...((fate === "unknown" || isFor(why, "order_unread")) && { unsure: true }),
+      ...((fate === "unknown" || why?.some(isNews)) && { unsure: true }),
       ...((spent || isFor(why, "order_on_its_way", "part_unread")) && { spent: true }),
     };
   }

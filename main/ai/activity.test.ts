@@ -379,6 +379,11 @@ test.each<[string, Reason, object]>([
     { state: "unknown", result: "Order mungkin sudah terkirim: periksa posisi Anda" },
   ],
   [
+    "was sent and told",
+    because("order_unread", { account: "a", tools: "get_positions", orders: "BUY", isTold: true }),
+    { state: "failed", result: "Tidak ada order yang terkirim" },
+  ],
+  [
     "is on its way",
     because("order_on_its_way", { account: "a", tools: "get_positions", orders: "BUY" }),
     { state: "done", result: "Selesai tanpa order" },

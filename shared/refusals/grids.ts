@@ -245,6 +245,11 @@ export const GRID_REASONS = {
     id: "Order menunggunya dibatalkan atau semua posisi ditutup saat grid ini masih dikirim, jadi sisanya tidak dikirim.",
     en: "Its waiting orders were cancelled or all positions closed while this grid was being sent, so the rest was not sent.",
   }),
+  grid_target_reached: wording({
+    ai: "The grid reached its total profit target while it was being sent: all that had come of it was closed, and no more is sent.",
+    id: "Target total grid ini tercapai saat masih dikirim, jadi yang sudah ada ditutup dan sisanya tidak dikirim.",
+    en: "This grid reached its total target while it was being sent, so all that had come of it was closed and no more is sent.",
+  }),
   grid_changed_early: wording({
     ai: "The stop loss or take profit of this grid was changed while it was being sent: what was sent after that has the new ones.",
     id: "SL atau TP grid ini diubah saat masih dikirim, jadi order sesudahnya memakai yang baru.",

@@ -21,11 +21,13 @@ interface SlipDetailsProps {
   account: string | undefined;
   before: LevelsBefore | undefined;
   isOvertaken: boolean;
+  /** How many of its orders may have left. */
+  left: number;
   onPrice(price: number): void;
 }
 
 /** The figures of a preview, and what speaks against it. */
-export function SlipDetails({ preview, units, account, before, isOvertaken, onPrice }: SlipDetailsProps) {
+export function SlipDetails({ preview, units, account, before, isOvertaken, left, onPrice }: SlipDetailsProps) {
   const { legs, grid_action, bulk_action, warnings = [], why, overtaken = [], passed } = preview;
   const undone = undoneMoves(preview, before).filter(({ name }) => !overtaken.some((one) => one.name === name));
   // How many orders of the grid wait by now, `SlipGridRest` tells.
@@ -78,9 +80,13 @@ export function SlipDetails({ preview, units, account, before, isOvertaken, onPr
         )}
         <SlipStillWaiting preview={preview} cancels={preview.steps} account={account} />
         <SlipGridRest preview={preview} account={account} />
-        <SlipPassedOrders preview={preview} account={account} />
-        <SlipMovedPrice preview={preview} units={units} account={account} onPrice={onPrice} />
-        <SlipWiderSpread preview={preview} units={units} account={account} />
+        <SlipPassedOrders preview={preview} left={left} account={account} />
+        {left === 0 && (
+          <>
+            <SlipMovedPrice preview={preview} units={units} account={account} onPrice={onPrice} />
+            <SlipWiderSpread preview={preview} units={units} account={account} />
+          </>
+        )}
         <SlipNews symbol={newOrderSymbol(preview)} account={account} />
         {told.length > 0 && (
           <ul className="slip-caution">

@@ -27,7 +27,7 @@ import { PauseAis } from "./pause-ais.tsx";
 import { bundleStepCount, newOrderSymbol } from "./preview.ts";
 import { SlipProgress } from "./progress.tsx";
 import { resizedText } from "./resized.ts";
-import type { SlipSession } from "./session.ts";
+import { mayHaveLeft, type SlipSession } from "./session.ts";
 import { usePreviewNow } from "./use-preview-now.ts";
 import { useWaysOn } from "./ways-on.ts";
 import "./slip.css";
@@ -235,6 +235,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
               account={slip.account}
               before={slip.request.before}
               isOvertaken={slip.isOvertaken}
+              left={mayHaveLeft(phase)}
               onPrice={slip.seePrice}
             />
           )}

@@ -154,7 +154,9 @@ export function SlipOutcome({ answer, sentBy, preview, units, account, children 
           {t("Target total {n} dipantau EA.", { n: withCurrency(formatAmount(basket.target), units.currency) })}
         </p>
       )}
-      {basket?.note && <ErrorText>{problemText({ error: basket.note, why: basket.why })}</ErrorText>}
+      {basket?.note && !basket.why?.some(({ code }) => why?.some((other) => other.code === code)) && (
+        <ErrorText>{problemText({ error: basket.note, why: basket.why })}</ErrorText>
+      )}
       {warning && <ErrorText>{problemList({ error: warning, why })}</ErrorText>}
       {told.audit_error && <ErrorText>{problemText({ error: told.audit_error, why: told.why })}</ErrorText>}
     </div>

@@ -20,3 +20,8 @@ test.each([
 ])("%s", (_, about, preview, passed) => {
   expect(passedOrders({ about, ...preview } as unknown as SlipPreview, quote)).toEqual(passed);
 });
+
+test("an order that may have left is none that the broker will refuse", () => {
+  const preview = { about: { side: "BUY" }, legs: [...legs, { n: 4, type: "limit", price: 4802 }] };
+  expect(passedOrders(preview as unknown as SlipPreview, quote, 2)).toEqual([4]);
+});

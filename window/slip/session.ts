@@ -67,6 +67,12 @@ export interface SlipOutside {
 export const secondsLeft = (phase: SlipPhase, now: number): number =>
   phase.at === "ready" ? Math.max(0, Math.round((phase.until - now) / 1000)) : 0;
 
+/** How many of its orders may have left by now: what the price does since says nothing about those. */
+export function mayHaveLeft(phase: SlipPhase): number {
+  if (phase.at === "confirming") return (phase.progress.last?.done ?? 0) + 1;
+  return phase.at === "ready" ? 0 : Number.POSITIVE_INFINITY;
+}
+
 export const previewOf = (phase: SlipPhase): SlipPreview | undefined =>
   "preview" in phase ? phase.preview : undefined;
 

@@ -7,12 +7,13 @@ import { fateOf, type Problem, problemOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
 import { hasItsBroker, isOfLine, type Persist } from "../../broker/line.ts";
-import { going, theCall } from "../../call/call.ts";
+import { asProgram, going, theCall } from "../../call/call.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import type { AuditRecord, GridUnderWay } from "../../store/audit.ts";
 import { durably } from "../../store/db.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "../confirm.ts";
 import { jointFate } from "../fate.ts";
+import { addWarnings } from "../filled.ts";
 import { openedInGrid } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { aiStopReason } from "../halt.ts";
@@ -24,6 +25,7 @@ import type { Figures } from "../previews/prepared.ts";
 import { recheckAgreed, recheckGain, recheckGrid } from "../recheck.ts";
 import { requestsOf, ticketsOf } from "../turns.ts";
 import { closedUnanswered } from "../unclosed.ts";
+import { closeLate, targetEarly } from "./early-target.ts";
 import { endSending, type GridsEnd, hasEnded } from "./end-sending.ts";
 import { membersOf } from "./grid-target.ts";
 
@@ -34,6 +36,7 @@ const CUT_IN = [
   "grid_closed_early",
   "grid_ended_early",
   "grid_changed_early",
+  "grid_target_reached",
   "targets_ended_early",
   "targets_changed_early",
 ] as const;
@@ -209,6 +212,9 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   // What has begun to leave goes as a whole, also when its caller gives up meanwhile.
   bundle.sending = going({ signal: undefined }, () => sendSteps(guard, bundle));
   const result = (await bundle.sending) as ConfirmResult;
+  if (bundle.declined && isFor([bundle.declined], "grid_target_reached")) {
+    addWarnings(result.result, await asProgram(() => closeLate(guard, bundle.grid_id)));
+  }
   if (isNoted) arrived(guard, bundle.token);
   return result;
 }
@@ -248,6 +254,8 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   let unwritten: Unwritten | undefined;
   // A terminal that is gone for some seconds must not leave half a grid.
   const persist = guardPersistence(guard);
+  const hasTarget = bundle.basket !== undefined && !dryRun;
+  const target = hasTarget ? targetEarly(guard, bundle, () => comeOf(guard, bundle, steps, once)) : undefined;
   let silences = 0;
   /** Why the rest is not sent. */
   let end: Reason | undefined;
@@ -264,6 +272,8 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     // If the line kept this step from leaving, the step has already waited for it: the rest isn't tried.
     if (silences > 1 || (lineFailed && step.fate !== "unknown")) end ??= because("rest_unsent");
     steps.push(step);
+    // The next answer may take as long, and what is open loses meanwhile.
+    if (step.fate === "unknown") closesFirst(bundle.legs, steps.length);
     if (step.error !== undefined) failed += 1;
     const done = steps.length;
     bundle.done = done;
@@ -277,8 +287,13 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
       failed,
       step,
     });
+    target?.look();
   };
-  for (const leg of bundle.legs) await send(leg);
+  try {
+    for (const leg of bundle.legs) await send(leg);
+  } finally {
+    target?.end();
+  }
   const rest = dryRun || end ? undefined : await previewRest(guard, bundle, ended);
   for (const leg of rest?.legs ?? []) await send(leg);
   steps.push(...(rest?.refused ?? []));
@@ -325,6 +340,13 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     ...unwritten,
     result,
   };
+}
+
+/** Puts what closes positions before all else that is still to be sent, of which `done` steps are. */
+function closesFirst(legs: BundleLeg[], done: number): void {
+  const closes = ({ preview: { request } }: BundleLeg) => request.action === "close" || request.action === "close_many";
+  const rest = legs.splice(done);
+  legs.push(...rest.filter(closes), ...rest.filter((leg) => !closes(leg)));
 }
 
 /**
@@ -514,16 +536,11 @@ async function setBasket(
   const { declined } = bundle;
   const unset = (reason: Reason) => ({ set: false, target, note: toAi(reason), why: [reason] }) as const;
   if (dryRun) return unset(because("grid_target_simulated"));
-  if (declined && isFor([declined], "grid_closed_early")) return unset(declined);
-  const sent = steps.flatMap((step) => (step.sent && step.order !== undefined ? [step.order] : []));
+  if (declined && isFor([declined], "grid_closed_early", "grid_target_reached")) return unset(declined);
   const request = { action: "basket" as const, id: bundle.grid_id, target, tickets: "" };
   const row = { ...bundleRow(bundle), action: "basket", request };
   try {
-    // Include orders whose answer was lost, also with the line just now: they would stay open when the others close.
-    const isUnsure = steps.some(({ fate }) => fate === "unknown");
-    const grids = isUnsure ? await persist(() => guard.listGrids()) : [];
-    const found = grids.filter(({ grid_id }) => grid_id === bundle.grid_id).flatMap(membersOf);
-    const tickets = [...new Set([...sent, ...found])];
+    const tickets = await comeOf(guard, bundle, steps, persist);
     if (tickets.length === 0) return unset(because("grid_unsent"));
     request.tickets = tickets.join(",");
     // A pause of AIs keeps no exit from the orders that have left.
@@ -542,4 +559,14 @@ async function setBasket(
     guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: lost ? problem : problemOf(error) });
     return { set: false, target, ...problem };
   }
+}
+
+/** The tickets of what has come of a grid so far. */
+async function comeOf(guard: TradeGuard, { grid_id: id }: Bundle, steps: readonly BundleStep[], persist: Persist) {
+  const sent = steps.flatMap((step) => (step.sent && step.order !== undefined ? [step.order] : []));
+  // Include orders whose answer was lost, also with the line just now: they would stay open when the others close.
+  const isUnsure = steps.some(({ fate }) => fate === "unknown");
+  const grids = isUnsure ? await persist(() => guard.listGrids()) : [];
+  const found = grids.filter(({ grid_id }) => grid_id === id).flatMap(membersOf);
+  return [...new Set([...sent, ...found])];
 }

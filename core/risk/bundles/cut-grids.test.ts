@@ -99,3 +99,17 @@ test("a waiting order that was found once and is cancelled before its user has r
   await terminal.stop();
   await third.stop();
 }, 60_000);
+
+test("a grid that was cut short with its target set closes there with the orders that had come since, too", async () => {
+  const core = await startCore({ hooks: { onGridCut: async () => {} } });
+  const terminal = await core.terminal();
+  await terminal.offline();
+  const leg = { symbol: "XAUUSD", side: "BUY", volume: 0.01, comment: "ZUV grid 7", own: true } as const;
+  const tickets = [terminal.open(leg).ticket, terminal.open(leg).ticket];
+  terminal.expert.baskets.set(7, { id: 7, target: 20, tickets: tickets.slice(0, 1) });
+  const request = { grid_id: 7, orders: 2, basket: 20 };
+  core.rt.audit.outgoing({ token: "cut", action: "grid", symbol: "XAUUSD", request, account: core.rt.active });
+  await terminal.online();
+  await expect.poll(() => terminal.expert.baskets.get(7)?.tickets, { timeout: 10_000 }).toEqual(tickets);
+  await core.stop();
+}, 30_000);

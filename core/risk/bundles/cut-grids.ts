@@ -11,6 +11,7 @@ import { setLate } from "../lost-rules.ts";
 import { ownMagics } from "../magic.ts";
 import { tellEach } from "../tell-each.ts";
 import { gridComment } from "./grid-legs.ts";
+import { joinTarget } from "./grid-target.ts";
 
 /** What went of a grid when the program ended while it sent it. */
 export interface CutGrid {
@@ -75,6 +76,8 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     const isOpen = waiting + found.positions.length > 0;
     const lacksTarget = basket !== undefined && isOpen && !(await isWatched(known.broker, grid_id));
     const isSetNow = lacksTarget && (await asProgram(() => setLate(rt, known, { id: grid_id, target: basket })));
+    // The expert may have it for those orders alone that had come by some moment before the end.
+    if (basket !== undefined && isOpen && !lacksTarget) await joinTarget(known.guard, symbol, comment);
     const unsetTarget = lacksTarget && !isSetNow ? basket : undefined;
     const why = await noteFound(known.guard, found);
     const cut = { account, symbol, orders, filled: sent - waiting, waiting, isOpen, unsetTarget, why };
@@ -123,6 +126,7 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
       const order = { account, symbol, side, type, volume, price, at };
       await rt.hooks.onOrderCut({ ...order, hasArrived, hasEnded, why });
       known.guard.unsure.announced(foundTickets(found));
+      known.guard.unsure.toldLost([], [token]);
       rt.audit.arrived(token);
     };
   });

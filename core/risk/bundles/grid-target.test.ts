@@ -36,3 +36,25 @@ test("an order that comes to a grid later closes with it at its total target, al
   const { result } = await send(1970);
   expect(result).toMatchObject({ order: expect.any(Number), why: [{ code: "grid_target_misses" }] });
 }, 30_000);
+
+test("the target holds while the grid is still being sent, and ends it: what was on its way goes as well", async () => {
+  const core = await startCore();
+  const terminal = await startTerminal({ port: Number(core.rt.bridge.address.split(":")[1]), reconnectEvery: 20 });
+  onTestFinished(async () => {
+    await terminal.stop();
+    await core.stop();
+  });
+  await expect.poll(() => core.rt.online().length).toBe(1);
+  terminal.setPrice("XAUUSD", 2000, 0);
+  const grid = { symbol: "XAUUSD", side: "BUY", volume: 0.01, kind: "limit", orders: 6, step: 5 } as const;
+  const { confirm_token } = await core.call("preview_grid", { ...grid, tp_mode: "basket", basket_profit: 20 });
+  terminal.fault("trade", { delay: 1100, match: ({ dry }) => dry === "0" });
+  const sending = core.call("confirm_trade", { confirm_token });
+  await expect.poll(() => terminal.expert.baskets.size, { timeout: 5000 }).toBe(1);
+  await expect.poll(() => terminal.account.orders.size, { timeout: 5000 }).toBe(2);
+  terminal.setPrice("XAUUSD", 2030, 0);
+  const { result } = await sending;
+  expect(result).toMatchObject({ comment: "3 of 6 done", why: [{}, { code: "grid_target_reached" }] });
+  expect([terminal.account.positions.size, terminal.account.orders.size]).toEqual([0, 0]);
+  expect(terminal.expert.baskets.size).toBe(0);
+}, 30_000);

@@ -372,6 +372,20 @@ describe("actions on a grid", () => {
     await expect(guard.previewGridAction(5, "close")).rejects.toThrow("grid 5 has no open position or waiting order");
   });
 
+  test("a cancel without an answer lets its positions close before the other orders are cancelled", async () => {
+    const { guard, paper } = filled();
+    paper.wait({ comment: "ZUV grid 5", price_open: 1970 });
+    const { confirm_token } = await guard.previewGridAction(5, "close_all");
+    const asked: string[] = [];
+    paper.onAsk = (command, request) => {
+      if (command !== "trade") return;
+      asked.push(request!.action);
+      if (request!.action === "cancel") throw new NoAnswerError(because("ea_silent", { ms: 30_000, command }));
+    };
+    await guard.confirm(confirm_token);
+    expect(asked.slice(0, 3)).toEqual(["cancel", "close_many", "cancel"]);
+  });
+
   test.each([
     ["closing all of it closes an order that has filled since the preview", "close_all", {}],
     ["its new levels reach an order that has filled since the preview", "modify", { sl: 1970 }],
