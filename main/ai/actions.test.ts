@@ -421,13 +421,17 @@ describe("what an AI changes can be put back, and only that", () => {
       return { changed: 1 };
     };
     answers.ui_click = () => {
+      // Its user set one while it asked them.
+      const was = [{ ...alert, id: "mine", created: 3 }, ...alerts];
       alerts = [
+        { ...alert, id: "mine", created: 3 },
         { ...alert, id: "ai", created: 2 },
         { ...alert, id: "user", created: 1, price: 1.2 },
       ];
-      return { kind: "alert" };
+      const told = (list: object[], log: object[]) => ({ alerts: { list, log }, chart: null });
+      return { kind: "alert", undo: { was: told(was, [{ id: "firing" }]), left: told(alerts, []) } };
     };
-    await port("ui_click", { ref: "e1" });
+    expect(await port("ui_click", { ref: "e1" })).toEqual({ kind: "alert" });
     alerts = [
       { ...alert, id: "mine", created: 3 },
       { ...alert, id: "ai", created: 2, state: "fired", count: 1 },
@@ -438,6 +442,7 @@ describe("what an AI changes can be put back, and only that", () => {
       { ...alert, id: "mine", created: 3 },
       { ...alert, id: "user", created: 1, state: "fired", count: 1 },
     ]);
+    expect(asked.at(-1)).toMatchObject({ op: "restore", log: [{ id: "firing" }] });
   });
 });
 

@@ -38,6 +38,8 @@ export interface AiActions {
   noteDataWrite: AiUndo["noteDataWrite"];
   /** Every server gets its tools through this view, so that it is known when an AI's write has ended. */
   followTools: (server: ToolRegistry) => ToolRegistry;
+  /** The window saves settings, by whose touch it tells. */
+  followSettings: AiUndo["followSettings"];
 }
 
 const changesApp = (op: string): boolean => onControl(op) || onChart(op) || op === "settings_set";
@@ -106,9 +108,9 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     const onMarket = (answer: unknown) => ["chart", "order", "alert", "drawing"].includes(kindOf(op, answer) ?? "");
     const chart = op === "settings_set" ? undefined : onMarket;
     try {
-      return await (work
-        ? undo.follow(work, { operate, chart, opensChart: onChart(op), alerts: onControl(op) })
-        : operate());
+      if (!work) return await operate();
+      if (onControl(op)) return await undo.followTouch(work, operate, onMarket);
+      return await undo.follow(work, { operate, chart, opensChart: onChart(op) });
     } catch (error) {
       // An AI whose first wish was refused operates nothing, and keeps no other out.
       const hasBegun = !step.fresh || !refusedFor(error, "user_declined", "user_unanswered", "another_question_open");
@@ -160,6 +162,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       const token = preparedBy(call.tool, call);
       if (source && token) undo.prepared(call, token);
     },
+    followSettings: (actor, save) => undo.followSettings(actor, save),
     noteDataWrite: (...write) => undo.noteDataWrite(...write),
     followTools: (server) =>
       wrapTools(

@@ -1,4 +1,10 @@
-import { AI_ACTOR, type AiActor, type ScreenPlace, type UiActionAnswer } from "../../../shared/ui-control.ts";
+import {
+  AI_ACTOR,
+  type AiActor,
+  type ScreenPlace,
+  type UiActionAnswer,
+  type UiOwnChanges,
+} from "../../../shared/ui-control.ts";
 import { touchAs } from "../../base/data/actor.ts";
 import { whyNotTaken } from "../../base/state/untaken-presses.ts";
 import { checkStillWanted, showGuide, showUndone } from "../guide/guide.ts";
@@ -17,6 +23,7 @@ import { actionKindOf } from "../map/zones.ts";
 import type { WindowRequest } from "../op.ts";
 import { wait } from "../waits.ts";
 import { outcomeOf } from "./outcome.ts";
+import { beginOwnChanges } from "./own-changes.ts";
 import { checkUiPermission, demandOf } from "./permission.ts";
 import { settleDom } from "./settle.ts";
 import { inTurn } from "./turns.ts";
@@ -78,10 +85,15 @@ const missingFrom = (others: Set<Element>, some: Set<Element>) => [...some].filt
  * The one way on which an AI operates a control. What always holds: it is done in sight of the user, in the AI's name,
  * and only if in that very moment the control is still what was checked and what the user may have been asked about.
  */
-export async function performUiAction(request: WindowRequest, action: UiAction): Promise<UiActionAnswer> {
+export async function performUiAction(
+  request: WindowRequest,
+  action: UiAction,
+): Promise<UiActionAnswer & { undo?: UiOwnChanges }> {
   const generation = uiGeneration();
   const examined = examine(request, action);
-  const { actor, answer } = await inTurn(request, (checkWanted) => perform(request, action, examined, checkWanted));
+  const { actor, answer, endChanges } = await inTurn(request, (checkWanted) =>
+    perform(request, action, examined, checkWanted),
+  );
   // Others go on meanwhile: a broker may be slow.
   const outcome = answer.done && actor ? await outcomeOf(actor, request.work) : {};
   const place = screenPlace();
@@ -90,6 +102,7 @@ export async function performUiAction(request: WindowRequest, action: UiAction):
     ...outcome,
     ...place,
     ...(place.generation !== generation && { refs: "the screen changed: earlier refs are no longer valid, map again" }),
+    ...(actor && { undo: endChanges() }),
   };
 }
 
@@ -98,7 +111,7 @@ async function perform(
   action: UiAction,
   { demands, meaning }: ReturnType<typeof examine>,
   checkWanted: () => void,
-): Promise<{ actor: AiActor | undefined; answer: Done }> {
+): Promise<{ actor: AiActor | undefined; answer: Done; endChanges: () => UiOwnChanges }> {
   const { el, ref, line, sentence } = action;
   showGuide(request, line, "act");
   try {
@@ -128,10 +141,11 @@ async function perform(
   pressCursor();
   const { by: source, session, client, work } = request;
   const actor = AI_ACTOR.safeParse({ source, session, client, granted, work }).data;
+  const endChanges = beginOwnChanges();
   let own: OwnFields | undefined;
   const why_not = await asItsDoing(request, async () => {
     const why = whyNotTaken(() => {
-      own = besideUser(el, () => touchAs(actor, action.run));
+      own = besideUser(el, () => touchAs(actor, action.run, endChanges));
     });
     await settleDom();
     return why;
@@ -150,5 +164,5 @@ async function perform(
     ...own,
     changed: { appeared: missingFrom(before, after), disappeared: missingFrom(after, before) },
   };
-  return { actor, answer };
+  return { actor, answer, endChanges };
 }
