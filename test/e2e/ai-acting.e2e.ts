@@ -197,8 +197,8 @@ test("an AI presses for what it was told and what it has set itself, not for wha
   expect(positions.size).toBe(2);
 });
 
-test("what the user does while an AI asks them is theirs: no undo takes it back", async () => {
-  const { page, act, permit } = await openWithAi();
+test("what the user does while an AI asks them is theirs: no undo takes it back, and the yes isn't for it", async () => {
+  const { page, terminal, act, permit } = await openWithAi();
   const bar = page.locator("[data-ai-overlay]");
   const allow = () => bar.getByRole("button", { name: "Allow" }).click();
   await page.evaluate(`location.hash = "/pasar"`);
@@ -217,6 +217,14 @@ test("what the user does while an AI asks them is theirs: no undo takes it back"
 
   await page.evaluate(`location.hash = "/alert"`);
   await expect.poll(() => page.locator(".al-row").count()).toBe(1);
+  const value = page.getByLabel("Value (price)");
+  await value.fill("2400");
+  const setting = act("ui_click", "Set alert").then(() => "done", String);
+  await bar.getByText("Click Set alert").waitFor();
+  await value.press("0");
+  await allow();
+  expect(await setting).toContain("the user pressed something else");
+  expect(terminal.expert.alerts.size).toBe(0);
 });
 
 const CONTROLS = `

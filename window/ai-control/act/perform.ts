@@ -1,3 +1,4 @@
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import {
   AI_ACTOR,
   type AiActor,
@@ -10,7 +11,7 @@ import { whyNotTaken } from "../../base/state/untaken-presses.ts";
 import { checkStillWanted, showGuide, showUndone } from "../guide/guide.ts";
 import { ensureInView } from "../guide/in-view.ts";
 import { clearHighlight, clearHighlightAfter, pointAt, pressCursor } from "../guide/pointer.ts";
-import { besideUser, waitUserIdle } from "../guide/user-idle.ts";
+import { besideUser, userWentOn, waitUserIdle } from "../guide/user-idle.ts";
 import { accessibleName } from "../map/accessible-name.ts";
 import { collectControls } from "../map/collect-controls.ts";
 import { controlState } from "../map/control-state.ts";
@@ -119,7 +120,8 @@ async function perform(
     await ensureInView(el);
     checkStillWanted(request);
     const glide = wait(pointAt(el, { line }));
-    await checkUiPermission(demands, request, sentence);
+    const askedAt = Date.now();
+    const isVague = await checkUiPermission(demands, request, sentence);
     await glide;
     // If the user has begun to type meanwhile, the keys would go into the AI's field.
     await waitUserIdle(request);
@@ -128,6 +130,7 @@ async function perform(
     if (examine(request, action).meaning !== meaning) {
       throw new Error(`the screen changed around "${ref}" before this was done. Map again.`);
     }
+    if (isVague && userWentOn(askedAt, el)) throw refuse("user_went_on");
   } catch (error) {
     clearHighlight();
     showUndone(request, line);
