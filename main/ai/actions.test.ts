@@ -210,14 +210,11 @@ describe("what an AI changes can be put back, and only that", () => {
     await asAi(() => call("add_journal_note", { note: "AI" }));
     await asAi(() => call("set_alert", { kind: "price_above", symbol: "EURUSD", value: 1.5 }));
     await terminal.stop();
-    await expect(actions.undoAi()).rejects.toThrow(
-      "Sebagian perubahan AI tidak bisa dikembalikan: no screen; EA belum tersambung",
-    );
+    const away = "EURUSD harga naik ke atas 1,5: EA belum tersambung";
+    expect(await actions.undoAi()).toMatchObject({ data: 0, failed: ["no screen", away] });
     expect(journal()).toEqual([]);
     answers.chart_restore = () => ({ restored: true });
-    await expect(actions.undoAi()).rejects.toThrow(
-      "Sebagian perubahan AI tidak bisa dikembalikan: EA belum tersambung",
-    );
+    expect(await actions.undoAi()).toMatchObject({ chart: true, failed: [away] });
   });
 
   test("what the window writes while an AI clicks in it is the AI's; another AI's work begins a new undo", async () => {

@@ -150,8 +150,6 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
         scheduled: false,
       };
       actionLog.add(done, now());
-      if (failed.length > 0)
-        throw new Error(t("Sebagian perubahan AI tidak bisa dikembalikan: {why}", { why: failed.join("; ") }));
       return report;
     },
     aiCalled(call) {

@@ -79,6 +79,8 @@ interface Work {
   /** Of its latest call: the chat has one for its whole answer to a question, however long it thinks in between. */
   signal?: AbortSignal;
   since: number;
+  /** Some of it could not be put back yet: what the AI changes next goes with it. */
+  unfinished?: boolean;
   /** When it last changed something, by a clock that stands still while the window is locked. */
   last: number;
   settings: Changes<[ToolSetting, unknown]>;
@@ -143,7 +145,7 @@ export class AiUndo {
     const isSoon = (isLatest && !fresh) || this.#shownMs() - (last?.last ?? 0) < GOES_ON_MS;
     // To its user, each question in the chat is a piece of work of its own, however soon it follows.
     const asksAnew = source === "chat" && signal !== undefined && !isSameCall;
-    const goesOn = isSameCall || (isSoon && !asksAnew);
+    const goesOn = last?.unfinished || isSameCall || (isSoon && !asksAnew);
     const work = last && goesOn ? last : this.#newWork(source);
     work.signal = signal ?? work.signal;
     this.#works.delete(ai);
@@ -279,6 +281,7 @@ export class AiUndo {
     // Last, for another language loads the window's page anew.
     const settings = this.#putBackSettings(work);
     kept += settings.kept;
+    work.unfinished = failed.length > 0;
     const { trades, waiting } = this.#ordersOf(work);
     const report = { settings: settings.done, chart, data, parts: [...parts], trades, waiting, kept, failed };
     const left = `trades-left=${trades} waiting=${waiting}`;
