@@ -54,7 +54,7 @@ export interface WindowApi {
   onStatus: Push<[AppStatus]>;
   accountSummary(): Answer<AccountSummary>;
   getSettings(): Promise<SettingsView>;
-  saveSettings(patch: Partial<EditableSettings>): Answer<SettingsView>;
+  saveSettings(patch: Partial<EditableSettings>, actor?: AiActor): Answer<SettingsView>;
   /** After every save, whoever made it. */
   onSettings: Push<[SettingsView]>;
   relaunch(): Promise<void>;

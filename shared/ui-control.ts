@@ -160,6 +160,12 @@ export interface UiScrollAnswer extends ScreenPlace {
   note?: string;
 }
 
+/** All in the window that can be put back, as it stood right before an AI's touch and as that left it. */
+export interface UiOwnChanges {
+  was: unknown;
+  left: unknown;
+}
+
 export interface UiActionAnswer extends ScreenPlace {
   /** False when the window held the press back or refused it: nothing was sent or changed by it. */
   done: boolean;

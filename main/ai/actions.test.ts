@@ -210,14 +210,11 @@ describe("what an AI changes can be put back, and only that", () => {
     await asAi(() => call("add_journal_note", { note: "AI" }));
     await asAi(() => call("set_alert", { kind: "price_above", symbol: "EURUSD", value: 1.5 }));
     await terminal.stop();
-    await expect(actions.undoAi()).rejects.toThrow(
-      "Sebagian perubahan AI tidak bisa dikembalikan: no screen; EA belum tersambung",
-    );
+    const away = "EURUSD harga naik ke atas 1,5: EA belum tersambung";
+    expect(await actions.undoAi()).toMatchObject({ data: 0, failed: ["no screen", away] });
     expect(journal()).toEqual([]);
     answers.chart_restore = () => ({ restored: true });
-    await expect(actions.undoAi()).rejects.toThrow(
-      "Sebagian perubahan AI tidak bisa dikembalikan: EA belum tersambung",
-    );
+    expect(await actions.undoAi()).toMatchObject({ chart: true, failed: [away] });
   });
 
   test("what the window writes while an AI clicks in it is the AI's; another AI's work begins a new undo", async () => {
@@ -421,13 +418,17 @@ describe("what an AI changes can be put back, and only that", () => {
       return { changed: 1 };
     };
     answers.ui_click = () => {
+      // Its user set one while it asked them.
+      const was = [{ ...alert, id: "mine", created: 3 }, ...alerts];
       alerts = [
+        { ...alert, id: "mine", created: 3 },
         { ...alert, id: "ai", created: 2 },
         { ...alert, id: "user", created: 1, price: 1.2 },
       ];
-      return { kind: "alert" };
+      const told = (list: object[], log: object[]) => ({ alerts: { list, log }, chart: null });
+      return { kind: "alert", undo: { was: told(was, [{ id: "firing" }]), left: told(alerts, []) } };
     };
-    await port("ui_click", { ref: "e1" });
+    expect(await port("ui_click", { ref: "e1" })).toEqual({ kind: "alert" });
     alerts = [
       { ...alert, id: "mine", created: 3 },
       { ...alert, id: "ai", created: 2, state: "fired", count: 1 },
@@ -438,6 +439,7 @@ describe("what an AI changes can be put back, and only that", () => {
       { ...alert, id: "mine", created: 3 },
       { ...alert, id: "user", created: 1, state: "fired", count: 1 },
     ]);
+    expect(asked.at(-1)).toMatchObject({ op: "restore", log: [{ id: "firing" }] });
   });
 });
 

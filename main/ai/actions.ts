@@ -38,6 +38,8 @@ export interface AiActions {
   noteDataWrite: AiUndo["noteDataWrite"];
   /** Every server gets its tools through this view, so that it is known when an AI's write has ended. */
   followTools: (server: ToolRegistry) => ToolRegistry;
+  /** The window saves settings, by whose touch it tells. */
+  followSettings: AiUndo["followSettings"];
 }
 
 const MAX_DETAIL = 240;
@@ -114,9 +116,9 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     const onMarket = (answer: unknown) => ["chart", "order", "alert", "drawing"].includes(kindOf(op, answer) ?? "");
     const chart = op === "settings_set" ? undefined : onMarket;
     try {
-      return await (work
-        ? undo.follow(work, { operate, chart, opensChart: onChart(op), alerts: onControl(op) })
-        : operate());
+      if (!work) return await operate();
+      if (onControl(op)) return await undo.followTouch(work, operate, onMarket);
+      return await undo.follow(work, { operate, chart, opensChart: onChart(op) });
     } catch (error) {
       // An AI whose first wish was refused operates nothing, and keeps no other out.
       const hasBegun = !step.fresh || !refusedFor(error, "user_declined", "user_unanswered", "another_question_open");
@@ -157,8 +159,6 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
         account: hooks.runtime()?.active,
       };
       actionLog.add(done, now());
-      if (failed.length > 0)
-        throw new Error(t("Sebagian perubahan AI tidak bisa dikembalikan: {why}", { why: failed.join("; ") }));
       return report;
     },
     aiCalled(call) {
@@ -169,6 +169,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       const token = preparedBy(call.tool, call);
       if (source && token) undo.prepared(call, token);
     },
+    followSettings: (actor, save) => undo.followSettings(actor, save),
     noteDataWrite: (...write) => undo.noteDataWrite(...write),
     followTools: (server) =>
       wrapTools(

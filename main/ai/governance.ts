@@ -20,7 +20,7 @@ import { UiSteps } from "./ui-steps.ts";
 const QUIET_JOBS_MS = 2000;
 const PUSH_MS = 120;
 
-export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools"> {
+export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools" | "followSettings"> {
   beforeTool: RuntimeHooks["beforeTool"];
   /** The jobs of all AIs, newest first. */
   activity: () => AiRun[];
@@ -105,13 +105,14 @@ export function governAi(shell: Shell): AiGovernance {
     log,
     now,
   });
-  const { appPort, followTools, noteDataWrite, undoAi } = actions;
+  const { appPort, followTools, followSettings, noteDataWrite, undoAi } = actions;
   const beforeAiTool = beforeTool({ checkNotStopped: () => steps.checkNotStopped(), askUser, noteDataWrite });
   const askPin = pinBeforeAi(shell.pin, asking);
 
   return {
     appPort,
     followTools,
+    followSettings,
     async beforeTool(request) {
       await beforeAiTool(request);
       await askPin(request);

@@ -2,6 +2,8 @@ import type { EaAlert } from "../../core/bridge/records.ts";
 import { noteAlerts } from "../../core/risk/lost-rules.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import type { StoredRow } from "../../core/store/snapshot.ts";
+import { eaAlertText } from "../../shared/alert-kinds.ts";
+import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { Changes, type PutBack } from "./undo-changes.ts";
 
@@ -26,7 +28,7 @@ export class AccountChanges {
     routines: new Changes(rowId),
   };
   /** The terminal's alerts that the AI set, and those that it deleted while they were waiting. */
-  readonly #setAlerts = new Set<number>();
+  readonly #setAlerts = new Map<number, EaAlert>();
   readonly #deletedAlerts = new Map<number, EaAlert>();
 
   constructor(core: Core, account: string) {
@@ -87,34 +89,53 @@ export class AccountChanges {
 
   #noteAlerts(before: readonly EaAlert[], after: readonly EaAlert[]): void {
     const [had, has] = [before, after].map((alerts) => new Set(alerts.map(({ id }) => id)));
-    for (const { id } of after) if (!had.has(id)) this.#setAlerts.add(id);
+    for (const alert of after) if (!had.has(alert.id)) this.#setAlerts.set(alert.id, alert);
     for (const alert of before) {
       if (has.has(alert.id) || this.#setAlerts.delete(alert.id)) continue;
       if (alert.state === "active") this.#deletedAlerts.set(alert.id, alert);
     }
   }
 
-  /** An alert that has fired is neither deleted nor armed again. Without its terminal this waits for the next undo. */
+  /** An alert that has fired is neither deleted nor armed again. What its terminal doesn't do waits for the next undo. */
   async #putBackAlerts(): Promise<number> {
     if (this.#setAlerts.size + this.#deletedAlerts.size === 0) return 0;
-    const broker = this.#core.accounts.get(this.#account)?.broker;
+    const account = this.#core.accounts.get(this.#account);
     const alerts = await this.#alerts();
-    if (!broker || !alerts) throw new Error(t("EA belum tersambung"));
-    const waiting = alerts.filter(({ id, state }) => state === "active" && this.#setAlerts.has(id));
-    for (const { id } of waiting) this.#core.audit.dropExpertRule(this.#account, { action: "alert", id });
+    if (!account || !alerts) {
+      const all = [...this.#setAlerts.values(), ...this.#deletedAlerts.values()];
+      throw new Error(`${all.map(eaAlertText).join(", ")}: ${t("EA belum tersambung")}`);
+    }
+    const { broker } = account;
+    const isWaiting = (id: number) => alerts.some((alert) => alert.id === id && alert.state === "active");
+    for (const id of this.#setAlerts.keys()) if (!isWaiting(id)) this.#setAlerts.delete(id);
+
+    let done = 0;
+    const refused: string[] = [];
+    const each = (list: Map<number, EaAlert>, putBack: (alert: EaAlert) => Promise<unknown>) =>
+      [...list.values()].map(async (alert) => {
+        try {
+          await putBack(alert);
+          list.delete(alert.id);
+          done += 1;
+        } catch (error) {
+          refused.push(`${eaAlertText(alert)}: ${errorText(error)}`);
+        }
+      });
     const setBy = new Map<number, undefined>();
-    const work = [
-      ...waiting.map(({ id }) => broker.deleteAlerts(id)),
-      ...[...this.#deletedAlerts.values()].map(async ({ kind, threshold, symbol }) => {
+    await Promise.all([
+      ...each(this.#setAlerts, ({ id }) => {
+        // Else it would be taken for one that the expert has lost, and be set again.
+        this.#core.audit.dropExpertRule(this.#account, { action: "alert", id });
+        return broker.deleteAlerts(id);
+      }),
+      ...each(this.#deletedAlerts, async ({ kind, threshold, symbol }) => {
         const { id } = await broker.setAlert(kind, threshold, symbol || undefined);
         setBy.set(id, undefined);
       }),
-    ];
-    this.#setAlerts.clear();
-    this.#deletedAlerts.clear();
-    const ended = await Promise.allSettled(work);
-    await noteAlerts(this.#core.audit, this.#core.accounts.get(this.#account)!, setBy).catch(() => {});
-    return ended.filter(({ status }) => status === "fulfilled").length;
+    ]);
+    await noteAlerts(this.#core.audit, account, setBy).catch(() => {});
+    if (refused.length > 0) throw new Error(refused.join("; "));
+    return done;
   }
 
   /** None while the terminal can't tell. */

@@ -5,8 +5,15 @@ import { Changes, type PutBack, same } from "./undo-changes.ts";
 const alertsSchema = z.array(z.looseObject({ id: z.string(), state: z.string(), created: z.number() }));
 type AppAlert = z.infer<typeof alertsSchema>[number];
 
-/** Asks the window for its price alerts, or to store others in their place. */
-export type AskAppAlerts = (request: { op: "snapshot" } | { op: "restore"; list: unknown[] }) => Promise<unknown>;
+/** Their firings that the window lists. */
+const logSchema = z.array(z.looseObject({ id: z.string() }));
+/** As the window tells them right before an AI's touch, and after it. */
+const touchedSchema = z.object({ list: alertsSchema, log: logSchema });
+
+/** Asks the window for its price alerts, or to store others in their place, and to list these firings again. */
+export type AskAppAlerts = (
+  request: { op: "snapshot" } | { op: "restore"; list: unknown[]; log: unknown[] },
+) => Promise<unknown>;
 
 /** The fields that the window writes by itself: an alert's firings, and the account that has its drawn lines. */
 const SELF_WRITTEN = ["state", "count", "lastFired", "lastStamp", "account"];
@@ -17,13 +24,22 @@ const idOf = ({ id }: AppAlert) => id;
 export class AppAlertChanges {
   readonly #ask: AskAppAlerts;
   readonly #changes = new Changes<AppAlert>(idOf);
+  #cleared: z.output<typeof logSchema> = [];
 
   constructor(ask: AskAppAlerts) {
     this.#ask = ask;
   }
 
   get size(): number {
-    return this.#changes.size;
+    return this.#changes.size + this.#cleared.length;
+  }
+
+  /** Takes what the window told of them right before an AI's touch and after it. */
+  note(was: unknown, left: unknown): void {
+    const [before, after] = [touchedSchema.parse(was), touchedSchema.parse(left)];
+    this.#changes.note(before.list, after.list);
+    // A full log drops its oldest by itself. Only clearing leaves none.
+    if (after.log.length === 0) this.#cleared.push(...before.log);
   }
 
   /** The answered function is called when the AI's work is done. */
@@ -36,11 +52,12 @@ export class AppAlertChanges {
   }
 
   async putBack(): Promise<PutBack> {
-    if (this.#changes.size === 0) return { done: 0, kept: 0 };
+    if (this.size === 0) return { done: 0, kept: 0 };
     const { before, after } = this.#changes;
     const list = putBack(await this.#read(), before, after);
-    const { changed } = (await this.#ask({ op: "restore", list })) as { changed: number };
+    const { changed } = (await this.#ask({ op: "restore", list, log: this.#cleared })) as { changed: number };
     this.#changes.clear();
+    this.#cleared = [];
     return { done: Number(changed > 0), kept: overtaken(list, before, after) };
   }
 

@@ -1,12 +1,14 @@
 import { isDeepStrictEqual } from "node:util";
+import { z } from "zod";
 import { callIfAny, clientName, going } from "../../core/call/call.ts";
 import type { AppRequest, Runtime } from "../../core/runtime.ts";
 import { type AlertKeeper, alertsMeantBy } from "../../core/tools/alerts.ts";
 import { DATA_TOOLS } from "../../core/tools/rights.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { isRecord } from "../../shared/is-record.ts";
+import { isRecord, recordOf } from "../../shared/is-record.ts";
 import type { UiSource } from "../../shared/settings.ts";
+import type { AiActor } from "../../shared/ui-control.ts";
 import { type ToolRegistry, wrapTools } from "../mcp/wrap-tools.ts";
 import type { AppSettings, SettingsPatch } from "../settings/schema.ts";
 import { aiKey, keyOf } from "./ai-key.ts";
@@ -77,6 +79,8 @@ interface Work {
   /** Of its latest call: the chat has one for its whole answer to a question, however long it thinks in between. */
   signal?: AbortSignal;
   since: number;
+  /** Some of it could not be put back yet: what the AI changes next goes with it. */
+  unfinished?: boolean;
   /** When it last changed something, by a clock that stands still while the window is locked. */
   last: number;
   settings: Changes<[ToolSetting, unknown]>;
@@ -92,9 +96,11 @@ interface Followed<T> {
   chart?: (answer: T) => boolean;
   /** It opens the chart's screen where another one is shown. */
   opensChart: boolean;
-  /** May change the window's price alerts. */
-  alerts: boolean;
 }
+
+const undoable = z.object({ chart: z.unknown(), alerts: z.unknown() });
+/** Of the window's answer to a click, key or value. */
+const ownChanges = z.object({ was: undoable, left: undoable });
 
 const changed = ({ settings, appAlerts, accounts, chart }: Work): boolean =>
   settings.size > 0 || appAlerts.size > 0 || chart.length > 0 || [...accounts.values()].some(({ size }) => size);
@@ -109,7 +115,7 @@ export class AiUndo {
   readonly #writing = new Set<{ ai: string; what: string; ended: Promise<void> }>();
   /** By the AI (`aiKey`), the latest last. */
   readonly #works = new Map<string, Work>();
-  /** Each operation waits for those before it: a press must not overtake the value that it is to send off. */
+  /** Each operation waits for those before it: a press must not overtake what it is to act on. Never fails. */
   #noted: Promise<unknown> = Promise.resolve();
   #sends: AiOrder[] = [];
   /** By the token that sends it. */
@@ -139,7 +145,7 @@ export class AiUndo {
     const isSoon = (isLatest && !fresh) || this.#shownMs() - (last?.last ?? 0) < GOES_ON_MS;
     // To its user, each question in the chat is a piece of work of its own, however soon it follows.
     const asksAnew = source === "chat" && signal !== undefined && !isSameCall;
-    const goesOn = isSameCall || (isSoon && !asksAnew);
+    const goesOn = last?.unfinished || isSameCall || (isSoon && !asksAnew);
     const work = last && goesOn ? last : this.#newWork(source);
     work.signal = signal ?? work.signal;
     this.#works.delete(ai);
@@ -148,15 +154,45 @@ export class AiUndo {
     return work;
   }
 
-  /** Follows an operation of the window, which may change settings, price alerts or the chart. */
-  follow<T>(work: Work, { chart, opensChart, alerts, operate }: Followed<T>): Promise<T> {
+  /**
+   * Follows a click, key or value in the window, which tells with its answer what that itself has changed there: it may
+   * wait for its user, who goes on meanwhile. Answers the rest. `chart` tells by it whether it may have changed the chart.
+   */
+  async followTouch(
+    work: Work,
+    operate: () => Promise<unknown>,
+    chart: (answer: unknown) => boolean,
+  ): Promise<unknown> {
+    await this.#noted;
+    try {
+      const { undo, ...answer } = recordOf(await operate());
+      const { was, left } = ownChanges.safeParse(undo).data ?? {};
+      if (was && left) await this.#quietly(() => work.appAlerts.note(was.alerts, left.alerts));
+      const [snap, after] = [was?.chart, left?.chart];
+      if (snap && after && chart(answer) && !isDeepStrictEqual(snap, after)) work.chart.push({ snap, left: after });
+      return answer;
+    } finally {
+      work.last = this.#shownMs();
+    }
+  }
+
+  /** What an AI's touch has the window save belongs to that AI's work. */
+  followSettings<T>(actor: AiActor | null | undefined, save: () => T): T {
+    const before = this.#toolSettings();
+    const answer = save();
+    const work = actor && this.#works.get(keyOf(actor.source, actor.session));
+    work?.settings.note(before, this.#toolSettings());
+    return answer;
+  }
+
+  /** Follows any other operation of the window, which may change settings or the chart. */
+  follow<T>(work: Work, { chart, opensChart, operate }: Followed<T>): Promise<T> {
     const noted = this.#noted.then(async () => ({
       snap: chart && (await this.#chartSnapshot(opensChart)),
-      alertsEnded: alerts ? await work.appAlerts.watch() : undefined,
       before: this.#toolSettings(),
     }));
     const followed = async () => {
-      const { snap, alertsEnded, before } = await noted;
+      const { snap, before } = await noted;
       try {
         const answer = await operate();
         // The window gets more time to answer: it is drawing the change, which can't be undone without this snapshot.
@@ -165,13 +201,11 @@ export class AiUndo {
         return answer;
       } finally {
         work.settings.note(before, this.#toolSettings());
-        await alertsEnded?.();
         work.last = this.#shownMs();
       }
     };
     const done = followed();
-    // The next operation waits for one on the chart, or each would be taken for what both changed. It never waits for a
-    // click, which may itself set off operations.
+    // The next operation waits for one on the chart, or each would be taken for what both changed.
     this.#noted = (opensChart ? done : noted).catch(() => {});
     return done;
   }
@@ -247,6 +281,7 @@ export class AiUndo {
     // Last, for another language loads the window's page anew.
     const settings = this.#putBackSettings(work);
     kept += settings.kept;
+    work.unfinished = failed.length > 0;
     const { trades, waiting } = this.#ordersOf(work);
     const report = { settings: settings.done, chart, data, parts: [...parts], trades, waiting, kept, failed };
     const left = `trades-left=${trades} waiting=${waiting}`;

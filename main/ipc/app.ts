@@ -4,6 +4,7 @@ import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import type { TelegramStoreStatus } from "../../shared/telegram.ts";
+import { AI_ACTOR } from "../../shared/ui-control.ts";
 import type { Program } from "../program.ts";
 import { applySettings, settingsView } from "../settings/in-force.ts";
 import { accountSummary } from "../status.ts";
@@ -18,7 +19,7 @@ const isText = (value: unknown, longest: number): value is string =>
   typeof value === "string" && value.length <= longest;
 
 export function registerAppIpc(ipc: Ipc, shell: Program): void {
-  const { status, updates, unseen, quotes, asking, offers, quit } = shell;
+  const { ai, status, updates, unseen, quotes, asking, offers, quit } = shell;
   /** Not offered to users yet. */
   const telegramSoon = !shell.switches.telegram;
   const telegram = () => shell.service("telegram").catch(() => undefined);
@@ -34,9 +35,9 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
   });
   ipc.handle(CH.accountSummary, () => attempt(async () => accountSummary(await shell.service("runtime"))));
   ipc.handle(CH.settingsGet, () => settingsView(shell));
-  ipc.handle(CH.settingsSave, (patch) =>
+  ipc.handle(CH.settingsSave, (patch, actor) =>
     attempt(async () => {
-      const view = applySettings(shell, patch);
+      const view = ai.followSettings(AI_ACTOR.nullish().parse(actor), () => applySettings(shell, patch));
       await shell.services.runtime?.expertsTold;
       return view;
     }),

@@ -248,6 +248,11 @@ export const PERMISSION_REASONS = {
     id: "Ditahan, jadi tidak ada yang diubah: yang ditanyakan kepada Anda berubah sebelum Anda menjawab. Sekarang {now}.",
     en: "Held back, so nothing was changed: what you were asked about changed before you answered. Now it is {now}.",
   }),
+  user_went_on: wording({
+    ai: "held back, so nothing was sent or changed: the user pressed something else in the window before you had their yes and could act on it, so it may be for something else now. Map again, and click again if it is still wanted: they are asked anew.",
+    id: "Ditahan, jadi tidak ada yang dikirim atau diubah: Anda menekan hal lain sesudah AI bertanya, jadi izin itu bisa mengenai hal lain.",
+    en: "Held back, so nothing was sent or changed: you pressed something else after the AI had asked, so your yes could have met something else.",
+  }),
   keyboard_moved: wording({
     ai: "held back, so nothing was sent or changed: the keyboard is no longer where your last action left it; the user may have opened or chosen something. Map again, and give the ref of the control that the key is for.",
     id: "Ditahan, jadi tidak ada yang dikirim atau diubah: keyboard sudah berpindah sejak langkah AI sebelumnya.",

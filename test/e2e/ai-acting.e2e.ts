@@ -197,6 +197,36 @@ test("an AI presses for what it was told and what it has set itself, not for wha
   expect(positions.size).toBe(2);
 });
 
+test("what the user does while an AI asks them is theirs: no undo takes it back, and the yes isn't for it", async () => {
+  const { page, terminal, act, permit } = await openWithAi();
+  const bar = page.locator("[data-ai-overlay]");
+  const allow = () => bar.getByRole("button", { name: "Allow" }).click();
+  await page.evaluate(`location.hash = "/pasar"`);
+  await permit({ chart: "ask", alert: "ask" });
+
+  const clicking = act("ui_click", "M5");
+  await bar.getByText("Click M5").waitFor();
+  await page.keyboard.press("Alt+a");
+  await page.getByRole("button", { name: "Create alert" }).click();
+  await page.getByRole("button", { name: "Switch to the dark theme" }).click();
+  await allow();
+  await clicking;
+  await page.locator("[data-ai-undo]").click();
+  await bar.getByText(/put back: chart$/).waitFor();
+  expect((await page.evaluate(() => zuv.getSettings())).theme).toBe("dark");
+
+  await page.evaluate(`location.hash = "/alert"`);
+  await expect.poll(() => page.locator(".al-row").count()).toBe(1);
+  const value = page.getByLabel("Value (price)");
+  await value.fill("2400");
+  const setting = act("ui_click", "Set alert").then(() => "done", String);
+  await bar.getByText("Click Set alert").waitFor();
+  await value.press("0");
+  await allow();
+  expect(await setting).toContain("the user pressed something else");
+  expect(terminal.expert.alerts.size).toBe(0);
+});
+
 const CONTROLS = `
 <div data-ai="allow" style="position: fixed; inset: 80px; overflow: auto; background: white; z-index: 9">
   <input aria-label="Amount" type="number" max="100">

@@ -86,7 +86,7 @@ function Row({ kind, maker, what, details, when, status, children }: RowProps) {
       <td className="automation-when">{when}</td>
       <td className="automation-status">{status}</td>
       <td>
-        <div className="automation-actions" {...SINGLE_PRESS}>
+        <div className="automation-actions" data-ai-about={asShown(what)} {...SINGLE_PRESS}>
           {children}
         </div>
       </td>

@@ -45,7 +45,7 @@ test("where the PIN guards the limits, a press that asks less is chosen with it,
     return true;
   });
   expect(await saveQuickOrderSettings({ mode: "beast" })).toBeUndefined();
-  expect(windowApi.saveSettings).toHaveBeenLastCalledWith(expect.objectContaining({ quickAccount: "a" }));
+  expect(windowApi.saveSettings).toHaveBeenLastCalledWith(expect.objectContaining({ quickAccount: "a" }), undefined);
 });
 
 test.each([

@@ -442,7 +442,7 @@ export const mainAi = {
   "Tidak ada yang bisa dikembalikan.": "There is nothing to put back.",
   "Semuanya sudah diubah lagi sesudahnya, jadi tetap seperti sekarang.":
     "All of it was changed again since, so it stays as it is now.",
-  "Sebagian perubahan AI tidak bisa dikembalikan: {why}": "Some changes by the AI cannot be put back: {why}",
+  "Belum bisa dikembalikan: {why}": "Not put back yet: {why}",
   Kembalikan: "Put back",
   "Mengubah chart": "Changing the chart",
   "Mengubah tampilan": "Changing the looks",

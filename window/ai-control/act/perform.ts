@@ -1,10 +1,17 @@
-import { AI_ACTOR, type AiActor, type ScreenPlace, type UiActionAnswer } from "../../../shared/ui-control.ts";
+import { refuse } from "../../../shared/refusals/refusals.ts";
+import {
+  AI_ACTOR,
+  type AiActor,
+  type ScreenPlace,
+  type UiActionAnswer,
+  type UiOwnChanges,
+} from "../../../shared/ui-control.ts";
 import { touchAs } from "../../base/data/actor.ts";
 import { whyNotTaken } from "../../base/state/untaken-presses.ts";
 import { checkStillWanted, showGuide, showUndone } from "../guide/guide.ts";
 import { ensureInView } from "../guide/in-view.ts";
 import { clearHighlight, clearHighlightAfter, pointAt, pressCursor } from "../guide/pointer.ts";
-import { besideUser, waitUserIdle } from "../guide/user-idle.ts";
+import { besideUser, userWentOn, waitUserIdle } from "../guide/user-idle.ts";
 import { accessibleName } from "../map/accessible-name.ts";
 import { collectControls } from "../map/collect-controls.ts";
 import { controlState } from "../map/control-state.ts";
@@ -17,6 +24,7 @@ import { actionKindOf } from "../map/zones.ts";
 import type { WindowRequest } from "../op.ts";
 import { wait } from "../waits.ts";
 import { outcomeOf } from "./outcome.ts";
+import { beginOwnChanges } from "./own-changes.ts";
 import { checkUiPermission, demandOf } from "./permission.ts";
 import { settleDom } from "./settle.ts";
 import { inTurn } from "./turns.ts";
@@ -78,10 +86,15 @@ const missingFrom = (others: Set<Element>, some: Set<Element>) => [...some].filt
  * The one way on which an AI operates a control. What always holds: it is done in sight of the user, in the AI's name,
  * and only if in that very moment the control is still what was checked and what the user may have been asked about.
  */
-export async function performUiAction(request: WindowRequest, action: UiAction): Promise<UiActionAnswer> {
+export async function performUiAction(
+  request: WindowRequest,
+  action: UiAction,
+): Promise<UiActionAnswer & { undo?: UiOwnChanges }> {
   const generation = uiGeneration();
   const examined = examine(request, action);
-  const { actor, answer } = await inTurn(request, (checkWanted) => perform(request, action, examined, checkWanted));
+  const { actor, answer, endChanges } = await inTurn(request, (checkWanted) =>
+    perform(request, action, examined, checkWanted),
+  );
   // Others go on meanwhile: a broker may be slow.
   const outcome = answer.done && actor ? await outcomeOf(actor, request.work) : {};
   const place = screenPlace();
@@ -90,6 +103,7 @@ export async function performUiAction(request: WindowRequest, action: UiAction):
     ...outcome,
     ...place,
     ...(place.generation !== generation && { refs: "the screen changed: earlier refs are no longer valid, map again" }),
+    ...(actor && { undo: endChanges() }),
   };
 }
 
@@ -98,7 +112,7 @@ async function perform(
   action: UiAction,
   { demands, meaning }: ReturnType<typeof examine>,
   checkWanted: () => void,
-): Promise<{ actor: AiActor | undefined; answer: Done }> {
+): Promise<{ actor: AiActor | undefined; answer: Done; endChanges: () => UiOwnChanges }> {
   const { el, ref, line, sentence } = action;
   showGuide(request, line, "act");
   try {
@@ -106,7 +120,8 @@ async function perform(
     await ensureInView(el);
     checkStillWanted(request);
     const glide = wait(pointAt(el, { line }));
-    await checkUiPermission(demands, request, sentence);
+    const askedAt = Date.now();
+    const isVague = await checkUiPermission(demands, request, sentence);
     await glide;
     // If the user has begun to type meanwhile, the keys would go into the AI's field.
     await waitUserIdle(request);
@@ -115,6 +130,7 @@ async function perform(
     if (examine(request, action).meaning !== meaning) {
       throw new Error(`the screen changed around "${ref}" before this was done. Map again.`);
     }
+    if (isVague && userWentOn(askedAt, el)) throw refuse("user_went_on");
   } catch (error) {
     clearHighlight();
     showUndone(request, line);
@@ -128,10 +144,11 @@ async function perform(
   pressCursor();
   const { by: source, session, client, work } = request;
   const actor = AI_ACTOR.safeParse({ source, session, client, granted, work }).data;
+  const endChanges = beginOwnChanges();
   let own: OwnFields | undefined;
   const why_not = await asItsDoing(request, async () => {
     const why = whyNotTaken(() => {
-      own = besideUser(el, () => touchAs(actor, action.run));
+      own = besideUser(el, () => touchAs(actor, action.run, endChanges));
     });
     await settleDom();
     return why;
@@ -150,5 +167,5 @@ async function perform(
     ...own,
     changed: { appeared: missingFrom(before, after), disappeared: missingFrom(after, before) },
   };
-  return { actor, answer };
+  return { actor, answer, endChanges };
 }

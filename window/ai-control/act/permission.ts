@@ -20,16 +20,24 @@ export function demandOf(element: Element): Demand {
   return { kind: actionKindOf(element, mark), zone: mark.zone, about: aboutOf(element) };
 }
 
-/** Returns when all demands are allowed. Refusals come before any question, and a kind is asked about once. */
-export async function checkUiPermission(demands: Demand[], request: WindowRequest, sentence: string): Promise<void> {
+/**
+ * Returns when all demands are allowed. Refusals come before any question, and a kind is asked about once. Answers whether
+ * the user has said yes to something that hangs on what they have chosen around it.
+ */
+export async function checkUiPermission(demands: Demand[], request: WindowRequest, sentence: string): Promise<boolean> {
   const questions = new Map<string, string | undefined>();
+  let isVague = false;
   for (const { kind = "", zone, about } of demands) {
     const permission = permissionFor(kind, { zone }, request.perms);
-    if (permission === "ask") questions.set(kind, about);
+    if (permission === "ask") {
+      questions.set(kind, about);
+      isVague ||= zone === "confirm" && about === undefined;
+    }
     if (permission === "ask" || permission === "auto") continue;
     throw isPermissionKind(kind) ? refuse("permission_never", { kind }) : refuse("control_not_for_ai");
   }
   for (const [kind, about] of questions) {
     await askUserConsent(request, kind, about ? `${sentence} (${about})` : sentence);
   }
+  return isVague;
 }

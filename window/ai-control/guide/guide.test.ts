@@ -5,7 +5,15 @@ import { requireControl } from "../../market/handles/reach.ts";
 import { giveUp, inTurn } from "../act/turns.ts";
 import { noteActiveAccount } from "../map/refs.ts";
 import { answerConsent } from "./consent.ts";
-import { holdUndoOffers, resumeGuide, showGuide, showStoppedResult, stopAsSeen, stopGuide } from "./guide.ts";
+import {
+  holdUndoOffers,
+  resumeGuide,
+  showGuide,
+  showStoppedResult,
+  showUndoResult,
+  stopAsSeen,
+  stopGuide,
+} from "./guide.ts";
 import { GUIDE_OPS } from "./ops.ts";
 import { guideNow } from "./state.ts";
 
@@ -211,6 +219,21 @@ test("whoever stops an AI can still put back what it did, until it begins again 
   stopGuide(true);
   GUIDE_OPS.ui_note({ label: "Chat", undo: true });
   expect(guideNow()).toMatchObject({ on: false, stopped: [{ ai: "Chat" }] });
+});
+
+test("what could not be put back yet stays offered, and goes back into its AI's bar", () => {
+  GUIDE_OPS.ui_note({ ...careful, undo: true });
+  showUndoResult("Not yet: EA", true);
+  vi.advanceTimersByTime(3_600_000);
+  const [offer] = guideNow().stopped;
+  expect(guideNow()).toMatchObject({ on: false, stopped: [{ ai: "careful", unfinished: "Not yet: EA" }] });
+  showStoppedResult(offer, "Not yet: EA, too", true);
+  showGuide(careful, "Here");
+  expect(guideNow()).toMatchObject({ undo: true, stopped: [] });
+  stopGuide(true);
+  showStoppedResult(guideNow().stopped[0], "Put back");
+  vi.advanceTimersByTime(30_000);
+  expect(guideNow().stopped).toEqual([]);
 });
 
 test("whoever stops an outside AI that was acting reads that it trades on, also while another one works", () => {

@@ -58,20 +58,21 @@ export const offerUndo = (request: WindowRequest): StoppedAi =>
 
 /** An AI that is a program of its own trades on after its user's stop, and they must know. */
 function tellStopped(bar: AiGuideState, byUser: boolean, goesOn?: StoppedAi["goesOn"]): void {
-  const { label: ai, by, session, mode, undo } = bar;
+  const { label: ai, by, session, mode, undo, unfinished } = bar;
   const tradesOn = byUser && mode === "act" && by !== undefined && by !== "chat";
-  if (undo || tradesOn) showStopped({ ai, by, session, goesOn, untouched: undo ? undefined : true });
+  if (undo || tradesOn) showStopped({ ai, by, session, goesOn, unfinished, untouched: undo ? undefined : true });
 }
 
 /** Says how the undo of a stopped AI's work went, unless that AI has changed something else meanwhile. */
-export function showStoppedResult(offer: StoppedAi, result: string): void {
-  if (guideNow().stopped.includes(offer)) showStopped({ ...offer, result });
+export function showStoppedResult(offer: StoppedAi, text: string, isUnfinished = false): void {
+  const result = isUnfinished ? { unfinished: text } : { result: text, unfinished: undefined };
+  if (guideNow().stopped.includes(offer)) showStopped({ ...offer, ...result });
 }
 
-/** Ends this one, or all. */
+/** Ends this one, or all that are finished. */
 export function endUndoOffer(offer?: StoppedAi): void {
   const { stopped } = guideNow();
-  const left = offer ? stopped.filter((one) => one !== offer) : [];
+  const left = stopped.filter((one) => (offer ? one !== offer : one.unfinished));
   if (left.length === 0) undoOffer.cancel();
   if (left.length < stopped.length) setGuide({ stopped: left });
 }
@@ -125,7 +126,11 @@ export function showGuide(request: WindowRequest, line: string, mode: AiGuideSta
     who,
     ...worker,
     // What the bar offers to put back is the work of the AI that it names.
-    undo: (now.undo && isSame(now, worker)) || (offer?.goesOn !== undefined && offer.result === undefined),
+    undo:
+      (now.undo && isSame(now, worker)) ||
+      offer?.unfinished !== undefined ||
+      (offer?.goesOn !== undefined && offer.result === undefined),
+    unfinished: isSame(now, worker) && now.on ? now.unfinished : offer?.unfinished,
     label: nameOf(request),
     line,
     undone: false,
@@ -162,8 +167,9 @@ export function stopGuide(
   const bar = guideNow();
   if (!bar.on) return;
   if (byUser) noteStop(bar.who, Date.now());
-  setGuide({ on: false, line: "", ask: undefined, mode: "guide", undo: false, hold: undefined });
+  setGuide({ on: false, line: "", ask: undefined, mode: "guide", undo: false, unfinished: undefined, hold: undefined });
   if (left) tellStopped(bar, byUser, left === "stopped" ? undefined : left);
+  else if (bar.unfinished) tellStopped(bar, byUser, "here");
 }
 
 /** The user's press on the stop: it means the AI that stood there when the hand came. Answers that one's bar. */
@@ -185,9 +191,10 @@ export function resumeGuide(): void {
   keepGuide();
 }
 
-export function showUndoResult(line: string): void {
+export function showUndoResult(line: string, isUnfinished = false): void {
   if (!guideNow().on) return;
   clearHighlight();
   // In a hold the bar shows the hold's text in place of the line.
-  setGuide({ undo: false, line, hold: guideNow().hold && line });
+  const unfinished = isUnfinished ? line : undefined;
+  setGuide({ undo: isUnfinished, unfinished, line, hold: guideNow().hold && line });
 }

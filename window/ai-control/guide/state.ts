@@ -23,6 +23,8 @@ export interface StoppedAi {
   untouched?: true;
   /** How putting its work back went. What it changes after that is offered anew. */
   result?: string;
+  /** What of it could not be put back yet, and why. This is offered until its user takes it or has done with it. */
+  unfinished?: string;
 }
 
 /** What the user is shown of an AI that is at work in the window. */
@@ -53,6 +55,8 @@ export interface AiGuideState {
   click: number;
   ask?: GuideQuestion;
   undo: boolean;
+  /** As for a stopped one. */
+  unfinished?: string;
   /** Why the AI had to stop; the user may let it go on. */
   hold?: string;
   /** Each has a bar of its own for a while, beside that of an AI that has come since. */

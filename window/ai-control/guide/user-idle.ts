@@ -49,10 +49,30 @@ export function besideUser<T>(control: Element, act: () => T): T {
   return answer;
 }
 
-function noteAct({ isTrusted, target, type }: Event): void {
+/** What the user does in one of these leaves what stands elsewhere as it is. */
+const OWN_WORLDS = "[data-ai-region=chat], [data-ai-region=terminal]";
+const worldOf = (target: EventTarget | null) =>
+  (target instanceof Element && target.closest(OWN_WORLDS)?.getAttribute("data-ai-region")) || "";
+/** One of the bar's answers asks for the PIN. */
+const PIN_DIALOG = "[role=dialog]:has(input[type=password])";
+const IDLE_KEYS = new Set(["Tab", "Shift", "Control", "Alt", "AltGraph", "Meta"]);
+
+const pressedAt = new Map<string, number>();
+
+/** Whether the user has since pressed anything that may have changed what the control acts on. */
+export const userWentOn = (since: number, control: Element): boolean =>
+  ["", worldOf(control)].some((world) => (pressedAt.get(world) ?? 0) >= since);
+
+function noteAct(event: Event): void {
+  const { isTrusted, target, type } = event;
   const answersTheAi = target instanceof Element && target.closest("[data-ai-overlay]");
   if (!isTrusted || answersTheAi) return;
   userActedAt = Date.now();
+  const changesNothing =
+    type === "wheel" ||
+    (event instanceof KeyboardEvent && IDLE_KEYS.has(event.key)) ||
+    (target instanceof Element && target.closest(PIN_DIALOG));
+  if (!changesNothing) pressedAt.set(worldOf(target), userActedAt);
   pressed ||= type === "pointerdown";
 }
 

@@ -27,33 +27,36 @@ const partNames = (): Record<string, string> => ({
   alerts: t("alert"),
 });
 
-async function undoText({ by, session, label: ai }: Worker): Promise<string> {
+/** Answers how it went, and whether some of it is still to be put back. */
+async function putBack({ by, session, label: ai }: Worker): Promise<[result: string, isUnfinished: boolean]> {
   const answer = await windowApi.tool("ui:undo", { by, session }).catch(failed);
-  if (!answer.ok) return answer.error;
-  const { settings, chart, parts: data, trades, waiting, kept } = recordOf(answer.data);
+  if (!answer.ok) return [answer.error, false];
+  const { settings, chart, parts: data, trades, waiting, kept, failed: left } = recordOf(answer.data);
+  const why = Array.isArray(left) ? left.join("; ") : "";
   const names = partNames();
   const what = [
     chart === true && t("chart"),
     Array.isArray(settings) && settings.length > 0 && t("pengaturan"),
     ...(Array.isArray(data) ? data.map((part) => names[part]) : []),
-  ];
+  ].filter(Boolean);
   const parts = [
-    t("Perubahan {ai} dikembalikan: {what}", { ai, what: what.filter(Boolean).join(", ") }),
+    what.length > 0 && t("Perubahan {ai} dikembalikan: {what}", { ai, what: what.join(", ") }),
+    why && t("Belum bisa dikembalikan: {why}", { why }),
     Number(kept) > 0 && t("{n} perubahan tetap karena sudah diubah lagi sesudahnya", { n: Number(kept) }),
     Number(trades) > 0 && t("{n} order atau perubahan posisi darinya tidak dikembalikan", { n: Number(trades) }),
     Number(waiting) > 0 && t("{n} order bersyarat darinya masih menunggu: lihat Otomasi", { n: Number(waiting) }),
   ];
-  return parts.filter(Boolean).join(". ");
+  return [parts.filter(Boolean).join(". "), why !== ""];
 }
 
 /** If the call fails, the AI meets its limit again, and the bar says so again. */
 const resume = () => windowApi.tool("ui:resume").then(resumeGuide, resumeGuide);
 
-function UndoButton({ worker, onDone }: { worker: Worker; onDone(result: string): void }) {
+function UndoButton({ worker, onDone }: { worker: Worker; onDone(result: string, isUnfinished: boolean): void }) {
   const [busy, setBusy] = useState(false);
   const undo = async () => {
     setBusy(true);
-    onDone(await undoText(worker));
+    onDone(...(await putBack(worker)));
     setBusy(false);
   };
   return (
@@ -144,7 +147,7 @@ function stoppedText({ ai, by, goesOn }: StoppedAi, isPaused: boolean): string {
 
 /** After the user's stop, or on another account: what goes on, and that what the AI did can still be put back. */
 export function StoppedAiBar({ stopped }: { stopped: StoppedAi }) {
-  const { ai, by, session, untouched, result } = stopped;
+  const { ai, by, session, untouched, result, unfinished } = stopped;
   const isPaused = Boolean(useApp().status?.aiPause);
   return (
     // This bar appears under the pointer that has just pressed the stop.
@@ -152,9 +155,9 @@ export function StoppedAiBar({ stopped }: { stopped: StoppedAi }) {
       <b>
         <WorkDot /> {stoppedTitle(stopped)}
       </b>
-      <p aria-live="polite">{result ?? stoppedText(stopped, isPaused)}</p>
+      <p aria-live="polite">{unfinished ?? result ?? stoppedText(stopped, isPaused)}</p>
       {result === undefined && !untouched && (
-        <UndoButton worker={{ by, session, label: ai }} onDone={(text) => showStoppedResult(stopped, text)} />
+        <UndoButton worker={{ by, session, label: ai }} onDone={(...how) => showStoppedResult(stopped, ...how)} />
       )}
       <UserButton run={() => endUndoOffer(stopped)}>{t("Selesai")}</UserButton>
     </WorkBar>

@@ -1,5 +1,5 @@
 import { useMemo, useState } from "react";
-import { isMoneyKind } from "../../../shared/alert-kinds.ts";
+import { eaAlertText, isMoneyKind } from "../../../shared/alert-kinds.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { AccountSelect, AccountTag } from "../../account/widgets.tsx";
@@ -74,6 +74,7 @@ function EaAlertTable({ rows, withAccount, stale, onDelete }: TableProps) {
           const account = accounts.find(({ key }) => key === row.account);
           const isActive = row.account === active?.key;
           const [threshold, current] = figuresOf(row, (isActive && currency) || account?.last?.currency || "");
+          const about = joined(", ", eaAlertText(row), withAccount && account?.label);
           return (
             <tr key={`${row.account} ${row.id}`}>
               {withAccount && (
@@ -89,7 +90,13 @@ function EaAlertTable({ rows, withAccount, stale, onDelete }: TableProps) {
                 <AlertStateChip state={row.state} />
               </td>
               <td className="num">
-                <Button small kind="quiet" disabled={stale} onClick={() => onDelete(row)} {...aiConfirm("alert")}>
+                <Button
+                  small
+                  kind="quiet"
+                  disabled={stale}
+                  onClick={() => onDelete(row)}
+                  {...aiConfirm("alert", about, `${row.account} ${row.id} ${about}`)}
+                >
                   {t("Hapus")}
                 </Button>
               </td>

@@ -5,7 +5,7 @@ import { AccountTag } from "../../account/widgets.tsx";
 import { useApp } from "../../base/app-context.ts";
 import { localMoment } from "../../base/format.ts";
 import { noteLastingDeed } from "../../base/state/lasting-deed.ts";
-import { AI_DENY } from "../../base/widgets/ai-marks.ts";
+import { AI_DENY, aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { StatusChip } from "../../base/widgets/status-chip.tsx";
@@ -111,7 +111,7 @@ export function AlertRow(row: AlertRowProps) {
       <span className="al-row-state" title={broken ? why : undefined}>
         {broken ? <StatusChip tone="bad" text={t("Tidak jalan")} /> : <AlertStateChip state={state} />}
       </span>
-      <fieldset className="al-row-actions" aria-label={title}>
+      <fieldset className="al-row-actions" aria-label={title} {...aiConfirm("alert", title, `${alert.id} ${title}`)}>
         <Button small kind="quiet" onClick={switchState} {...(armsTeam && AI_DENY)}>
           {alertSwitch(alert, Date.now()).label}
         </Button>

@@ -5,7 +5,7 @@ import { registerScriptStudy } from "../../studies/definitions.ts";
 import { scriptStudyDefinition } from "../../studies/scripts/script-study.ts";
 import { DEFAULT_ALERT_NOTIFY } from "../records.ts";
 import { noteScript } from "../script-trouble.ts";
-import { patchAlert, priceAlerts, saveAlertDefaults } from "../store.ts";
+import { alertLog, patchAlert, priceAlerts, saveAlertDefaults } from "../store.ts";
 import { alertWith, studySource } from "../testing.ts";
 import { startWatching, stopWatching } from "../watching.ts";
 import { handleAlertRequest as ask } from "./handle.ts";
@@ -155,6 +155,17 @@ test("neither a change that waited nor an undo overwrites a firing", async () =>
   expect(first()).toMatchObject({ ...firing, name: "New", line: { name: "Trend line" } });
   expect(await ask({ op: "restore", list })).toEqual({ changed: 1 });
   expect(first()).toMatchObject({ ...firing, name: "" });
+});
+
+test("a log that an AI has cleared comes back beside what has fired since", async () => {
+  const entry = { alert: "a", name: "", symbol: "EURUSD", text: "", price: 1, read: true };
+  const [old, fresh] = [
+    { ...entry, id: "old", at: 1 },
+    { ...entry, id: "fresh", at: 2 },
+  ];
+  alertLog.set([fresh]);
+  expect(await ask({ op: "restore", list: await ask({ op: "snapshot" }), log: [old] })).toEqual({ changed: 1 });
+  expect(alertLog.get()).toEqual([fresh, old]);
 });
 
 test("at a new level an alert may fire again on the bar on which it did", async () => {

@@ -4,10 +4,13 @@ import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { fieldsOf, type Ops, type WindowRequest } from "../../ai-control/op.ts";
 import { parseTimeframe } from "../../base/chart/timeframes.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
+import { listOf } from "../../base/state/schemas.ts";
 import {
   type AlertCondition,
+  type AlertLogEntry,
   type AlertNotify,
   alertConditions,
+  alertLogEntry,
   channelEdges,
   hasExpired,
   isChannelOp,
@@ -24,6 +27,7 @@ import {
   patchAlert,
   priceAlerts,
   removeAlert,
+  saveAlertLog,
   savePriceAlerts,
 } from "../store.ts";
 import { alertTitle } from "../texts.ts";
@@ -177,8 +181,19 @@ function pause(request: WindowRequest) {
 /** Read through the schema, so that equal alerts are equal as text: the undo compares them so. */
 const snapshot = () => alertList.parse(priceAlerts.get());
 
+export const undoableAlerts = () => ({ list: snapshot(), log: alertLog.get() });
+
+/** Answers whether any of these firings were missing. */
+function restoreLog(cleared: readonly AlertLogEntry[]): boolean {
+  const present = alertLog.get();
+  const missing = cleared.filter(({ id }) => !present.some((entry) => entry.id === id));
+  if (missing.length > 0) saveAlertLog([...present, ...missing].sort((a, b) => b.at - a.at));
+  return missing.length > 0;
+}
+
 async function restore(request: WindowRequest) {
   if (!Array.isArray(request.list)) return { changed: 0 };
+  const relisted = restoreLog(listOf(alertLogEntry).parse(request.log));
   const present = snapshot();
   const withFirings = alertList.parse(request.list).map((alert) => {
     const found = present.find(({ id }) => id === alert.id);
@@ -188,7 +203,7 @@ async function restore(request: WindowRequest) {
     return { ...alert, state, count, lastFired, firedBid, lastStamp };
   });
   const list = alertList.parse(withFirings);
-  if (JSON.stringify(list) === JSON.stringify(present)) return { changed: 0 };
+  if (JSON.stringify(list) === JSON.stringify(present)) return { changed: Number(relisted) };
   await requireStored(savePriceAlerts(list));
   return { changed: 1 };
 }

@@ -16,6 +16,16 @@ let touchedLast: Actor;
 /** The actor of an earlier touch, while code runs that goes on from it. */
 let carried: { actor: Actor } | undefined;
 
+/** Told right before somebody else touches the window. */
+let givesWay = () => {};
+
+function touched(actor: Actor): void {
+  const tell = givesWay;
+  givesWay = () => {};
+  tell();
+  touchedLast = actor;
+}
+
 export const actorNow = (): Actor => (carried ? carried.actor : touchedLast);
 
 /** Runs `work` as that actor: its part before the first wait, and all that goes on from the calls that it makes. */
@@ -31,13 +41,14 @@ export function asActor<T>(actor: Actor, work: () => T): T {
 
 function userTakesOver({ isTrusted }: Event): void {
   // What the browser itself makes of an AI's click, such as a label's click on its field, counts as trusted too.
-  if (isTrusted && !carried) touchedLast = undefined;
+  if (isTrusted && !carried) touched(undefined);
 }
 
-/** An AI operates a control. */
-export function touchAs<T>(actor: Actor, operate: () => T): T {
+/** An AI operates a control. `onNext` is called right before the next touch, by whomever. */
+export function touchAs<T>(actor: Actor, operate: () => T, onNext = () => {}): T {
   for (const name of USER_EVENTS) addEventListener(name, userTakesOver, { capture: true, passive: true });
-  touchedLast = actor;
+  touched(actor);
+  givesWay = onNext;
   return asActor(actor, operate);
 }
 

@@ -2,6 +2,7 @@ import { replaceEqualDeep } from "@tanstack/react-query";
 import { failed, type IpcResult } from "../../../shared/result.ts";
 import type { EditableSettings, SettingsView } from "../../../shared/settings.ts";
 import { windowApi } from "../api.ts";
+import { actorNow } from "../data/actor.ts";
 import { readable, store } from "./store.ts";
 
 const copy = store<SettingsView | undefined>(undefined);
@@ -47,7 +48,7 @@ export const useSetting = <Name extends keyof SettingsView>(name: Name, unread: 
 
 /** The only way to change settings: what was saved reaches every screen at once. */
 export async function saveSettings(patch: Partial<EditableSettings>): Promise<IpcResult<SettingsView>> {
-  const answer = await windowApi.saveSettings(patch).catch(failed);
+  const answer = await windowApi.saveSettings(patch, actorNow()).catch(failed);
   if (answer.ok && answer.data) take(answer.data);
   return answer;
 }
