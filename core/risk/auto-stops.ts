@@ -5,7 +5,6 @@ import { directionOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { EaAutoRule, Position } from "../bridge/records.ts";
 import type { ExpertRule } from "../store/audit.ts";
-import { isSecured } from "./cut-brackets.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
 
@@ -43,6 +42,10 @@ export function wantedStop(
   ].filter((stop) => sl === 0 || isAbove(stop, sl));
   return stops.sort((a, b) => (b - a) * direction)[0];
 }
+
+/** Whether the stop stands where the rule would put it, or better. */
+export const isSecured = ({ type, sl, price_open }: Position, offset: number): boolean =>
+  sl > 0 && directionOf(type) * (sl - price_open) >= offset - NOISE;
 
 /** Whether the rule can still move the position's stop. A break-even that has moved it has done all that it was for. */
 export const canMoveStop = (

@@ -156,6 +156,29 @@ describe("a bracket", () => {
     expect([paper.positions.length, paper.orders.length]).toEqual([others, 0]);
   });
 
+  test.each<[string, Partial<BracketRequest>, (guard: TradeGuard, one: number) => Promise<unknown>]>([
+    ["closed", {}, (guard, one) => confirmed(guard, guard.previewClose(one))],
+    ["closed with all others", {}, (guard, one) => confirmed(guard, guard.previewCloseMany([one]))],
+    ["cancelled", waits, (guard) => confirmed(guard, guard.previewBulkAction({ action: "cancel_pending" }))],
+  ])("whose first order is %s before its answer has come ends there", async (_, way, end) => {
+    const { guard, paper } = paperGuard();
+    const older = paper.hold({ comment: "another" });
+    const { carryOut } = paper;
+    let ending: Promise<unknown> | undefined;
+    paper.carryOut = (request) => {
+      const reply = carryOut.call(paper, request);
+      if (request.action !== "open" || ending) return reply;
+      ending = end(guard, Number(reply.order));
+      const gone = () => ![...paper.positions, ...paper.orders].some(({ ticket }) => ticket === reply.order);
+      // The broker answers once its order is gone again.
+      return vi.waitUntil(gone).then(() => reply) as never;
+    };
+    const { legs } = await guard.bracket({ ...bracket, ...way });
+    await ending;
+    expect(legs.map(({ sent }) => sent)).toEqual([true, false, false]);
+    expect([...paper.positions, ...paper.orders]).toEqual([older]);
+  });
+
   test("that was sent whole between the preview of its close and the yes: what came since is told", async () => {
     const { guard, paper } = paperGuard();
     let preview: ReturnType<TradeGuard["previewCloseMany"]> | undefined;

@@ -16,12 +16,12 @@ import { haltReasons } from "./halt.ts";
 import { magicProblem } from "./magic.ts";
 import { INVALID_LEVELS, isRefusedFor, offTickOf } from "./off-tick.ts";
 import type { StoredPreview } from "./open-previews.ts";
+import { isPart } from "./own-closes.ts";
 import { goneOrder } from "./ownership.ts";
 import { changedLevels } from "./previews/prepared.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
 import {
   asksAgain,
-  isPart,
   recheckAgreed,
   recheckAuto,
   recheckChange,
