@@ -11,8 +11,14 @@ describe("a bracket", () => {
   const bracket = { symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, tps: [2010, 2020, 2030] } as const;
   const waits = { type: "limit", price: 1999 } as const;
 
-  test("splits the volume and protects what was filled", async () => {
+  test("splits the volume and protects each position as soon as it is open", async () => {
     const { guard, paper } = paperGuard();
+    const rules = () => paper.sent.filter(({ action }) => action === "auto").length;
+    paper.onAsk = async (command, request) => {
+      // The broker takes long for the last order.
+      if (command === "trade" && request?.action === "open" && request.tp === 2030)
+        await vi.waitUntil(() => rules() === 2);
+    };
     const answer = await guard.bracket({ ...bracket, be_trigger: 5 });
     expect(answer).toMatchObject({ executed: true, total_volume: 0.1 });
     expect(answer.legs.map((leg) => [leg.volume, leg.tp, leg.sent, leg.break_even?.be_trigger])).toEqual([
@@ -20,7 +26,7 @@ describe("a bracket", () => {
       [0.03, 2020, true, 5],
       [0.03, 2030, true, 5],
     ]);
-    expect(paper.sent.map((request) => request.action)).toEqual(["open", "open", "open", "auto", "auto", "auto"]);
+    expect(rules()).toBe(3);
   });
 
   test.each(["terminal", "team:executor:1"])("of %s goes to break-even at its first target", async (source) => {
@@ -65,9 +71,10 @@ describe("a bracket", () => {
     const { guard, paper } = paperGuard();
     const { carryOut } = paper;
     paper.carryOut = (request) => {
-      const [first] = paper.positions;
-      if (first) paper.autos = [{ ticket: first.ticket, symbol: "XAUUSD", be_trigger: 0, be_offset: 0, trail: 7 }];
-      return carryOut.call(paper, request);
+      const reply = carryOut.call(paper, request);
+      const [{ ticket }] = paper.positions;
+      paper.autos = [{ ticket, symbol: "XAUUSD", be_trigger: 0, be_offset: 0, trail: 7 }];
+      return reply;
     };
     const { legs, break_even_notes } = await guard.bracket({ ...bracket, be_trigger: 5 });
     expect(legs.map((leg) => leg.break_even !== undefined)).toEqual([false, true, true]);

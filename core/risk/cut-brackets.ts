@@ -12,6 +12,7 @@ import { isSecured } from "./auto-stops.ts";
 import { noteFound } from "./found-again.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { ownMagics } from "./magic.ts";
+import { moveOverdueStops } from "./overdue-stops.ts";
 import { tellEach } from "./tell-each.ts";
 
 /** The tokens of the entries whose rules are being set. */
@@ -156,5 +157,6 @@ async function setRules(
       (isOfLine(error) ? later : missing).push(ticket);
     }
   }
+  await asProgram(() => moveOverdueStops(guard, set, break_even), account);
   return { set, missing, later };
 }

@@ -96,6 +96,7 @@ export class PaperAccount {
     getTradeLimits: async () => this.#answer("limits", () => ({ ...this.limits })),
     getEaIdentity: async () => this.#answer("limits", () => ({ ...this.limits })),
     listSymbols: async () => [...this.symbols.keys()].map((symbol) => ({ symbol })),
+    getCandles: async () => [],
     getCalendar: async () => this.#answer("calendar", () => [...this.news]),
     getAutoRules: async () => this.#answer("autos", () => [...this.autos]),
     closesTogether: () => true,
