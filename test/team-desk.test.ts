@@ -493,6 +493,16 @@ describe("a waiting entry", () => {
     expect([(await desk.track(id)).status, terminal.account.orders.size]).toEqual(["active", 0]);
   });
 
+  test("whose price reached the break-even and turned before anybody looked has its stop there, and goes on", async () => {
+    const { id, desk, terminal } = await waiting({ breakeven_at: 8 });
+    for (const price of [1995, 2004, 1998]) terminal.setPrice("XAUUSD", price);
+    const positions = [...terminal.account.positions.values()];
+    // The second of the opening tells nothing.
+    for (const position of positions) position.time -= 5;
+    for (let look = 0; look < 2; look++) expect((await desk.track(id)).status).toBe("active");
+    expect(positions.map(({ sl, price_open }) => sl - price_open)).toEqual([0, 0]);
+  });
+
   test("of which the user deleted one order has the lots of the others, also in its result", async () => {
     const { id, desk, terminal, orders } = await waiting();
     terminal.account.orders.delete(orders[0].ticket);

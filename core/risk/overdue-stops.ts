@@ -1,11 +1,12 @@
 import { errorText } from "../../shared/error-text.ts";
-import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
+import { because, Refusal, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { Position } from "../bridge/records.ts";
 import { pricesSince } from "../broker/prices-since.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
 import { type AutoRule, wantedStop } from "./auto-stops.ts";
+import { stopProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { guardPersistence } from "./persistence.ts";
 import { fixed } from "./volume.ts";
@@ -20,25 +21,36 @@ const MOST_MINUTES = 10_000;
  */
 export async function moveOverdueStops(guard: TradeGuard, tickets: readonly number[], rule: AutoRule): Promise<void> {
   if (tickets.length === 0 || guard.mode !== "LIVE") return;
+  const { broker, opts } = guard;
   const persist = guardPersistence(guard);
-  const move = async ({ ticket, sl }: Position, to: number): Promise<Reason | undefined> => {
-    const send = async () => guard.confirm((await guard.previewModify(ticket, to)).confirm_token);
+  // It does what the expert would have done, so nobody has taken the position over.
+  const move = async ({ ticket, symbol, type, sl }: Position, to: number): Promise<Reason> => {
+    const request = { action: "modify", ticket, sl: to } as const;
+    const send = async () => {
+      const info = await broker.getSymbolInfo(symbol);
+      const problems = stopProblems(type, type === "BUY" ? info.bid : info.ask, to, undefined, info, true);
+      if (problems.length > 0) throw new Refusal(problems);
+      if (guard.mode === "DRY_RUN") throw refuse("simulation_began");
+      await broker.trade(request, false);
+    };
     try {
-      const { executed } = await inNameOf(PROGRAM, () => persist(send, { twice: true }));
-      return executed ? because("auto_stop_made_up", { ticket, to }) : undefined;
+      await persist(send, { twice: true });
     } catch (error) {
       return because("auto_stop_missed", { ticket, sl, to, why: reasonsOf(error) });
     }
+    const row = { action: "set_levels", symbol, request, account: opts.accountKey };
+    inNameOf(PROGRAM, () => guard.auditSafe("executed", row));
+    return because("auto_stop_made_up", { ticket, to });
   };
   try {
-    const listed = await persist(() => guard.broker.getPositions());
+    const listed = await persist(() => broker.getPositions());
     for (const position of listed.filter(({ ticket }) => tickets.includes(ticket))) {
       const to = await persist(() => overdueStop(guard, position, rule));
       const reason = to && (await move(position, to));
-      if (reason) guard.opts.onTrouble?.({ event: "warning", symbol: position.symbol, why: [reason] });
+      if (reason) opts.onTrouble?.({ event: "warning", symbol: position.symbol, why: [reason] });
     }
   } catch (error) {
-    guard.opts.log?.("whether an automatic stop was set too late can't be told:", errorText(error));
+    opts.log?.("whether an automatic stop was set too late can't be told:", errorText(error));
   }
 }
 
