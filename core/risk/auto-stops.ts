@@ -1,9 +1,10 @@
+import { errorText } from "../../shared/error-text.ts";
 import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { loosens } from "../analysis/changed-since.ts";
 import { directionOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
-import type { EaAutoRule, Position } from "../bridge/records.ts";
+import type { EaAutoRule, Position, TradeRequest } from "../bridge/records.ts";
 import type { ExpertRule } from "../store/audit.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
@@ -25,6 +26,19 @@ export const isSameRule = (one: AutoRule, other: AutoRule): boolean =>
   (["be_trigger", "be_offset", "trail"] as const).every(
     (distance) => Math.abs((one[distance] ?? 0) - (other[distance] ?? 0)) <= NOISE,
   );
+
+/**
+ * Notes that a rule is being taken back, or (without `removing`) that it wasn't. Should the answer be lost, the rule hasn't been
+ * forgotten by the expert.
+ */
+export function noteRemoval({ audit, opts }: TradeGuard, request: TradeRequest, removing?: true): void {
+  if (request.action !== "auto" || request.be_trigger || request.trail) return;
+  try {
+    audit.noteRemoval(opts.accountKey ?? "", request.ticket, removing);
+  } catch (error) {
+    opts.log?.("that an automatic stop is being removed could not be written down:", errorText(error));
+  }
+}
 
 /** Where the rule wants the position's stop at this price, if that is nearer to the price than `sl` (0: none). */
 export function wantedStop(

@@ -72,7 +72,9 @@ async function findLostRules(
   if (!(await hasItsBroker(broker))) return undefined;
 
   const held: ExpertRule[] = [
-    ...autos.map(({ ticket, be_offset, trail }) => ({ action: "auto" as const, id: ticket, be_offset, trail })),
+    ...autos.map(({ ticket: id, be_offset, trail }) => {
+      return { action: "auto" as const, id, be_offset, trail, removing: undefined };
+    }),
     ...baskets.map(({ id, target }) => ({ action: "basket" as const, id, target })),
   ];
   const wereGone = rt.audit.goneExpertRules(account);
@@ -82,6 +84,10 @@ async function findLostRules(
   const gone: GuardingRule[] = [];
   for (const rule of [...rt.audit.expertRules(account), ...wereGone.filter((rule) => !isTold(rule))]) {
     if (rule.action === "alert" || held.some((one) => isSame(one, rule))) continue;
+    if (rule.action === "auto" && rule.removing) {
+      rt.audit.dropExpertRule(account, rule);
+      continue;
+    }
     const isSetNow = rule.action === "basket" && rule.unset && (await asProgram(() => setLate(rt, known, rule)));
     if (!isSetNow) gone.push(rule);
   }
