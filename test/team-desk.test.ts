@@ -212,6 +212,21 @@ describe("sending", () => {
     expect([opens(), told(id).at(-1)]).toEqual([1, "Aturan pengaman dipasang di EA: SL ke entry di +4."]);
   });
 
+  test("an order of which a part was closed before it was found counts with all its lots", async () => {
+    const { approved, desk, terminal } = await teamCore();
+    const id = await approved({ tps: [2010] });
+    terminal.fault("trade", { drop: "after", match: isOpening });
+    const closesPart = () => {
+      const [position] = terminal.account.positions.values();
+      if (position?.volume === 0.1) terminal.close(position.ticket, 0.01);
+      return false;
+    };
+    terminal.fault("positions", { answer: [], match: closesPart });
+    await desk.execute(id);
+    expect((await desk.recover(id)).execution).toMatchObject({ lot: 0.1 });
+    expect([...terminal.account.positions.values()]).toMatchObject([{ volume: 0.09 }]);
+  });
+
   test.each(["", " and lost the answer"])(
     "levels that the broker left out%s are set right after the fill",
     async (lost) => {
