@@ -28,8 +28,8 @@ export const isSameRule = (one: AutoRule, other: AutoRule): boolean =>
   );
 
 /**
- * Notes that a rule is being taken back, or (without `removing`) that it wasn't. Should the answer be lost, the rule hasn't been
- * forgotten by the expert.
+ * Notes that a rule is being removed; without `removing`, that it stays after all. If the answer is lost and the rule gone,
+ * the expert hasn't forgotten it.
  */
 export function noteRemoval({ audit, opts }: TradeGuard, request: TradeRequest, removing?: true): void {
   if (request.action !== "auto" || request.be_trigger || request.trail) return;
