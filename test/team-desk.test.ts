@@ -213,6 +213,21 @@ describe("sending", () => {
     expect([opens(), told(id).at(-1)]).toEqual([1, "Aturan pengaman dipasang di EA: SL ke entry di +4."]);
   });
 
+  test("an order of which a part was closed before it was found counts with all its lots", async () => {
+    const { approved, desk, terminal } = await teamCore();
+    const id = await approved({ tps: [2010] });
+    terminal.fault("trade", { drop: "after", match: isOpening });
+    const closesPart = () => {
+      const [position] = terminal.account.positions.values();
+      if (position?.volume === 0.1) terminal.close(position.ticket, 0.01);
+      return false;
+    };
+    terminal.fault("positions", { answer: [], match: closesPart });
+    await desk.execute(id);
+    expect((await desk.recover(id)).execution).toMatchObject({ lot: 0.1 });
+    expect([...terminal.account.positions.values()]).toMatchObject([{ volume: 0.09 }]);
+  });
+
   test.each(["", " and lost the answer"])(
     "levels that the broker left out%s are set right after the fill",
     async (lost) => {
@@ -522,6 +537,16 @@ describe("a waiting entry", () => {
     }
     clock.ahead = 3_600_000;
     expect([(await desk.track(id)).status, terminal.account.orders.size]).toEqual(["active", 0]);
+  });
+
+  test("whose price reached the break-even and turned before anybody looked has its stop there, and goes on", async () => {
+    const { id, desk, terminal } = await waiting({ breakeven_at: 8 });
+    for (const price of [1995, 2004, 1998]) terminal.setPrice("XAUUSD", price);
+    const positions = [...terminal.account.positions.values()];
+    // The second of the opening tells nothing.
+    for (const position of positions) position.time -= 5;
+    for (let look = 0; look < 2; look++) expect((await desk.track(id)).status).toBe("active");
+    expect(positions.map(({ sl, price_open }) => sl - price_open)).toEqual([0, 0]);
   });
 
   test("of which the user deleted one order has the lots of the others, also in its result", async () => {

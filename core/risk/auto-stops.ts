@@ -1,11 +1,11 @@
+import { errorText } from "../../shared/error-text.ts";
 import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { loosens } from "../analysis/changed-since.ts";
 import { directionOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
-import type { EaAutoRule, Position } from "../bridge/records.ts";
+import type { EaAutoRule, Position, TradeRequest } from "../bridge/records.ts";
 import type { ExpertRule } from "../store/audit.ts";
-import { isSecured } from "./cut-brackets.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
 
@@ -27,6 +27,19 @@ export const isSameRule = (one: AutoRule, other: AutoRule): boolean =>
     (distance) => Math.abs((one[distance] ?? 0) - (other[distance] ?? 0)) <= NOISE,
   );
 
+/**
+ * Notes that a rule is being removed; without `removing`, that it stays after all. If the answer is lost and the rule gone,
+ * the expert hasn't forgotten it.
+ */
+export function noteRemoval({ audit, opts }: TradeGuard, request: TradeRequest, removing?: true): void {
+  if (request.action !== "auto" || request.be_trigger || request.trail) return;
+  try {
+    audit.noteRemoval(opts.accountKey ?? "", request.ticket, removing);
+  } catch (error) {
+    opts.log?.("that an automatic stop is being removed could not be written down:", errorText(error));
+  }
+}
+
 /** Where the rule wants the position's stop at this price, if that is nearer to the price than `sl` (0: none). */
 export function wantedStop(
   { be_trigger, be_offset, trail }: Required<AutoRule>,
@@ -43,6 +56,10 @@ export function wantedStop(
   ].filter((stop) => sl === 0 || isAbove(stop, sl));
   return stops.sort((a, b) => (b - a) * direction)[0];
 }
+
+/** Whether the stop stands where the rule would put it, or better. */
+export const isSecured = ({ type, sl, price_open }: Position, offset: number): boolean =>
+  sl > 0 && directionOf(type) * (sl - price_open) >= offset - NOISE;
 
 /** Whether the rule can still move the position's stop. A break-even that has moved it has done all that it was for. */
 export const canMoveStop = (

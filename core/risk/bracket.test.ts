@@ -11,8 +11,14 @@ describe("a bracket", () => {
   const bracket = { symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, tps: [2010, 2020, 2030] } as const;
   const waits = { type: "limit", price: 1999 } as const;
 
-  test("splits the volume and protects what was filled", async () => {
+  test("splits the volume and protects each position as soon as it is open", async () => {
     const { guard, paper } = paperGuard();
+    const rules = () => paper.sent.filter(({ action }) => action === "auto").length;
+    paper.onAsk = async (command, request) => {
+      // The broker takes long for the last order.
+      if (command === "trade" && request?.action === "open" && request.tp === 2030)
+        await vi.waitUntil(() => rules() === 2);
+    };
     const answer = await guard.bracket({ ...bracket, be_trigger: 5 });
     expect(answer).toMatchObject({ executed: true, total_volume: 0.1 });
     expect(answer.legs.map((leg) => [leg.volume, leg.tp, leg.sent, leg.break_even?.be_trigger])).toEqual([
@@ -20,7 +26,7 @@ describe("a bracket", () => {
       [0.03, 2020, true, 5],
       [0.03, 2030, true, 5],
     ]);
-    expect(paper.sent.map((request) => request.action)).toEqual(["open", "open", "open", "auto", "auto", "auto"]);
+    expect(rules()).toBe(3);
   });
 
   test.each(["terminal", "team:executor:1"])("of %s goes to break-even at its first target", async (source) => {
@@ -65,9 +71,10 @@ describe("a bracket", () => {
     const { guard, paper } = paperGuard();
     const { carryOut } = paper;
     paper.carryOut = (request) => {
-      const [first] = paper.positions;
-      if (first) paper.autos = [{ ticket: first.ticket, symbol: "XAUUSD", be_trigger: 0, be_offset: 0, trail: 7 }];
-      return carryOut.call(paper, request);
+      const reply = carryOut.call(paper, request);
+      const [{ ticket }] = paper.positions;
+      paper.autos = [{ ticket, symbol: "XAUUSD", be_trigger: 0, be_offset: 0, trail: 7 }];
+      return reply;
     };
     const { legs, break_even_notes } = await guard.bracket({ ...bracket, be_trigger: 5 });
     expect(legs.map((leg) => leg.break_even !== undefined)).toEqual([false, true, true]);
@@ -154,6 +161,29 @@ describe("a bracket", () => {
     expect(why).toEqual([because("targets_unsent", { n: 4, unsent: 1, why: [ended] })]);
     expect(await ending).toMatchObject({ result: { why: [ended] } });
     expect([paper.positions.length, paper.orders.length]).toEqual([others, 0]);
+  });
+
+  test.each<[string, Partial<BracketRequest>, (guard: TradeGuard, one: number) => Promise<unknown>]>([
+    ["closed", {}, (guard, one) => confirmed(guard, guard.previewClose(one))],
+    ["closed with all others", {}, (guard, one) => confirmed(guard, guard.previewCloseMany([one]))],
+    ["cancelled", waits, (guard) => confirmed(guard, guard.previewBulkAction({ action: "cancel_pending" }))],
+  ])("whose first order is %s before its answer has come ends there", async (_, way, end) => {
+    const { guard, paper } = paperGuard();
+    const older = paper.hold({ comment: "another" });
+    const { carryOut } = paper;
+    let ending: Promise<unknown> | undefined;
+    paper.carryOut = (request) => {
+      const reply = carryOut.call(paper, request);
+      if (request.action !== "open" || ending) return reply;
+      ending = end(guard, Number(reply.order));
+      const gone = () => ![...paper.positions, ...paper.orders].some(({ ticket }) => ticket === reply.order);
+      // The broker answers once its order is gone again.
+      return vi.waitUntil(gone).then(() => reply) as never;
+    };
+    const { legs } = await guard.bracket({ ...bracket, ...way });
+    await ending;
+    expect(legs.map(({ sent }) => sent)).toEqual([true, false, false]);
+    expect([...paper.positions, ...paper.orders]).toEqual([older]);
   });
 
   test("that was sent whole between the preview of its close and the yes: what came since is told", async () => {

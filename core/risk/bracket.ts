@@ -21,6 +21,7 @@ import { noteFilled } from "./filled.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 import { riskProblems } from "./loss.ts";
 import type { StoredPreview } from "./open-previews.ts";
+import { moveOverdueStops } from "./overdue-stops.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
 import { guardPersistence } from "./persistence.ts";
 import { DEFAULT_COMMENT, entryPrice } from "./previews/new-order.ts";
@@ -139,6 +140,8 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   // A terminal that is gone for some seconds must not leave half a bracket.
   const persist = guardPersistence(guard);
   let failure: readonly Reason[] | undefined;
+  /** Each position gets its rule as soon as it is open, beside the orders that follow. */
+  const ruling: Promise<Unruled | undefined>[] = [];
   const sendLegs = async () => {
     for (const [i, tp] of tps.entries()) {
       const leg = { target: i + 1, volume: volumes[i], tp };
@@ -153,6 +156,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
         failure = reasonsOf(error);
         legs.push({ ...leg, sent: false, fate: fateOf(error), error: errorText(error), why: failure });
       }
+      if (mode === "LIVE") ruling.push(setBreakEven(guard, request, legs[i]));
     }
   };
   guard.brackets.add(whole);
@@ -165,8 +169,15 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
     throw new Refusal(failure);
   }
 
-  const { notes, bare } = await setBreakEven(guard, request, mode, legs);
-  notes.push(...lateBreakEven(request, info, legs));
+  const unruled = (await Promise.all(ruling)).filter((one) => one !== undefined);
+  const bare = unruled.flatMap(({ owed }) => owed ?? []);
+  const ruled = legs.flatMap(({ break_even, result }) => (break_even && result?.order) || []);
+  await moveOverdueStops(guard, ruled, request);
+  const notes = [
+    ...unsetBreakEven(request, mode),
+    ...unruled.map(({ note }) => note),
+    ...lateBreakEven(request, info, legs),
+  ];
   if (isNoted && bare.length > 0) {
     const owed = bare.map(({ target }) => tokens[target - 1]);
     announce(guard, { ...row, action: "late_rules", request: underWay(request, server_time, tokens, owed) }, false);
@@ -294,48 +305,42 @@ function lateBreakEven(
   ];
 }
 
-/**
- * Sets the break-even rule on every opened position. Answers for which ones that failed and why, and `bare`: those that are
- * to get it later.
- */
+/** Why no position gets the break-even rule at all. */
+function unsetBreakEven({ type = "market", be_trigger = 0 }: BracketRequest, mode: ExecutionMode): string[] {
+  if (!(be_trigger > 0)) return [];
+  if (mode === "DRY_RUN") return ["DRY_RUN: no position exists, so no break-even rule was set"];
+  if (type === "market") return [];
+  return ["break-even rules go on positions: set them with preview_auto_stop once the pending orders are filled"];
+}
+
+interface Unruled {
+  note: string;
+  /** It is to get the rule later. */
+  owed?: BracketLeg;
+}
+
+/** Sets the break-even rule on the position of this order, if it has one; answers why that failed. */
 async function setBreakEven(
   guard: TradeGuard,
   { type = "market", be_trigger = 0, be_offset = 0 }: BracketRequest,
-  mode: ExecutionMode,
-  legs: BracketLeg[],
-): Promise<{ notes: string[]; bare: BracketLeg[] }> {
-  const notes: string[] = [];
-  const bare: BracketLeg[] = [];
-  if (!(be_trigger > 0)) return { notes, bare };
-  if (mode === "DRY_RUN") return { notes: ["DRY_RUN: no position exists, so no break-even rule was set"], bare };
-  if (type !== "market") {
-    const later =
-      "break-even rules go on positions: set them with preview_auto_stop once the pending orders are filled";
-    return { notes: [later], bare };
+  leg: BracketLeg,
+): Promise<Unruled | undefined> {
+  if (!(be_trigger > 0) || type !== "market" || (!leg.sent && leg.fate !== "unknown")) return undefined;
+  try {
+    const ticket = leg.result?.order;
+    if (typeof ticket !== "number") throw new Error("MT5 gave no ticket");
+    // Whoever has given the new position a rule since knows it better than this entry did.
+    const setRule = async () =>
+      guard.confirm((await guard.previewAuto(ticket, { be_trigger, be_offset }, {})).confirm_token);
+    const { executed } = await guardPersistence(guard)(setRule, { twice: true });
+    if (!executed) throw new Error("DRY_RUN was switched on meanwhile");
+    leg.break_even = { be_trigger, be_offset };
+    return undefined;
+  } catch (error) {
+    // It has closed again, or its target comes before the rule would set in, as with a break-even at the first target.
+    if (refusedFor(error, "beyond_target", "position_gone")) return undefined;
+    const note = `target ${leg.target}: break-even not set (${errorText(error)})`;
+    if (refusedFor(error, "auto_stop_set_since")) return { note };
+    return { note: `${note}; the app tries again by itself in a moment, and tells the user`, owed: leg };
   }
-  const persist = guardPersistence(guard);
-  for (const leg of legs) {
-    if (!leg.sent && leg.fate !== "unknown") continue;
-    try {
-      const ticket = leg.result?.order;
-      if (typeof ticket !== "number") throw new Error("MT5 gave no ticket");
-      // Whoever has given the new position a rule since knows it better than this entry did.
-      const setRule = async () =>
-        guard.confirm((await guard.previewAuto(ticket, { be_trigger, be_offset }, {})).confirm_token);
-      const { executed } = await persist(setRule, { twice: true });
-      if (!executed) throw new Error("DRY_RUN was switched on meanwhile");
-      leg.break_even = { be_trigger, be_offset };
-    } catch (error) {
-      // The target of this position comes before the rule would set in, as with a break-even at the first target.
-      if (refusedFor(error, "beyond_target")) continue;
-      const note = `target ${leg.target}: break-even not set (${errorText(error)})`;
-      if (refusedFor(error, "auto_stop_set_since")) {
-        notes.push(note);
-        continue;
-      }
-      notes.push(`${note}; the app tries again by itself in a moment, and tells the user`);
-      bare.push(leg);
-    }
-  }
-  return { notes, bare };
 }

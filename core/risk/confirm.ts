@@ -7,6 +7,7 @@ import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply } from "../bridge/records.ts";
 import { isOfLine } from "../broker/line.ts";
 import { byAi, lastingName, sleptSince, theCall } from "../call/call.ts";
+import { noteRemoval } from "./auto-stops.ts";
 import { endLate, endWith } from "./bundles/end-sending.ts";
 import { answerLost } from "./fate.ts";
 import { addWarnings } from "./filled.ts";
@@ -16,12 +17,12 @@ import { haltReasons } from "./halt.ts";
 import { magicProblem } from "./magic.ts";
 import { INVALID_LEVELS, isRefusedFor, offTickOf } from "./off-tick.ts";
 import type { StoredPreview } from "./open-previews.ts";
+import { isPart } from "./own-closes.ts";
 import { goneOrder } from "./ownership.ts";
 import { changedLevels } from "./previews/prepared.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
 import {
   asksAgain,
-  isPart,
   recheckAgreed,
   recheckAuto,
   recheckChange,
@@ -268,12 +269,16 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const ai = lastingName();
   if (!dryRun && ai && preview.arrived) guard.unsure.readBy(ai, preview.arrived);
   if (!dryRun) guard.closes.note(preview.request, guard.now());
+  if (!dryRun) noteRemoval(guard, preview.request, true);
   try {
     const reply = await guard.broker.trade(preview.request, dryRun).catch((error) => asDone(preview, error));
     result = { ...(dryRun ? asTrial(reply) : reply), ...(changed && { changed }) };
   } catch (error) {
     const lost = !dryRun && error instanceof NoAnswerError;
-    if (!lost) preview.left = undefined;
+    if (!lost) {
+      preview.left = undefined;
+      noteRemoval(guard, preview.request);
+    }
     // The log, too, must not read as if nothing had been sent.
     const told = lost
       ? answerLost(error, guard.opts.accountAmongOthers?.(), row.action)

@@ -2,18 +2,17 @@ import { errorText } from "../../shared/error-text.ts";
 import { because, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
-import { directionOf } from "../analysis/positions.ts";
-import { NOISE } from "../analysis/round.ts";
-import type { Position } from "../bridge/records.ts";
 import { sanitize } from "../bridge/wire.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { asProgram } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder, foundOf } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditLog, BracketUnderWay } from "../store/audit.ts";
+import { isSecured } from "./auto-stops.ts";
 import { noteFound } from "./found-again.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { ownMagics } from "./magic.ts";
+import { moveOverdueStops } from "./overdue-stops.ts";
 import { tellEach } from "./tell-each.ts";
 
 /** The tokens of the entries whose rules are being set. */
@@ -158,9 +157,6 @@ async function setRules(
       (isOfLine(error) ? later : missing).push(ticket);
     }
   }
+  await asProgram(() => moveOverdueStops(guard, set, break_even), account);
   return { set, missing, later };
 }
-
-/** Whether the stop stands where the rule would put it, or better. */
-export const isSecured = ({ type, sl, price_open }: Position, offset: number): boolean =>
-  sl > 0 && directionOf(type) * (sl - price_open) >= offset - NOISE;

@@ -24,6 +24,12 @@ test("what an expert was to do by itself and has forgotten is told once, as long
   const { positions } = await core.call("get_positions");
   const marks = positions.map(({ ticket, auto_stop }: { ticket: number; auto_stop?: true }) => [ticket, auto_stop]);
   expect(Object.fromEntries(marks)).toEqual({ [kept]: true, [lost]: true, [closed]: true });
+  // Nobody forgot this one, though the answer to its removal is lost.
+  const unanswered = open("NZDUSD");
+  await setRule(unanswered, 0.005);
+  terminal.fault("trade", { drop: "after", match: ({ action, dry }) => action === "auto" && dry === "0" });
+  await setRule(unanswered, 0).catch(() => {});
+  await expect.poll(() => core.rt.online().length).toBe(1);
   await core.call("set_alert", { kind: "equity_below", value: 4000 });
   await core.call("set_alert", { kind: "price_above", value: 4900, symbol: "XAUUSD" });
   const rules = () => core.rt.audit.expertRules(core.rt.active!);

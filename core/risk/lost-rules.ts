@@ -73,7 +73,9 @@ async function findLostRules(
   if (!(await hasItsBroker(broker))) return undefined;
 
   const held: ExpertRule[] = [
-    ...autos.map(({ ticket, be_offset, trail }) => ({ action: "auto" as const, id: ticket, be_offset, trail })),
+    ...autos.map(({ ticket: id, be_offset, trail }) => {
+      return { action: "auto" as const, id, be_offset, trail, removing: undefined };
+    }),
     ...baskets.map(({ id, target }) => ({ action: "basket" as const, id, target })),
   ];
   const wereGone = rt.audit.goneExpertRules(account);
@@ -83,9 +85,14 @@ async function findLostRules(
   const gone: GuardingRule[] = [];
   for (const rule of [...rt.audit.expertRules(account), ...wereGone.filter((rule) => !isTold(rule))]) {
     if (rule.action === "alert") continue;
+    const isHeld = held.some((one) => isSame(one, rule));
+    if (rule.action === "auto" && rule.removing && !isHeld) {
+      rt.audit.dropExpertRule(account, rule);
+      continue;
+    }
     // The expert may have it for those orders alone that had come before the line broke.
     const isSetNow = rule.action === "basket" && rule.unset && (await asProgram(() => setLate(rt, known, rule)));
-    if (!isSetNow && !held.some((one) => isSame(one, rule))) gone.push(rule);
+    if (!isSetNow && !isHeld) gone.push(rule);
   }
   const lost: LostRules = { account, stops: [], grids: [] };
   const rules: GuardingRule[] = [];

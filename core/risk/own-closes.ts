@@ -14,6 +14,10 @@ export function closing(request: TradeRequest): number[] {
   return request.action === "close" ? [request.ticket] : [];
 }
 
+/** Whether it leaves something of the position that was previewed. */
+export const isPart = ({ volume }: { volume?: number }, held?: Pick<Position, "volume">): boolean =>
+  volume !== undefined && held !== undefined && volume < held.volume - NOISE;
+
 /** The positions that this program has just asked to close: a deal tells only that some expert has done it. */
 export class OwnCloses {
   readonly #asked = new Map<number, number>();

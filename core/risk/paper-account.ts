@@ -96,6 +96,7 @@ export class PaperAccount {
     getTradeLimits: async () => this.#answer("limits", () => ({ ...this.limits })),
     getEaIdentity: async () => this.#answer("limits", () => ({ ...this.limits })),
     listSymbols: async () => [...this.symbols.keys()].map((symbol) => ({ symbol })),
+    getCandles: async () => [],
     getCalendar: async () => this.#answer("calendar", () => [...this.news]),
     getAutoRules: async () => this.#answer("autos", () => [...this.autos]),
     closesTogether: () => true,
@@ -228,6 +229,7 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
     takenLately: () => [],
     unansweredOrders: () => [],
     noteTold: () => {},
+    noteRemoval: () => {},
     bracketWith: (_: string, ticket: number) => {
       const sent = rows.flatMap(({ detail }) => (detail as { bracket?: string; order: number } | undefined) ?? []);
       const bracket = sent.find(({ order }) => order === ticket)?.bracket;

@@ -23,6 +23,7 @@ import type { TradeGuard } from "./guard.ts";
 import { atStop, dailyLossProblems, dayLossAtStops, dayResult, lossInUsd } from "./loss.ts";
 import { movedOrderProblems } from "./moved-order.ts";
 import type { StoredPreview } from "./open-previews.ts";
+import { isPart } from "./own-closes.ts";
 import { entriesBeforeOrder, goneOrder } from "./ownership.ts";
 import { entryPrice } from "./previews/new-order.ts";
 import type { Held, HeldEach, HeldPosition } from "./previews/prepared.ts";
@@ -195,10 +196,6 @@ export async function recheckAuto(guard: TradeGuard, request: AutoRequest, ruled
   if (!now) return [because("changed_since", { what: "automatic stop", now: 0 })];
   return [because("auto_stop_set_since", { ticket, be_trigger: now.be_trigger, trail: now.trail })];
 }
-
-/** Whether it leaves something of the position that was previewed. */
-export const isPart = ({ volume }: CloseRequest, held?: Held): boolean =>
-  volume !== undefined && held !== undefined && volume < held.volume - NOISE;
 
 /**
  * For a press in the slip, which has shown its user how many lots each position holds by now: those are what they agree to.

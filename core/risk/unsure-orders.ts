@@ -191,6 +191,15 @@ export class UnsureOrders {
     for (const ticket of [...tickets, ...told.values()]) if (ticket) this.#known.add(ticket);
   }
 
+  /** Whether this entry is that of the order with this token, whose answer is still on its way. */
+  isOut(token: string, { ticket, symbol, type, comment }: Position | PendingOrder): boolean {
+    if (this.#known.has(ticket)) return false;
+    return [...this.#out].some(
+      (order) =>
+        order.token === token && order.symbol === symbol && order.comment === comment && type.startsWith(order.side),
+    );
+  }
+
   end(order: OutOrder, ticket?: unknown): void {
     this.#out.delete(order);
     if (typeof ticket === "number") this.#known.add(ticket);

@@ -149,6 +149,8 @@ export type ExpertRule =
       trail?: number;
       /** Where the expert couldn't move the stop on, and where it belonged. Its user has been told. */
       stuck?: { sl: number; to: number };
+      /** It is being taken back, or that had no answer. */
+      removing?: true;
       gone?: Gone;
     }
   /** The profit of a whole grid; the id is the grid's. */
@@ -390,6 +392,11 @@ export class AuditLog {
       rule.id,
       JSON.stringify(rule),
     );
+  }
+
+  noteRemoval(account: string, ticket: number, removing?: true): void {
+    const rule = this.expertRules(account).find(({ action, id }) => action === "auto" && id === ticket);
+    if (rule?.action === "auto") this.keepExpertRule(account, { ...rule, removing });
   }
 
   /** What the account's expert was given to watch, as far as nobody has taken it back, and it hasn't lost it. */

@@ -1,8 +1,8 @@
 import { loosens } from "../analysis/changed-since.ts";
 import type { Position } from "../bridge/records.ts";
+import { pricesSince } from "../broker/prices-since.ts";
 import { toldRules, wantedStop } from "../risk/auto-stops.ts";
 import type { Job } from "./job.ts";
-import { pricesSince } from "./prices-since.ts";
 import { type PlannedCase, samePrice } from "./readings.ts";
 
 /**

@@ -1,8 +1,8 @@
 import type { Position } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
+import { pricesSince } from "../broker/prices-since.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import type { Job } from "./job.ts";
-import { pricesSince } from "./prices-since.ts";
 import { type SentCase, samePrice } from "./readings.ts";
 
 /** The program may have been closed for some days since the fill. */

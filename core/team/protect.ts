@@ -6,6 +6,7 @@ import { inNameOf, PROGRAM } from "../call/call.ts";
 import { flat } from "../desks/flat.ts";
 import { isPausing } from "../desks/pause.ts";
 import { knownRules } from "../risk/auto-stops.ts";
+import { moveOverdueStops } from "../risk/overdue-stops.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job } from "./job.ts";
 import { ruleNote, unruled } from "./moves/order.ts";
@@ -61,6 +62,7 @@ export async function protectIn(job: Job, positions: readonly Opened[]): Promise
     }
   }
   ruled.push(...set);
+  await moveOverdueStops(job.guard, set, rule);
 
   const failed = { n: failures.length, why: failures[0] ?? "" };
   const refusal = flat(ct("Aturan pengaman tidak terpasang di {n} posisi: {why}", failed), 300);

@@ -12,6 +12,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { DeskHand, TeamCase, TeamPlan } from "../../shared/team.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
+import type { Deal } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { hasItsBroker, LineError, lineBroke } from "../broker/line.ts";
 import { going, inNameOf, sleptSince, theCall } from "../call/call.ts";
@@ -194,9 +195,13 @@ function takenLegs({ type, legs }: Bracket, quoted: number): Leg[] {
   });
 }
 
-const foundLegs = ({ orders, positions, closed }: FoundOrder): Leg[] => [
+/** Of a position its user may have closed a part since: `deals` tell what had opened. */
+const foundLegs = ({ orders, positions, closed }: FoundOrder, deals: readonly Deal[]): Leg[] => [
   ...orders.map(({ ticket, volume }) => ({ ticket, volume, price: null })),
-  ...positions.map(({ ticket, volume, price_open }) => ({ ticket, volume, price: price_open })),
+  ...positions.map(({ ticket, volume, price_open }) => {
+    const opened = lotsOf(deals.filter((deal) => deal.entry === "IN" && deal.position_id === ticket));
+    return { ticket, volume: opened || volume, price: price_open };
+  }),
   ...closed.map(({ position_id, volume, price }) => ({ ticket: position_id, volume, price })),
 ];
 
@@ -220,7 +225,8 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
     );
     return void job.move(unsure(text));
   }
-  const legs = [...new Map([...foundLegs(found), ...taken].map((leg) => [leg.ticket, leg])).values()];
+  const deals = found.positions.length > 0 ? await job.broker.getHistory(days) : [];
+  const legs = [...new Map([...foundLegs(found, deals), ...taken].map((leg) => [leg.ticket, leg])).values()];
   if (legs.length === 0) return void job.move(notSent(absent));
   // Of those that were answered the case tells already.
   const untold = foundTickets(found).filter((ticket) => !taken.some((leg) => leg.ticket === ticket));

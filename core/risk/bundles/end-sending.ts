@@ -1,10 +1,11 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { because, reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import type { PendingOrder, Position } from "../../bridge/records.ts";
 import type { TradeGuard } from "../guard.ts";
 import type { StoredPreview } from "../open-previews.ts";
+import { isPart } from "../own-closes.ts";
 import type { Levels } from "../previews/prepared.ts";
-import { isPart } from "../recheck.ts";
 import { ticketsOf } from "../turns.ts";
 import type { Bundle, PlannedStep } from "./bundle.ts";
 
@@ -107,6 +108,18 @@ function endBrackets({ brackets }: TradeGuard, ended: readonly BracketSending[] 
   const going = ended.filter((bracket) => brackets.has(bracket) && !bracket.declined);
   for (const bracket of going) bracket.declined = because("targets_ended_early");
   return going;
+}
+
+/**
+ * For whoever has read the lists and may close or cancel what is there: the first order of an entry with several targets is
+ * listed before its answer comes, and is all that has come of it.
+ */
+export function noteFirst({ brackets, unsure }: TradeGuard, listed: readonly (Position | PendingOrder)[]): void {
+  for (const bracket of brackets) {
+    const [first] = bracket.tickets.size === 0 ? bracket.coming() : [];
+    const come = first && listed.find((entry) => unsure.isOut(first.token, entry));
+    if (come) bracket.tickets.add(come.ticket);
+  }
 }
 
 /** The entries with several targets that are being sent, and of which no more than these has come yet. */

@@ -209,6 +209,7 @@ test.each([
   ["whose waiting orders are cancelled", "cancel", "grid_ended_early", "2 of 2 done", 1, 0],
   ["beside which all is closed", "close_all_now", "grid_ended_early", undefined, 0, 2],
   ["beside which its user closes all that they see", "close_many", "grid_ended_early", undefined, 0, 2],
+  ["of which all that is open is closed", "close", "grid_ended_early", undefined, 0, 2],
 ] as const)("a grid that is %s while it is being sent ends there", async (_, by, code, comment, open, waiting) => {
   const { guard, paper } = paperGuard();
   const { confirm_token, grid_id } = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });
@@ -221,6 +222,7 @@ test.each([
         const tickets = paper.positions.map(({ ticket }) => ticket);
         return guard.confirm((await guard.previewCloseMany(tickets)).confirm_token);
       }
+      if (by === "close") return guard.confirm((await guard.previewClose(paper.positions[0].ticket)).confirm_token);
       return guard.confirm((await guard.previewGridAction(grid_id, by)).confirm_token);
     };
     ending = end();

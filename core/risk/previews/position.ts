@@ -8,7 +8,7 @@ import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { type AutoRule, canMoveStop, knownRules, movedBackTo, toldRules } from "../auto-stops.ts";
-import { bracketsWithin } from "../bundles/end-sending.ts";
+import { bracketsWithin, noteFirst } from "../bundles/end-sending.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { memberProblems, positionRiskProblems } from "../change.ts";
 import { stopProblems } from "../checks.ts";
@@ -38,6 +38,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   const asked: Asked = { action: "close", ticket, volume: part };
   await guard.broker.prime({ ticket });
   const position = await ownPosition(guard, ticket, asked);
+  noteFirst(guard, [position]);
   const held = { side: position.type, volume: position.volume, at: guard.now() };
   const { symbol } = position;
   const info = await guard.broker.getSymbolInfo(symbol);
@@ -75,7 +76,15 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
-  return { request, symbol, figures, held };
+  const ofAll = volume >= position.volume - NOISE && (await isAllOfGrid(guard, position));
+  return { request, symbol, figures, held, ofAll };
+}
+
+/** Whether nothing but this is open while the rest of its grid is being sent: whoever closes it closes all that they see. */
+async function isAllOfGrid({ broker, previews }: TradeGuard, { comment }: Position): Promise<boolean> {
+  const grid = gridIdOf(comment);
+  const isGoing = grid !== undefined && previews.grids().some(({ grid_id }) => grid_id === grid);
+  return isGoing && (await broker.getPositions()).length === 1;
 }
 
 export async function prepareCloseMany(
@@ -94,6 +103,7 @@ export async function prepareCloseMany(
   const open = await guard.broker.getPositions();
   const at = guard.now();
   const found = open.filter((position) => tickets.includes(position.ticket));
+  noteFirst(guard, open);
   const brackets = onlyProfit ? [] : bracketsWithin(guard, tickets);
   if (found.length === 0) await assertGone(guard.broker);
   const manageable = await manageablePositions(guard, found);

@@ -1,7 +1,6 @@
 import type { BrokerCandle } from "../bridge/records.ts";
-import { CANDLE_PAGE } from "../broker/broker.ts";
-import { lineBroke } from "../broker/line.ts";
-import type { Job } from "./job.ts";
+import { type Broker, CANDLE_PAGE } from "./broker.ts";
+import { lineBroke } from "./line.ts";
 
 /** The finest first, with their seconds. */
 const TIMEFRAMES = [
@@ -19,7 +18,7 @@ export type Span = BrokerCandle & { end: number };
  * `mostMinutes`: how many candles of a minute may be asked for.
  */
 export async function pricesSince(
-  { broker }: Job,
+  { broker }: { broker: Broker },
   symbol: string,
   from: number,
   mostMinutes = CANDLE_PAGE,
