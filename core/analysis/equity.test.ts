@@ -49,6 +49,18 @@ test("a trade that ended in profit was 200 under water", () => {
   expect(unvalued_symbols).toEqual([]);
 });
 
+test("what is paid at a weekend, before the first candle, counts once", () => {
+  const weekend = [paid(at(0) - 7200, 1000), paid(at(0) - 3600, 500)];
+  const fallen = { max_drawdown: 300, max_drawdown_pct: 18.75, peak_before_drawdown: 1600, min_equity: 1300 };
+  expect(estimate([...weekend, BOUGHT]).stats).toMatchObject(fallen);
+});
+
+test("a deposit at the very opening of a candle begins the curve with it", () => {
+  const { points, stats } = estimate([paid(CANDLES[1].time, 1000)]);
+  expect(points.map(({ equity }) => equity)).toEqual([1000, 1000, 1000]);
+  expect(stats).toMatchObject({ min_equity: 1000, max_drawdown: 0 });
+});
+
 test("what the price did in the candle before a position was opened is no loss of it", () => {
   expect(estimate([DEPOSIT, trade(2, "BUY", "IN", 1, 85)]).stats).toMatchObject({ max_drawdown: 0, worst_floating: 0 });
 });

@@ -85,7 +85,7 @@ export function* equitySteps(
   const older = positions.filter(({ ticket, symbol }) => !known.has(ticket) && !reversed.has(symbol));
   const start = Math.min(...[...events.slice(0, 1), ...older].map(({ time }) => time)) - barSeconds;
   const bars = [...candles]
-    .flatMap(([symbol, list]) => list.filter(({ time }) => time >= start).map((candle) => ({ symbol, candle })))
+    .flatMap(([symbol, list]) => list.filter(({ time }) => time > start).map((candle) => ({ symbol, candle })))
     .sort((a, b) => a.candle.time - b.candle.time);
 
   const books = new EquityBooks();
@@ -118,7 +118,11 @@ export function* equitySteps(
       for (const position of older) if (position.time < until) books.hold(position);
       if (until === time) {
         books.nextCandle();
-        if (left) began = beginning(books, left, latest, valuePerPoint);
+        if (left) {
+          began = beginning(books, left, latest, valuePerPoint);
+          // It holds what was paid until then, as at a weekend.
+          moments.length = 0;
+        }
       }
     }
     if (time < from) continue;
