@@ -108,6 +108,17 @@ test("a position that was closed by its target is told with what it brought", as
   expect(body).toContain("Hasil −11,40");
 });
 
+test("the commission of an entry counts, however long ago that was", async () => {
+  const terminal = await core.terminal({ login: 7, commission: 20 });
+  terminal.setPrice("XAUUSD", 2000);
+  const time = terminal.market.clock.server() - 45 * 86_400;
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.5, price: 2000, tp: 2000.3, time });
+  terminal.setPrice("XAUUSD", 2000.3);
+  const { body } = await vi.waitUntil(() => notes.pop(), 3000);
+  expect(body).toContain("Hasil −5,00");
+  expect(await core.call("get_trade_history", { days: 1 })).toMatchObject({ realized_profit: -5 });
+});
+
 test("a grid that reached its target is told with what it brought, positions closed before included", async () => {
   const terminal = await core.terminal({ login: 7 });
   terminal.setPrice("XAUUSD", 2000);

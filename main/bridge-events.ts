@@ -1,9 +1,8 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { spokenName } from "../core/accounts/book.ts";
-import { closedTradeSteps } from "../core/analysis/performance/closed-trades.ts";
 import type { EaEvent } from "../core/bridge/records.ts";
 import { HISTORY_DAYS } from "../core/broker/deal-history.ts";
-import { inTurns } from "../core/in-turns.ts";
+import { netResults } from "../core/broker/net-results.ts";
 import { gridResult, withGridName } from "../core/risk/bundles/grid-result.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { t } from "../shared/i18n/t.ts";
@@ -32,14 +31,17 @@ const HISTORY_AFTER_MS = [200, 1500];
 async function withCosts(rt: Runtime, event: EaEvent, account: string): Promise<EaEvent> {
   for (const ms of HISTORY_AFTER_MS) {
     await sleep(ms, undefined, { ref: false });
-    const deals = (await rt.accounts.get(account)?.broker.getHistory(HISTORY_DAYS)) ?? [];
+    const broker = rt.accounts.get(account)?.broker;
+    if (!broker) break;
+    const deals = await broker.getHistory(HISTORY_DAYS);
     if (event.event === "basket") {
       const grid_result = gridResult(deals, event.id);
       if (grid_result !== undefined) return { ...event, grid_result };
       continue;
     }
-    const trade = (await inTurns(closedTradeSteps(deals))).find(({ ticket }) => ticket === event.deal);
-    if (trade) return { ...event, profit: trade.net };
+    const closes = deals.filter(({ ticket }) => ticket === event.deal);
+    const net = (await netResults(broker, deals, closes)).get(event.deal);
+    if (net !== undefined) return { ...event, profit: net };
   }
   return event;
 }

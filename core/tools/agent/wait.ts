@@ -3,14 +3,13 @@ import { z } from "zod";
 import { isFor, unfit } from "../../../shared/refusals/refusals.ts";
 import { troubleForAi, troubleOf } from "../../../shared/refusals/trouble-text.ts";
 import type { TradingAccount } from "../../accounts/trading-account.ts";
-import { closedTradeSteps } from "../../analysis/performance/closed-trades.ts";
 import { round } from "../../analysis/round.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { HISTORY_DAYS } from "../../broker/deal-history.ts";
 import { hasItsBroker } from "../../broker/line.ts";
+import { netResults } from "../../broker/net-results.ts";
 import { byAi, theCall } from "../../call/call.ts";
-import { inTurns } from "../../in-turns.ts";
 import { joined } from "../../report/page/format.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { steadyNow } from "../../steady-clock.ts";
@@ -81,13 +80,20 @@ async function openVolumes({ broker }: TradingAccount): Promise<Map<unknown, num
   return new Map(open.map(({ ticket, volume }) => [ticket, volume]));
 }
 
-/** What closes have brought with swap and all costs, also those of the entry, which their events leave out. */
-async function netResults({ broker }: TradingAccount): Promise<Map<unknown, number>> {
-  const deals = await broker
+/** What these closes have brought with swap and all costs, also those of the entry, which their events leave out. */
+async function netsOf({ broker }: TradingAccount, events: readonly StoredEvent[]): Promise<Map<unknown, number>> {
+  const closes = new Set(events.map(({ data }) => data.deal));
+  return broker
     .prime({ history: true })
     .then(() => broker.getHistory(HISTORY_DAYS))
-    .catch(() => []);
-  return new Map((await inTurns(closedTradeSteps(deals))).map(({ ticket, net }) => [ticket, net]));
+    .then((deals) =>
+      netResults(
+        broker,
+        deals,
+        deals.filter(({ ticket }) => closes.has(ticket)),
+      ),
+    )
+    .catch(() => new Map());
 }
 
 /**
@@ -198,7 +204,7 @@ export const waitTools = [
         });
         if (events.length === 0) return level && { ...level, waited_s: round(waited(), 1) };
         const hasClosed = events.some((event) => waitKind(event) === "position_closed");
-        const [volumes, nets] = hasClosed ? await Promise.all([openVolumes(account), netResults(account)]) : [];
+        const [volumes, nets] = hasClosed ? await Promise.all([openVolumes(account), netsOf(account, events)]) : [];
         // An answer that nobody gets leaves them unheard.
         signal.throwIfAborted();
         unheard.events = unheard.events.filter((event) => !events.includes(event));

@@ -1,11 +1,10 @@
 import { z } from "zod";
 import { dealNet, isClosing, isTrade } from "../../analysis/deals.ts";
-import { closedTradeSteps } from "../../analysis/performance/closed-trades.ts";
 import { round } from "../../analysis/round.ts";
 import type { Deal } from "../../bridge/records.ts";
 import { HISTORY_DAYS } from "../../broker/deal-history.ts";
+import { netResults } from "../../broker/net-results.ts";
 import { withIsoTimes } from "../../broker/server-time.ts";
-import { inTurns } from "../../in-turns.ts";
 import { capRows } from "../result.ts";
 import { ofSymbol, symbolText } from "../symbol-text.ts";
 import { asTables } from "../tables.ts";
@@ -44,10 +43,10 @@ export const tradeHistoryTools = [
     },
     async run({ days, symbol: text, include_balance_ops, include_opening, limit }, rt) {
       const { broker } = rt.account();
-      // Many brokers charge their commission on the entry, which may lie before the days that are asked for.
+      // Most entries of what was closed in the days that are asked for lie in these.
       const longer = await broker.getHistory(days && days + HISTORY_DAYS, include_balance_ops);
-      const nets = new Map((await inTurns(closedTradeSteps(longer))).map(({ ticket, net }) => [ticket, net]));
       const deals = await ofSymbol(rt, broker.getHistory(days, include_balance_ops), text);
+      const nets = await netResults(broker, longer, deals);
       // Balance operations are told by their type, as a terminal books a deposit as an entry. They count as no trade.
       const listed = deals
         .filter((deal) => isClosing(deal) || (include_balance_ops && !isTrade(deal)))
