@@ -163,6 +163,15 @@ test("a close belongs to the day of its own time, also while the terminal is awa
   expect(await report()).toMatchObject({ closed, currency: "USD", warnings: [because("closes_unread")] });
 });
 
+test("the oldest day that a report may be about is whole, also on an account that has just been met", async () => {
+  await terminal.offline();
+  const time = unix("2026-02-01T20:30:00Z");
+  const position = terminal.open({ ...BUY, price: 4000, time });
+  terminal.account.close(position, 0.1, 4001, "CLIENT", time + 60);
+  await terminal.online();
+  await expect.poll(async () => (await report(30)).closed).toMatchObject([{ at: "2026-02-01T17:31:00.000Z" }]);
+});
+
 test("after the broker's clock has changed, a day and a week before it keep what was theirs", async () => {
   vi.setSystemTime("2026-03-25T17:20:00Z");
   const close = { event: "deal", symbol: "XAUUSD", type: "SELL", entry: "OUT", profit: 30 };

@@ -2,7 +2,6 @@ import type { AlertLogRecord } from "../../shared/app-alerts.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { closedByBroker } from "../analysis/deals.ts";
 import type { AccountInfo } from "../bridge/records.ts";
-import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { toUsd } from "../broker/usd-rates.ts";
@@ -11,6 +10,8 @@ import type { Runtime } from "../runtime.ts";
 import { APP_ALERT } from "../store/events.ts";
 
 const TOLD_ALERTS = 200;
+/** A report may be about the day 30 days ago. That began up to a day earlier, on a clock that may have changed since. */
+const RECOVERED_DAYS = 32;
 
 /** Gives this account the rows that were stored before accounts were told apart. */
 export function claimOldRows(rt: Runtime, account: string): void {
@@ -33,7 +34,7 @@ export async function recoverDeals(rt: Runtime, account: string, heard: number |
   const broker = rt.accounts.get(account)?.broker;
   if (!broker?.ready) return;
   try {
-    const deals = await broker.getHistory(HISTORY_DAYS);
+    const deals = await broker.getHistory(RECOVERED_DAYS);
     const since = heard === null ? Number.POSITIVE_INFINITY : heard - CLOCK_CHANGE_S;
     const missed = deals.filter(
       (deal) => deal.time >= since && closedByBroker(deal) && rt.events.dealTime(deal.ticket, account) === undefined,
