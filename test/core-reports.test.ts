@@ -290,7 +290,7 @@ test("two accounts at once keep a file each", async () => {
   await connect();
   await connect({ login: 2 });
   await Promise.all(["1", "2", "1"].map((account) => render("risk_report", { account })));
-  expect(readdirSync(core.rt.cfg.reportsDir)).toEqual(["risk-20260114T0930.html", "risk-20260114T0931.html"]);
+  expect(readdirSync(core.rt.cfg.reportsDir)).toEqual(["risk-20260114T0930-2.html", "risk-20260114T0930.html"]);
 });
 
 test("a page names its account as the window does, and tells when its money isn't real", async () => {

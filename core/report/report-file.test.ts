@@ -7,9 +7,9 @@ import { BY_MINUTE, BY_SECOND, writeReport } from "./report-file.ts";
 afterEach(() => vi.useRealTimers());
 
 test.each([
-  ["grid-BTC/USD", BY_MINUTE, "grid-BTC_USD-20261022T1459.html", "grid-BTC_USD-20261022T1500.html"],
-  ["daily", BY_SECOND, "daily-145959.html", "daily-150000.html"],
-  ["x".repeat(130), BY_MINUTE, `${"x".repeat(100)}-20261022T1459.html`, `${"x".repeat(100)}-20261022T1500.html`],
+  ["grid-BTC/USD", BY_MINUTE, "grid-BTC_USD-20261022T1459.html", "grid-BTC_USD-20261022T1459-2.html"],
+  ["daily", BY_SECOND, "daily-145959.html", "daily-145959-2.html"],
+  ["x".repeat(130), BY_MINUTE, `${"x".repeat(100)}-20261022T1459.html`, `${"x".repeat(100)}-20261022T1459-2.html`],
 ])("a report replaces its own account's, and steps aside for another's: %#", (name, stamping, first, next) => {
   vi.useFakeTimers({ now: new Date("2026-10-22T14:59:59Z") });
   const folder = freshFolder();

@@ -5,13 +5,11 @@ import { onceFree } from "../replace-file.ts";
 /** Leaves room for the stamp in the longest name that a file may have. */
 const LONGEST_NAME = 100;
 
-export interface Stamping {
-  stepMs: number;
-  stamp(at: Date): string;
-}
+/** Tells when a report was made, as its file's name carries it. */
+export type Stamping = () => string;
 
-export const BY_MINUTE: Stamping = { stepMs: 60_000, stamp: fileStamp };
-export const BY_SECOND: Stamping = { stepMs: 1000, stamp: (at) => at.toISOString().slice(11, 19).replaceAll(":", "") };
+export const BY_MINUTE: Stamping = () => fileStamp();
+export const BY_SECOND: Stamping = () => new Date().toISOString().slice(11, 19).replaceAll(":", "");
 
 const OPENERS: Partial<Record<NodeJS.Platform, string>> = { darwin: "open", win32: "explorer" };
 
@@ -27,16 +25,17 @@ export interface ReportFileResult {
 const owners = new Map<string, string>();
 
 /**
- * A report replaces only one of the same account; beside any other file it takes the next free stamp. Nothing here yields:
+ * A report replaces only one of the same account; beside any other file it gets "-2", "-3" and so on. Nothing here yields:
  * two reports never choose one name.
  */
 export function writeReport(
   { folder, account, name, page }: { folder: string; account: string; name: string; page: string },
-  { stepMs, stamp } = BY_MINUTE,
+  stamp = BY_MINUTE,
 ): ReportFileResult {
   mkdirSync(folder, { recursive: true });
-  for (let at = Date.now(); ; at += stepMs) {
-    const file = fileIn(folder, `${name.slice(0, LONGEST_NAME)}-${stamp(new Date(at))}`, "html");
+  const stamped = `${name.slice(0, LONGEST_NAME)}-${stamp()}`;
+  for (let copy = 1; ; copy++) {
+    const file = fileIn(folder, copy > 1 ? `${stamped}-${copy}` : stamped, "html");
     if (existsSync(file) && owners.get(file) !== account) continue;
     writeWhole(file, page);
     owners.set(file, account);
