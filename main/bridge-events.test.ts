@@ -119,14 +119,17 @@ test("the commission of an entry counts, however long ago that was", async () =>
   expect(await core.call("get_trade_history", { days: 1 })).toMatchObject({ realized_profit: -5 });
 });
 
-test("a grid that reached its target is told with what it brought, positions closed before included", async () => {
+test("a grid that reached its target weeks later is told with what all of its positions have brought", async () => {
   const terminal = await core.terminal({ login: 7 });
   terminal.setPrice("XAUUSD", 2000);
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.1, price: 2000, own: true, comment: "ZUV grid 5" } as const;
-  const tickets = [terminal.open({ ...order, sl: 1990 }), terminal.open(order)].map(({ ticket }) => ticket);
+  const time = terminal.market.clock.server() - 45 * 86_400;
+  const tickets = [terminal.open({ ...order, sl: 1990, time }), terminal.open(order)].map(({ ticket }) => ticket);
   terminal.expert.baskets.set(5, { id: 5, target: 60, tickets });
   const sent = { action: "open", symbol: "XAUUSD", request: order, account: core.rt.active };
+  vi.useFakeTimers({ now: Date.now() - 45 * 86_400_000, toFake: ["Date"] });
   asProgram(() => core.rt.audit.record("executed", sent));
+  vi.useRealTimers();
   terminal.setPrice("XAUUSD", 1990);
   await vi.waitUntil(() => notes.pop()?.title.includes("kena stop loss"), 3000);
   terminal.setPrice("XAUUSD", 2006);

@@ -3,6 +3,7 @@ import { spokenName } from "../core/accounts/book.ts";
 import type { EaEvent } from "../core/bridge/records.ts";
 import { HISTORY_DAYS } from "../core/broker/deal-history.ts";
 import { netResults } from "../core/broker/net-results.ts";
+import { gridHistory } from "../core/risk/bundles/grid-history.ts";
 import { gridResult, withGridName } from "../core/risk/bundles/grid-result.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { t } from "../shared/i18n/t.ts";
@@ -31,16 +32,16 @@ const HISTORY_AFTER_MS = [200, 1500];
 async function withCosts(rt: Runtime, event: EaEvent, account: string): Promise<EaEvent> {
   for (const ms of HISTORY_AFTER_MS) {
     await sleep(ms, undefined, { ref: false });
-    const broker = rt.accounts.get(account)?.broker;
-    if (!broker) break;
-    const deals = await broker.getHistory(HISTORY_DAYS);
+    const known = rt.accounts.get(account);
+    if (!known) break;
     if (event.event === "basket") {
-      const grid_result = gridResult(deals, event.id);
+      const grid_result = gridResult(await gridHistory(rt.audit, known, [event.id]), event.id);
       if (grid_result !== undefined) return { ...event, grid_result };
       continue;
     }
+    const deals = await known.broker.getHistory(HISTORY_DAYS);
     const closes = deals.filter(({ ticket }) => ticket === event.deal);
-    const net = (await netResults(broker, deals, closes)).get(event.deal);
+    const net = (await netResults(known.broker, deals, closes)).get(event.deal);
     if (net !== undefined) return { ...event, profit: net };
   }
   return event;

@@ -722,6 +722,14 @@ export class AuditLog {
     ).get(account, comment);
   }
 
+  /** When the first order with one of these comments was sent, of those that the broker has taken. */
+  firstTaken(account: string, comments: readonly string[]): number | undefined {
+    const query = `SELECT min(at) AS at FROM audit WHERE account = ? AND ${TAKEN}
+       AND json_extract(request, '$.comment') IN (SELECT value FROM json_each(?))`;
+    const at = sql<{ at: string | null }>(this.#db, query).get(account, JSON.stringify(comments))?.at;
+    return at ? Date.parse(at) : undefined;
+  }
+
   /**
    * Whether anybody but the AI team has changed the position's stop or target through the gate, or (`modify_order`) what its
    * order had before it filled.

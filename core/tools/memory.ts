@@ -2,8 +2,8 @@ import { z } from "zod";
 import { recordOf } from "../../shared/is-record.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import { sentOn } from "../automation/maybe-sent.ts";
-import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { author } from "../call/call.ts";
+import { gridHistory } from "../risk/bundles/grid-history.ts";
 import { gridResult } from "../risk/bundles/grid-result.ts";
 import type { Runtime } from "../runtime.ts";
 import { APP_ALERT, type StoredEvent } from "../store/events.ts";
@@ -37,8 +37,9 @@ function withConditionals(rt: Runtime, events: readonly StoredEvent[]): StoredEv
 
 /** The expert tells only what the positions brought that were open when a grid reached its target. */
 async function withGridResults(rt: Runtime, events: StoredEvent[]): Promise<StoredEvent[]> {
-  if (events.every(({ kind }) => kind !== "basket")) return events;
-  const history = async () => rt.account().broker.getHistory(HISTORY_DAYS);
+  const reached = events.filter(({ kind }) => kind === "basket").map(({ data }) => data.id);
+  if (reached.length === 0) return events;
+  const history = async () => gridHistory(rt.audit, rt.account(), reached);
   // Events are there to be read while the terminal is away, too.
   const deals = await history().catch(() => []);
   return events.map((event) => {
