@@ -406,6 +406,14 @@ test.each([
     [{ tools: [use("get_positions")], stop: "max_tokens" }],
     { notice: expect.stringContaining("terpotong") },
   ],
+  [
+    "a call that ends in its arguments",
+    [
+      { tools: [{ name: "preview_order", input: '{"symbol":"EURUSD","side":"BUY","volume":0.1,"sl":1,"tp":2' }] },
+      { text: "Done" },
+    ],
+    { type: "done", notice: undefined },
+  ],
   ["a refusal", [{ text: "No.", stop: "refusal" }], { notice: "Asisten tidak melanjutkan permintaan ini." }],
   ["a pause", [{ text: "Wait", stop: "pause_turn" }, { text: "Done" }], { type: "done", notice: undefined }],
   [
@@ -417,6 +425,7 @@ test.each([
   model.script.push(...steps);
   expect(await chat.ask("Go")).toMatchObject(end);
   expect(model.script).toEqual([]);
+  expect(chat.calls.map(({ tool }) => tool)).not.toContain("preview_order");
   expect(chat.engine.busy(conv)).toBe(false);
 });
 

@@ -18,6 +18,7 @@ import { anthropicClient, providerClient } from "../providers/client.ts";
 import { explain, explainOther, withoutKey } from "../providers/errors.ts";
 import { otherPrice, usageRow } from "../providers/prices.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
+import { isWholeInput } from "../providers/tool-input.ts";
 import type { ToolHost } from "../tool-host.ts";
 import { type ChatContext, contextNote, cutShortNote } from "./context.ts";
 import { historyWindow, sendable } from "./history.ts";
@@ -208,8 +209,11 @@ export class ChatTurn {
       ...(!provider && { cache_control: { type: "ephemeral" }, output_config: { effort: settings.effort } }),
     });
     this.#stream = stream;
-    stream.on("streamEvent", (_, { usage }) => {
+    const inputs: string[] = [];
+    stream.on("streamEvent", (event, { usage }) => {
       if (!this.stopped) this.#unpaid = { model, usage };
+      if (event.type !== "content_block_delta" || event.delta.type !== "input_json_delta") return;
+      inputs[event.index] = (inputs[event.index] ?? "") + event.delta.partial_json;
     });
     stream.on("text", (delta) => {
       if (this.stopped) return;
@@ -217,7 +221,11 @@ export class ChatTurn {
       this.#emit({ type: "text", delta });
     });
     try {
-      return await stream.finalMessage();
+      const reply = await stream.finalMessage();
+      if (reply.stop_reason !== "max_tokens" && !inputs.every(isWholeInput)) {
+        throw new AnthropicError(t("jawaban dari layanan AI terputus"));
+      }
+      return reply;
     } finally {
       this.#pay();
     }
