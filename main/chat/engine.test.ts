@@ -444,6 +444,15 @@ test("a reply that breaks off begins anew, and the last one's text stays", async
   expect(last()).toEqual({ kind: "assistant", text: "one two" });
 });
 
+test("each of two calls with the same id has its own result", async () => {
+  const twice = ["EURUSD", "XAUUSD"].map((symbol) => ({ ...use("get_symbol_info", { symbol }), id: "call_0" }));
+  model.script.push({ tools: twice }, { text: "Both." });
+  await chat.ask("Prices?");
+  expect(toItems(store.messages(conv)).slice(1, 3)).toMatchObject([{ status: "ok" }, { status: "ok" }]);
+  const results = model.messages.at(-1).messages.at(-1).content;
+  expect(results.map(({ content }: { content: string }) => JSON.parse(content).symbol)).toEqual(["EURUSD", "XAUUSD"]);
+});
+
 test("limits are heeded before a question and before every call", async () => {
   settings = { ...settings, dailyLimitUsd: 5 };
   const spend = (cost_usd: number) =>

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { isDeepStrictEqual } from "node:util";
 import type Anthropic from "@anthropic-ai/sdk";
 import { AnthropicError, APIConnectionError, APIError, APIUserAbortError } from "@anthropic-ai/sdk";
@@ -176,6 +177,7 @@ export class ChatTurn {
         return t("Jawaban terpotong karena terlalu panjang. Coba minta bagian yang lebih kecil.");
       }
       this.#said = "";
+      nameApart(uses);
       this.#keep({ role: "assistant", content: reply.content });
       if (reply.stop_reason === "refusal") return t("Asisten tidak melanjutkan permintaan ini.");
       if (reply.stop_reason === "pause_turn") continue;
@@ -301,6 +303,15 @@ export class ChatTurn {
 
   #emit(event: WithoutConv<ChatStreamEvent>): void {
     this.#hooks.emit({ conv: this.#conv, ...event });
+  }
+}
+
+/** Some services give all calls of a reply the same id: the result of one would be taken for another's. */
+function nameApart(uses: ToolUseBlock[]): void {
+  const ids = new Set<string>();
+  for (const use of uses) {
+    if (ids.has(use.id)) use.id = `call_${randomUUID()}`;
+    ids.add(use.id);
   }
 }
 
