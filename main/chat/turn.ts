@@ -173,13 +173,13 @@ export class ChatTurn {
       if (this.stopped) return undefined;
 
       const uses = reply.content.filter((block) => block.type === "tool_use");
-      if (reply.stop_reason === "max_tokens" && uses.length > 0) {
+      if (isCutOff(reply)) {
         return t("Jawaban terpotong karena terlalu panjang. Coba minta bagian yang lebih kecil.");
       }
+      if (reply.stop_reason === "refusal") return t("Asisten tidak melanjutkan permintaan ini.");
       this.#said = "";
       nameApart(uses);
       this.#keep({ role: "assistant", content: reply.content });
-      if (reply.stop_reason === "refusal") return t("Asisten tidak melanjutkan permintaan ini.");
       if (reply.stop_reason === "pause_turn") continue;
       if (uses.length === 0) return undefined;
 
@@ -224,7 +224,7 @@ export class ChatTurn {
     });
     try {
       const reply = await stream.finalMessage();
-      if (reply.stop_reason !== "max_tokens" && !inputs.every(isWholeInput)) {
+      if (!isCutOff(reply) && !inputs.every(isWholeInput)) {
         throw new AnthropicError(t("jawaban dari layanan AI terputus"));
       }
       return reply;
@@ -289,11 +289,13 @@ export class ChatTurn {
     });
   }
 
-  /** What the user has read of a reply that doesn't come to its end stays in the conversation. */
+  /** What the user has read of a reply that doesn't come to its end stays. Later, neither they nor the model take it for a whole one. */
   #keepSaid(): void {
-    const text = this.#said;
+    const said = this.#said.trimEnd();
     this.#said = "";
-    if (text.trim()) this.#keep({ role: "assistant", content: [{ type: "text", text }] });
+    if (!said) return;
+    const text = `${said}\n\n${t("(Jawaban terputus di sini.)")}`;
+    this.#keep({ role: "assistant", content: [{ type: "text", text }] });
   }
 
   #keep(message: ChatMessage): void {
@@ -305,6 +307,9 @@ export class ChatTurn {
     this.#hooks.emit({ conv: this.#conv, ...event });
   }
 }
+
+const isCutOff = ({ stop_reason: reason }: Message): boolean =>
+  reason === "max_tokens" || reason === "model_context_window_exceeded";
 
 /** Some services give all calls of a reply the same id: the result of one would be taken for another's. */
 function nameApart(uses: ToolUseBlock[]): void {
