@@ -415,6 +415,7 @@ test.each([
     ],
     { type: "done", notice: undefined },
   ],
+  ["an empty reply", [{}], { notice: "Asisten tidak menulis jawaban. Coba tanyakan lagi." }],
   ["a refusal", [{ text: "No.", stop: "refusal" }], { notice: "Asisten tidak melanjutkan permintaan ini." }],
   ["a pause", [{ text: "Wait", stop: "pause_turn" }, { text: "Done" }], { type: "done", notice: undefined }],
   [
@@ -452,6 +453,13 @@ test("an answer that ends at the length limit is told as cut off, to its user at
   expect(model.messages.at(-1).messages[1].content).toEqual([
     { type: "text", text: `Buy at 2350, stop 2340, target 23${CUT}` },
   ]);
+});
+
+test("a question that is stopped while the terminal is slow stays in the conversation", async () => {
+  const slow = start({ context: () => new Promise(() => {}) });
+  expect(slow.engine.send(conv, "Hello?")).toBeUndefined();
+  slow.engine.stop(conv);
+  await expect.poll(() => slow.engine.items(conv)).toEqual([{ kind: "user", text: "Hello?" }]);
 });
 
 test("each of two calls with the same id has its own result", async () => {

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { once } from "node:events";
 import { isDeepStrictEqual } from "node:util";
 import type Anthropic from "@anthropic-ai/sdk";
 import { AnthropicError, APIConnectionError, APIError, APIUserAbortError } from "@anthropic-ai/sdk";
@@ -127,7 +128,10 @@ export class ChatTurn {
     this.#messages = store.messages(this.#conv);
     const isFirst = this.#messages.length === 0;
     const orders = ordersNote(withOutcomes(toItems(this.#messages), outcomeOf));
-    const note = contextNote(await context()) + cutShortNote(store.cutShort(this.#conv)) + orders;
+    // A slow terminal must not keep a stopped question from the conversation.
+    const stopped = once(this.#stop.signal, "abort").then(() => "");
+    const state = await Promise.race([context().then(contextNote), stopped]);
+    const note = state + cutShortNote(store.cutShort(this.#conv)) + orders;
     this.#keep({
       role: "user",
       content: [
@@ -181,7 +185,10 @@ export class ChatTurn {
       nameApart(uses);
       this.#keep({ role: "assistant", content: reply.content });
       if (reply.stop_reason === "pause_turn") continue;
-      if (uses.length === 0) return undefined;
+      if (uses.length === 0) {
+        const isBlank = toItems(this.#messages).at(-1)?.kind === "user";
+        return isBlank ? t("Asisten tidak menulis jawaban. Coba tanyakan lagi.") : undefined;
+      }
 
       for (const use of uses) {
         // Kept one by one: after a stop or a kill, an order that went out must not be told as stopped.
