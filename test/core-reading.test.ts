@@ -231,6 +231,13 @@ test("long lists are cut, and their totals are not", async () => {
   });
 });
 
+test("the last day of trades is the last 24 hours, and says since when on the broker's clock", async () => {
+  const { server_time } = await core.call("get_account_summary");
+  const { since_server_time } = await core.call("get_trade_history", { days: 1 });
+  const hours = (Date.parse(server_time) - Date.parse(since_server_time)) / 3_600_000;
+  expect(hours).toBeCloseTo(24, 1);
+});
+
 test("deposits are listed when they are asked for, and count as no trade", async () => {
   const { deals: closes, ...totals } = await core.call("get_trade_history", { days: 0, limit: 5000 });
   const { deals, ...same } = await core.call("get_trade_history", { days: 0, limit: 5000, include_balance_ops: true });

@@ -319,7 +319,7 @@ test("the card of a stop order that the price jumps over tells what it risks by 
   rt.resolve().guard.limits.max_risk_per_trade_usd = 21;
   terminal.setPrice("XAUUSD", 2009);
   await tickUntil(() => booked().levels?.filled);
-  expect(watches.findings.get(id)?.status_note).toMatch(/terisi di 2009\. .*rugi di stop sekarang 24 USD/);
+  expect(watches.findings.get(id)?.status_note).toMatch(/terisi di 2\.009,00\. .*rugi di stop sekarang 24 USD/);
 });
 
 test("what was sent without a stop is told so, however its watch is set by now, until it is given one", async () => {

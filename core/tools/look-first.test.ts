@@ -157,6 +157,21 @@ test("a client that comes back must look as well", async () => {
   await core.stop();
 });
 
+test("a client that comes back looks for no order that the program has found, and is told of it before it sends the like", async () => {
+  const { core, terminal, client } = await aiCore();
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  terminal.fault("trade", { drop: "after", times: 1, match: LOST.match });
+  await expect(client()("quick_order", order)).rejects.toThrow("MAY have been executed");
+  const [{ key }] = core.rt.accounts.values();
+  const found = () => core.rt.audit.knownTickets(key);
+  await expect.poll(found, { timeout: 15_000 }).toEqual([...terminal.account.positions.keys()]);
+  const again = client();
+  expect(await again("preview_order", { symbol: "EURUSD", side: "BUY", volume: 0.01 })).toHaveProperty("confirm_token");
+  await expect(again("quick_order", order)).rejects.toThrow(String(found()[0]));
+  expect(terminal.account.positions.size).toBe(1);
+  await core.stop();
+});
+
 test("its refusal says whether the client's user knows of the lost order", async () => {
   const { core, terminal, client } = await aiCore();
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };

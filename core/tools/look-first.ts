@@ -73,14 +73,22 @@ function lostOrder(symbol: unknown, request: unknown): LostOrder[] {
 
 const listOf = (account: string, tool: string) => `${account} ${tool}`;
 
-/** Those of a client on one account. What an earlier session of it has lost counts as well: it may not have been told. */
+/**
+ * Those of a client on one account. What an earlier session of it has lost counts as well: it may not have been told. Not so
+ * what the program has found at the broker by now: whoever asks for the like of that is told of it there.
+ */
 function lostOn({ key, guard }: TradingAccount, thread: Thread): LostOrder[] {
   thread.lost ??= new Map();
   const known = thread.lost.get(key);
   if (known) return known;
   const sinceLook = steadyNow() - (thread.looks?.get(key) ?? 0);
-  const earlier = guard.audit
-    .lostBy(lastingName(), key, Math.min(sinceLook, REMEMBERED_MS))
+  const rows = guard.audit.lostBy(lastingName(), key, Math.min(sinceLook, REMEMBERED_MS));
+  const tickets = guard.audit.sentWith(
+    rows.flatMap(({ token }) => token ?? []),
+    key,
+  );
+  const earlier = rows
+    .filter(({ token }) => !token || !tickets.get(token))
     .flatMap(({ at, token, symbol, request }) => {
       const orders = lostOrder(symbol, request).map((order) => ({ ...order, token }));
       const lostAt = steadyNow() - (Date.now() - Date.parse(at));

@@ -96,6 +96,7 @@ function start({ provider, call, context }: Options = {}) {
   return { engine, events, offers, calls, looks, next, ask, text };
 }
 
+const CUT = "\n\n(Jawaban terputus di sini.)";
 const use = (name: string, input = {}) => ({ name, input });
 
 test("a question that needs two tools is answered, streamed, stored and priced", async () => {
@@ -337,7 +338,7 @@ test("a stop ends the answer at once, bills it, and lets the next question in", 
   expect(chat.engine.busy(conv)).toBe(false);
   expect(await stopped).toMatchObject({ notice: "Dihentikan.", costConv: expect.closeTo(2, 3) });
   await ended;
-  expect(toItems(store.messages(conv)).at(-1)).toEqual({ kind: "assistant", text: chat.text() });
+  expect(toItems(store.messages(conv)).at(-1)).toEqual({ kind: "assistant", text: `${chat.text()}${CUT}` });
 
   let finish = (_: IpcResult) => {};
   let caller: AbortSignal | undefined;
@@ -406,6 +407,15 @@ test.each([
     [{ tools: [use("get_positions")], stop: "max_tokens" }],
     { notice: expect.stringContaining("terpotong") },
   ],
+  [
+    "a call that ends in its arguments",
+    [
+      { tools: [{ name: "preview_order", input: '{"symbol":"EURUSD","side":"BUY","volume":0.1,"sl":1,"tp":2' }] },
+      { text: "Done" },
+    ],
+    { type: "done", notice: undefined },
+  ],
+  ["an empty reply", [{}], { notice: "Asisten tidak menulis jawaban. Coba tanyakan lagi." }],
   ["a refusal", [{ text: "No.", stop: "refusal" }], { notice: "Asisten tidak melanjutkan permintaan ini." }],
   ["a pause", [{ text: "Wait", stop: "pause_turn" }, { text: "Done" }], { type: "done", notice: undefined }],
   [
@@ -417,6 +427,7 @@ test.each([
   model.script.push(...steps);
   expect(await chat.ask("Go")).toMatchObject(end);
   expect(model.script).toEqual([]);
+  expect(chat.calls.map(({ tool }) => tool)).not.toContain("preview_order");
   expect(chat.engine.busy(conv)).toBe(false);
 });
 
@@ -426,13 +437,38 @@ test("a reply that breaks off begins anew, and the last one's text stays", async
   const heard = chat.events.flatMap((event) => (event.type === "text" ? [event.delta] : event.type));
   expect(heard).toEqual(["start", "title", "one", " two", "again", "one", " two", "again", "one", " two", "error"]);
   const last = () => toItems(store.messages(conv)).at(-1);
-  expect(last()).toEqual({ kind: "assistant", text: "one two" });
+  expect(last()).toEqual({ kind: "assistant", text: `one two${CUT}` });
 
   settings = { ...settings, dailyLimitUsd: 5 };
   conv = store.create().id;
   model.script.push({ ...cut, usage: { input: 10_000_000 } });
   expect(await chat.ask("Count")).toMatchObject({ notice: expect.stringContaining("Batas biaya harian") });
-  expect(last()).toEqual({ kind: "assistant", text: "one two" });
+  expect(last()).toEqual({ kind: "assistant", text: `one two${CUT}` });
+});
+
+test("an answer that ends at the length limit is told as cut off, to its user at once and to the model from then on", async () => {
+  model.script.push({ text: "Buy at 2350, stop 2340, target 23", stop: "max_tokens" }, { text: "2380." });
+  expect(await chat.ask("Plan?")).toMatchObject({ notice: expect.stringContaining("terpotong") });
+  await chat.ask("And the target?");
+  expect(model.messages.at(-1).messages[1].content).toEqual([
+    { type: "text", text: `Buy at 2350, stop 2340, target 23${CUT}` },
+  ]);
+});
+
+test("a question that is stopped while the terminal is slow stays in the conversation", async () => {
+  const slow = start({ context: () => new Promise(() => {}) });
+  expect(slow.engine.send(conv, "Hello?")).toBeUndefined();
+  slow.engine.stop(conv);
+  await expect.poll(() => slow.engine.items(conv)).toEqual([{ kind: "user", text: "Hello?" }]);
+});
+
+test("each of two calls with the same id has its own result", async () => {
+  const twice = ["EURUSD", "XAUUSD"].map((symbol) => ({ ...use("get_symbol_info", { symbol }), id: "call_0" }));
+  model.script.push({ tools: twice }, { text: "Both." });
+  await chat.ask("Prices?");
+  expect(toItems(store.messages(conv)).slice(1, 3)).toMatchObject([{ status: "ok" }, { status: "ok" }]);
+  const results = model.messages.at(-1).messages.at(-1).content;
+  expect(results.map(({ content }: { content: string }) => JSON.parse(content).symbol)).toEqual(["EURUSD", "XAUUSD"]);
 });
 
 test("limits are heeded before a question and before every call", async () => {

@@ -20,7 +20,8 @@ export const withOutcomes = (items: ChatTranscriptItem[], outcomeOf: OutcomeOf):
   });
 
 /** The prices of a previewed order, or what changes of them: its line has none, and two orders may differ by nothing else. */
-export function pricesOf({ about, entry_price: entry, price, sl, tp }: Record<string, unknown>): string {
+export function pricesOf(preview: Record<string, unknown>): string {
+  const { about, trigger_price: trigger, entry_price: entry, price, sl, tp } = preview;
   const changes = Object.entries({ price, sl, tp }).filter(([, level]) => {
     const { from, to } = recordOf(level);
     return from !== to;
@@ -28,6 +29,7 @@ export function pricesOf({ about, entry_price: entry, price, sl, tp }: Record<st
   if (changes.length > 0) return changedText(Object.fromEntries(changes));
   const waits = typeof entry === "number" && recordOf(about).type !== "market";
   return [
+    typeof trigger === "number" && `trigger ${number(trigger)}`,
     waits && t("harga {price}", { price: number(entry) }),
     typeof sl === "number" && sl > 0 && `SL ${number(sl)}`,
     typeof tp === "number" && tp > 0 && `TP ${number(tp)}`,

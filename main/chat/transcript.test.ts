@@ -65,6 +65,11 @@ test.each([
     { status: "ok", preview: "BUY LIMIT 0.1", detail: "harga 4815, SL 4800" },
   ],
   [
+    "preview_order",
+    { order: "BUY STOP LIMIT 0.1", about: { type: "stop_limit" }, trigger_price: 4830, entry_price: 4815 },
+    { status: "ok", preview: "BUY STOP LIMIT 0.1", detail: "trigger 4830, harga 4815" },
+  ],
+  [
     "preview_modify_position",
     { order: "MODIFY BUY 0.05", sl: { from: 4700, to: 4800 }, tp: { from: 0, to: 0 } },
     { status: "ok", preview: "MODIFY BUY 0.05", detail: "SL 4700 menjadi 4800" },

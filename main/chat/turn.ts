@@ -1,3 +1,5 @@
+import { randomUUID } from "node:crypto";
+import { once } from "node:events";
 import { isDeepStrictEqual } from "node:util";
 import type Anthropic from "@anthropic-ai/sdk";
 import { AnthropicError, APIConnectionError, APIError, APIUserAbortError } from "@anthropic-ai/sdk";
@@ -18,6 +20,7 @@ import { anthropicClient, providerClient } from "../providers/client.ts";
 import { explain, explainOther, withoutKey } from "../providers/errors.ts";
 import { otherPrice, usageRow } from "../providers/prices.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
+import { isWholeInput } from "../providers/tool-input.ts";
 import type { ToolHost } from "../tool-host.ts";
 import { type ChatContext, contextNote, cutShortNote } from "./context.ts";
 import { historyWindow, sendable } from "./history.ts";
@@ -125,7 +128,10 @@ export class ChatTurn {
     this.#messages = store.messages(this.#conv);
     const isFirst = this.#messages.length === 0;
     const orders = ordersNote(withOutcomes(toItems(this.#messages), outcomeOf));
-    const note = contextNote(await context()) + cutShortNote(store.cutShort(this.#conv)) + orders;
+    // A slow terminal must not keep a stopped question from the conversation.
+    const stopped = once(this.#stop.signal, "abort").then(() => "");
+    const state = await Promise.race([context().then(contextNote), stopped]);
+    const note = state + cutShortNote(store.cutShort(this.#conv)) + orders;
     this.#keep({
       role: "user",
       content: [
@@ -171,14 +177,18 @@ export class ChatTurn {
       if (this.stopped) return undefined;
 
       const uses = reply.content.filter((block) => block.type === "tool_use");
-      if (reply.stop_reason === "max_tokens" && uses.length > 0) {
+      if (isCutOff(reply)) {
         return t("Jawaban terpotong karena terlalu panjang. Coba minta bagian yang lebih kecil.");
       }
-      this.#said = "";
-      this.#keep({ role: "assistant", content: reply.content });
       if (reply.stop_reason === "refusal") return t("Asisten tidak melanjutkan permintaan ini.");
+      this.#said = "";
+      nameApart(uses);
+      this.#keep({ role: "assistant", content: reply.content });
       if (reply.stop_reason === "pause_turn") continue;
-      if (uses.length === 0) return undefined;
+      if (uses.length === 0) {
+        const isBlank = toItems(this.#messages).at(-1)?.kind === "user";
+        return isBlank ? t("Asisten tidak menulis jawaban. Coba tanyakan lagi.") : undefined;
+      }
 
       for (const use of uses) {
         // Kept one by one: after a stop or a kill, an order that went out must not be told as stopped.
@@ -208,8 +218,11 @@ export class ChatTurn {
       ...(!provider && { cache_control: { type: "ephemeral" }, output_config: { effort: settings.effort } }),
     });
     this.#stream = stream;
-    stream.on("streamEvent", (_, { usage }) => {
+    const inputs: string[] = [];
+    stream.on("streamEvent", (event, { usage }) => {
       if (!this.stopped) this.#unpaid = { model, usage };
+      if (event.type !== "content_block_delta" || event.delta.type !== "input_json_delta") return;
+      inputs[event.index] = (inputs[event.index] ?? "") + event.delta.partial_json;
     });
     stream.on("text", (delta) => {
       if (this.stopped) return;
@@ -217,7 +230,11 @@ export class ChatTurn {
       this.#emit({ type: "text", delta });
     });
     try {
-      return await stream.finalMessage();
+      const reply = await stream.finalMessage();
+      if (!isCutOff(reply) && !inputs.every(isWholeInput)) {
+        throw new AnthropicError(t("jawaban dari layanan AI terputus"));
+      }
+      return reply;
     } finally {
       this.#pay();
     }
@@ -279,11 +296,13 @@ export class ChatTurn {
     });
   }
 
-  /** What the user has read of a reply that doesn't come to its end stays in the conversation. */
+  /** What the user has read of a reply that doesn't come to its end stays. Later, neither they nor the model take it for a whole one. */
   #keepSaid(): void {
-    const text = this.#said;
+    const said = this.#said.trimEnd();
     this.#said = "";
-    if (text.trim()) this.#keep({ role: "assistant", content: [{ type: "text", text }] });
+    if (!said) return;
+    const text = `${said}\n\n${t("(Jawaban terputus di sini.)")}`;
+    this.#keep({ role: "assistant", content: [{ type: "text", text }] });
   }
 
   #keep(message: ChatMessage): void {
@@ -293,6 +312,18 @@ export class ChatTurn {
 
   #emit(event: WithoutConv<ChatStreamEvent>): void {
     this.#hooks.emit({ conv: this.#conv, ...event });
+  }
+}
+
+const isCutOff = ({ stop_reason: reason }: Message): boolean =>
+  reason === "max_tokens" || reason === "model_context_window_exceeded";
+
+/** Some services give all calls of a reply the same id: the result of one would be taken for another's. */
+function nameApart(uses: ToolUseBlock[]): void {
+  const ids = new Set<string>();
+  for (const use of uses) {
+    if (ids.has(use.id)) use.id = `call_${randomUUID()}`;
+    ids.add(use.id);
   }
 }
 

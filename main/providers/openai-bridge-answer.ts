@@ -1,3 +1,4 @@
+import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import {
   blocksOf,
@@ -12,17 +13,22 @@ import {
   textsOf,
   usageOf,
 } from "./openai-bridge-json.ts";
+import { isWholeInput } from "./tool-input.ts";
 
-/** A whole chat completion as a message. */
+/** A whole chat completion as a message. Throws where it breaks off in a call. */
 export function fromOpenAi(answer: Json, model: unknown, extras: ExtraContent): Json {
   const choice = records(answer.choices)[0] ?? {};
   const message = recordOf(choice.message);
   const text = textsOf(blocksOf(message.content)).join("\n");
-  const calls = records(message.tool_calls).map((call) => {
+  const called = records(message.tool_calls);
+  const stop_reason = stopReason(choice.finish_reason, called.length > 0);
+  const calls = called.map((call) => {
     const id = callId(call.id);
     extras.keep(id, call.extra_content);
-    const { name, arguments: input } = recordOf(call.function);
-    return { type: "tool_use", id, name, input: parsed(textOf(input)) ?? {} };
+    const { name, arguments: given } = recordOf(call.function);
+    const input = textOf(given);
+    if (stop_reason !== "max_tokens" && !isWholeInput(input)) throw new Error(t("jawaban dari layanan AI terputus"));
+    return { type: "tool_use", id, name, input: parsed(input) ?? {} };
   });
   extras.keepReasoning(calls[0]?.id, records(message.reasoning_details));
   return {
@@ -31,7 +37,7 @@ export function fromOpenAi(answer: Json, model: unknown, extras: ExtraContent): 
     role: "assistant",
     model,
     content: [...(text ? [{ type: "text", text }] : []), ...calls],
-    stop_reason: stopReason(choice.finish_reason, calls.length > 0),
+    stop_reason,
     stop_sequence: null,
     usage: usageOf(answer.usage),
   };

@@ -14,6 +14,7 @@ import {
   textsOf,
   usageOf,
 } from "./openai-bridge-json.ts";
+import { isWholeInput } from "./tool-input.ts";
 
 export const event = (data: { type: string; [field: string]: unknown }): string =>
   `event: ${data.type}\ndata: ${JSON.stringify(data)}\n\n`;
@@ -36,8 +37,8 @@ function addReasoning(blocks: Json[], piece: Json): void {
 }
 
 /**
- * A streamed chat completion as the events of a message. Of its text it holds only the line being received. What it throws
- * ends the answer: a message of which a part is missing must not look finished.
+ * A streamed chat completion as the events of a message. It holds only the line being received, and what its calls were
+ * given. What it throws ends the answer: a message of which a part is missing must not look finished.
  */
 export class StreamTranslator {
   readonly #model: unknown;
@@ -51,6 +52,8 @@ export class StreamTranslator {
   /** By the position that the service gives them; some give none. */
   readonly #calls = new Map<number, Call>();
   #call: Call | undefined;
+  /** The arguments of each call, at the place of its block. */
+  readonly #inputs: string[] = [];
   #firstCall: string | undefined;
   readonly #reasoning: Json[] = [];
 
@@ -89,6 +92,8 @@ export class StreamTranslator {
     if (!this.#finish && !this.#done) throw new Error(t("jawaban dari layanan AI terputus"));
     this.#extras.keepReasoning(this.#firstCall, this.#reasoning);
     const delta = { stop_reason: stopReason(this.#finish, this.#call !== undefined), stop_sequence: null };
+    if (delta.stop_reason !== "max_tokens" && !this.#inputs.every(isWholeInput))
+      throw new Error(t("jawaban dari layanan AI terputus"));
     return (
       last +
       this.#close() +
@@ -147,6 +152,7 @@ export class StreamTranslator {
     if (!json) return events;
     // Half of a call's arguments can still read well, with another volume or price in them.
     if (call.block !== this.#block) throw new Error(t("layanan AI mencampur bagian-bagian panggilan tool-nya"));
+    this.#inputs[call.block] = (this.#inputs[call.block] ?? "") + json;
     return events + this.#delta({ type: "input_json_delta", partial_json: json });
   }
 

@@ -242,8 +242,26 @@ test.each([
     },
     "mencampur",
   ],
+  [
+    "ends in a call",
+    {
+      tools: [
+        { name: "look", arguments: '{"volume":0.0' },
+        { name: "look", arguments: {} },
+      ],
+    },
+    "terputus",
+  ],
 ] as [string, OpenAiStep, string][])("an answer that %s is an error", async (_, step, message) => {
   await expect(stream(step)).rejects.toMatchObject({ type: "api_error", message: expect.stringContaining(message) });
+});
+
+test("a call that is cut in a whole answer is an error, and one that was given nothing isn't", async () => {
+  const call = (input: string) => ({ tools: [{ name: "look", arguments: input }] });
+  await expect(whole(call('{"symbol":"EURU'))).rejects.toMatchObject({ status: 500 });
+  for (const ask of [whole, stream]) {
+    for (const nothing of ["", "null"]) expect(await ask(call(nothing))).toMatchObject({ stop_reason: "tool_use" });
+  }
 });
 
 test("the service's errors keep their status, and never the key", async () => {

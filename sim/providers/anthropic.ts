@@ -1,11 +1,12 @@
 import type { ServerResponse } from "node:http";
-import { type Asked, answer, pieces, SimulatedService, type StreamFaults, stream } from "./http-server.ts";
+import { type Asked, answer, jsonOf, pieces, SimulatedService, type StreamFaults, stream } from "./http-server.ts";
 
 /** One answer of the model. */
 export interface AnthropicStep extends StreamFaults {
   thinking?: string;
   text?: string;
-  tools?: { name: string; input: Record<string, unknown>; id?: string }[];
+  /** A text goes out as it is. */
+  tools?: { name: string; input: Record<string, unknown> | string; id?: string }[];
   /** Usually "tool_use" with tools, else "end_turn". */
   stop?: "end_turn" | "tool_use" | "max_tokens" | "refusal" | "pause_turn" | "stop_sequence";
   usage?: { input?: number; output?: number; cacheRead?: number; cacheWrite?: number };
@@ -158,7 +159,7 @@ function events(message: Message, step: AnthropicStep): string[] {
       delta({ type: "signature_delta", signature: block.signature });
     } else {
       open({ ...block, input: {} });
-      const json = JSON.stringify(block.input);
+      const json = jsonOf(block.input);
       for (let at = 0; at < json.length; at += 12)
         delta({ type: "input_json_delta", partial_json: json.slice(at, at + 12) });
     }

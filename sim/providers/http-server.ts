@@ -105,6 +105,9 @@ export async function stream(response: ServerResponse, events: readonly string[]
   response.end();
 }
 
+/** The arguments of a call as they go out: a text as it is, whole or not. */
+export const jsonOf = (input: object | string): string => (typeof input === "string" ? input : JSON.stringify(input));
+
 /** Text in pieces as a model streams them, about a word each. */
 export function pieces(text: string): string[] {
   return text.match(/\s*\S+\s*$|\s*\S+/g) ?? (text ? [text] : []);

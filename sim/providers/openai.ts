@@ -1,10 +1,11 @@
 import type { ServerResponse } from "node:http";
-import { type Asked, answer, pieces, SimulatedService, type StreamFaults, stream } from "./http-server.ts";
+import { type Asked, answer, jsonOf, pieces, SimulatedService, type StreamFaults, stream } from "./http-server.ts";
 
 /** One answer of the model. */
 export interface OpenAiStep extends StreamFaults {
   text?: string;
-  tools?: { name: string; arguments: Record<string, unknown>; id?: string; extra_content?: unknown }[];
+  /** A text goes out as it is. */
+  tools?: { name: string; arguments: Record<string, unknown> | string; id?: string; extra_content?: unknown }[];
   /** Usually "tool_calls" with tools, else "stop". */
   finish?: "stop" | "tool_calls" | "length" | "content_filter" | "function_call" | "error";
   /** `thinking` is counted in the total only. */
@@ -62,7 +63,7 @@ export class SimulatedOpenAi extends SimulatedService {
     const calls = (step.tools ?? []).map((tool, i) => ({
       id: tool.id ?? `call_sim_${this.#made}_${i}`,
       type: "function",
-      function: { name: tool.name, arguments: JSON.stringify(tool.arguments) },
+      function: { name: tool.name, arguments: jsonOf(tool.arguments) },
       ...(tool.extra_content !== undefined && { extra_content: tool.extra_content }),
     }));
     const finish_reason = step.finish ?? (calls.length > 0 ? "tool_calls" : "stop");

@@ -6,6 +6,7 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { ChatItem, StepMark } from "./item.tsx";
 import { CHAT_STARTERS } from "./labels.ts";
 import type { ChatSession } from "./session.ts";
+import { withoutThinking } from "./transcript.ts";
 import "./conversation.css";
 
 /** Within so many pixels of the end, the user counts as being there. */
@@ -68,6 +69,8 @@ function Starters({ onAsk }: { onAsk(question: string): void }) {
 export function Conversation({ chat }: { chat: ChatSession }) {
   const { current, items, busy, notice, error } = chat.state.use();
   const box = useEndInSight(`${current} ${items?.findLastIndex(({ kind }) => kind === "user")}`);
+  const last = items?.at(-1);
+  const isWriting = last?.kind === "assistant" && withoutThinking(last.text) !== "";
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
     <div ref={box} className="chat-log" role="log" aria-live="polite" aria-label="AI Chat" tabIndex={0} {...AI_DENY}>
@@ -77,7 +80,7 @@ export function Conversation({ chat }: { chat: ChatSession }) {
           // biome-ignore lint/suspicious/noArrayIndexKey: items have no names, and are only added at the end
           <ChatItem key={place} item={item} chat={chat} />
         ))}
-        {busy && items?.at(-1)?.kind !== "assistant" && (
+        {busy && !isWriting && (
           <div className="chat-step chat-thinking">
             <StepMark status="running" />
             {t("Asisten sedang menganalisa…")}

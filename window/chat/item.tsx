@@ -14,6 +14,7 @@ import { orderLine } from "../slip/order-line.ts";
 import { outcomeLine } from "../slip/outcome.tsx";
 import { toolStepLabel } from "./labels.ts";
 import type { ChatSession } from "./session.ts";
+import { withoutThinking } from "./transcript.ts";
 
 /** Its look tells how a step stands; the words beside it say the same. */
 export const StepMark = ({ status }: Pick<ToolStep, "status">) => (
@@ -95,5 +96,6 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
 export const ChatItem = memo(({ item, chat }: { item: ChatTranscriptItem; chat: ChatSession }) => {
   const asShown = useAsShown();
   if (item.kind === "user") return <p className="chat-question">{asShown(item.text)}</p>;
-  return item.kind === "assistant" ? <Markdown text={asShown(item.text)} links /> : <Step step={item} chat={chat} />;
+  if (item.kind === "tool") return <Step step={item} chat={chat} />;
+  return <Markdown text={asShown(withoutThinking(item.text))} links />;
 });

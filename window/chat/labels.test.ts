@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { chatTimeLabel, toolStepLabel } from "./labels.ts";
+import { withoutThinking } from "./transcript.ts";
 
 test.each([
   ["get_candles", { timeframe: "H1", symbol: "XAUUSD" }, "Membaca candle XAUUSD H1"],
@@ -10,6 +11,14 @@ test.each([
   ["constructor", {}, "Menjalankan alat “constructor”"],
 ])("the step %s with %j reads %s", (name, input, label) => {
   expect(toolStepLabel(name, input)).toBe(label);
+});
+
+test.each([
+  ["<think>\nBuy?\n</think>\n\n**Wait** <think>", "**Wait** <think>"],
+  ["<think>Buy", ""],
+  ["Use <think>x</think>", "Use <think>x</think>"],
+])("an answer begins after its model's thinking: %j", (text, shown) => {
+  expect(withoutThinking(text)).toBe(shown);
 });
 
 test.each([

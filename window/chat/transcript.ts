@@ -8,6 +8,9 @@ export function withText(items: Items, delta: string): Items {
   return items.with(-1, { kind: "assistant", text: last.text + delta });
 }
 
+/** Some models write their thinking in front of the answer. */
+export const withoutThinking = (text: string): string => text.replace(/^\s*<think>.*?(<\/think>\s*|$)/s, "");
+
 export const withoutText = (items: Items): Items => (items.at(-1)?.kind === "assistant" ? items.slice(0, -1) : items);
 
 /**

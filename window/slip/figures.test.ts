@@ -19,13 +19,10 @@ test.each([
   [{ order: "AUTOMATIC STOP for SELL 1 XAUUSD (ticket 9)" }, "Stop otomatis untuk SELL 1,00 lot XAUUSD"],
   [{ order: "CLOSE 3 positions: XAUUSD, EURUSD" }, "Tutup 3 posisi: XAUUSD, EURUSD"],
   [{ order: "CLOSE 3 positions (only those in profit): XAUUSD" }, "Tutup yang untung dari 3 posisi: XAUUSD"],
-  [{ order: "CLOSE grid 31 XAUUSD", grid_action: "close_all", grid_id: 31 }, "Tutup grid 31, XAUUSD"],
+  [{ order: "CLOSE grid 31 XAUUSD" }, "Tutup grid 31, XAUUSD"],
+  [{ order: "CANCEL 3 pending order(s) (BUY_LIMIT, BUY_STOP) on BUY XAUUSD" }, "Batalkan 3 order pending, BUY XAUUSD"],
   [
-    { bulk_action: "cancel_pending", scope: { symbol: "XAUUSD", side: "BUY" }, positions: 0, orders: 3 },
-    "Batalkan 3 order pending, BUY XAUUSD",
-  ],
-  [
-    { bulk_action: "clear_sl", scope: { symbol: null, side: null }, positions: 2, orders: 1 },
+    { order: "REMOVE THE STOP LOSS of 2 position(s) and 1 pending order(s) on every symbol" },
     "Hapus SL dari 3 posisi/order, semua simbol",
   ],
 ])("%o is headed %s", (figures, line) => {

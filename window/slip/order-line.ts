@@ -8,46 +8,51 @@ import type { SlipPreview } from "./preview.ts";
 const inOwnFigures = (order: string): string =>
   order.replace(/(?<!\S)\d+\.\d+(?!\S)/g, (figure) => lotText(Number(figure)));
 
-/** What the slip asks about, in one line. Of a preview that is told elsewhere, `order` is enough. */
-export const orderLine = (preview: Partial<SlipPreview>): string =>
-  slipOrderTitle(preview) ??
-  slipCloseTitle(preview.order ?? "") ??
-  slipChangeTitle(preview.order ?? "") ??
-  inOwnFigures(preview.order ?? "");
+/** What the slip asks about, in one line. */
+export const orderLine = ({ order = "" }: Partial<SlipPreview>): string =>
+  slipOrderTitle(order) ?? slipCloseTitle(order) ?? slipChangeTitle(order) ?? inOwnFigures(order);
 
 /** A new order where another may have the same line: waiting orders are told apart by their prices. */
 export function sentLine({ order, price }: SentOrder): string {
-  const line = slipOrderTitle({ order }) ?? inOwnFigures(order);
+  const line = slipOrderTitle(order) ?? inOwnFigures(order);
   return price ? `${line} @ ${givenPriceText(price)}` : line;
 }
 
-function slipOrderTitle(preview: Partial<SlipPreview>): string | undefined {
-  const grid = /^GRID (BUY|SELL) (LIMIT|STOP) (\d+) orders (\S+)$/.exec(preview.order ?? "");
+function slipOrderTitle(order: string): string | undefined {
+  const grid = /^GRID (BUY|SELL) (LIMIT|STOP) (\d+) orders (\S+)$/.exec(order);
   if (grid) {
     const [, side, kind, n, symbol] = grid;
     return t("Grid {side} {kind}, {n} order, {symbol}", { side: typeName(side), kind: typeName(kind), n, symbol });
   }
-  return preview.bulk_action ? bulkTitle(preview) : gridActionTitle(preview);
+  return bulkTitle(order) ?? gridTitle(order);
 }
 
-function bulkTitle({ bulk_action: action, scope, positions = 0, orders = 0 }: Partial<SlipPreview>): string {
-  const symbol = scope?.symbol ?? t("semua simbol");
-  const where = scope?.side ? `${scope.side} ${symbol}` : symbol;
-  const n = positions + orders;
-  if (action === "clear_sl") return t("Hapus SL dari {n} posisi/order, {where}", { n, where });
-  if (action === "clear_tp") return t("Hapus TP dari {n} posisi/order, {where}", { n, where });
+function bulkTitle(order: string): string | undefined {
+  const bulk =
+    /^(CANCEL|REMOVE THE STOP LOSS of|REMOVE THE TAKE PROFIT of) (\d+) (?:position\(s\) and (\d+) )?pending order\(s\)(?: \(.+\))? on (.+)$/.exec(
+      order,
+    );
+  if (!bulk) return undefined;
+  const [, action, first, second = 0, scope] = bulk;
+  const n = Number(first) + Number(second);
+  const where = scope.replace("every symbol", t("semua simbol"));
+  if (action.includes("STOP")) return t("Hapus SL dari {n} posisi/order, {where}", { n, where });
+  if (action.includes("PROFIT")) return t("Hapus TP dari {n} posisi/order, {where}", { n, where });
   return t("Batalkan {n} order pending, {where}", { n, where });
 }
 
-const GRID_ACTION_TITLES = {
-  modify: "Ubah SL/TP seisi grid {id}, {symbol}",
-  cancel: "Batalkan order menunggu grid {id}, {symbol}",
-  close: "Tutup posisi grid {id}, {symbol}",
-  close_all: "Tutup grid {id}, {symbol}",
+const GRID_TITLES = {
+  "CHANGE SL/TP of": "Ubah SL/TP seisi grid {id}, {symbol}",
+  "CANCEL the waiting orders of": "Batalkan order menunggu grid {id}, {symbol}",
+  "CLOSE the positions of": "Tutup posisi grid {id}, {symbol}",
+  CLOSE: "Tutup grid {id}, {symbol}",
 } as const;
 
-function gridActionTitle({ grid_action: action, grid_id: id = 0, order }: Partial<SlipPreview>): string | undefined {
-  return action && t(GRID_ACTION_TITLES[action], { id, symbol: lastWord(order) });
+function gridTitle(order: string): string | undefined {
+  const [, action = "", id = "", symbol = ""] = /^(.+) grid (\d+) (.+)$/.exec(order) ?? [];
+  return Object.hasOwn(GRID_TITLES, action)
+    ? t(GRID_TITLES[action as keyof typeof GRID_TITLES], { id, symbol })
+    : undefined;
 }
 
 function slipCloseTitle(order: string): string | undefined {
@@ -86,5 +91,3 @@ function slipChangeTitle(order: string): string | undefined {
     price: price ? givenPriceText(Number(price)) : "",
   });
 }
-
-const lastWord = (text = "") => text.slice(text.lastIndexOf(" ") + 1);

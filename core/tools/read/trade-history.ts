@@ -4,11 +4,13 @@ import { round } from "../../analysis/round.ts";
 import type { Deal } from "../../bridge/records.ts";
 import { HISTORY_DAYS } from "../../broker/deal-history.ts";
 import { netResults } from "../../broker/net-results.ts";
-import { withIsoTimes } from "../../broker/server-time.ts";
+import { isoFromUnix, withIsoTimes } from "../../broker/server-time.ts";
 import { capRows } from "../result.ts";
 import { ofSymbol, symbolText } from "../symbol-text.ts";
 import { asTables } from "../tables.ts";
 import { defineTool } from "../tool.ts";
+
+const DAY_S = 86_400;
 
 export const tradeHistoryTools = [
   defineTool({
@@ -52,12 +54,15 @@ export const tradeHistoryTools = [
         .filter((deal) => isClosing(deal) || (include_balance_ops && !isTrade(deal)))
         .map((deal) => ({ ...deal, net: nets.get(deal.ticket) ?? dealNet(deal) }));
       const closing = listed.filter(isClosing);
+      const { server_time } = await broker.getAccount();
       const opening = deals.filter((deal) => isTrade(deal) && deal.entry === "IN");
       const hint = `Only the latest ${limit} deals are listed; closed_trades, realized_profit and per_symbol cover all of them. Use fewer days, a symbol, or a higher limit (up to 5000) for the rest.`;
       const closed = capRows(listed, limit, hint);
       const opened = capRows(opening, limit, hint);
       return {
         days,
+        // Whoever reads "1 day" as today would miss that yesterday's evening counts as well.
+        ...(days > 0 && { since_server_time: isoFromUnix(server_time - days * DAY_S) }),
         closed_trades: closing.length,
         ...closedResult(closing),
         ...closed.cut,

@@ -215,6 +215,8 @@ export const main = {
   'Asisten berhenti setelah {n} langkah dan mungkin belum selesai. Tulis "lanjutkan" untuk meneruskan.':
     'The assistant stopped after {n} steps and may not be done. Write "continue" to go on.',
   "Asisten tidak melanjutkan permintaan ini.": "The assistant did not continue with this request.",
+  "Asisten tidak menulis jawaban. Coba tanyakan lagi.": "The assistant wrote no answer. Try asking again.",
+  "(Jawaban terputus di sini.)": "(The answer was cut off here.)",
   "Dihentikan oleh pengguna.": "Stopped by the user.",
   "Batas biaya harian ${limit} sudah tercapai. Ubah batasnya di Pengaturan atau lanjutkan besok.":
     "The daily cost limit of ${limit} has been reached. Change the limit in Settings or continue tomorrow.",

@@ -2,16 +2,14 @@ import { memo } from "react";
 import ReactMarkdown, { type Components } from "react-markdown";
 import remarkGfm from "remark-gfm";
 import { markdownBlocks } from "./markdown-blocks.ts";
-import { keepListNumbers, keepProducts } from "./markdown-numbers.ts";
+import { keepHidden, keepListNumbers, keepProducts, OUTSIDE } from "./markdown-numbers.ts";
 import { Tip } from "./tip.tsx";
 import "./markdown.css";
 
 /** An AI writes "~2350" for "about 2350"; two of those in a line strike nothing out. */
-const PLUGINS = [[remarkGfm, { singleTilde: false }], keepProducts, keepListNumbers] satisfies Parameters<
+const PLUGINS = [[remarkGfm, { singleTilde: false }], keepProducts, keepListNumbers, keepHidden] satisfies Parameters<
   typeof ReactMarkdown
 >[0]["remarkPlugins"];
-/** The only addresses that the window hands out. */
-const OUTSIDE = /^(https?:\/\/|mailto:)/i;
 
 const PLAIN: Components = {
   a: ({ children }) => children,
