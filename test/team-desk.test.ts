@@ -400,14 +400,14 @@ describe("a waiting entry", () => {
     return { ...core, id, orders: [...core.terminal.account.orders.values()] };
   }
 
-  test("that fills and closes between two looks has its result", async () => {
+  test.each([
+    ["at its price", 1995, { profit: -100, r: -1 }],
+    ["in a jump", 1990, { profit: -50, r: -0.5 }],
+  ])("that fills %s and closes between two looks has its result", async (_, price, result) => {
     const { id, desk, terminal } = await waiting();
-    terminal.setPrice("XAUUSD", 1995);
+    terminal.setPrice("XAUUSD", price);
     terminal.setPrice("XAUUSD", 1985);
-    expect(await desk.track(id)).toMatchObject({
-      outcome: "executed",
-      execution: { price: 1995, profit: -100, r: -1 },
-    });
+    expect(await desk.track(id)).toMatchObject({ outcome: "executed", execution: { price, ...result } });
   });
 
   test.each(["takes", "refuses"])(

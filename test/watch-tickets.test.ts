@@ -310,7 +310,7 @@ test("the card of a waiting order tells its levels and state of now", async () =
   });
 });
 
-test("the card of a stop order that the price jumps over tells what it risks by now", async () => {
+test("the card of a stop order that the price jumps over tells what it risks by now, and lost more than 1R", async () => {
   const { terminal, booked, tickUntil, rt, watches, id } = await entered({
     ...GOLD_LIMIT,
     order_type: "stop",
@@ -319,7 +319,10 @@ test("the card of a stop order that the price jumps over tells what it risks by 
   rt.resolve().guard.limits.max_risk_per_trade_usd = 21;
   terminal.setPrice("XAUUSD", 2009);
   await tickUntil(() => booked().levels?.filled);
-  expect(watches.findings.get(id)?.status_note).toMatch(/terisi di 2009\. .*rugi di stop sekarang 24 USD/);
+  expect(watches.findings.get(id)?.status_note).toMatch(/terisi di 2\.009,00\. .*rugi di stop sekarang 24 USD/);
+  terminal.setPrice("XAUUSD", 1985);
+  await tickUntil(() => booked().outcome);
+  expect(booked().outcome).toMatchObject({ kind: "sl", profit: -24, r: -1.2 });
 });
 
 test("what was sent without a stop is told so, however its watch is set by now, until it is given one", async () => {
