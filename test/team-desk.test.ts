@@ -301,7 +301,7 @@ describe("sending", () => {
 
   test.each([1985, 2015])("without its levels, a position whose price is past them at %d is closed", async (price) => {
     const { approved, desk, terminal, told } = await teamCore();
-    const id = await approved({ tps: [2010] });
+    const id = await approved({ tps: [2010], trail_distance: 5 });
     terminal.account.takesLevels = false;
     const runs = () => {
       if (terminal.account.positions.size > 0) terminal.setPrice("XAUUSD", price, 0);
@@ -311,6 +311,7 @@ describe("sending", () => {
     await desk.execute(id);
     expect(terminal.account.positions.size).toBe(0);
     expect(told(id).join()).toContain("ZUV sudah menutup posisinya");
+    expect(told(id).join()).not.toContain("Aturan pengaman");
     expect((await desk.track(id)).outcome).toBe("executed");
   });
 
