@@ -260,6 +260,23 @@ describe("sending", () => {
     terminal.drop();
     expect((await sending).status).toBe("active");
     expect(told(id).join()).not.toContain("TANPA");
+    expect(told(id).join()).toContain("ZUV sudah memasangnya");
+  });
+
+  test("a position that is closed for its missing levels while its answer is awaited is told so", async () => {
+    const { approved, desk, terminal, told } = await teamCore({ hooks: { waitingOrdersMs: 100 } });
+    const id = await approved({ tps: [2010] });
+    terminal.account.takesLevels = false;
+    terminal.fault("trade", { silent: true, times: 1, match: isOpening });
+    const sending = desk.execute(id);
+    await vi.waitUntil(() => terminal.account.positions.size);
+    terminal.setPrice("XAUUSD", 1985, 0);
+    await vi.waitUntil(() => terminal.account.positions.size === 0, { timeout: 5000 });
+    terminal.drop();
+    await sending;
+    await vi.waitUntil(async () => (await desk.recover(id)).execution);
+    await vi.waitUntil(async () => (await desk.track(id)).outcome);
+    expect(told(id).filter((text) => text.includes("ZUV sudah menutup posisinya"))).toHaveLength(1);
   });
 
   test("levels that the broker refuses are tried again until they are set, and the case says how it stands", async () => {
