@@ -369,7 +369,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   const settled = [recordEquity, ...cut, tellLostRules, settleLostAnswers, lookForOthers];
   const onceSettled = (account: string, heard: number | null) => {
     const steps = () => [recoverDeals(rt, account, heard), ...settled.map((step) => step(rt, account))];
-    setTimeout(() => Promise.all(steps()), SETTLED_MS).unref();
+    setTimeout(() => asProgram(() => Promise.all(steps()), accounts.get(account)), SETTLED_MS).unref();
   };
   bridge.on("connected", (_, account) => onceSettled(account, bridge.brokerTime(account)));
   /** The broker's time when each terminal lost it. */

@@ -191,6 +191,8 @@ export const ticketLevels = z.object({
   volume: z.number().optional(),
   /** The end that its order had when it was first seen, in the broker's time; 0 for none. */
   end: z.number().optional(),
+  /** From its order's price to its stop, while it last waited. */
+  risk: z.number().optional(),
 });
 export type TicketLevels = z.infer<typeof ticketLevels>;
 

@@ -141,6 +141,27 @@ test("a level that the broker left out is told on every way to an order, and kep
   expect(events.map((event: { data: { why: unknown[] } }) => event.data.why.length)).toEqual([1, 2, 1, 1]);
 });
 
+test("what an AI sends by itself is given at once what the broker left out", async () => {
+  const terminal = await start();
+  terminal.setPrice("XAUUSD", 2000, 0);
+  terminal.account.takesLevels = false;
+  const levels = { sl: 1990, tp: 2010 };
+  const asAi = (tool: string, input: object) =>
+    begin({ kind: "ai", client: "mcp" }, () => core.call(tool, { ...input }), { thread: {} });
+  const { confirm_token } = await asAi("preview_order", { ...buy, ...levels });
+  const single = await asAi("confirm_trade", { confirm_token });
+  terminal.setPrice("EURUSD", 1.1, 0);
+  const targets = [1.11, 1.12];
+  const asked = { symbol: "EURUSD", side: "BUY", volume: 0.02, sl: 1.09, tps: targets };
+  const bracket = await asAi("place_bracket_order", asked);
+  const each = targets.map((tp) => ({ sl: 1.09, tp }));
+  expect([...terminal.account.positions.values()]).toMatchObject([levels, ...each]);
+  expect([single.result.why, bracket.why]).toMatchObject([
+    [{ code: "levels_set_late" }],
+    [{ code: "levels_set_late" }],
+  ]);
+});
+
 test("it is told a moment later where the terminal is slow to list the position", async () => {
   const terminal = await start();
   terminal.account.takesLevels = false;

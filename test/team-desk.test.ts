@@ -260,6 +260,23 @@ describe("sending", () => {
     terminal.drop();
     expect((await sending).status).toBe("active");
     expect(told(id).join()).not.toContain("TANPA");
+    expect(told(id).join()).toContain("ZUV sudah memasangnya");
+  });
+
+  test("a position that is closed for its missing levels while its answer is awaited is told so", async () => {
+    const { approved, desk, terminal, told } = await teamCore({ hooks: { waitingOrdersMs: 100 } });
+    const id = await approved({ tps: [2010] });
+    terminal.account.takesLevels = false;
+    terminal.fault("trade", { silent: true, times: 1, match: isOpening });
+    const sending = desk.execute(id);
+    await vi.waitUntil(() => terminal.account.positions.size);
+    terminal.setPrice("XAUUSD", 1985, 0);
+    await vi.waitUntil(() => terminal.account.positions.size === 0, { timeout: 5000 });
+    terminal.drop();
+    await sending;
+    await vi.waitUntil(async () => (await desk.recover(id)).execution);
+    await vi.waitUntil(async () => (await desk.track(id)).outcome);
+    expect(told(id).filter((text) => text.includes("ZUV sudah menutup posisinya"))).toHaveLength(1);
   });
 
   test("levels that the broker refuses are tried again until they are set, and the case says how it stands", async () => {
@@ -301,7 +318,7 @@ describe("sending", () => {
 
   test.each([1985, 2015])("without its levels, a position whose price is past them at %d is closed", async (price) => {
     const { approved, desk, terminal, told } = await teamCore();
-    const id = await approved({ tps: [2010] });
+    const id = await approved({ tps: [2010], trail_distance: 5 });
     terminal.account.takesLevels = false;
     const runs = () => {
       if (terminal.account.positions.size > 0) terminal.setPrice("XAUUSD", price, 0);
@@ -311,6 +328,7 @@ describe("sending", () => {
     await desk.execute(id);
     expect(terminal.account.positions.size).toBe(0);
     expect(told(id).join()).toContain("ZUV sudah menutup posisinya");
+    expect(told(id).join()).not.toContain("Aturan pengaman");
     expect((await desk.track(id)).outcome).toBe("executed");
   });
 
@@ -400,14 +418,14 @@ describe("a waiting entry", () => {
     return { ...core, id, orders: [...core.terminal.account.orders.values()] };
   }
 
-  test("that fills and closes between two looks has its result", async () => {
+  test.each([
+    ["at its price", 1995, { profit: -100, r: -1 }],
+    ["in a jump", 1990, { profit: -50, r: -0.5 }],
+  ])("that fills %s and closes between two looks has its result", async (_, price, result) => {
     const { id, desk, terminal } = await waiting();
-    terminal.setPrice("XAUUSD", 1995);
+    terminal.setPrice("XAUUSD", price);
     terminal.setPrice("XAUUSD", 1985);
-    expect(await desk.track(id)).toMatchObject({
-      outcome: "executed",
-      execution: { price: 1995, profit: -100, r: -1 },
-    });
+    expect(await desk.track(id)).toMatchObject({ outcome: "executed", execution: { price, ...result } });
   });
 
   test.each(["takes", "refuses"])(

@@ -47,6 +47,7 @@ test("a position's stop moves only towards profit; closed early, its result coun
   const { kind, r, profit, closed_at } = booked().outcome!;
   expect([kind, r, profit]).toEqual(["closed", 0.5, expect.closeTo(terminal.account.balance - 10_000)]);
   expect(profit).toBeLessThan(5);
+  expect(watchBoard(rt, BOARD_SETTINGS, null).findings[0]).toMatchObject({ lot: 0.01, size: { risk_money: 10 } });
   expect(Math.abs(Date.parse(closed_at) - Date.now())).toBeLessThan(60_000);
 });
 
@@ -310,7 +311,7 @@ test("the card of a waiting order tells its levels and state of now", async () =
   });
 });
 
-test("the card of a stop order that the price jumps over tells what it risks by now", async () => {
+test("the card of a stop order that the price jumps over tells what it risks by now, and lost more than 1R", async () => {
   const { terminal, booked, tickUntil, rt, watches, id } = await entered({
     ...GOLD_LIMIT,
     order_type: "stop",
@@ -320,6 +321,9 @@ test("the card of a stop order that the price jumps over tells what it risks by 
   terminal.setPrice("XAUUSD", 2009);
   await tickUntil(() => booked().levels?.filled);
   expect(watches.findings.get(id)?.status_note).toMatch(/terisi di 2\.009,00\. .*rugi di stop sekarang 24 USD/);
+  terminal.setPrice("XAUUSD", 1985);
+  await tickUntil(() => booked().outcome);
+  expect(booked().outcome).toMatchObject({ kind: "sl", profit: -24, r: -1.2 });
 });
 
 test("what was sent without a stop is told so, however its watch is set by now, until it is given one", async () => {

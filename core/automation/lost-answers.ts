@@ -35,7 +35,7 @@ export async function settleLost(rt: Runtime, row: ConditionalRow): Promise<bool
     rt.automations.note(row.id, { status: "sent", data: { ...data, result: { order } } });
     noteSent(rt, row, true, {});
     const result: TradeReply = { order };
-    addWarnings(result, await noteFound(guard, foundOf([order], found), true));
+    addWarnings(result, await noteFound(guard, foundOf([order], found)));
     rt.automations.note(row.id, { data: { ...data, result } });
   }
   return true;

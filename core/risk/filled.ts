@@ -9,12 +9,11 @@ import { sum } from "../analysis/sum.ts";
 import type { Position, TradeReply } from "../bridge/records.ts";
 import type { Level } from "../broker/levels-seen.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
-import { theCall } from "../call/call.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import { joinTarget } from "./bundles/grid-target.ts";
 import type { TradeGuard } from "./guard.ts";
 import { lossInUsd } from "./loss.ts";
-import { setMissing, wasLeftOut } from "./missing-levels.ts";
+import { keeperOf, mended, setMissing, wasLeftOut, whyClosed } from "./missing-levels.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { type NewOrder, oppositeWarnings } from "./previews/new-order.ts";
 import { holdingsOn } from "./stop-out.ts";
@@ -22,7 +21,7 @@ import { fixed } from "./volume.ts";
 
 /** Whoever has sent an order waits no longer for a look at what became of it. */
 const LOOK_MS = 1000;
-/** What the program sends by itself keeps nobody waiting. */
+/** Setting what is missing takes longer, and keeps no user waiting. */
 const KEEPER_MS = 5000;
 /** A terminal may list a new position a moment after it has told of its deal. */
 const AGAIN_MS = 2000;
@@ -49,7 +48,7 @@ type Outside = Pick<TradeGuard, "audit" | "broker" | "limits" | "opts">;
  * Notes in these replies how many lots their orders have filled by now: it may be less than was asked for. Answers what
  * their user must know of positions that opened otherwise than promised, and tells it them as well: some brokers open an
  * order without its stop or target, in part, or at a price that is worse than quoted. `carried` is one trade. `keeper`: the
- * account's guard, where the program has sent it by itself; it then sets what is missing.
+ * account's guard, where no user has just confirmed it; it then sets what is missing.
  */
 export async function noteFilled(guard: Outside, carried: readonly Carried[], keeper?: TradeGuard): Promise<Reason[]> {
   const promised = carried.flatMap(({ reply, order }) =>
@@ -92,32 +91,32 @@ async function lookAt(
       return promised.map((one) => ({ ...one, position: positions.find(({ ticket }) => ticket === one.reply.order) }));
     };
     let open = await look();
-    if (again && open.some(({ reply, position }) => hasFilled(reply) && !position)) {
+    const isUnlisted = ({ reply, position }: (typeof open)[number]) =>
+      hasFilled(reply) && !position && !(keeper && whyClosed(keeper, reply.order ?? 0));
+    if (again && open.some(isUnlisted)) {
       setTimeout(() => void lookAt(guard, promised, keeper, false), AGAIN_MS).unref();
       return [];
     }
-    const mended = keeper ? await setMissing(keeper, open) : [];
-    if (mended.length > 0) open = await look();
+    const done = keeper ? await setMissing(keeper, open) : [];
+    if (done.length > 0) open = await look();
     const without = (level: Level) =>
       open.flatMap(({ position, [level]: asked }) =>
         asked && position && wasLeftOut(broker, position, level) ? position.ticket : [],
       );
     const [bare, aimless] = [without("sl"), without("tp")];
     const why = [
-      ...mended,
       ...(bare.length > 0
         ? [because("opened_without_stop", { tickets: bare })]
         : await riskAsFilled(guard, symbol, open)),
       ...(aimless.length > 0 ? [because("opened_without_target", { tickets: aimless })] : []),
     ];
     // Whoever has heard from another search that a level is missing hears that it is set.
-    const { onTrouble } = keeper && mended.length > 0 ? keeper.opts : opts;
-    if (why.length > 0) onTrouble?.({ event: "warning", symbol, why });
-    noteSeen(
-      guard,
-      promised.flatMap(({ reply }) => reply.order ?? []),
-    );
-    return why;
+    const { onTrouble } = keeper && done.length > 0 ? keeper.opts : opts;
+    const news = [...done, ...why];
+    if (news.length > 0) onTrouble?.({ event: "warning", symbol, why: news });
+    const tickets = promised.flatMap(({ reply }) => reply.order ?? []);
+    noteSeen(guard, tickets);
+    return [...(keeper ? mended(keeper, tickets) : []), ...why];
   } catch (error) {
     opts.log?.(`what was just opened on ${symbol} could not be read:`, errorText(error));
     if (tries > 1) setTimeout(() => void lookAt(guard, promised, keeper, again, tries - 1), AGAIN_MS).unref();
@@ -201,7 +200,7 @@ export async function noteConfirmed(
   const goBack = previews.flatMap((each, i) => (each?.goesBack && !result.steps?.[i]?.error ? each.goesBack : []));
   const why = [
     ...(result.steps && goBack.length > 0 ? [because("auto_stops_move_back", { n: goBack.length })] : goBack),
-    ...(await noteFilled(guard, carried, theCall().arranged && guard)),
+    ...(await noteFilled(guard, carried, keeperOf(guard))),
     ...(single?.action === "open" ? await joinTarget(guard, single.symbol, single.comment) : []),
   ];
   if (why.length === 0) return;

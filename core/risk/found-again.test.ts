@@ -10,11 +10,9 @@ type Core = Awaited<ReturnType<typeof startCore>>;
 
 const order = { symbol: "XAUUSD", side: "BUY", volume: 0.04, sl: 4000 };
 
-const bare = ({ account }: SimulatedTerminal) =>
-  ["opened_without_stop", "opened_without_target"].map((code) => ({
-    code,
-    facts: { tickets: [...account.positions.keys()] },
-  }));
+const setLate = ({ account }: SimulatedTerminal) => [
+  { code: "levels_set_late", facts: { tickets: [...account.positions.keys()] } },
+];
 
 async function warnings({ call }: Core): Promise<readonly Reason[][]> {
   const { events } = await call("get_events", { kind: "warning" });
@@ -26,7 +24,7 @@ test.each([
   ["an entry with several targets", "place_bracket_order", { tps: [5500, 6000] }],
   ["a grid", "preview_grid", { kind: "limit", orders: 2, step: 2, sl_mode: "price", tp_mode: "price", tp: 6000 }],
 ])(
-  "of %s that the program's end has cut short its user hears which levels the broker left out",
+  "what the broker left out of %s that the program's end has cut short is set, and its user hears of it",
   async (_, tool, more) => {
     const first = await startCore();
     const port = Number(first.rt.bridge.address.split(":")[1]);
@@ -45,17 +43,18 @@ test.each([
     const second = await startCore({
       folder: first.folder,
       cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
-      hooks: { onOrderCut: tell, onBracketCut: tell, onGridCut: tell },
+      // The levels are set before anybody looks for what was cut short.
+      hooks: { waitingOrdersMs: 100, onOrderCut: tell, onBracketCut: tell, onGridCut: tell },
     });
-    await expect.poll(() => told, { timeout: 20_000 }).toEqual([bare(terminal)]);
-    expect(await warnings(second)).toEqual([bare(terminal)]);
+    await expect.poll(() => told, { timeout: 20_000 }).toEqual([setLate(terminal)]);
+    expect(await warnings(second)).toEqual([setLate(terminal)]);
     await terminal.stop();
     await second.stop();
   },
   40_000,
 );
 
-test("of an answered order whose position nobody has seen, its user hears at the next start, once", async () => {
+test("what it left out of an answered order whose position nobody has seen is set at the next start", async () => {
   const first = await startCore();
   const port = Number(first.rt.bridge.address.split(":")[1]);
   const terminal = await startTerminal({ port, reconnectEvery: 20 });
@@ -77,8 +76,7 @@ test("of an answered order whose position nobody has seen, its user hears at the
     cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
   });
   await expect.poll(() => warnings(second), { timeout: 20_000 }).toHaveLength(1);
-  const codes = ["opened_without_stop", "opened_without_target"];
-  expect(await warnings(second)).toEqual([codes.map((code) => ({ code, facts: { tickets: [open] } }))]);
+  expect(await warnings(second)).toEqual([[{ code: "levels_set_late", facts: { tickets: [open] } }]]);
   await expect.poll(() => second.rt.audit.unseenLevels(second.rt.active!)).toEqual([]);
   await second.stop();
   await terminal.stop();
@@ -88,7 +86,7 @@ test.each([
   ["with the line", { drop: "after" }, 60_000],
   ["alone", { garbage: "{" }, 1],
 ] as const)(
-  "so do they, once, where an answer was lost %s, and an AI that looks",
+  "so is what it left out where an answer was lost %s, and an AI that looks hears of it",
   async (_, fault, lostMs) => {
     const core = await startCore();
     const terminal = await core.terminal({ reconnectEvery: 20 });
@@ -101,8 +99,8 @@ test.each([
       begin({ kind: "ai", client: "mcp" }, () => core.call(tool, input), { thread });
     const { confirm_token } = await asAi("preview_order", { ...order, type: "market", tp: 6000 });
     await expect(asAi("confirm_trade", { confirm_token })).rejects.toThrow("MAY");
-    await expect.poll(() => warnings(core), { timeout: 20_000 }).toEqual([bare(terminal)]);
-    expect(await asAi("get_positions")).toMatchObject({ warning: expect.stringContaining("WITHOUT the stop loss") });
+    await expect.poll(() => warnings(core), { timeout: 20_000 }).toEqual([setLate(terminal)]);
+    expect(await asAi("get_positions")).toMatchObject({ warning: expect.stringContaining("the app has set them now") });
     await lookForLost(guard);
     expect(await warnings(core)).toHaveLength(1);
     await core.stop();

@@ -8,21 +8,23 @@ import { lookUntil } from "../desks/looks.ts";
 import { noteFilled, noteSeen } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
 import { noteLostOrders } from "./lost-orders.ts";
+import { mended } from "./missing-levels.ts";
 
 const DAY_S = 86_400;
 
 /**
  * Whoever finds orders again, after a lost answer or the program's end, has them looked through here. Answers what their
  * user must know of the positions, as `noteFilled` does for an order that was answered, and tells it them too, unless
- * another search was first. `isKept`: the program has sent them by itself, and sets what is missing.
+ * another search was first. Whoever has sent them may be gone by now, so what is missing is set.
  */
-export async function noteFound(guard: TradeGuard, found: FoundOrder, isKept = false): Promise<Reason[]> {
+export async function noteFound(guard: TradeGuard, found: FoundOrder): Promise<Reason[]> {
   const { audit, opts } = guard;
   try {
     // The program may have ended after the answer and before anybody had read it.
     const news = [...(await takeNews(guard, found)), ...audit.tickets(opts.accountKey ?? "")];
     const isNews = found.positions.some(({ ticket }) => news.includes(ticket));
-    return await compare(guard, found.positions, isNews, isKept);
+    const ended = found.closed.map((deal) => deal.position_id);
+    return [...(await compare(guard, found.positions, isNews)), ...mended(guard, ended)];
   } catch (error) {
     opts.log?.("what was found again could not be compared with its order:", errorText(error));
     return found.positions.length > 0 ? [because("levels_unchecked")] : [];
@@ -71,12 +73,7 @@ async function takeNews(guard: TradeGuard, found: FoundOrder): Promise<number[]>
 }
 
 /** Compares positions with the orders that opened them. */
-async function compare(
-  guard: TradeGuard,
-  positions: readonly Position[],
-  isNews: boolean,
-  isKept = false,
-): Promise<Reason[]> {
+async function compare(guard: TradeGuard, positions: readonly Position[], isNews: boolean): Promise<Reason[]> {
   const { audit, broker, limits, opts } = guard;
   if (positions.length === 0) return [];
   const tickets = positions.map(({ ticket }) => ticket);
@@ -96,5 +93,5 @@ async function compare(
     return order ? { reply: { order: ticket, filled_volume: lotsOf(entries) || volume }, order } : [];
   });
   const outside = { audit, broker, limits, opts: isNews ? opts : { ...opts, onTrouble: undefined } };
-  return noteFilled(outside, carried, isKept ? guard : undefined);
+  return noteFilled(outside, carried, guard);
 }

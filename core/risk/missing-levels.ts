@@ -2,16 +2,20 @@ import { errorText } from "../../shared/error-text.ts";
 import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
+import { groupBy } from "../analysis/group-by.ts";
 import { directionOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { Position } from "../bridge/records.ts";
+import { sanitize } from "../bridge/wire.ts";
 import type { Broker } from "../broker/broker.ts";
 import type { Level } from "../broker/levels-seen.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
-import { inNameOf, PROGRAM } from "../call/call.ts";
+import { byAi, inNameOf, PROGRAM, theCall } from "../call/call.ts";
 import { isPausing } from "../desks/pause.ts";
 import { Turns } from "../desks/turns.ts";
+import type { UnansweredOrder } from "../store/audit.ts";
 import type { TradeGuard } from "./guard.ts";
+import { noteLostOrders } from "./lost-orders.ts";
 
 /** Between two tries after a refusal: the first and the longest. */
 const PAUSES_MS = [2000, 60_000] as const;
@@ -33,7 +37,9 @@ interface Look {
   refused: Map<number, { tries: number; at: number; price: number }>;
   /** Those that the last look didn't find: one that two looks in a row miss has closed. */
   unlisted: Set<number>;
-  /** What its user was told of each position that was closed. */
+  /** Those that were given what they lacked. */
+  set: Set<number>;
+  /** What its user was told of each position that was closed, if only in part. */
   closed: Map<number, Reason>;
 }
 
@@ -46,6 +52,10 @@ export const isFreshlyOpened = ({ time }: Position, serverTime: number): boolean
 /** Whether a position lacks a level that nobody has taken off. */
 export const wasLeftOut = (broker: Pick<Broker, "hadLevel">, position: Position, level: Level): boolean =>
   position[level] === 0 && !broker.hadLevel(position.ticket, level);
+
+/** Whoever looks after what the present caller has sent: nobody reads at once what an AI or a condition has opened. */
+export const keeperOf = (guard: TradeGuard): TradeGuard | undefined =>
+  theCall().arranged || byAi() ? guard : undefined;
 
 /**
  * For orders that nobody is there to look after: sets at once what their broker has left out, or closes what the price has
@@ -71,32 +81,53 @@ export async function setMissing(
   return turns.take(guard, () => settle(guard, missing));
 }
 
+/** What the program has done since its start about levels that these positions lacked. */
+export function mended(guard: TradeGuard, tickets: readonly number[]): Reason[] {
+  const { set, closed } = looks.get(guard) ?? {};
+  const late = tickets.filter((ticket) => set?.has(ticket));
+  return [
+    ...(late.length > 0 ? [because("levels_set_late", { tickets: late })] : []),
+    ...tickets.flatMap((ticket) => closed?.get(ticket) ?? []),
+  ];
+}
+
 /** Why the program has closed this position by itself, if it has since its start. */
 export const whyClosed = (guard: TradeGuard, ticket: number): Reason | undefined =>
-  looks.get(guard)?.closed.get(ticket);
+  mended(guard, [ticket]).find((reason) => isFor([reason], "closed_past_level"));
 
 /**
- * An answer that never comes is given up after half a minute. What the terminal lists of such an order meanwhile doesn't stand
- * without its stop for as long.
+ * An answer that never comes is given up after half a minute, and what the program's end has cut short is looked for with
+ * patience. Their positions don't stand without a stop for as long: what was asked for is known from the notes on disk.
  */
 async function lookForUnanswered({ key, guard }: TradingAccount): Promise<void> {
   const { audit, broker, opts } = guard;
-  for (const { at, symbol, request } of audit.keptOrders(key)) {
-    if (Date.now() - Date.parse(at) < ANSWER_MS) continue;
-    const { comment, side } = request;
-    const positions = (await broker.getPositions()).filter(
-      (one) => one.symbol === symbol && one.comment === comment && one.type === side && one.own !== false,
-    );
-    // Of an entry with several targets, those before it were answered.
-    const asked = audit.askedWith(
-      key,
-      positions.map(({ ticket }) => ticket),
-    );
-    const opened = positions.map((position) => {
-      const { sl, tp } = asked.get(position.ticket) ?? request;
-      return { position, sl, tp };
-    });
-    const why = await setMissing(guard, opened);
+  const unanswered = audit.unansweredOrders(key).filter(({ at, isLost, isAwaited }) => {
+    const age = Date.now() - Date.parse(at);
+    return isLost ? age < FRESH_S * 1000 : !isAwaited && age >= ANSWER_MS;
+  });
+  const hanging = unanswered.filter(({ isLost }) => !isLost);
+  // The orders of an entry are looked at once all have been answered.
+  const unseen = audit.unseenLevels(key, hanging.length > 0 ? 0 : undefined);
+  if (unanswered.length + unseen.length === 0) return;
+  const positions = await broker.getPositions();
+  await noteLostOrders(guard, [...positions, ...(await broker.getPendingOrders())]);
+  const news = [...unseen, ...audit.untoldOrders(key)];
+  const asked = audit.askedWith(
+    key,
+    positions.map(({ ticket }) => ticket),
+  );
+  const levelsOf = ({ ticket, symbol, comment, type, own }: Position) => {
+    if (asked.has(ticket)) return news.includes(ticket) ? asked.get(ticket) : undefined;
+    const isIt = ({ symbol: name, request }: UnansweredOrder) =>
+      name === symbol && sanitize(request.comment) === comment && request.side === type && own !== false;
+    return hanging.find(isIt)?.request;
+  };
+  const opened = positions.flatMap((position) => {
+    const levels = levelsOf(position);
+    return levels ? { position, sl: levels.sl, tp: levels.tp } : [];
+  });
+  for (const [symbol, those] of groupBy(opened, ({ position }) => position.symbol)) {
+    const why = await setMissing(guard, those);
     if (why.length > 0) opts.onTrouble?.({ event: "warning", symbol, why });
   }
 }
@@ -115,7 +146,7 @@ export async function lookForMissing(account: TradingAccount): Promise<void> {
 async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Promise<Reason[]> {
   const { audit, broker, opts } = guard;
   if (!(await hasItsBroker(broker))) return [];
-  const look = looks.get(guard) ?? { refused: new Map(), unlisted: new Set(), closed: new Map() };
+  const look = looks.get(guard) ?? { refused: new Map(), unlisted: new Set(), set: new Set(), closed: new Map() };
   looks.set(guard, look);
   const positions = await broker.getPositions();
   const set: number[] = [];
@@ -144,13 +175,14 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
       if (level) {
         const why = await inNameOf(PROGRAM, () => close(guard, ticket, level));
         closed.push(why);
-        if (isFor([why], "closed_past_level")) look.closed.set(ticket, why);
+        look.closed.set(ticket, why);
         // It stays noted until no list has it: a part may be left open.
         look.refused.delete(ticket);
         continue;
       }
       const rest = await setLevels(guard, one);
       set.push(ticket);
+      look.set.add(ticket);
       if (rest) {
         audit.keepMissing(opts.accountKey ?? "", rest);
         continue;

@@ -49,7 +49,7 @@ const STOP_LIMIT = `${TAKEN} AND json_extract(request, '$.stoplimit') IS NOT NUL
 /** Those of parts of one entry with several targets. */
 const OF_BRACKET = `${TAKEN} AND json_extract(detail, '$.bracket') IS NOT NULL`;
 
-/** Whoever has sent an order looks at its position for this long. */
+/** A terminal that can't be read at once is asked for this long. */
 const LOOKING_MS = 30_000;
 
 /** The rows of new orders whose answers were lost. */
@@ -192,6 +192,8 @@ interface Outgoing<Request> {
 export interface UnansweredOrder {
   /** Its answer won't come any more. */
   isLost: boolean;
+  /** Its user has just confirmed it, and waits for the answer. */
+  isAwaited: boolean;
   /** When it left, or its answer was given up. */
   at: string;
   token: string;
@@ -348,9 +350,12 @@ export class AuditLog {
     );
   }
 
-  /** The positions of which nobody has seen whether they have their stop and target, nor is about to. */
-  unseenLevels(account: string): number[] {
-    const before = Math.max(this.#since, Date.now() - LOOKING_MS);
+  /**
+   * The positions of which nobody has seen whether they have their stop and target, nor is about to: whoever has sent an
+   * order looks at it within `lookingMs` of its answer.
+   */
+  unseenLevels(account: string, lookingMs = LOOKING_MS): number[] {
+    const before = Math.max(this.#since, Date.now() - lookingMs);
     return sql<{ ticket: number }>(this.#db, "SELECT ticket FROM unseen_levels WHERE account = ? AND at < ?")
       .all(account, before)
       .map(({ ticket }) => ticket);
@@ -456,16 +461,6 @@ export class AuditLog {
   /** The account's grids that are being sent, or were when the program ended. */
   grids(account: string): Outgoing<GridUnderWay>[] {
     return this.#bundles(account, ["grid"]);
-  }
-
-  /** The new orders on their way that desks and conditional orders have sent: nobody else looks after these. */
-  keptOrders(account: string): Outgoing<OpenRequest>[] {
-    return sql<Outgoing<string>>(
-      this.#db,
-      "SELECT at, token, symbol, request FROM outgoing WHERE account = ? AND action = 'open' AND lone = 0",
-    )
-      .all(account)
-      .map((row) => ({ ...row, request: JSON.parse(row.request) }));
   }
 
   /** The same for entries with several targets. */
@@ -768,16 +763,22 @@ export class AuditLog {
 
   /** The account's new orders that no answer has told of, without those that were found since. */
   unansweredOrders(account: string): UnansweredOrder[] {
-    return sql<Omit<UnansweredOrder, "request" | "isLost"> & { request: string; isLost: number }>(
+    type Row = Omit<UnansweredOrder, "request" | "isLost" | "isAwaited">;
+    return sql<Row & { request: string; isLost: number; isAwaited: number }>(
       this.#db,
-      `SELECT isLost, at, token, symbol, request, (SELECT json_extract(asked.detail, '$.bracket') FROM audit AS asked
-         WHERE asked.token = sent.token AND asked.outcome = 'previewed') AS bracket
-       FROM (SELECT 1 AS isLost, at, token, symbol, request FROM audit WHERE account = ? AND ${LOST}
-         UNION ALL SELECT 0, at, token, symbol, request FROM outgoing WHERE account = ? AND action = 'open') AS sent
+      `SELECT isLost, isAwaited, at, token, symbol, request,
+         (SELECT json_extract(asked.detail, '$.bracket') FROM audit AS asked
+          WHERE asked.token = sent.token AND asked.outcome = 'previewed') AS bracket
+       FROM (SELECT 1 AS isLost, 0 AS isAwaited, at, token, symbol, request FROM audit WHERE account = ? AND ${LOST}
+         UNION ALL SELECT 0, lone = 1 AND source IS NULL, at, token, symbol, request FROM outgoing
+         WHERE account = ? AND action = 'open') AS sent
        WHERE token NOT IN (SELECT token FROM found_orders)`,
     )
       .all(account, account)
-      .map((row) => ({ ...row, isLost: row.isLost === 1, request: JSON.parse(row.request) }));
+      .map(({ isLost, isAwaited, request, ...row }) => ({
+        ...{ ...row, isLost: isLost === 1, isAwaited: isAwaited === 1 },
+        request: JSON.parse(request),
+      }));
   }
 
   /** What has this ticket at the broker is that order. */
@@ -786,6 +787,13 @@ export class AuditLog {
       this.#db,
       "INSERT OR REPLACE INTO found_orders (token, account, bracket, ticket, untold) VALUES (?, ?, ?, ?, 1)",
     ).run(token, account, bracket, ticket);
+  }
+
+  /** The tickets that were found after a lost answer, and that nobody has taken yet with `takeUntold`. */
+  untoldOrders(account: string): number[] {
+    return sql<{ ticket: number }>(this.#db, "SELECT ticket FROM found_orders WHERE account = ? AND untold = 1")
+      .all(account)
+      .map(({ ticket }) => ticket);
   }
 
   /** Those of these tickets that were found after a lost answer, and that nobody has asked for here before. */

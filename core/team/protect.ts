@@ -57,8 +57,9 @@ export async function protectIn(job: Job, positions: readonly Opened[]): Promise
       set.push(ticket);
     } catch (error) {
       if (refusedFor(error, "case_taken_over")) ruled.push(ticket);
-      // What only couldn't be sent is tried at the next look.
-      else if (!(await lineBroke(job.broker, error))) failures.push(`${ticket}: ${userWords(error)}`);
+      // What only couldn't be sent, or isn't listed yet, is tried at the next look. What has closed again needs no rule.
+      else if (!refusedFor(error, "position_gone") && !(await lineBroke(job.broker, error)))
+        failures.push(`${ticket}: ${userWords(error)}`);
     }
   }
   ruled.push(...set);

@@ -93,7 +93,9 @@ export function resultOf({ plan, execution }: SentCase, deals: readonly Deal[], 
   const lot = lotsOf(entries) || execution.lot;
   if (!allClosed(deals) || !Number.isFinite(money)) return { lot, profit: null, r: null };
   const fills = entries.length > 0 ? entries : [{ volume: execution.lot, price: execution.price ?? plan.entry_from }];
-  const distance = sum(fills, ({ volume, price }) => volume * Math.abs(price - plan.sl));
+  // The price may jump over an order that waits: it was sized for the way from its own price.
+  const from = (price: number) => (plan.order_type === "market" ? price : plan.entry_from);
+  const distance = sum(fills, ({ volume, price }) => volume * Math.abs(from(price) - plan.sl));
   const risked = info ? moneyPerPrice(info) * distance : 0;
   return { lot, profit: fixed(money, 2), r: risked > 0 ? fixed(money / risked, 2) : null };
 }

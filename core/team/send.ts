@@ -230,7 +230,7 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
   if (legs.length === 0) return void job.move(notSent(absent));
   // Of those that were answered the case tells already.
   const untold = foundTickets(found).filter((ticket) => !taken.some((leg) => leg.ticket === ticket));
-  const why = await noteFound(job.guard, foundOf(untold, found), true);
+  const why = await noteFound(job.guard, foundOf(untold, found));
   job.move(
     notice(
       ct(

@@ -131,7 +131,12 @@ function noteShown({ watches, changed }: Books, own: WatchTicket, { orders, posi
   }
   const { price_open: price, sl, tp, volume } = shown;
   const end = own.levels?.end ?? orders.get(own.ticket)?.time_expiration;
-  const levels = { filled: position !== undefined, price, sl, tp, volume, ...(end !== undefined && { end }) };
+  const risk = position || sl === 0 ? own.levels?.risk : Math.abs(price - sl);
+  const levels = {
+    ...{ filled: position !== undefined, price, sl, tp, volume },
+    ...(end !== undefined && { end }),
+    ...(risk !== undefined && { risk }),
+  };
   if (isDeepStrictEqual(levels, own.levels)) return;
   watches.tickets.setLevels(own, levels);
   noteMended(watches, own, isSetLate ? because("levels_set_late", { tickets: [own.ticket] }) : undefined, shown);

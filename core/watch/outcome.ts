@@ -31,7 +31,7 @@ const ASKED = ["CLIENT", "MOBILE", "WEB", "EXPERT"];
 
 /** How a ticket that the books have closed ended; null while its deals don't tell. `byUs`: its AI closed it, or the program. */
 export function outcomeOf(
-  { ticket, side, first_sl, closed_at }: WatchTicket,
+  { ticket, side, first_sl, levels, closed_at }: WatchTicket,
   finding: WatchFinding | undefined,
   history: readonly Deal[],
   account: Pick<AccountInfo, "currency" | "server_time">,
@@ -55,7 +55,9 @@ export function outcomeOf(
 
   const exit = meanPrice(exits);
   const entry = entries.length > 0 ? meanPrice(entries) : (finding?.entry ?? finding?.size?.entry);
-  const risk = entry === undefined ? 0 : Math.abs(entry - first_sl);
+  // The price may jump over an order that waits: it was sized for the way from its own price.
+  const ordered = finding?.order_type === "market" ? entry : (finding?.entry ?? entry);
+  const risk = levels?.risk ?? (ordered === undefined ? 0 : Math.abs(ordered - first_sl));
   const near = (level?: number) => level !== undefined && Math.abs(exit - level) <= risk * NEAR;
   const guessed = near(first_sl) ? "sl" : "closed";
   const offset = serverUtcOffsetHours(account.server_time, now);

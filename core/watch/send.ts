@@ -215,7 +215,7 @@ async function lookFor(
     since: findings.leftAfter(id),
     pauseMs: job.lostMs,
   });
-  if (found) return { ticket: foundTickets(found).at(0), why: await noteFound(job.guard, found, true) };
+  if (found) return { ticket: foundTickets(found).at(0), why: await noteFound(job.guard, found) };
   if (finding.status_note !== null) return undefined;
   const text = ct(
     manual

@@ -13,6 +13,7 @@ import {
   type TicketLevels,
   type Watch,
   type WatchFinding,
+  type WatchTicket,
 } from "../../shared/watch.ts";
 import { roundsPerWeek } from "../../shared/watch-schedule.ts";
 import { wibDayStart } from "../../shared/wib.ts";
@@ -101,13 +102,16 @@ function boardWatch(
 function levelsNow(
   { side, size, sl: planned, lot: sent }: WatchFinding,
   { price, sl, tp, volume }: TicketLevels,
-  isOpen: boolean,
+  { closed_at, first_sl }: WatchTicket,
 ) {
+  const isOpen = closed_at === null;
   const lot = isOpen ? (volume ?? sent) : sent;
   const levels = { entry: price, sl, tp: tp || null, lot };
   if (!size) return levels;
   const part = lot && sent ? lot / sent : 1;
-  const distance = sl > 0 ? Math.max(0, side === "buy" ? price - sl : sl - price) : Number.NaN;
+  // What has closed tells the lots and the risk that it started with.
+  const stop = isOpen ? sl : first_sl;
+  const distance = stop > 0 ? Math.max(0, side === "buy" ? price - stop : stop - price) : Number.NaN;
   const left = (part * distance) / Math.abs(size.entry - planned);
   const risk = { risk_money: round(size.risk_money * left), risk_pct: round(size.risk_pct * left) };
   return { ...levels, size: Number.isFinite(left) ? { ...size, ...risk } : null };
@@ -129,7 +133,7 @@ function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBo
   return {
     ...{ ...shown, entry, tp, void_beyond },
     ...(ticket && !finding.size && { sl: 0, tp: null }),
-    ...(ticket?.levels && levelsNow(finding, ticket.levels, open)),
+    ...(ticket?.levels && levelsNow(finding, ticket.levels, ticket)),
     filled: ticket?.levels?.filled ?? false,
     watch: watch.name,
     timeframe: watch.config.timeframe,
