@@ -50,7 +50,7 @@ async function putBack({ by, session, label: ai }: Worker): Promise<[result: str
 }
 
 /** If the call fails, the AI meets its limit again, and the bar says so again. */
-const resume = () => windowApi.tool("ui:resume").then(resumeGuide, resumeGuide);
+const resume = (who: string) => windowApi.tool("ui:resume", { who }).then(resumeGuide, resumeGuide);
 
 function UndoButton({ worker, onDone }: { worker: Worker; onDone(result: string, isUnfinished: boolean): void }) {
   const [busy, setBusy] = useState(false);
@@ -94,7 +94,7 @@ function EscapeHint() {
 
 /** Who is at work and at what. Whatever else it offers, the stop keeps its place. */
 export function AiBar({ state }: { state: AiGuideState }) {
-  const { ask, mode, line, undone, text } = state;
+  const { who, ask, mode, line, undone, text } = state;
   const asShown = useAsShown();
   const hold = ask ? undefined : state.hold;
   return (
@@ -117,7 +117,7 @@ export function AiBar({ state }: { state: AiGuideState }) {
       )}
       {state.undo && !ask && <UndoButton worker={state} onDone={showUndoResult} />}
       {hold && (
-        <UserButton data-ai-resume kind="main" run={resume}>
+        <UserButton data-ai-resume kind="main" run={() => resume(who)}>
           {t("Lanjutkan")}
         </UserButton>
       )}
