@@ -50,8 +50,16 @@ test("an AI doesn't take the user away from a form that they fill in", async () 
   await decline.click();
   expect((await asked).text).toContain("the user declined");
   await page.getByText("These changes are not saved and not in force yet.").waitFor();
-  await page.getByRole("button", { name: "Save risk limits" }).click();
+
+  // Nor from a button, where the next key would answer. F6 leads to it.
+  await page.getByRole("button", { name: "Save risk limits" }).focus();
+  const again = callTool(ai, "set_alert", { kind: "price_above", symbol: "XAUUSD", value: 2500 });
+  await decline.waitFor();
+  await page.keyboard.press("Enter");
   await page.getByText("Saved and in effect.").waitFor();
+  await decline.click({ trial: true });
+  for (const key of ["F6", "Tab", "Enter"]) await page.keyboard.press(key);
+  expect((await again).text).toContain("the user declined");
   await ask(ai, "open_screen", { screen: "pasar" });
 });
 
