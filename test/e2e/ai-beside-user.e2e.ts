@@ -226,3 +226,20 @@ test("the user's answer and stop are for the AI that the bar names, whatever ano
   await page.mouse.up();
   expect(await bar.innerText()).toContain("sloppy is operating ZUV");
 });
+
+test("a press on Put back is for the AI that stood there when the hand came, or for none", async () => {
+  const { page, dataDir } = await openRoad();
+  const [careful, sloppy] = await Promise.all(
+    ["careful", "sloppy"].map((name) => joinEndpoint(endpointFor(dataDir), keyOf(dataDir), "", name)),
+  );
+  const bar = page.locator(".ai-bar");
+  for (const ai of [careful, sloppy]) await ask(ai, "add_journal_note", { note: "First" });
+  await bar.filter({ hasText: "What careful changed" }).getByRole("button", { name: "Put back" }).hover();
+  await page.waitForTimeout(1200);
+  await ask(careful, "add_journal_note", { note: "Second" });
+  await bar.getByText("What sloppy changed").waitFor();
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.waitForTimeout(500);
+  expect(await ask(careful, "get_journal", {})).toHaveLength(3);
+});
