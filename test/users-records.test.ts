@@ -146,3 +146,39 @@ test("a yes is for the alerts that the question named", async () => {
   meanwhile = () => {};
   expect(await byAi("delete_alert", { which: "all" })).toMatchObject({ removed: 2 });
 });
+
+test("a yes is void once its user has changed what the call would overwrite or delete", async () => {
+  set({ watchlist: "ask", chart: "ask" });
+  const tour = { name: "Tour", symbols: ["EURUSD"] };
+  const mine = { ...STEPS, name: "Mine" };
+  const left = { name: "Mine", steps: [{ do: "ask_ai", prompt: "Read the chart" }] };
+  await core.call("save_watchlist", tour);
+  await core.call("save_routine", mine);
+  const { id } = await core.call("save_chart_script", { name: "A", code: "pane()" });
+  let n = 0;
+  const write = {
+    save_watchlist: () =>
+      core.call("save_watchlist", { name: "Tour", symbols: ["EURUSD", n++ % 2 ? "XAUUSD" : "GBPUSD"] }),
+    save_routine: () => core.call("save_routine", { ...mine, rules: `Rule ${n++}` }),
+    save_chart_script: () => core.call("save_chart_script", { id, code: `pane(${n++})` }),
+  };
+  const cases: [keyof typeof write, string, object][] = [
+    ["save_watchlist", "save_watchlist", tour],
+    ["save_watchlist", "delete_watchlist", { name: "tour" }],
+    ["save_routine", "save_routine", mine],
+    ["save_routine", "save_routine", left],
+    ["save_routine", "delete_routine", { name: "Mine" }],
+    ["save_chart_script", "save_chart_script", { id, code: "pane()" }],
+    ["save_chart_script", "delete_chart_script", { id }],
+  ];
+  for (const [users, name, input] of cases) {
+    meanwhile = () => begin(callerNamed(undefined), write[users]);
+    await expect(byAi(name, input), name).rejects.toThrow("what the user was asked about changed");
+  }
+  expect(asked.slice(0, 2)).toEqual([
+    'Ubah watchlist "Tour: EURUSD → EURUSD"',
+    'Hapus watchlist "Tour: EURUSD, GBPUSD"',
+  ]);
+  meanwhile = () => {};
+  for (const [, name, input] of cases) await byAi(name, input);
+});

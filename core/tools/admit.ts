@@ -2,7 +2,7 @@ import { refuse } from "../../shared/refusals/refusals.ts";
 import { byAi } from "../call/call.ts";
 import { permit } from "../call/may.ts";
 import type { Runtime } from "../runtime.ts";
-import type { AnyTool } from "./tool.ts";
+import type { AnyTool, Subject } from "./tool.ts";
 
 /** Every call of a tool passes here, whichever door it came through. Fails when its caller, or the user, says no. */
 export async function admit(tool: AnyTool, account: string, args: Record<string, unknown>, rt: Runtime): Promise<void> {
@@ -12,14 +12,18 @@ export async function admit(tool: AnyTool, account: string, args: Record<string,
   const needs = byAi() ? await there(() => tool.needs?.(args, rt)) : undefined;
   const ask = permit({ do: "call a tool", tool, leaves, ends, needs }, rt.rules());
   const about = async () => (ask && account ? there(() => tool.about?.(args, rt)) : undefined);
-  const work = leaves ?? ends ?? (await about());
+  const asked: Subjects = [leaves ?? ends, await about()];
+  const work = asked[0] ?? asked[1];
   const whose = rt.book.noteName(work?.account ?? account);
   await rt.hooks.beforeTool({ tool, account, args, work: work && { ...work, account: whose }, ask });
   if (!ask) return;
   // A yes is for what the question named. While it was open, its user or another AI may have changed that.
-  const now = tool.leaves?.(args, rt) ?? tool.ends?.(args, rt) ?? (await about());
-  const isSame = now?.prompt === work?.prompt && countOf(now) === countOf(work);
-  if (now && !isSame) throw refuse("question_means_other", { now: now.prompt });
+  const now: Subjects = [tool.leaves?.(args, rt) ?? tool.ends?.(args, rt), await about()];
+  const other = now.find((one, at) => one && !isSame(one, asked[at]));
+  if (other) throw refuse("question_means_other", { now: other.prompt });
 }
 
-const countOf = (work: object | undefined) => work && "count" in work && work.count;
+type Subjects = (Subject | undefined)[];
+
+const isSame = (one: Subject, other?: Subject): boolean =>
+  one.prompt === other?.prompt && one.count === other.count && one.exactly === other.exactly;

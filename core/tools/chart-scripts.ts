@@ -15,8 +15,10 @@ const neededFor = async (rt: Runtime, id: number): Promise<UiPermissionKind[]> =
 
 /** Which of the user's scripts it is, and how it is to be called. */
 function aboutScript(id: number | undefined, rt: Runtime, newName?: string): Subject | undefined {
-  const old = id === undefined ? undefined : rt.scripts.get(id)?.name;
-  return old === undefined ? undefined : { prompt: newName && newName !== old ? `${old} → ${newName}` : old };
+  const script = id === undefined ? undefined : rt.scripts.get(id);
+  if (!script) return undefined;
+  const { name, code: exactly } = script;
+  return { prompt: newName && newName !== name ? `${name} → ${newName}` : name, exactly };
 }
 
 /** The user's own indicators. They are only kept here: the window runs them. */

@@ -38,6 +38,8 @@ export interface Subject {
   prompt: string;
   /** How many things it changes or takes away, if not one. */
   count?: number;
+  /** What the call would overwrite, where the prompt leaves that out. */
+  exactly?: string;
   /** The key of the account that has them, where that isn't the call's. */
   account?: string;
 }

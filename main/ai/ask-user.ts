@@ -65,9 +65,11 @@ export function askWords(kind: Question, name: string, args: Record<string, unkn
   if (!question) return name;
   // A task is read whole: what matters may stand at its end.
   const named = String(args.name ?? args.title ?? args.symbol ?? "").slice(0, 40);
-  const subject = question === ROUTINE && args.prompt ? `${named}: ${args.prompt}` : String(args.prompt ?? named);
+  // A routine is named, with the task that it leaves to an AI. That alone is for one account.
+  const prompt = question === ROUTINE && !args.for ? undefined : args.prompt;
+  const subject = question === ROUTINE && prompt ? `${named}: ${prompt}` : String(prompt ?? named);
   // Its account may not be the one on the screen.
-  const whose = args.prompt && args.account ? ` (${t("akun {account}", { account: String(args.account) })})` : "";
+  const whose = prompt && args.account ? ` (${t("akun {account}", { account: String(args.account) })})` : "";
   const q = subject && ` "${subject}"${whose}`;
   const n = Number(args.count ?? 1);
   const deletes = (n > 1 && question.deleteMany) || question.delete;

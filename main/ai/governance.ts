@@ -44,8 +44,8 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools" 
   started: () => void;
   /** An AI client has joined. */
   begun: (thread: Thread, source: string) => void;
-  /** The user lets an AI go on after a limit of steps. */
-  resume: () => void;
+  /** The user lets this AI (`lastingName`) go on after a limit of steps. */
+  resume: (ai: string) => void;
   undo: AiActions["undoAi"];
   /** The user stops this AI (`lastingName`). */
   stop: (ai: string) => void;
@@ -146,7 +146,7 @@ export function governAi(shell: Shell): AiGovernance {
       if (rt) noteBeginning(thread, rt, isStarted ? startedOn : undefined);
       if (isStarted) startedOn = undefined;
     },
-    resume: () => steps.resume(),
+    resume: (ai) => steps.resume(ai),
     undo: undoAi,
     stop(ai) {
       // The chat works in this program. Any other AI can't be ended from here, only kept out.

@@ -71,15 +71,26 @@ test("steps a minute: the one too many ends the session, and a minute makes room
   expect(step("ui_click", "mcp")).toEqual({ fresh: true });
 });
 
-test("steps a session: the user may let the AI go on, in the same session", () => {
+test("steps a session: whoever has reached the limit goes on only when the user lets that AI, in the same session", () => {
   allow({ stepsPerSession: 2 });
-  expect([step("ui_key", "chat"), step("ui_key", "chat")]).toEqual([{ fresh: true }, {}]);
-  expect(() => step("ui_key", "chat")).toThrow(/^2 actions in this session/);
-  steps.resume();
-  expect(step("ui_key", "chat")).toEqual({});
-  expect(() => step("ui_key", "chat")).toThrow("control stopped");
+  const click = () => step("ui_key", "chat");
+  expect([click(), click()]).toEqual([{ fresh: true }, {}]);
+  expect(click).toThrow(/^2 actions in this session/);
+  steps.resume("chat");
+  expect([click(), click()]).toEqual([{}, {}]);
+
+  // Neither a wait nor a stop lets it go on, nor a yes to another one, which is held back by none of this.
+  for (const pass of [() => {}, () => steps.stopped("chat"), () => steps.resume("mcp")]) {
+    pass();
+    now += 3_600_000;
+    expect(click).toThrow("control stopped");
+  }
+  expect(step("ui_key", "mcp")).toEqual({ fresh: true });
   now += 30_000;
-  expect(step("ui_key", "chat")).toEqual({ fresh: true });
+  steps.resume("chat");
+  expect(click()).toEqual({ fresh: true });
+  now += 30_000;
+  expect([click(), click()]).toEqual([{ fresh: true }, {}]);
 });
 
 test("a scheduled run is asked about once, and only in its first ten minutes", () => {

@@ -30,7 +30,12 @@ interface Step {
 export class UiSteps {
   readonly #hooks: UiStepsHooks;
   /** Whose it is (`lastingName`): a client may well open a new connection for each of its steps. */
-  #session: { ai: string; at: number; steps: number } | undefined;
+  #session: { ai: string; at: number; hasChanged: boolean } | undefined;
+  /**
+   * How many changes each AI has made in its latest session. One that has reached the user's limit begins no other: it would
+   * only have to wait, with nobody there to see it go on.
+   */
+  readonly #made = new Map<string, number>();
   /** The changes of the last minute, of all callers together. */
   #steps: number[] = [];
   /** When its user last stopped each AI. */
@@ -56,9 +61,9 @@ export class UiSteps {
 
     const live = this.#session && now - this.#session.at < SESSION_MS ? this.#session : undefined;
     if (live && live.ai !== ai) throw refuse("another_ai_operates", { ai: live.ai });
-    const steps = live?.steps ?? 0;
+    const hasChanged = live?.hasChanged ?? false;
     if (needs === "guide") {
-      this.#session = { ai, at: now, steps };
+      this.#session = { ai, at: now, hasChanged };
       return {};
     }
 
@@ -68,11 +73,13 @@ export class UiSteps {
       this.end();
       throw refuse("steps_per_minute", { limit: stepsPerMinute });
     }
-    if (stepsPerSession > 0 && steps >= stepsPerSession) throw refuse("steps_per_session", { limit: stepsPerSession });
+    const made = this.#made.get(ai) ?? 0;
+    if (stepsPerSession > 0 && made >= stepsPerSession) throw refuse("steps_per_session", { limit: stepsPerSession });
     // A step counts from here on, whatever becomes of it.
     this.#steps.push(now);
-    this.#session = { ai, at: now, steps: steps + 1 };
-    return { ...(ask && { ask }), ...(steps === 0 && { fresh: true }) };
+    this.#made.set(ai, hasChanged ? made + 1 : 1);
+    this.#session = { ai, at: now, hasChanged: true };
+    return { ...(ask && { ask }), ...(!hasChanged && { fresh: true }) };
   }
 
   /** The user let the present scheduled run operate the window. */
@@ -85,10 +92,10 @@ export class UiSteps {
     return source === "terminal" && at > 0 && now - at < SCHEDULED_MS;
   }
 
-  /** The user lets the AI go on after a limit. The session stays the same one, so its undo reaches as far back. */
-  resume(): void {
+  /** The user lets this AI go on after a limit. The session stays the same one, so its undo reaches as far back. */
+  resume(ai: string): void {
     this.#steps = [];
-    if (this.#session) this.#session.steps = 1;
+    this.#made.delete(ai);
   }
 
   /** The user stopped this AI, which may go on by itself: for a while it is kept off their screen and data. */

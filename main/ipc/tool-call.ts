@@ -11,7 +11,7 @@ import { attempt, type Ipc } from "./ipc.ts";
 
 /** The AI that the bar is about whose button was pressed. */
 const whoseWork = z.object({ by: z.enum(UI_SOURCES).optional(), session: z.string().optional() });
-const stopped = z.object({ who: z.string() });
+const whichAi = z.object({ who: z.string() });
 
 /** The window may call every tool, the sending ones too: its calls are the user's, unless an AI's click set them off. */
 export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
@@ -24,15 +24,12 @@ export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
   const development = switches.uiScript === undefined ? undefined : developmentCalls(shell, plain);
 
   const answer = async (name: unknown, args: unknown, actor: unknown): Promise<IpcResult> => {
-    if (name === "ui:resume") {
-      ai.resume();
-      return { ok: true, data: {} };
-    }
+    if (name === "ui:resume") return attempt(() => ai.resume(whichAi.parse(args).who));
     if (name === "ui:undo") {
       const { by, session } = whoseWork.parse(args ?? {});
       return attempt(() => ai.undo(by && keyOf(by, session)));
     }
-    if (name === "ui:stop") return attempt(() => ai.stop(stopped.parse(args).who));
+    if (name === "ui:stop") return attempt(() => ai.stop(whichAi.parse(args).who));
     return (await development?.(String(name), args)) ?? call(name, args, actor);
   };
   ipc.handle(CH.toolCall, (name, args, actor) =>

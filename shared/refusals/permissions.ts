@@ -194,12 +194,12 @@ export const PERMISSION_REASONS = {
     en: ({ ai }) => `Another AI (${aisText([ai], "en")}) is operating the app. Try again once it has finished.`,
   }),
   steps_per_minute: wording<{ limit: number }>({
-    ai: "{limit} actions in the last minute (the user's limit in Settings > AI): control stopped. The user can press \"Lanjutkan\" in the app's bar, or wait a minute; otherwise tell them what is left to do.",
+    ai: '{limit} actions in the last minute (the user\'s limit in Settings > AI): control stopped. The user can press "Resume" ("Lanjutkan") in the app\'s bar, or wait a minute; otherwise tell them what is left to do.',
     id: "AI dihentikan setelah {limit} langkah dalam satu menit, batas yang Anda atur. Tekan Lanjutkan di bilah AI, atau tunggu satu menit.",
     en: "The AI was stopped after {limit} steps within a minute, the limit that you set. Press Resume in the AI bar, or wait a minute.",
   }),
   steps_per_session: wording<{ limit: number }>({
-    ai: "{limit} actions in this session (the user's limit in Settings > AI): control stopped. The user can press \"Lanjutkan\" in the app's bar; otherwise tell them what is left to do.",
+    ai: '{limit} actions in this session (the user\'s limit in Settings > AI): control stopped. The user can press "Resume" ("Lanjutkan") in the app\'s bar; otherwise tell them what is left to do.',
     id: "AI dihentikan setelah {limit} langkah dalam satu sesi, batas yang Anda atur. Tekan Lanjutkan di bilah AI untuk meneruskan.",
     en: "The AI was stopped after {limit} steps in one session, the limit that you set. Press Resume in the AI bar to let it go on.",
   }),
@@ -209,12 +209,12 @@ export const PERMISSION_REASONS = {
     en: "This control is not for AI: only you can use it.",
   }),
   user_stopped_guide: wording({
-    ai: 'the user stopped the guide (Esc, "Selesai" or "Hentikan"). Do not point at or operate the screen again unless they ask; explain in words instead.',
+    ai: "the user stopped the guide. Do not point at or operate the screen again unless they ask; explain in words instead.",
     id: "Anda menghentikan AI di layar ini.",
     en: "You stopped the AI on this screen.",
   }),
   user_stopped_action: wording({
-    ai: 'the user stopped it (Esc or "Hentikan") before this was done. Do not go on with it unless they ask.',
+    ai: "the user stopped it before this was done. Do not go on with it unless they ask.",
     id: "Anda menghentikannya sebelum ini dilakukan.",
     en: "You stopped it before this was done.",
   }),

@@ -50,8 +50,16 @@ test("an AI doesn't take the user away from a form that they fill in", async () 
   await decline.click();
   expect((await asked).text).toContain("the user declined");
   await page.getByText("These changes are not saved and not in force yet.").waitFor();
-  await page.getByRole("button", { name: "Save risk limits" }).click();
+
+  // Nor from a button, where the next key would answer. F6 leads to it.
+  await page.getByRole("button", { name: "Save risk limits" }).focus();
+  const again = callTool(ai, "set_alert", { kind: "price_above", symbol: "XAUUSD", value: 2500 });
+  await decline.waitFor();
+  await page.keyboard.press("Enter");
   await page.getByText("Saved and in effect.").waitFor();
+  await decline.click({ trial: true });
+  for (const key of ["F6", "Tab", "Enter"]) await page.keyboard.press(key);
+  expect((await again).text).toContain("the user declined");
   await ask(ai, "open_screen", { screen: "pasar" });
 });
 
@@ -217,4 +225,21 @@ test("the user's answer and stop are for the AI that the bar names, whatever ano
   await page.mouse.down();
   await page.mouse.up();
   expect(await bar.innerText()).toContain("sloppy is operating ZUV");
+});
+
+test("a press on Put back is for the AI that stood there when the hand came, or for none", async () => {
+  const { page, dataDir } = await openRoad();
+  const [careful, sloppy] = await Promise.all(
+    ["careful", "sloppy"].map((name) => joinEndpoint(endpointFor(dataDir), keyOf(dataDir), "", name)),
+  );
+  const bar = page.locator(".ai-bar");
+  for (const ai of [careful, sloppy]) await ask(ai, "add_journal_note", { note: "First" });
+  await bar.filter({ hasText: "What careful changed" }).getByRole("button", { name: "Put back" }).hover();
+  await page.waitForTimeout(1200);
+  await ask(careful, "add_journal_note", { note: "Second" });
+  await bar.getByText("What sloppy changed").waitFor();
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.waitForTimeout(500);
+  expect(await ask(careful, "get_journal", {})).toHaveLength(3);
 });

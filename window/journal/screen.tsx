@@ -1,6 +1,7 @@
 import { useEffect, useId, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { JournalTags } from "../../shared/journal.ts";
+import { oneLine } from "../../shared/one-line.ts";
 import { failed } from "../../shared/result.ts";
 import { maskLogin } from "../account/account.ts";
 import { useAsShown, useHideAccountNumbers } from "../account/hidden-numbers.ts";
@@ -149,7 +150,7 @@ function Note({ note, stale, onRemove }: { note: ShownNote; stale: boolean; onRe
         <Button
           kind="quiet"
           small
-          {...aiConfirm("journal")}
+          {...aiConfirm("journal", oneLine(note.note, 200))}
           aria-describedby={id}
           disabled={stale || isRemoved}
           onClick={() => onRemove(note)}

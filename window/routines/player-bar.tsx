@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { userJustStopped } from "../ai-control/guide/guide.ts";
-import { guide } from "../ai-control/guide/state.ts";
+import { guide, isBarShown } from "../ai-control/guide/state.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
@@ -31,7 +31,7 @@ export function RoutinePlayerBar() {
   const bar = useRef<HTMLDivElement>(null);
   const playing = isPlaying(play);
   // While an AI plays a routine, the AI's own bar tells the steps.
-  const givesWay = guide.usePart(({ on }) => on) && !play.mine;
+  const givesWay = guide.usePart(isBarShown) && !play.mine;
   useLayer("beside", bar, stopPlay, playing && !givesWay);
   useEffect(() => {
     // The AI's bar stands in for this one, so its stop button also stops the routine.

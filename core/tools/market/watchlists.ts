@@ -2,8 +2,9 @@ import { z } from "zod";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { MAX_WATCHLIST_NAME, MAX_WATCHLIST_SYMBOLS } from "../../../shared/watchlists.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import type { Runtime } from "../../runtime.ts";
 import { symbolText } from "../symbol-text.ts";
-import { defineTool } from "../tool.ts";
+import { defineTool, type Subject } from "../tool.ts";
 import { SCAN_PARALLEL } from "./pick-symbols.ts";
 import { pool } from "./rows.ts";
 
@@ -16,6 +17,13 @@ const writesLists = {
   undo: "watchlists",
   unasked: "never",
 } as const;
+
+/** A list with what it holds, and what it would hold then. */
+function aboutList(rt: Runtime, name: string, then?: readonly string[]): Subject | undefined {
+  const list = rt.watchlists.get(name);
+  const symbols = [list?.symbols, then].flatMap((held) => (held ? [held.join(", ")] : []));
+  return list && { prompt: `${list.name}: ${symbols.join(" → ")}` };
+}
 
 export const watchlistTools = [
   defineTool({
@@ -41,6 +49,7 @@ export const watchlistTools = [
     repeatable: true,
     files: true,
     input: { name: listName, symbols: z.array(symbolText.min(1)).min(1).max(MAX_WATCHLIST_SYMBOLS) },
+    about: ({ name, symbols }, rt) => aboutList(rt, name, symbols),
     async run({ name, symbols: given }, rt) {
       const { broker } = rt.account();
       const offered = new Set((await broker.listSymbols(false)).map(({ symbol }) => symbol));
@@ -70,6 +79,7 @@ export const watchlistTools = [
     grave: true,
     repeatable: true,
     input: { name: listName },
+    about: ({ name }, rt) => aboutList(rt, name),
     run({ name }, rt) {
       const removed = rt.watchlists.remove(name);
       return { removed, ...(removed && { which: name }) };

@@ -14,7 +14,7 @@ import { author } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
 import { FROM_WINDOW, IN_WORDS } from "../listing.ts";
-import { defineTool } from "../tool.ts";
+import { defineTool, type Subject } from "../tool.ts";
 import { routineLeft } from "../work-left.ts";
 import { needRoutine, playRoutine } from "./play.ts";
 import {
@@ -56,6 +56,12 @@ function neededFor(rt: Runtime, name: string): UiPermissionKind[] {
   return created_by === "user" || updated_by === "user" ? ["chart"] : [];
 }
 
+/** Its steps and rules are too long for a question. */
+function aboutRoutine(rt: Runtime, name: string): Subject | undefined {
+  const routine = rt.routines.get(name);
+  return routine && { prompt: routine.name, exactly: JSON.stringify([routine.steps, routine.rules]) };
+}
+
 /** Set-ups of the window that are played back: by the user, by an AI, or at their time. */
 export const routineTools = [
   defineTool({
@@ -95,6 +101,7 @@ export const routineTools = [
       renames: name.optional().meta(FROM_WINDOW),
     },
     needs: ({ name, renames = name }, rt) => neededFor(rt, renames),
+    about: ({ name, renames = name }, rt) => aboutRoutine(rt, renames),
     leaves: ({ name, renames = name, steps, schedule }, rt) => routineLeft(steps, scheduleAfter(rt, renames, schedule)),
     async run({ schedule, ...input }, rt) {
       // The only wait comes first: two saves at once can't leave a routine with two tasks.
@@ -141,6 +148,7 @@ export const routineTools = [
     repeatable: true,
     input: { name },
     needs: ({ name }, rt) => neededFor(rt, name),
+    about: ({ name }, rt) => aboutRoutine(rt, name),
     run({ name }, rt) {
       requireItsAccount(rt, name);
       if (!rt.routines.remove(name)) throw refuse("routine_gone", { name });

@@ -473,8 +473,8 @@ export const mainAi = {
     "Still waiting: {n} conditional order{+s} by it, see Automation",
   "Mengubah data": "Changing data",
   "Batas langkah per sesi": "Step limit per session",
-  "Saat tercapai AI berhenti sampai Anda menekan Lanjutkan. 0 berarti tanpa batas.":
-    "When it is reached the AI stops until you press Resume. 0 means no limit.",
+  "Saat tercapai AI berhenti sampai Anda menekan Lanjutkan. Sebelum itu, hitungan mulai lagi setelah 30 detik tanpa langkah. 0 berarti tanpa batas.":
+    "When it is reached the AI stops until you press Resume. Before that, the count starts again after 30 seconds without a step. 0 means no limit.",
   "EA di akun ini versi {v}; versi terbaru {latest}.": "The EA on this account is version {v}; the latest is {latest}.",
   "EA di akun ini versi lama (di bawah 1.23, belum melaporkan versinya); versi terbaru {latest}.":
     "The EA on this account is an old version (below 1.23, which does not report its version yet); the latest is {latest}.",

@@ -7,6 +7,7 @@ import { noteActiveAccount } from "../map/refs.ts";
 import { answerConsent } from "./consent.ts";
 import {
   holdUndoOffers,
+  noteRead,
   resumeGuide,
   showGuide,
   showStoppedResult,
@@ -15,7 +16,7 @@ import {
   stopGuide,
 } from "./guide.ts";
 import { GUIDE_OPS } from "./ops.ts";
-import { guideNow } from "./state.ts";
+import { guideNow, isBarShown, isNotice } from "./state.ts";
 
 const show = () => showGuide({}, "Here");
 const ask = (what: string, kind = "alert", ai = {}) =>
@@ -295,6 +296,26 @@ test("an AI that is stopped in its chat leaves no question; its work can be put 
   expect(guideNow()).toMatchObject({ on: false, ask: undefined, stopped: [{ ai: "Chat" }] });
   show();
   expect(guideNow().on).toBe(true);
+});
+
+test("whoever has read that something wasn't done has stopped nobody, and isn't asked the same again", async () => {
+  const alert = (what: string) => ask(what, "alert", careful);
+  GUIDE_OPS.ui_note({ ...careful, undo: true });
+  const asked = alert("Delete");
+  expect(isNotice(guideNow())).toBe(false);
+  answerConsent(false);
+  await asked;
+  expect(isNotice(guideNow())).toBe(true);
+  noteRead();
+  expect([isBarShown(guideNow()), guideNow().stopped]).toEqual([false, []]);
+
+  expect(await alert("Delete")).toContain("the user declined");
+  noteRead();
+  expect(GUIDE_OPS.ui_note({ ...careful, hold: "Limit reached" })).toEqual({ shown: true });
+  noteRead();
+  // What it does next shows that it is still held.
+  showGuide(careful, "Here");
+  expect(guideNow()).toMatchObject({ isRead: false, hold: "Limit reached" });
 });
 
 test("a hold waits longer for the user than a guide does for its AI", () => {

@@ -9,7 +9,7 @@ import { squeezeText } from "../map/squeeze.ts";
 import { type WindowRequest, whoAsks } from "../op.ts";
 import { countdown } from "./countdown.ts";
 import { clearHighlight } from "./pointer.ts";
-import { type AiGuideState, guideNow, type StoppedAi, setGuide } from "./state.ts";
+import { type AiGuideState, guideNow, isBarShown, type StoppedAi, setGuide } from "./state.ts";
 
 const GUIDE_IDLE_MS = 30_000;
 const UNDO_OFFER_MS = 30_000;
@@ -117,7 +117,7 @@ export function showGuide(request: WindowRequest, line: string, mode: AiGuideSta
   if (offer) endUndoOffer(offer);
   const who = whoAsks(request);
   const goesOn = now.who === who;
-  if (now.on && !goesOn) {
+  if (isBarShown(now) && !goesOn) {
     replaced = { bar: now, at: Date.now() };
     tellStopped(now, false, "here");
   }
@@ -136,6 +136,7 @@ export function showGuide(request: WindowRequest, line: string, mode: AiGuideSta
     undone: false,
     mode: goesOn && now.mode === "act" ? "act" : mode,
     hold: goesOn ? now.hold : undefined,
+    isRead: false,
     cursor: cursor === "fast" || cursor === "off" ? cursor : "full",
   });
 }
@@ -183,6 +184,12 @@ export function stopAsSeen(): AiGuideState {
   noteStop(before.who, Date.now());
   tellStopped(before, true);
   return before;
+}
+
+/** The user has done with what the bar tells. That stops nobody, and a limit that holds the AI goes on doing so. */
+export function noteRead(): void {
+  clearHighlight();
+  setGuide({ isRead: true, undo: false, unfinished: undefined });
 }
 
 export function resumeGuide(): void {

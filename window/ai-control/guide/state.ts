@@ -59,6 +59,8 @@ export interface AiGuideState {
   unfinished?: string;
   /** Why the AI had to stop; the user may let it go on. */
   hold?: string;
+  /** The user has read what became of its work: nothing is shown of it until it does something again. */
+  isRead: boolean;
   /** Each has a bar of its own for a while, beside that of an AI that has come since. */
   stopped: readonly StoppedAi[];
 }
@@ -75,9 +77,15 @@ export const guide = store<AiGuideState>({
   mode: "guide",
   click: 0,
   undo: false,
+  isRead: false,
   stopped: [],
 });
 
 export const guideNow = guide.get;
 export const setGuide = guide.patch;
+
+export const isBarShown = ({ on, isRead }: AiGuideState): boolean => on && !isRead;
+
+/** The AI isn't at work: the bar only tells what wasn't done, or which limit holds it. */
+export const isNotice = ({ ask, hold, undone }: AiGuideState): boolean => !ask && (undone || hold !== undefined);
 export const subscribeGuide = guide.subscribe;

@@ -6,13 +6,17 @@ import { isAtRest } from "../act/turns.ts";
 import { offerUndo, showStoppedResult, stopAsSeen } from "./guide.ts";
 import { guideNow } from "./state.ts";
 
+/** The least time in which anybody sees that they are asked: an earlier key was meant for what was open already. */
+const SEEN_MS = 1000;
+
 /**
  * While the AI rests, the key is for what the user has open; while it asks, for what they have opened since: an AI that waits
  * for its answer opens nothing.
  */
 export function escapeStops(): boolean {
   const { ask } = guideNow();
-  return ask ? !keyboardTaken(ask.at) : !isAtRest() || !keyboardTaken();
+  if (!ask) return !isAtRest() || !keyboardTaken();
+  return !keyboardTaken(Date.now() - ask.at < SEEN_MS ? undefined : ask.at);
 }
 
 /** The user's own stop, by the bar's button or Escape. An AI that only pointed at something may go on in words. */

@@ -1,9 +1,10 @@
-import { useEffect, useRef, useState } from "react";
+import { type RefObject, useEffect, useRef, useState } from "react";
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { isPermissionKind, type UiPermissionKind } from "../../../shared/settings.ts";
 import { readSettings, saveSettings } from "../../base/state/settings.ts";
 import { typing } from "../../base/state/typing.ts";
-import { useBorrowedFocus } from "../../base/widgets/focus.ts";
+import { focusAlong, pathOf } from "../../base/widgets/focus.ts";
+import { isPress } from "../../base/widgets/keys.ts";
 import { useArmed } from "../../base/widgets/use-armed.ts";
 import { requireAiPin } from "../../pin/state.ts";
 import { answerConsent } from "../guide/consent.ts";
@@ -39,17 +40,42 @@ async function allowAlways(ask: GuideQuestion, kind: UiPermissionKind): Promise<
   if (guideNow().ask === ask) answerConsent(true);
 }
 
-/** The answers to an open question. A key or a click that was meant for something else can refuse, but never allow. */
+const WAY_IN = "F6";
+
+/**
+ * Nobody has called for the question, so it leaves the keyboard where its user is. This key leads there from anywhere, and
+ * the answer leads back.
+ */
+function useWayIn(answers: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    let before: Element[] = [];
+    const press = (event: KeyboardEvent) => {
+      if (!isPress(WAY_IN, event) || answers.current?.contains(document.activeElement)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      before = pathOf(document.activeElement);
+      answers.current?.focus();
+    };
+    addEventListener("keydown", press, true);
+    return () => {
+      removeEventListener("keydown", press, true);
+      if (document.activeElement === document.body) focusAlong(before);
+    };
+  }, [answers]);
+}
+
+/** The answers to an open question. A key or a click that was meant for something else answers nothing. */
 export function AiAskBar({ ask }: { ask: GuideQuestion }) {
   const answers = useRef<HTMLElement>(null);
   const isTyping = typing.use();
-  const armed = useArmed("by itself") && !isTyping;
+  const seen = useArmed("by itself");
+  const armed = seen && !isTyping;
   const left = useSecondsLeft(ask.until);
   const { kind } = ask;
-  useBorrowedFocus(answers, "[data-ask=no]", true);
+  useWayIn(answers);
   return (
-    <footer ref={answers}>
-      <UserButton data-ask="no" run={() => answerConsent(false)}>
+    <footer ref={answers} tabIndex={-1}>
+      <UserButton data-ask="no" disabled={!seen} run={() => answerConsent(false)}>
         {t("Tolak")}
       </UserButton>
       <UserButton data-ask="yes" kind="main" disabled={!armed} run={() => answerConsent(true)}>
@@ -61,6 +87,7 @@ export function AiAskBar({ ask }: { ask: GuideQuestion }) {
         </UserButton>
       )}
       <span role="timer">{t("{n} dtk", { n: left })}</span>
+      <kbd>{WAY_IN}</kbd>
     </footer>
   );
 }

@@ -10,7 +10,7 @@ import { Tip } from "../../base/widgets/tip.tsx";
 import { WorkBar, WorkDot } from "../../base/widgets/work-bars.tsx";
 import { endUndoOffer, resumeGuide, showStoppedResult, showUndoResult } from "../guide/guide.ts";
 import type { AiGuideState, StoppedAi } from "../guide/state.ts";
-import { escapeStops, stopByUser } from "../guide/user-stop.ts";
+import { escapeStops } from "../guide/user-stop.ts";
 import { AiAskBar } from "./ask-bar.tsx";
 import { stepText } from "./callout.tsx";
 import { UserButton } from "./user-button.tsx";
@@ -50,9 +50,15 @@ async function putBack({ by, session, label: ai }: Worker): Promise<[result: str
 }
 
 /** If the call fails, the AI meets its limit again, and the bar says so again. */
-const resume = () => windowApi.tool("ui:resume").then(resumeGuide, resumeGuide);
+const resume = (who: string) => windowApi.tool("ui:resume", { who }).then(resumeGuide, resumeGuide);
 
-function UndoButton({ worker, onDone }: { worker: Worker; onDone(result: string, isUnfinished: boolean): void }) {
+interface UndoButtonProps {
+  worker: Worker;
+  steady: boolean;
+  onDone(result: string, isUnfinished: boolean): void;
+}
+
+function UndoButton({ worker, steady, onDone }: UndoButtonProps) {
   const [busy, setBusy] = useState(false);
   const undo = async () => {
     setBusy(true);
@@ -68,7 +74,7 @@ function UndoButton({ worker, onDone }: { worker: Worker; onDone(result: string,
         { ai: worker.label },
       )}
     >
-      <UserButton data-ai-undo disabled={busy} run={undo}>
+      <UserButton data-ai-undo disabled={busy || !steady} run={undo}>
         {t("Kembalikan")}
       </UserButton>
     </Tip>
@@ -92,9 +98,18 @@ function EscapeHint() {
   return <kbd style={stops ? undefined : { visibility: "hidden" }}>Esc</kbd>;
 }
 
+interface AiBarProps {
+  state: AiGuideState;
+  /** Whether a press can mean the AI and the button that stand there now. */
+  steady: boolean;
+  /** The last button ends what the bar tells, and stops nobody. */
+  isDone: boolean;
+  onEnd(): unknown;
+}
+
 /** Who is at work and at what. Whatever else it offers, the stop keeps its place. */
-export function AiBar({ state }: { state: AiGuideState }) {
-  const { ask, mode, line, undone, text } = state;
+export function AiBar({ state, steady, isDone, onEnd }: AiBarProps) {
+  const { who, ask, mode, line, undone, text } = state;
   const asShown = useAsShown();
   const hold = ask ? undefined : state.hold;
   return (
@@ -115,15 +130,15 @@ export function AiBar({ state }: { state: AiGuideState }) {
           {asShown(hold ?? [stepText(state), line].filter(Boolean).join(": "))}
         </p>
       )}
-      {state.undo && !ask && <UndoButton worker={state} onDone={showUndoResult} />}
+      {state.undo && !ask && <UndoButton worker={state} steady={steady} onDone={showUndoResult} />}
       {hold && (
-        <UserButton data-ai-resume kind="main" run={resume}>
+        <UserButton data-ai-resume kind="main" disabled={!steady} run={() => resume(who)}>
           {t("Lanjutkan")}
         </UserButton>
       )}
       {/* The bar may take the place of another AI's, under the hand that has just pressed there. */}
-      <UserButton run={stopByUser} {...SINGLE_PRESS}>
-        {mode === "act" && !hold && !undone ? t("Hentikan") : t("Selesai")}
+      <UserButton run={onEnd} {...SINGLE_PRESS}>
+        {mode === "act" && !isDone ? t("Hentikan") : t("Selesai")}
       </UserButton>
       <EscapeHint />
       {ask && <AiAskBar key={`${ask.until} ${ask.text}`} ask={ask} />}
@@ -146,7 +161,7 @@ function stoppedText({ ai, by, goesOn }: StoppedAi, isPaused: boolean): string {
 }
 
 /** After the user's stop, or on another account: what goes on, and that what the AI did can still be put back. */
-export function StoppedAiBar({ stopped }: { stopped: StoppedAi }) {
+export function StoppedAiBar({ stopped, steady }: { stopped: StoppedAi; steady: boolean }) {
   const { ai, by, session, untouched, result, unfinished } = stopped;
   const isPaused = Boolean(useApp().status?.aiPause);
   return (
@@ -157,9 +172,15 @@ export function StoppedAiBar({ stopped }: { stopped: StoppedAi }) {
       </b>
       <p aria-live="polite">{unfinished ?? result ?? stoppedText(stopped, isPaused)}</p>
       {result === undefined && !untouched && (
-        <UndoButton worker={{ by, session, label: ai }} onDone={(...how) => showStoppedResult(stopped, ...how)} />
+        <UndoButton
+          worker={{ by, session, label: ai }}
+          steady={steady}
+          onDone={(...how) => showStoppedResult(stopped, ...how)}
+        />
       )}
-      <UserButton run={() => endUndoOffer(stopped)}>{t("Selesai")}</UserButton>
+      <UserButton disabled={!steady} run={() => endUndoOffer(stopped)}>
+        {t("Selesai")}
+      </UserButton>
     </WorkBar>
   );
 }

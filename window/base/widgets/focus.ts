@@ -107,19 +107,11 @@ export function useFocusTrap(layer: RefObject<HTMLElement | null>, onEscape?: ()
   }, [layer]);
 }
 
-/** The next key is meant for these: a text, a line that is being moved, the chart. */
-const AT_WORK =
-  "input:not([type=checkbox], [type=radio]), textarea, [contenteditable=true], [role=slider], [role=application]";
-
-/**
- * Takes the focus into what has just opened, and gives it back at the end unless the user has put it elsewhere. `uncalled`:
- * it opened by itself, and leaves the keyboard to whoever is entering something.
- */
-export function useBorrowedFocus(layer: RefObject<HTMLElement | null>, first: string, uncalled = false): void {
+/** Takes the focus into what has just opened, and gives it back at the end unless the user has put it elsewhere. */
+export function useBorrowedFocus(layer: RefObject<HTMLElement | null>, first: string): void {
   useEffect(() => {
     const element = layer.current;
     if (!element || element.contains(document.activeElement)) return;
-    if (uncalled && document.activeElement?.matches(AT_WORK)) return;
     const before = document.activeElement as HTMLElement | null;
     firstIn(element, first).focus({ preventScroll: true });
     return () => {
@@ -128,5 +120,5 @@ export function useBorrowedFocus(layer: RefObject<HTMLElement | null>, first: st
       before?.focus();
       keyboardCameBack();
     };
-  }, [layer, first, uncalled]);
+  }, [layer, first]);
 }

@@ -146,8 +146,8 @@ export const kendaliAi: WrittenSection = {
   },
   points: [
     [
-      `Selama AI bekerja, sebuah bilah di atas layar menyebut siapa dan sedang apa. Tekan Esc atau [Hentikan] untuk menghentikannya: AI Chat langsung berhenti. AI di Terminal atau aplikasi luar hanya tidak bisa mengubah atau mengklik apa pun di ZUV selama ${HOLD_S} detik. Ia tetap bisa melihat layar, membaca data, dan mengirim order, jadi hentikan juga di programnya sendiri. Pertanyaan izin juga muncul di sana.`,
-      `While an AI works, a bar above the screen says who it is and what it is doing. Press Esc or [Hentikan] to stop it: AI Chat ends at once. An AI in the Terminal or an outside app can only change and click nothing in ZUV for ${HOLD_S} seconds. It can still see the screen, read your data and send orders, so stop it in its own program too. Questions for permission appear there too.`,
+      `Selama AI bekerja, sebuah bilah di atas layar menyebut siapa dan sedang apa. Tekan Esc atau [Hentikan] untuk menghentikannya: AI Chat langsung berhenti. AI di Terminal atau aplikasi luar hanya tidak bisa mengubah atau mengklik apa pun di ZUV selama ${HOLD_S} detik. Ia tetap bisa melihat layar, membaca data, dan mengirim order, jadi hentikan juga di programnya sendiri. Pertanyaan izin juga muncul di bilah itu; F6 membawa keyboard ke sana.`,
+      `While an AI works, a bar above the screen says who it is and what it is doing. Press Esc or [Hentikan] to stop it: AI Chat ends at once. An AI in the Terminal or an outside app can only change and click nothing in ZUV for ${HOLD_S} seconds. It can still see the screen, read your data and send orders, so stop it in its own program too. Questions for permission appear in that bar too; F6 takes the keyboard there.`,
     ],
     [
       "[Kembalikan] di bilah itu membatalkan perubahan AI yang namanya tertulis di sana, dalam pekerjaan terakhirnya pada chart, tampilan, gambar, watchlist, alert, dan jurnal; yang lebih lama tetap ada. Order dan perubahan posisi tidak bisa dikembalikan.",

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { StructureButton } from "../../drawings/structure-sets/button.tsx";
 import { DrawingToolsRail } from "../../drawings/tools/rail.tsx";
 import { RailButton } from "../../drawings/tools/rail-button.tsx";
@@ -45,7 +46,7 @@ export function DrawingRail() {
     <DrawingToolsRail
       editor={editor}
       onPicked={() => setNote(null)}
-      onRemoveAll={(at) => showMenu(at, deleteAllMenu(editor))}
+      onRemoveAll={(at) => showMenu(at, deleteAllMenu(editor), aiConfirm("drawing"))}
     >
       <ManageStudies />
     </DrawingToolsRail>

@@ -59,7 +59,9 @@ function PresetPermissions({ permissions }: { permissions: UiPermissions }) {
       />
       <StepLimit
         name={t("Batas langkah per sesi")}
-        help={t("Saat tercapai AI berhenti sampai Anda menekan Lanjutkan. 0 berarti tanpa batas.")}
+        help={t(
+          "Saat tercapai AI berhenti sampai Anda menekan Lanjutkan. Sebelum itu, hitungan mulai lagi setelah 30 detik tanpa langkah. 0 berarti tanpa batas.",
+        )}
         saved={permissions.stepsPerSession}
         most={5000}
         onSave={(stepsPerSession) => change({ stepsPerSession })}
