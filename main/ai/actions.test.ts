@@ -409,37 +409,69 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(terminal.expert.alerts.size).toBe(0);
   });
 
-  test("the window's price alerts: firing is no reason to keep one, and none is armed again", async () => {
-    const alert = { symbol: "EURUSD", price: 1.1, state: "active", count: 0 };
-    let alerts: object[] = [{ ...alert, id: "user", created: 1 }];
+  test("the window's price alerts: one that fired at an AI's price waits again at its own, where it stays fired", async () => {
+    const alert = { symbol: "EURUSD", price: 1.1, name: "", state: "active", count: 0 };
+    const mine = { ...alert, id: "mine", created: 4 };
+    const own = { ...alert, id: "own", created: 1 };
+    const user = { ...alert, id: "user", created: 2 };
+    const fired = { state: "fired", count: 1 };
+    let alerts: object[] = [user, own];
     answers.snapshot = () => alerts;
     answers.restore = ({ list }) => {
       alerts = list as object[];
       return { changed: 1 };
     };
-    answers.ui_click = () => {
-      // Its user set one while it asked them.
-      const was = [{ ...alert, id: "mine", created: 3 }, ...alerts];
-      alerts = [
-        { ...alert, id: "mine", created: 3 },
-        { ...alert, id: "ai", created: 2 },
-        { ...alert, id: "user", created: 1, price: 1.2 },
-      ];
-      const told = (list: object[], log: object[]) => ({ alerts: { list, log }, chart: null });
-      return { kind: "alert", undo: { was: told(was, [{ id: "firing" }]), left: told(alerts, []) } };
+    const touch = (before: object[], after: object[]) => {
+      answers.ui_click = () => {
+        const told = (list: object[], log: object[]) => ({ alerts: { list, log }, chart: null });
+        return { kind: "alert", undo: { was: told(before, [{ id: "firing" }]), left: told(after, []) } };
+      };
+      alerts = after;
+      return port("ui_click", { ref: "e1" });
     };
-    expect(await port("ui_click", { ref: "e1" })).toEqual({ kind: "alert" });
-    alerts = [
-      { ...alert, id: "mine", created: 3 },
-      { ...alert, id: "ai", created: 2, state: "fired", count: 1 },
-      { ...alert, id: "user", created: 1, price: 1.2, state: "fired", count: 1 },
+    const [ai, named] = [
+      { ...alert, id: "ai", created: 3 },
+      { ...own, name: "AI's" },
     ];
+    // Its user set one while it asked them.
+    expect(await touch([mine, user, own], [mine, ai, { ...user, price: 1.2 }, named])).toEqual({ kind: "alert" });
+    const left = [mine, { ...ai, ...fired }, { ...user, price: 1.2, ...fired }, { ...named, ...fired }];
+    await touch(left, left.with(2, { ...user, price: 1.3, count: 1 }));
+    alerts = left.with(2, { ...user, price: 1.3, state: "fired", count: 2 });
     expect((await actions.undoAi()).data).toBe(1);
-    expect(alerts).toEqual([
-      { ...alert, id: "mine", created: 3 },
-      { ...alert, id: "user", created: 1, state: "fired", count: 1 },
-    ]);
-    expect(asked.at(-1)).toMatchObject({ op: "restore", log: [{ id: "firing" }] });
+    expect(alerts).toEqual([mine, { ...user, count: 2 }, { ...own, ...fired }]);
+    expect(asked.at(-1)).toMatchObject({ op: "restore", log: [{ id: "firing" }, { id: "firing" }] });
+  });
+
+  test("an alert that its user has set again since an AI deleted it doesn't come back beside that", async () => {
+    await core.terminal();
+    const [twin, gone] = ["twin", "gone"].map((id, created) => ({
+      id,
+      symbol: "EURUSD",
+      price: 9,
+      state: "active",
+      created,
+    }));
+    let alerts: object[] = [gone, twin];
+    answers.snapshot = () => alerts;
+    answers.delete = () => {
+      alerts = [twin];
+      return { removed: 1 };
+    };
+    answers.restore = ({ list }) => {
+      alerts = list as object[];
+      return { changed: 1 };
+    };
+    const call = await tools();
+    const remove = () => asAi(() => call("delete_alert", { which: "gone" }));
+    await remove();
+    await actions.undoAi();
+    expect(alerts).toEqual([gone, twin]);
+    await remove();
+    const again = [{ ...gone, id: "again", created: 7 }, twin];
+    alerts = again;
+    await actions.undoAi().catch(() => {});
+    expect(alerts).toEqual(again);
   });
 });
 
