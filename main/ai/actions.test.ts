@@ -300,6 +300,17 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(journal()).toEqual(["wanted"]);
   });
 
+  test("what the user has done with stays, however soon the AI goes on", async () => {
+    await core.terminal();
+    const call = await tools();
+    await asAi(() => call("add_journal_note", { note: "kept" }));
+    actions.settleAi(keyOf("terminal"));
+    now += 12_000;
+    await asAi(() => call("add_journal_note", { note: "wrong" }));
+    expect((await actions.undoAi()).data).toBe(1);
+    expect(journal()).toEqual(["kept"]);
+  });
+
   test("chart and settings go back, but not what the user set since; orders are counted", async () => {
     let charts: unknown = 1;
     answers.chart_snapshot = () => ({ snap: { charts } });

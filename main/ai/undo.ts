@@ -81,6 +81,8 @@ interface Work {
   since: number;
   /** Some of it could not be put back yet: what the AI changes next goes with it. */
   unfinished?: boolean;
+  /** Its user has done with it: what the AI changes next is another one. */
+  isOver?: boolean;
   /** When it last changed something, by a clock that stands still while the window is locked. */
   last: number;
   settings: Changes<[ToolSetting, unknown]>;
@@ -146,7 +148,7 @@ export class AiUndo {
     // To its user, each question in the chat is a piece of work of its own, however soon it follows.
     const asksAnew = source === "chat" && signal !== undefined && !isSameCall;
     const goesOn = last?.unfinished || isSameCall || (isSoon && !asksAnew);
-    const work = last && goesOn ? last : this.#newWork(source);
+    const work = last && goesOn && !last.isOver ? last : this.#newWork(source);
     work.signal = signal ?? work.signal;
     this.#works.delete(ai);
     this.#works.set(ai, work);
@@ -248,6 +250,12 @@ export class AiUndo {
   /** An AI prepared an order, which its user may send. */
   prepared({ source, client, at }: AiOrder, token: string): void {
     this.#prepared = [...this.#prepared, { source, client, at, token }].slice(-KEEP_SENDS);
+  }
+
+  /** The user keeps what this AI (`keyOf`) has changed so far. */
+  settle(ai: string): void {
+    const work = this.#works.get(ai);
+    if (work) work.isOver = true;
   }
 
   /** Puts back the latest work of this AI (`keyOf`), or of the one that worked last. */

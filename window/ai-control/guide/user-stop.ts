@@ -3,8 +3,8 @@ import { windowApi } from "../../base/api.ts";
 import { emit } from "../../base/state/events.ts";
 import { keyboardTaken } from "../../base/widgets/layers.ts";
 import { isAtRest } from "../act/turns.ts";
-import { offerUndo, showStoppedResult, stopAsSeen } from "./guide.ts";
-import { guideNow } from "./state.ts";
+import { endUndoOffer, offerUndo, showStoppedResult, stopAsSeen } from "./guide.ts";
+import { guideNow, type StoppedAi } from "./state.ts";
 
 /**
  * While the AI rests, the key is for what the user has open; while it asks, for what they have opened since: an AI that waits
@@ -23,4 +23,11 @@ export async function stopByUser(): Promise<void> {
   const answer = await windowApi.tool("ui:stop", { who }).catch(failed);
   if (answer.ok) return;
   showStoppedResult(offerUndo({ by, session, label }), answer.error);
+}
+
+/** The user has done with what an AI changed: the next "Put back" leaves it as it is. */
+export function settleByUser(offer: StoppedAi): void {
+  endUndoOffer(offer);
+  const { by, session } = offer;
+  windowApi.tool("ui:settle", { by, session }).catch(reportError);
 }

@@ -8,9 +8,9 @@ import { useApp } from "../../base/app-context.ts";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { Tip } from "../../base/widgets/tip.tsx";
 import { WorkBar, WorkDot } from "../../base/widgets/work-bars.tsx";
-import { endUndoOffer, resumeGuide, showStoppedResult, showUndoResult } from "../guide/guide.ts";
+import { resumeGuide, showStoppedResult, showUndoResult } from "../guide/guide.ts";
 import type { AiGuideState, StoppedAi } from "../guide/state.ts";
-import { escapeStops, stopByUser } from "../guide/user-stop.ts";
+import { escapeStops, settleByUser, stopByUser } from "../guide/user-stop.ts";
 import { AiAskBar } from "./ask-bar.tsx";
 import { stepText } from "./callout.tsx";
 import { UserButton } from "./user-button.tsx";
@@ -159,7 +159,7 @@ export function StoppedAiBar({ stopped }: { stopped: StoppedAi }) {
       {result === undefined && !untouched && (
         <UndoButton worker={{ by, session, label: ai }} onDone={(...how) => showStoppedResult(stopped, ...how)} />
       )}
-      <UserButton run={() => endUndoOffer(stopped)}>{t("Selesai")}</UserButton>
+      <UserButton run={() => settleByUser(stopped)}>{t("Selesai")}</UserButton>
     </WorkBar>
   );
 }
