@@ -199,6 +199,32 @@ describe("what an AI changes can be put back, and only that", () => {
     await expect(actions.undoAi()).rejects.toThrow("Semuanya sudah diubah lagi sesudahnya");
   });
 
+  test("a routine's schedule goes back with it, as do its maker's rights", async () => {
+    await core.terminal();
+    const call = await tools();
+    const steps = (theme: string) => [{ do: "look", theme }];
+    const at = (at_wib: string) => ({ at_wib, repeat: "daily" });
+    const mine = { steps: steps("dark"), schedule: at("08:00") };
+    const names = ["changed", "deleted", "moved", "pinned"];
+    for (const name of names) await call("save_routine", { name, ...mine });
+    await call("save_routine", { name: "bare", steps: mine.steps });
+    const waiting = () =>
+      core.rt.automations
+        .list("task", { status: "pending" })
+        .map(({ data, created_by }) => `${data.routine} ${data.at_wib} ${created_by}`)
+        .sort();
+    const before = waiting();
+    const save = (name: string, also: object) =>
+      asAi(() => call("save_routine", { name, steps: steps("light"), ...also }));
+    await save("changed", {});
+    await asAi(() => call("delete_routine", { name: "deleted" }));
+    for (const name of ["moved", "pinned", "bare", "new"]) await save(name, { schedule: at("09:00") });
+    // Its user goes on with what the AI made of it.
+    await call("save_routine", { name: "pinned", steps: steps("light"), pinned: true });
+    expect(await actions.undoAi()).toMatchObject({ parts: ["routines"] });
+    expect(waiting()).toEqual(before.with(3, "pinned 09:00 terminal"));
+  });
+
   test("what can't be put back keeps nothing else from it, is told, and waits for the next undo", async () => {
     const terminal = await core.terminal();
     const call = await tools();

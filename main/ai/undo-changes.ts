@@ -54,10 +54,10 @@ export class Changes<Item> {
     }
   }
 
-  /** How many of the changed records are not as they were before the AI: asked once its changes were put back. */
-  unlikeBefore(now: readonly Item[]): number {
+  /** The keys of the changed records that are not as they were before the AI: asked once its changes were put back. */
+  unlikeBefore(now: readonly Item[]): string[] {
     const present = this.#byKey(now);
-    return [...this.#changed].filter(([key, { before }]) => !same(present.get(key), before)).length;
+    return [...this.#changed].flatMap(([key, { before }]) => (same(present.get(key), before) ? [] : key));
   }
 
   clear(): void {
