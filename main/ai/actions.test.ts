@@ -154,6 +154,7 @@ describe("what an AI changes can be put back, and only that", () => {
       trades: 0,
       waiting: 0,
       kept: 1,
+      later: [],
       failed: [],
     });
     expect(journal()).toEqual(["mine, noon", "mine, morning"]);
@@ -237,10 +238,10 @@ describe("what an AI changes can be put back, and only that", () => {
     await asAi(() => call("set_alert", { kind: "price_above", symbol: "EURUSD", value: 1.5 }));
     await terminal.stop();
     const away = "EURUSD harga naik ke atas 1,5: EA belum tersambung";
-    expect(await actions.undoAi()).toMatchObject({ data: 0, failed: ["no screen", away] });
+    expect(await actions.undoAi()).toMatchObject({ data: 1, failed: ["no screen"], later: [away] });
     expect(journal()).toEqual([]);
     answers.chart_restore = () => ({ restored: true });
-    expect(await actions.undoAi()).toMatchObject({ chart: true, failed: [away] });
+    expect(await actions.undoAi()).toMatchObject({ chart: true, failed: [], later: [] });
   });
 
   test("what the window writes while an AI clicks in it is the AI's; another AI's work begins a new undo", async () => {
@@ -351,7 +352,8 @@ describe("what an AI changes can be put back, and only that", () => {
     actions.aiCalled({ ...sent, text: '{"mode":"LIVE","executed":true}' });
     actions.aiCalled({ ...sent, text: '{"mode":"DRY_RUN","executed":false}' });
 
-    const report = { settings: ["theme"], chart: true, data: 0, parts: [], trades: 1, waiting: 0, kept: 0, failed: [] };
+    const nothing = { data: 0, parts: [], waiting: 0, kept: 0, later: [], failed: [] };
+    const report = { ...nothing, settings: ["theme"], chart: true, trades: 1 };
     expect(await actions.undoAi()).toEqual(report);
     expect(settings).toMatchObject({ theme: "light", closeSound: true, priceRefreshMs: 250 });
     expect(asked.slice(-2)).toMatchObject([

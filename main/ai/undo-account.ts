@@ -1,5 +1,5 @@
+import { putAlertsBack } from "../../core/automation/alerts-back.ts";
 import type { EaAlert } from "../../core/bridge/records.ts";
-import { noteAlerts } from "../../core/risk/lost-rules.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import type { StoredRow } from "../../core/store/snapshot.ts";
 import { type RoutineTask, restoreRoutineTasks, routineTasks } from "../../core/tools/routines/schedule-snapshot.ts";
@@ -91,9 +91,8 @@ export class AccountChanges {
       changes.clear();
     }
     const alerts = await this.#putBackAlerts();
-    if (alerts > 0) tell("alerts");
-    back.done += alerts;
-    return back;
+    if (alerts.done > 0) tell("alerts");
+    return { done: back.done + alerts.done, kept: back.kept + alerts.kept, later: alerts.later };
   }
 
   /**
@@ -119,46 +118,14 @@ export class AccountChanges {
     }
   }
 
-  /** An alert that has fired is neither deleted nor armed again. What its terminal doesn't do waits for the next undo. */
-  async #putBackAlerts(): Promise<number> {
-    if (this.#setAlerts.size + this.#deletedAlerts.size === 0) return 0;
-    const account = this.#core.accounts.get(this.#account);
-    const alerts = await this.#alerts();
-    if (!account || !alerts) {
-      const all = [...this.#setAlerts.values(), ...this.#deletedAlerts.values()];
-      throw new Error(`${all.map(eaAlertText).join(", ")}: ${t("EA belum tersambung")}`);
-    }
-    const { broker } = account;
-    const isWaiting = (id: number) => alerts.some((alert) => alert.id === id && alert.state === "active");
-    for (const id of this.#setAlerts.keys()) if (!isWaiting(id)) this.#setAlerts.delete(id);
-
-    let done = 0;
-    const refused: string[] = [];
-    const each = (list: Map<number, EaAlert>, putBack: (alert: EaAlert) => Promise<unknown>) =>
-      [...list.values()].map(async (alert) => {
-        try {
-          await putBack(alert);
-          list.delete(alert.id);
-          done += 1;
-        } catch (error) {
-          refused.push(`${eaAlertText(alert)}: ${errorText(error)}`);
-        }
-      });
-    const setBy = new Map<number, undefined>();
-    await Promise.all([
-      ...each(this.#setAlerts, ({ id }) => {
-        // Else it would be taken for one that the expert has lost, and be set again.
-        this.#core.audit.dropExpertRule(this.#account, { action: "alert", id });
-        return broker.deleteAlerts(id);
-      }),
-      ...each(this.#deletedAlerts, async ({ kind, threshold, symbol }) => {
-        const { id } = await broker.setAlert(kind, threshold, symbol || undefined);
-        setBy.set(id, undefined);
-      }),
-    ]);
-    await noteAlerts(this.#core.audit, account, setBy).catch(() => {});
-    if (refused.length > 0) throw new Error(refused.join("; "));
-    return done;
+  async #putBackAlerts(): Promise<PutBack> {
+    if (this.#setAlerts.size + this.#deletedAlerts.size === 0) return { done: 0, kept: 0 };
+    const [set, deleted] = [[...this.#setAlerts.values()], [...this.#deletedAlerts.values()]];
+    const { done, kept, left, errors } = await putAlertsBack(this.#core, this.#account, { set, deleted });
+    this.#setAlerts.clear();
+    this.#deletedAlerts.clear();
+    const why = (alert: EaAlert) => (errors.has(alert) ? errorText(errors.get(alert)) : t("EA belum tersambung"));
+    return { done, kept, later: [...left.set, ...left.deleted].map((alert) => `${eaAlertText(alert)}: ${why(alert)}`) };
   }
 
   /** None while the terminal can't tell. */

@@ -4,6 +4,8 @@ export const same = (a: unknown, b: unknown): boolean => a === b || JSON.stringi
 export interface PutBack {
   done: number;
   kept: number;
+  /** What goes back by itself as soon as its terminal can do it, and why that can't yet. */
+  later?: readonly string[];
 }
 
 /** A record without an AI's changes, where that found it as `before` and left it as `after`. None where there was none. */

@@ -42,6 +42,8 @@ export interface UndoReport {
   waiting: number;
   /** What somebody else has changed again since: this stays as it is now. */
   kept: number;
+  /** What goes back by itself once its terminal can do it, and why that can't yet. */
+  later: string[];
   /** Why the rest could not be put back. It waits for the next undo. */
   failed: string[];
 }
@@ -265,6 +267,7 @@ export class AiUndo {
     const { source, client, accounts, appAlerts } = work;
     const { log } = this.#hooks;
     const failed: string[] = [];
+    const later: string[] = [];
     let kept = 0;
     const parts = new Set<DataPart>();
     /** One part that fails keeps no other from going back. */
@@ -272,6 +275,7 @@ export class AiUndo {
       try {
         const back = await work();
         kept += back.kept;
+        later.push(...(back.later ?? []));
         return back.done;
       } catch (error) {
         log(`ui: undo of ${part} failed: ${errorText(error)}`);
@@ -291,11 +295,11 @@ export class AiUndo {
     kept += settings.kept;
     work.unfinished = failed.length > 0;
     const { trades, waiting } = this.#ordersOf(work);
-    const report = { settings: settings.done, chart, data, parts: [...parts], trades, waiting, kept, failed };
+    const report = { settings: settings.done, chart, data, parts: [...parts], trades, waiting, kept, later, failed };
     const left = `trades-left=${trades} waiting=${waiting}`;
     const whose = client ? `${source} ${client}` : source;
     log(`ui: undo by the user (${whose}): ${settings.done} chart=${chart} data=${data} kept=${kept} ${left}`);
-    if (!chart && data + settings.done.length + failed.length === 0) {
+    if (!chart && data + settings.done.length + later.length + failed.length === 0) {
       const isOvertaken = "Semuanya sudah diubah lagi sesudahnya, jadi tetap seperti sekarang.";
       throw new Error(t(kept > 0 ? isOvertaken : "Tidak ada yang bisa dikembalikan."));
     }
