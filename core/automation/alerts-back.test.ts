@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { SimulatedTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { begin, callerNamed } from "../call/call.ts";
 import { putAlertsBack, putWaitingAlertsBack } from "./alerts-back.ts";
 import "../../test/owners-call.ts";
 
@@ -37,6 +38,16 @@ test("what a terminal that is away can't put back is done once it is there, also
   add(1.5);
   for (const _ of [1, 2]) await putWaitingAlertsBack(core.rt, Date.now());
   expect(thresholds()).toEqual([1.3]);
+});
+
+test("an alert that its user has set again stays the only one; another AI's doesn't stand for it", async () => {
+  const asked = ofAi();
+  const again = { kind: "price_above", symbol: "EURUSD", value: 1.3 };
+  await begin(callerNamed("mcp", "Gemini"), () => core.call("set_alert", again));
+  expect(await putAlertsBack(core.rt, ACCOUNT, asked)).toMatchObject({ done: 2, kept: 0 });
+  expect(thresholds()).toEqual([1.3, 1.3]);
+  expect(await putAlertsBack(core.rt, ACCOUNT, asked)).toMatchObject({ done: 0, kept: 1 });
+  expect(thresholds()).toEqual([1.3, 1.3]);
 });
 
 test("an alert isn't set twice if the answer is lost, whether or not the line is", async () => {

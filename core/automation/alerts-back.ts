@@ -20,20 +20,21 @@ interface Outcome {
 
 const count = ({ set, deleted }: AlertsBack): number => set.length + deleted.length;
 
-/** What is still to be done by what the expert lists. An alert that has fired is neither deleted nor armed again. */
-function undone({ set, deleted }: AlertsBack, listed: readonly EaAlert[]): AlertsBack {
-  const isSame = (one: EaAlert, other: EaAlert) => one.id === other.id && isAlike(one, other);
-  const waiting = listed.filter(({ state }) => state === "active");
-  const others = waiting.filter((one) => !set.some((alert) => isSame(one, alert)));
+/** What is still to be done. An alert that has fired is neither deleted nor armed again. */
+async function undone(rt: Runtime, { key, broker }: TradingAccount, { set, deleted }: AlertsBack): Promise<AlertsBack> {
+  const waiting = (await broker.listAlerts()).filter(({ state }) => state === "active");
+  const byAis = rt.audit.expertRules(key).flatMap((rule) => (rule.action === "alert" && rule.by ? rule.id : []));
+  // What another AI has set may still go.
+  const users = waiting.filter(({ id }) => !byAis.includes(id) && !set.some((alert) => alert.id === id));
   return {
-    set: set.filter((alert) => waiting.some((one) => isSame(one, alert))),
-    deleted: deleted.filter((alert) => !others.some((one) => isAlike(one, alert))),
+    set: set.filter((alert) => waiting.some((one) => one.id === alert.id && isAlike(one, alert))),
+    deleted: deleted.filter((alert) => !users.some((one) => isAlike(one, alert))),
   };
 }
 
 async function carryOut(rt: Runtime, account: TradingAccount, asked: AlertsBack): Promise<Outcome> {
   const { key, broker } = account;
-  const todo = undone(asked, await broker.listAlerts());
+  const todo = await undone(rt, account, asked);
   const errors = new Map<EaAlert, unknown>();
   const setBy = new Map<number, undefined>();
   const each = (alerts: readonly EaAlert[], putBack: (alert: EaAlert) => Promise<unknown>) =>
@@ -50,9 +51,9 @@ async function carryOut(rt: Runtime, account: TradingAccount, asked: AlertsBack)
     }),
   ]);
   const [set, deleted] = [todo.set, todo.deleted].map((alerts) => alerts.filter((alert) => errors.has(alert)));
+  const failed = { set, deleted };
   // Where only the answer was lost, the expert has done it.
-  const listed = errors.size > 0 ? await broker.listAlerts().catch(() => undefined) : undefined;
-  const left = listed ? undone({ set, deleted }, listed) : { set, deleted };
+  const left = errors.size > 0 ? await undone(rt, account, failed).catch(() => failed) : failed;
   await noteAlerts(rt.audit, account, setBy).catch(() => {});
   return { done: count(todo) - count(left), kept: asked.deleted.length - todo.deleted.length, left, errors };
 }

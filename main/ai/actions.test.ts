@@ -507,10 +507,16 @@ describe("what an AI changes can be put back, and only that", () => {
     await actions.undoAi();
     expect(alerts).toEqual([gone, twin]);
     await remove();
-    const again = [{ ...gone, id: "again", created: 7 }, twin];
-    alerts = again;
-    await actions.undoAi().catch(() => {});
-    expect(alerts).toEqual(again);
+    const again = { ...gone, id: "again", created: 7 };
+    alerts = [again, twin];
+    expect(await actions.undoAi()).toMatchObject({ kept: 1 });
+    expect(alerts).toEqual([again, twin]);
+    // What another AI has set may still go.
+    alerts = [gone, twin];
+    await remove();
+    alerts = [{ ...again, byAi: true }, twin];
+    await actions.undoAi();
+    expect(alerts).toContainEqual(gone);
   });
 });
 

@@ -88,8 +88,8 @@ function putBack(
 ): AppAlert[] {
   const find = (alerts: AppAlert[], id: string) => alerts.find((alert) => alert.id === id);
   const kept = now.flatMap((alert) => takenBack(alert, find(before, alert.id), find(after, alert.id)) ?? []);
-  // Its user may have set a deleted one again.
-  const isSetAgain = (alert: AppAlert) => now.some((one) => isNew(one) && watched(one) === watched(alert));
+  // Its user may have set a deleted one again. What another AI has set may still go.
+  const isSetAgain = (alert: AppAlert) => now.some((one) => isNew(one) && !one.byAi && watched(one) === watched(alert));
   const deleted = before.filter((alert) => !find(after, alert.id) && !find(now, alert.id) && !isSetAgain(alert));
   // The window keeps the newest first.
   return deleted.length > 0 ? [...kept, ...deleted].sort((a, b) => b.created - a.created) : kept;
