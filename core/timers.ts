@@ -1,5 +1,6 @@
 import { errorText } from "../shared/error-text.ts";
 import { recordEquity } from "./accounts/recording.ts";
+import { putWaitingAlertsBack } from "./automation/alerts-back.ts";
 import { runAutomations } from "./automation/runner.ts";
 import { asProgram, onAccount } from "./call/call.ts";
 import { setLateRules } from "./risk/cut-brackets.ts";
@@ -46,6 +47,11 @@ const REPEATED: readonly Repeated[] = [
     name: "automatic stops",
     everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 3000,
     run: (rt) => Promise.all(rt.online().map((account) => lookForStuckStops(rt, account))),
+  },
+  {
+    name: "alerts to be put back",
+    everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,
+    run: (rt) => putWaitingAlertsBack(rt, Date.now()),
   },
   {
     name: "watch desk",

@@ -25,6 +25,9 @@ export const alertKindPhrase = (kind: unknown): Phrase | undefined =>
     ? ALERT_KINDS[kind as keyof typeof ALERT_KINDS]
     : undefined;
 
+/** While it waits: in English, that the price rose would say that it has fired. */
+const WAITING: Record<string, Phrase> = { price_above: "Harga naik ke atas", price_below: "Harga turun ke bawah" };
+
 interface EaAlertWords {
   symbol?: string;
   kind: string;
@@ -33,9 +36,9 @@ interface EaAlertWords {
   currency?: string;
 }
 
-/** An alert that the expert keeps, in words. */
+/** An alert that the expert keeps, as it was set. */
 export function eaAlertText({ symbol, kind, threshold, currency }: EaAlertWords): string {
-  const phrase = alertKindPhrase(kind);
+  const phrase = WAITING[kind] ?? alertKindPhrase(kind);
   const value = isMoneyKind(kind) ? [money(threshold), currency] : [number(threshold)];
-  return [symbol, phrase ? t(phrase) : kind, ...value].filter(Boolean).join(" ");
+  return [symbol, phrase ? t(phrase).toLowerCase() : kind, ...value].filter(Boolean).join(" ");
 }

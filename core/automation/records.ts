@@ -1,6 +1,6 @@
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFate, Problem } from "../../shared/result.ts";
-import type { EaCondEntry, EaCondParams, Side } from "../bridge/records.ts";
+import type { EaAlert, EaCondEntry, EaCondParams, Side } from "../bridge/records.ts";
 import type { Schedule } from "./schedule-record.ts";
 
 export const CONDITION_TYPES = ["price_above", "price_below", "close_above", "close_below"] as const;
@@ -110,10 +110,19 @@ interface Highlight {
   drawing: number;
 }
 
+/** What an AI did to an expert's alerts, and its user has asked to put back. */
+export interface AlertsBack {
+  /** These go. */
+  set: readonly EaAlert[];
+  /** These are set again. */
+  deleted: readonly EaAlert[];
+}
+
 export interface AutomationData {
   conditional: ConditionalOrder;
   task: ScheduledTask;
   highlight: Highlight;
+  alerts_back: AlertsBack;
 }
 export type AutomationKind = keyof AutomationData;
 

@@ -154,6 +154,7 @@ describe("what an AI changes can be put back, and only that", () => {
       trades: 0,
       waiting: 0,
       kept: 1,
+      later: [],
       failed: [],
     });
     expect(journal()).toEqual(["mine, noon", "mine, morning"]);
@@ -199,6 +200,32 @@ describe("what an AI changes can be put back, and only that", () => {
     await expect(actions.undoAi()).rejects.toThrow("Semuanya sudah diubah lagi sesudahnya");
   });
 
+  test("a routine's schedule goes back with it, as do its maker's rights", async () => {
+    await core.terminal();
+    const call = await tools();
+    const steps = (theme: string) => [{ do: "look", theme }];
+    const at = (at_wib: string) => ({ at_wib, repeat: "daily" });
+    const mine = { steps: steps("dark"), schedule: at("08:00") };
+    const names = ["changed", "deleted", "moved", "pinned"];
+    for (const name of names) await call("save_routine", { name, ...mine });
+    await call("save_routine", { name: "bare", steps: mine.steps });
+    const waiting = () =>
+      core.rt.automations
+        .list("task", { status: "pending" })
+        .map(({ data, created_by }) => `${data.routine} ${data.at_wib} ${created_by}`)
+        .sort();
+    const before = waiting();
+    const save = (name: string, also: object) =>
+      asAi(() => call("save_routine", { name, steps: steps("light"), ...also }));
+    await save("changed", {});
+    await asAi(() => call("delete_routine", { name: "deleted" }));
+    for (const name of ["moved", "pinned", "bare", "new"]) await save(name, { schedule: at("09:00") });
+    // Its user goes on with what the AI made of it.
+    await call("save_routine", { name: "pinned", steps: steps("light"), pinned: true });
+    expect(await actions.undoAi()).toMatchObject({ parts: ["routines"] });
+    expect(waiting()).toEqual(before.with(3, "pinned 09:00 terminal"));
+  });
+
   test("what can't be put back keeps nothing else from it, is told, and waits for the next undo", async () => {
     const terminal = await core.terminal();
     const call = await tools();
@@ -211,10 +238,10 @@ describe("what an AI changes can be put back, and only that", () => {
     await asAi(() => call("set_alert", { kind: "price_above", symbol: "EURUSD", value: 1.5 }));
     await terminal.stop();
     const away = "EURUSD harga naik ke atas 1,5: EA belum tersambung";
-    expect(await actions.undoAi()).toMatchObject({ data: 0, failed: ["no screen", away] });
+    expect(await actions.undoAi()).toMatchObject({ data: 1, failed: ["no screen"], later: [away] });
     expect(journal()).toEqual([]);
     answers.chart_restore = () => ({ restored: true });
-    expect(await actions.undoAi()).toMatchObject({ chart: true, failed: [away] });
+    expect(await actions.undoAi()).toMatchObject({ chart: true, failed: [], later: [] });
   });
 
   test("what the window writes while an AI clicks in it is the AI's; another AI's work begins a new undo", async () => {
@@ -300,6 +327,17 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(journal()).toEqual(["wanted"]);
   });
 
+  test("what the user has done with stays, however soon the AI goes on", async () => {
+    await core.terminal();
+    const call = await tools();
+    await asAi(() => call("add_journal_note", { note: "kept" }));
+    actions.settleAi(keyOf("terminal"));
+    now += 12_000;
+    await asAi(() => call("add_journal_note", { note: "wrong" }));
+    expect((await actions.undoAi()).data).toBe(1);
+    expect(journal()).toEqual(["kept"]);
+  });
+
   test("chart and settings go back, but not what the user set since; orders are counted", async () => {
     let charts: unknown = 1;
     answers.chart_snapshot = () => ({ snap: { charts } });
@@ -314,7 +352,8 @@ describe("what an AI changes can be put back, and only that", () => {
     actions.aiCalled({ ...sent, text: '{"mode":"LIVE","executed":true}' });
     actions.aiCalled({ ...sent, text: '{"mode":"DRY_RUN","executed":false}' });
 
-    const report = { settings: ["theme"], chart: true, data: 0, parts: [], trades: 1, waiting: 0, kept: 0, failed: [] };
+    const nothing = { data: 0, parts: [], waiting: 0, kept: 0, later: [], failed: [] };
+    const report = { ...nothing, settings: ["theme"], chart: true, trades: 1 };
     expect(await actions.undoAi()).toEqual(report);
     expect(settings).toMatchObject({ theme: "light", closeSound: true, priceRefreshMs: 250 });
     expect(asked.slice(-2)).toMatchObject([
@@ -409,37 +448,75 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(terminal.expert.alerts.size).toBe(0);
   });
 
-  test("the window's price alerts: firing is no reason to keep one, and none is armed again", async () => {
-    const alert = { symbol: "EURUSD", price: 1.1, state: "active", count: 0 };
-    let alerts: object[] = [{ ...alert, id: "user", created: 1 }];
+  test("the window's price alerts: one that fired at an AI's price waits again at its own, where it stays fired", async () => {
+    const alert = { symbol: "EURUSD", price: 1.1, name: "", state: "active", count: 0 };
+    const mine = { ...alert, id: "mine", created: 4 };
+    const own = { ...alert, id: "own", created: 1 };
+    const user = { ...alert, id: "user", created: 2 };
+    const fired = { state: "fired", count: 1 };
+    let alerts: object[] = [user, own];
     answers.snapshot = () => alerts;
     answers.restore = ({ list }) => {
       alerts = list as object[];
       return { changed: 1 };
     };
-    answers.ui_click = () => {
-      // Its user set one while it asked them.
-      const was = [{ ...alert, id: "mine", created: 3 }, ...alerts];
-      alerts = [
-        { ...alert, id: "mine", created: 3 },
-        { ...alert, id: "ai", created: 2 },
-        { ...alert, id: "user", created: 1, price: 1.2 },
-      ];
-      const told = (list: object[], log: object[]) => ({ alerts: { list, log }, chart: null });
-      return { kind: "alert", undo: { was: told(was, [{ id: "firing" }]), left: told(alerts, []) } };
+    const touch = (before: object[], after: object[]) => {
+      answers.ui_click = () => {
+        const told = (list: object[], log: object[]) => ({ alerts: { list, log }, chart: null });
+        return { kind: "alert", undo: { was: told(before, [{ id: "firing" }]), left: told(after, []) } };
+      };
+      alerts = after;
+      return port("ui_click", { ref: "e1" });
     };
-    expect(await port("ui_click", { ref: "e1" })).toEqual({ kind: "alert" });
-    alerts = [
-      { ...alert, id: "mine", created: 3 },
-      { ...alert, id: "ai", created: 2, state: "fired", count: 1 },
-      { ...alert, id: "user", created: 1, price: 1.2, state: "fired", count: 1 },
+    const [ai, named] = [
+      { ...alert, id: "ai", created: 3 },
+      { ...own, name: "AI's" },
     ];
+    // Its user set one while it asked them.
+    expect(await touch([mine, user, own], [mine, ai, { ...user, price: 1.2 }, named])).toEqual({ kind: "alert" });
+    const left = [mine, { ...ai, ...fired }, { ...user, price: 1.2, ...fired }, { ...named, ...fired }];
+    await touch(left, left.with(2, { ...user, price: 1.3, count: 1 }));
+    alerts = left.with(2, { ...user, price: 1.3, state: "fired", count: 2 });
     expect((await actions.undoAi()).data).toBe(1);
-    expect(alerts).toEqual([
-      { ...alert, id: "mine", created: 3 },
-      { ...alert, id: "user", created: 1, state: "fired", count: 1 },
-    ]);
-    expect(asked.at(-1)).toMatchObject({ op: "restore", log: [{ id: "firing" }] });
+    expect(alerts).toEqual([mine, { ...user, count: 2 }, { ...own, ...fired }]);
+    expect(asked.at(-1)).toMatchObject({ op: "restore", log: [{ id: "firing" }, { id: "firing" }] });
+  });
+
+  test("an alert that its user has set again since an AI deleted it doesn't come back beside that", async () => {
+    await core.terminal();
+    const [twin, gone] = ["twin", "gone"].map((id, created) => ({
+      id,
+      symbol: "EURUSD",
+      price: 9,
+      state: "active",
+      created,
+    }));
+    let alerts: object[] = [gone, twin];
+    answers.snapshot = () => alerts;
+    answers.delete = () => {
+      alerts = [twin];
+      return { removed: 1 };
+    };
+    answers.restore = ({ list }) => {
+      alerts = list as object[];
+      return { changed: 1 };
+    };
+    const call = await tools();
+    const remove = () => asAi(() => call("delete_alert", { which: "gone" }));
+    await remove();
+    await actions.undoAi();
+    expect(alerts).toEqual([gone, twin]);
+    await remove();
+    const again = { ...gone, id: "again", created: 7 };
+    alerts = [again, twin];
+    expect(await actions.undoAi()).toMatchObject({ kept: 1 });
+    expect(alerts).toEqual([again, twin]);
+    // What another AI has set may still go.
+    alerts = [gone, twin];
+    await remove();
+    alerts = [{ ...again, byAi: true }, twin];
+    await actions.undoAi();
+    expect(alerts).toContainEqual(gone);
   });
 });
 

@@ -32,6 +32,8 @@ export interface AiActions {
   appPort: (request: AppRequest) => Promise<unknown>;
   /** Puts back the latest work of this AI (`keyOf`), or of the one that worked last. */
   undoAi: (ai?: string) => Promise<UndoReport>;
+  /** The user keeps what this AI has changed so far: the next undo leaves it. */
+  settleAi: AiUndo["settle"];
   /** Told of every finished tool call of any AI. */
   aiCalled: (call: AiCallRecord) => void;
   /** Told by the tool gate right before an AI's tool runs. */
@@ -161,6 +163,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       actionLog.add(done, now());
       return report;
     },
+    settleAi: (ai) => undo.settle(ai),
     aiCalled(call) {
       activity.record(call);
       const source = uiSourceOf(call.source);

@@ -47,6 +47,7 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools" 
   /** The user lets this AI (`lastingName`) go on after a limit of steps. */
   resume: (ai: string) => void;
   undo: AiActions["undoAi"];
+  settle: AiActions["settleAi"];
   /** The user stops this AI (`lastingName`). */
   stop: (ai: string) => void;
 }
@@ -105,7 +106,7 @@ export function governAi(shell: Shell): AiGovernance {
     log,
     now,
   });
-  const { appPort, followTools, followSettings, noteDataWrite, undoAi } = actions;
+  const { appPort, followTools, followSettings, noteDataWrite, undoAi, settleAi } = actions;
   const beforeAiTool = beforeTool({ checkNotStopped: () => steps.checkNotStopped(), askUser, noteDataWrite });
   const askPin = pinBeforeAi(shell.pin, asking);
 
@@ -148,6 +149,7 @@ export function governAi(shell: Shell): AiGovernance {
     },
     resume: (ai) => steps.resume(ai),
     undo: undoAi,
+    settle: settleAi,
     stop(ai) {
       // The chat works in this program. Any other AI can't be ended from here, only kept out.
       if (ai === "chat") shell.services.chat?.stopAll();

@@ -1,7 +1,8 @@
+import { putAlertsBack } from "../../core/automation/alerts-back.ts";
 import type { EaAlert } from "../../core/bridge/records.ts";
-import { noteAlerts } from "../../core/risk/lost-rules.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import type { StoredRow } from "../../core/store/snapshot.ts";
+import { type RoutineTask, restoreRoutineTasks, routineTasks } from "../../core/tools/routines/schedule-snapshot.ts";
 import { eaAlertText } from "../../shared/alert-kinds.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -11,13 +12,12 @@ const STORES = ["drawings", "journal", "watchlists", "scripts", "routines"] as c
 export type DataStore = (typeof STORES)[number];
 /** What the user's data consists of here; the alerts are the terminal's and the window's own. */
 export type DataPart = DataStore | "alerts";
-type Core = Pick<Runtime, DataStore | "accounts" | "audit" | "bridge">;
 
 const rowId = ({ id }: StoredRow) => String(id);
 
 /** What one AI changed in the data of one account. */
 export class AccountChanges {
-  readonly #core: Core;
+  readonly #core: Runtime;
   readonly #account: string;
   readonly #rows: Record<DataStore, Changes<StoredRow>> = {
     drawings: new Changes(rowId),
@@ -27,24 +27,30 @@ export class AccountChanges {
     scripts: new Changes(rowId),
     routines: new Changes(rowId),
   };
+  /** The routines' schedules, which go back with them. */
+  readonly #routineTasks = new Changes<RoutineTask>(({ id }) => String(id));
   /** The terminal's alerts that the AI set, and those that it deleted while they were waiting. */
   readonly #setAlerts = new Map<number, EaAlert>();
   readonly #deletedAlerts = new Map<number, EaAlert>();
 
-  constructor(core: Core, account: string) {
+  constructor(core: Runtime, account: string) {
     this.#core = core;
     this.#account = account;
   }
 
   get size(): number {
     const rows = STORES.reduce((sum, store) => sum + this.#rows[store].size, 0);
-    return rows + this.#setAlerts.size + this.#deletedAlerts.size;
+    return rows + this.#routineTasks.size + this.#setAlerts.size + this.#deletedAlerts.size;
   }
 
   /** The answered function is called when the AI's work on this store is done. */
   watchStore(store: DataStore): () => void {
     const before = this.#core[store].snapshot(this.#account);
-    return () => this.#rows[store].note(before, this.#core[store].snapshot(this.#account));
+    const tasks = store === "routines" && routineTasks(this.#core);
+    return () => {
+      this.#rows[store].note(before, this.#core[store].snapshot(this.#account));
+      if (tasks) this.#routineTasks.note(tasks, routineTasks(this.#core));
+    };
   }
 
   /**
@@ -75,16 +81,32 @@ export class AccountChanges {
     for (const store of STORES) {
       const changes = this.#rows[store];
       if (changes.size === 0) continue;
-      const restored = this.#core[store].restore(changes.before, this.#account, changes.after);
+      const tasks = store === "routines" ? routineTasks(this.#core) : [];
+      let restored = this.#core[store].restore(changes.before, this.#account, changes.after);
+      const kept = changes.unlikeBefore(this.#core[store].snapshot(this.#account));
+      if (store === "routines") restored += this.#putBackRoutineTasks(tasks, kept);
       if (restored > 0) tell(store);
       back.done += restored;
-      back.kept += changes.unlikeBefore(this.#core[store].snapshot(this.#account));
+      back.kept += kept.length;
       changes.clear();
     }
     const alerts = await this.#putBackAlerts();
-    if (alerts > 0) tell("alerts");
-    back.done += alerts;
-    return back;
+    if (alerts.done > 0) tell("alerts");
+    return { done: back.done + alerts.done, kept: back.kept + alerts.kept, later: alerts.later };
+  }
+
+  /**
+   * The schedule of a routine that stays as somebody has changed it since (`kept`) stays, too: what an AI has put into
+   * that mustn't be played with its user's rights.
+   */
+  #putBackRoutineTasks(now: readonly RoutineTask[], kept: readonly string[]): number {
+    const changes = this.#routineTasks;
+    const [before, after] = [changes.before, changes.after].map((tasks) =>
+      tasks.filter(({ of }) => !kept.includes(String(of))),
+    );
+    const restored = restoreRoutineTasks(this.#core, before, after, now);
+    changes.clear();
+    return restored;
   }
 
   #noteAlerts(before: readonly EaAlert[], after: readonly EaAlert[]): void {
@@ -96,46 +118,14 @@ export class AccountChanges {
     }
   }
 
-  /** An alert that has fired is neither deleted nor armed again. What its terminal doesn't do waits for the next undo. */
-  async #putBackAlerts(): Promise<number> {
-    if (this.#setAlerts.size + this.#deletedAlerts.size === 0) return 0;
-    const account = this.#core.accounts.get(this.#account);
-    const alerts = await this.#alerts();
-    if (!account || !alerts) {
-      const all = [...this.#setAlerts.values(), ...this.#deletedAlerts.values()];
-      throw new Error(`${all.map(eaAlertText).join(", ")}: ${t("EA belum tersambung")}`);
-    }
-    const { broker } = account;
-    const isWaiting = (id: number) => alerts.some((alert) => alert.id === id && alert.state === "active");
-    for (const id of this.#setAlerts.keys()) if (!isWaiting(id)) this.#setAlerts.delete(id);
-
-    let done = 0;
-    const refused: string[] = [];
-    const each = (list: Map<number, EaAlert>, putBack: (alert: EaAlert) => Promise<unknown>) =>
-      [...list.values()].map(async (alert) => {
-        try {
-          await putBack(alert);
-          list.delete(alert.id);
-          done += 1;
-        } catch (error) {
-          refused.push(`${eaAlertText(alert)}: ${errorText(error)}`);
-        }
-      });
-    const setBy = new Map<number, undefined>();
-    await Promise.all([
-      ...each(this.#setAlerts, ({ id }) => {
-        // Else it would be taken for one that the expert has lost, and be set again.
-        this.#core.audit.dropExpertRule(this.#account, { action: "alert", id });
-        return broker.deleteAlerts(id);
-      }),
-      ...each(this.#deletedAlerts, async ({ kind, threshold, symbol }) => {
-        const { id } = await broker.setAlert(kind, threshold, symbol || undefined);
-        setBy.set(id, undefined);
-      }),
-    ]);
-    await noteAlerts(this.#core.audit, account, setBy).catch(() => {});
-    if (refused.length > 0) throw new Error(refused.join("; "));
-    return done;
+  async #putBackAlerts(): Promise<PutBack> {
+    if (this.#setAlerts.size + this.#deletedAlerts.size === 0) return { done: 0, kept: 0 };
+    const [set, deleted] = [[...this.#setAlerts.values()], [...this.#deletedAlerts.values()]];
+    const { done, kept, left, errors } = await putAlertsBack(this.#core, this.#account, { set, deleted });
+    this.#setAlerts.clear();
+    this.#deletedAlerts.clear();
+    const why = (alert: EaAlert) => (errors.has(alert) ? errorText(errors.get(alert)) : t("EA belum tersambung"));
+    return { done, kept, later: [...left.set, ...left.deleted].map((alert) => `${eaAlertText(alert)}: ${why(alert)}`) };
   }
 
   /** None while the terminal can't tell. */

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { recordOf } from "../../shared/is-record.ts";
 import { Changes, type PutBack, same } from "./undo-changes.ts";
 
 /** The window's own price alerts, as far as they matter here; the rest of each goes along unread. */
@@ -16,14 +17,21 @@ export type AskAppAlerts = (
 ) => Promise<unknown>;
 
 /** The fields that the window writes by itself: an alert's firings, and the account that has its drawn lines. */
-const SELF_WRITTEN = ["state", "count", "lastFired", "lastStamp", "account"];
+const SELF_WRITTEN = ["state", "count", "lastFired", "firedBid", "lastStamp", "account"];
+
+/** What an alert waits for. */
+const CONDITION = ["op", "price", "price2", "bars", "source", "event", "line", "and"];
+/** The fields by which the window ends an alert in each of these states. */
+const ENDED_BY: Record<string, readonly string[]> = { fired: [...CONDITION, "trigger"], expired: ["expires"] };
 
 const idOf = ({ id }: AppAlert) => id;
 
 /** What one AI changed among the window's price alerts. */
 export class AppAlertChanges {
   readonly #ask: AskAppAlerts;
-  readonly #changes = new Changes<AppAlert>(idOf);
+  readonly #changes = new Changes<AppAlert>(idOf, takenBack);
+  /** All that were there as the AI's changes ended. One that isn't among them was set since. */
+  readonly #left = new Set<string>();
   #cleared: z.output<typeof logSchema> = [];
 
   constructor(ask: AskAppAlerts) {
@@ -37,7 +45,7 @@ export class AppAlertChanges {
   /** Takes what the window told of them right before an AI's touch and after it. */
   note(was: unknown, left: unknown): void {
     const [before, after] = [touchedSchema.parse(was), touchedSchema.parse(left)];
-    this.#changes.note(before.list, after.list);
+    this.#note(before.list, after.list);
     // A full log drops its oldest by itself. Only clearing leaves none.
     if (after.log.length === 0) this.#cleared.push(...before.log);
   }
@@ -47,14 +55,19 @@ export class AppAlertChanges {
     const before = await this.#read().catch(() => undefined);
     return async () => {
       const after = before && (await this.#read().catch(() => undefined));
-      if (after) this.#changes.note(before, after);
+      if (after) this.#note(before, after);
     };
+  }
+
+  #note(before: AppAlert[], after: AppAlert[]): void {
+    this.#changes.note(before, after);
+    for (const { id } of after) this.#left.add(id);
   }
 
   async putBack(): Promise<PutBack> {
     if (this.size === 0) return { done: 0, kept: 0 };
     const { before, after } = this.#changes;
-    const list = putBack(await this.#read(), before, after);
+    const list = putBack(await this.#read(), before, after, (alert) => !this.#left.has(alert.id));
     const { changed } = (await this.#ask({ op: "restore", list, log: this.#cleared })) as { changed: number };
     this.#changes.clear();
     this.#cleared = [];
@@ -67,20 +80,40 @@ export class AppAlertChanges {
 }
 
 /** The present alerts without what the AI did to them; what has changed since, by the user or by firing, stays. */
-function putBack(now: AppAlert[], before: AppAlert[], after: AppAlert[]): AppAlert[] {
+function putBack(
+  now: AppAlert[],
+  before: AppAlert[],
+  after: AppAlert[],
+  isNew: (alert: AppAlert) => boolean,
+): AppAlert[] {
   const find = (alerts: AppAlert[], id: string) => alerts.find((alert) => alert.id === id);
-  const kept = now.flatMap((alert) => {
-    const left = find(after, alert.id);
-    if (!left) return alert;
-    const old = find(before, alert.id);
-    if (!old) return touched(alert, left) ? alert : [];
-    const fields = new Set([...Object.keys(old), ...Object.keys(alert)]);
-    const merged = [...fields].map((field) => [field, same(alert[field], left[field]) ? old[field] : alert[field]]);
-    return Object.fromEntries(merged.filter(([, value]) => value !== undefined)) as AppAlert;
-  });
-  const deleted = before.filter(({ id }) => !find(after, id) && !find(now, id));
+  const kept = now.flatMap((alert) => takenBack(alert, find(before, alert.id), find(after, alert.id)) ?? []);
+  // Its user may have set a deleted one again. What another AI has set may still go.
+  const isSetAgain = (alert: AppAlert) => now.some((one) => isNew(one) && !one.byAi && watched(one) === watched(alert));
+  const deleted = before.filter((alert) => !find(after, alert.id) && !find(now, alert.id) && !isSetAgain(alert));
   // The window keeps the newest first.
   return deleted.length > 0 ? [...kept, ...deleted].sort((a, b) => b.created - a.created) : kept;
+}
+
+/** What it is about, as text: the same for two that fire for the same thing. */
+const watched = (alert: AppAlert): string =>
+  JSON.stringify([
+    ...["account", "symbol", "tf", ...CONDITION].map((field) => alert[field]),
+    recordOf(alert.notify).team,
+  ]);
+
+/** An alert without what the AI did to it, which had found it as `old` and left it as `left`. */
+function takenBack(alert?: AppAlert, old?: AppAlert, left?: AppAlert): AppAlert | undefined {
+  if (!left) return alert ?? old;
+  if (!alert) return undefined;
+  if (!old) return touched(alert, left) ? alert : undefined;
+  const fields = [...new Set([...Object.keys(old), ...Object.keys(alert)])];
+  const isTheAis = (field: string) => same(alert[field], left[field]);
+  const merged = Object.fromEntries(fields.map((field) => [field, (isTheAis(field) ? old : alert)[field]]));
+  // What has fired at the AI's price has still to fire at its own.
+  const isEndedByAi = ENDED_BY[alert.state]?.some((field) => isTheAis(field) && !same(old[field], left[field]));
+  if (isEndedByAi) Object.assign(merged, { state: old.state, firedBid: undefined, lastStamp: undefined });
+  return Object.fromEntries(Object.entries(merged).filter(([, value]) => value !== undefined)) as AppAlert;
 }
 
 /** How many of the AI's changes somebody has changed again, so that they still stand in this list. */

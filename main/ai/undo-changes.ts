@@ -4,7 +4,12 @@ export const same = (a: unknown, b: unknown): boolean => a === b || JSON.stringi
 export interface PutBack {
   done: number;
   kept: number;
+  /** What goes back by itself as soon as its terminal can do it, and why that can't yet. */
+  later?: readonly string[];
 }
+
+/** A record without an AI's changes, where that found it as `before` and left it as `after`. None where there was none. */
+type TakeBack<Item> = (now: Item | undefined, before: Item | undefined, after: Item | undefined) => Item | undefined;
 
 /**
  * What one AI changed among some records: each as it was before the AI's first change and as its last one left it. If
@@ -12,10 +17,16 @@ export interface PutBack {
  */
 export class Changes<Item> {
   readonly #keyOf: (item: Item) => string;
+  readonly #takeBack: TakeBack<Item>;
   readonly #changed = new Map<string, { before?: Item; after?: Item }>();
 
-  constructor(keyOf: (item: Item) => string) {
+  /** With `takeBack` only a part of a record may be the AI's; else somebody's change makes all of it theirs. */
+  constructor(
+    keyOf: (item: Item) => string,
+    takeBack: TakeBack<Item> = (now, before, after) => (same(now, after) ? before : now),
+  ) {
     this.#keyOf = keyOf;
+    this.#takeBack = takeBack;
   }
 
   get size(): number {
@@ -39,16 +50,16 @@ export class Changes<Item> {
       const found = old.get(key);
       if (same(found, left)) continue;
       const known = this.#changed.get(key);
-      const begin = known && same(known.after, found) ? known.before : found;
+      const begin = known ? this.#takeBack(found, known.before, known.after) : found;
       if (same(begin, left)) this.#changed.delete(key);
       else this.#changed.set(key, { before: begin, after: left });
     }
   }
 
-  /** How many of the changed records are not as they were before the AI: asked once its changes were put back. */
-  unlikeBefore(now: readonly Item[]): number {
+  /** The keys of the changed records that are not as they were before the AI: asked once its changes were put back. */
+  unlikeBefore(now: readonly Item[]): string[] {
     const present = this.#byKey(now);
-    return [...this.#changed].filter(([key, { before }]) => !same(present.get(key), before)).length;
+    return [...this.#changed].flatMap(([key, { before }]) => (same(present.get(key), before) ? [] : key));
   }
 
   clear(): void {

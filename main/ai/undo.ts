@@ -42,6 +42,8 @@ export interface UndoReport {
   waiting: number;
   /** What somebody else has changed again since: this stays as it is now. */
   kept: number;
+  /** What goes back by itself once its terminal can do it, and why that can't yet. */
+  later: string[];
   /** Why the rest could not be put back. It waits for the next undo. */
   failed: string[];
 }
@@ -81,6 +83,8 @@ interface Work {
   since: number;
   /** Some of it could not be put back yet: what the AI changes next goes with it. */
   unfinished?: boolean;
+  /** Its user has done with it: what the AI changes next is another one. */
+  isOver?: boolean;
   /** When it last changed something, by a clock that stands still while the window is locked. */
   last: number;
   settings: Changes<[ToolSetting, unknown]>;
@@ -146,7 +150,7 @@ export class AiUndo {
     // To its user, each question in the chat is a piece of work of its own, however soon it follows.
     const asksAnew = source === "chat" && signal !== undefined && !isSameCall;
     const goesOn = last?.unfinished || isSameCall || (isSoon && !asksAnew);
-    const work = last && goesOn ? last : this.#newWork(source);
+    const work = last && goesOn && !last.isOver ? last : this.#newWork(source);
     work.signal = signal ?? work.signal;
     this.#works.delete(ai);
     this.#works.set(ai, work);
@@ -250,6 +254,12 @@ export class AiUndo {
     this.#prepared = [...this.#prepared, { source, client, at, token }].slice(-KEEP_SENDS);
   }
 
+  /** The user keeps what this AI (`keyOf`) has changed so far. */
+  settle(ai: string): void {
+    const work = this.#works.get(ai);
+    if (work) work.isOver = true;
+  }
+
   /** Puts back the latest work of this AI (`keyOf`), or of the one that worked last. */
   async undo(ai?: string): Promise<UndoReport> {
     const work = ai === undefined ? [...this.#works.values()].at(-1) : this.#works.get(ai);
@@ -257,6 +267,7 @@ export class AiUndo {
     const { source, client, accounts, appAlerts } = work;
     const { log } = this.#hooks;
     const failed: string[] = [];
+    const later: string[] = [];
     let kept = 0;
     const parts = new Set<DataPart>();
     /** One part that fails keeps no other from going back. */
@@ -264,6 +275,7 @@ export class AiUndo {
       try {
         const back = await work();
         kept += back.kept;
+        later.push(...(back.later ?? []));
         return back.done;
       } catch (error) {
         log(`ui: undo of ${part} failed: ${errorText(error)}`);
@@ -283,11 +295,11 @@ export class AiUndo {
     kept += settings.kept;
     work.unfinished = failed.length > 0;
     const { trades, waiting } = this.#ordersOf(work);
-    const report = { settings: settings.done, chart, data, parts: [...parts], trades, waiting, kept, failed };
+    const report = { settings: settings.done, chart, data, parts: [...parts], trades, waiting, kept, later, failed };
     const left = `trades-left=${trades} waiting=${waiting}`;
     const whose = client ? `${source} ${client}` : source;
     log(`ui: undo by the user (${whose}): ${settings.done} chart=${chart} data=${data} kept=${kept} ${left}`);
-    if (!chart && data + settings.done.length + failed.length === 0) {
+    if (!chart && data + settings.done.length + later.length + failed.length === 0) {
       const isOvertaken = "Semuanya sudah diubah lagi sesudahnya, jadi tetap seperti sekarang.";
       throw new Error(t(kept > 0 ? isOvertaken : "Tidak ada yang bisa dikembalikan."));
     }

@@ -29,6 +29,10 @@ export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
       const { by, session } = whoseWork.parse(args ?? {});
       return attempt(() => ai.undo(by && keyOf(by, session)));
     }
+    if (name === "ui:settle") {
+      const { by, session } = whoseWork.parse(args);
+      return attempt(() => by && ai.settle(keyOf(by, session)));
+    }
     if (name === "ui:stop") return attempt(() => ai.stop(whichAi.parse(args).who));
     return (await development?.(String(name), args)) ?? call(name, args, actor);
   };

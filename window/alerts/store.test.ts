@@ -11,6 +11,7 @@ import {
   pauseAlertsOf,
   priceAlerts,
   removeAlert,
+  returnAlert,
 } from "./store.ts";
 import { mergeStudyAlerts } from "./take-over.ts";
 import { alertWith, studySource } from "./testing.ts";
@@ -39,6 +40,12 @@ test("cached answers make room for an alert; one that still finds none is not se
   expect(await addAlert(alertWith())).toBe(true);
   fillStorage();
   expect(await addAlert(alertWith({ id: "b" }))).toBe(false);
+  expect(ids()).toEqual(["a"]);
+});
+
+test("a deleted alert comes back once, whoever brings it", async () => {
+  const alert = alertWith();
+  for (const _ of ["the message", "the AI's bar"]) expect(await returnAlert(alert)).toBe(true);
   expect(ids()).toEqual(["a"]);
 });
 

@@ -89,9 +89,10 @@ export function pauseAlertsOf(account: string): void {
 export const removeAlert = (id: string): Promise<boolean> =>
   savePriceAlerts(priceAlerts.get().filter((alert) => alert.id !== id));
 
-/** A deleted alert, at its place again. */
-export function returnAlert(alert: PriceAlert): Promise<boolean> {
+/** A deleted alert, at its place again, unless it has come back in another way. */
+export async function returnAlert(alert: PriceAlert): Promise<boolean> {
   const list = priceAlerts.get();
+  if (list.some(({ id }) => id === alert.id)) return true;
   const older = list.findIndex(({ created }) => created <= alert.created);
   return savePriceAlerts(list.toSpliced(older < 0 ? list.length : older, 0, alert));
 }

@@ -7,7 +7,7 @@ import { armedAccounts } from "../../accounts/armed.ts";
 import { maySendUnheard, stillToRemove } from "../../automation/ea-conditions.ts";
 import { takeFromExpert } from "../../automation/ea-handover.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
-import type { AutomationOf } from "../../automation/records.ts";
+import type { AutomationOf, AutomationRow } from "../../automation/records.ts";
 import { taskSchedule } from "../../automation/schedule.ts";
 import type { Runtime } from "../../runtime.ts";
 import { askedMode } from "../team/open-case.ts";
@@ -97,8 +97,13 @@ async function withdraw(rt: Runtime, row: ConditionalRow): Promise<boolean> {
   return takeFromExpert(rt, row);
 }
 
+type Asked = ConditionalRow | AutomationOf<"task">;
+
+/** What else is set to happen by itself is the program's own. */
+const isAsked = (row: AutomationRow | undefined): row is Asked => row?.kind === "conditional" || row?.kind === "task";
+
 /** The prompt of a task, or a conditional order in words. */
-const workText = (row: ConditionalRow | AutomationOf<"task">): string =>
+const workText = (row: Asked): string =>
   row.kind === "task"
     ? row.data.prompt
     : conditionText(conditionedOrder(row.data.order, row.data.symbol), row.data.condition);
@@ -144,13 +149,13 @@ export const automationTools = [
     input: { id: z.int().positive() },
     ends({ id }, rt) {
       const row = rt.automations.get(id);
-      if (!row || row.kind === "highlight" || !["pending", "paused"].includes(row.status)) return undefined;
+      if (!isAsked(row) || !["pending", "paused"].includes(row.status)) return undefined;
       const { account, created_by: by } = row;
       return { by, prompt: workText(row), account: account ?? undefined };
     },
     async run({ id }, rt) {
       const row = rt.automations.get(id);
-      if (!row || row.kind === "highlight") throw refuse("automation_gone", { number: id });
+      if (!isAsked(row)) throw refuse("automation_gone", { number: id });
       const account = rt.account().key || row.account;
       const isWithdrawn =
         row.kind === "conditional" && !!account && (await rt.withAccount(account, () => withdraw(rt, row)));

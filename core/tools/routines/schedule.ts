@@ -27,7 +27,7 @@ export const routineSchedule = z
 
 const playing = (name: string) => ({ prompt: `Play routine: ${name}`, routine: name });
 
-function scheduleOf(automations: AutomationStore, name: string) {
+export function scheduleOf(automations: AutomationStore, name: string) {
   return ["pending", "paused"]
     .flatMap((status) => automations.list("task", { status }))
     .find(({ data: { routine } }) => routine !== undefined && routineNameKey(routine) === routineNameKey(name));

@@ -443,6 +443,7 @@ export const mainAi = {
   "Semuanya sudah diubah lagi sesudahnya, jadi tetap seperti sekarang.":
     "All of it was changed again since, so it stays as it is now.",
   "Belum bisa dikembalikan: {why}": "Not put back yet: {why}",
+  "Dikembalikan otomatis begitu MT5 siap: {why}": "Put back by itself as soon as MT5 is ready: {why}",
   Kembalikan: "Put back",
   "Mengubah chart": "Changing the chart",
   "Mengubah tampilan": "Changing the looks",

@@ -3,8 +3,8 @@ import { windowApi } from "../../base/api.ts";
 import { emit } from "../../base/state/events.ts";
 import { keyboardTaken } from "../../base/widgets/layers.ts";
 import { isAtRest } from "../act/turns.ts";
-import { offerUndo, showStoppedResult, stopAsSeen } from "./guide.ts";
-import { guideNow } from "./state.ts";
+import { endUndoOffer, noteRead, offerUndo, showStoppedResult, stopAsSeen } from "./guide.ts";
+import { guideNow, type StoppedAi } from "./state.ts";
 
 /** The least time in which anybody sees that they are asked: an earlier key was meant for what was open already. */
 const SEEN_MS = 1000;
@@ -27,4 +27,20 @@ export async function stopByUser(): Promise<void> {
   const answer = await windowApi.tool("ui:stop", { who }).catch(failed);
   if (answer.ok) return;
   showStoppedResult(offerUndo({ by, session, label }), answer.error);
+}
+
+/** The user has done with what an AI changed: the next "Put back" leaves it as it is. */
+const settle = ({ by, session }: Pick<StoppedAi, "by" | "session">) =>
+  void windowApi.tool("ui:settle", { by, session }).catch(reportError);
+
+export function settleByUser(offer: StoppedAi): void {
+  endUndoOffer(offer);
+  settle(offer);
+}
+
+/** The same for the AI whose notice stands in the bar. */
+export function readByUser(): void {
+  const bar = guideNow();
+  noteRead();
+  if (bar.undo) settle(bar);
 }

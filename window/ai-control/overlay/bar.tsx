@@ -8,9 +8,9 @@ import { useApp } from "../../base/app-context.ts";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { Tip } from "../../base/widgets/tip.tsx";
 import { WorkBar, WorkDot } from "../../base/widgets/work-bars.tsx";
-import { endUndoOffer, resumeGuide, showStoppedResult, showUndoResult } from "../guide/guide.ts";
+import { resumeGuide, showStoppedResult, showUndoResult } from "../guide/guide.ts";
 import type { AiGuideState, StoppedAi } from "../guide/state.ts";
-import { escapeStops } from "../guide/user-stop.ts";
+import { escapeStops, settleByUser } from "../guide/user-stop.ts";
 import { AiAskBar } from "./ask-bar.tsx";
 import { stepText } from "./callout.tsx";
 import { UserButton } from "./user-button.tsx";
@@ -31,7 +31,7 @@ const partNames = (): Record<string, string> => ({
 async function putBack({ by, session, label: ai }: Worker): Promise<[result: string, isUnfinished: boolean]> {
   const answer = await windowApi.tool("ui:undo", { by, session }).catch(failed);
   if (!answer.ok) return [answer.error, false];
-  const { settings, chart, parts: data, trades, waiting, kept, failed: left } = recordOf(answer.data);
+  const { settings, chart, parts: data, trades, waiting, kept, later, failed: left } = recordOf(answer.data);
   const why = Array.isArray(left) ? left.join("; ") : "";
   const names = partNames();
   const what = [
@@ -41,6 +41,9 @@ async function putBack({ by, session, label: ai }: Worker): Promise<[result: str
   ].filter(Boolean);
   const parts = [
     what.length > 0 && t("Perubahan {ai} dikembalikan: {what}", { ai, what: what.join(", ") }),
+    Array.isArray(later) &&
+      later.length > 0 &&
+      t("Dikembalikan otomatis begitu MT5 siap: {why}", { why: later.join("; ") }),
     why && t("Belum bisa dikembalikan: {why}", { why }),
     Number(kept) > 0 && t("{n} perubahan tetap karena sudah diubah lagi sesudahnya", { n: Number(kept) }),
     Number(trades) > 0 && t("{n} order atau perubahan posisi darinya tidak dikembalikan", { n: Number(trades) }),
@@ -178,7 +181,7 @@ export function StoppedAiBar({ stopped, steady }: { stopped: StoppedAi; steady: 
           onDone={(...how) => showStoppedResult(stopped, ...how)}
         />
       )}
-      <UserButton disabled={!steady} run={() => endUndoOffer(stopped)}>
+      <UserButton disabled={!steady} run={() => settleByUser(stopped)}>
         {t("Selesai")}
       </UserButton>
     </WorkBar>

@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { usePinState } from "../../pin/state.ts";
-import { holdUndoOffers, noteRead, stopGuide } from "../guide/guide.ts";
+import { holdUndoOffers, stopGuide } from "../guide/guide.ts";
 import { clearHighlightAfter } from "../guide/pointer.ts";
 import { type AiGuideState, guide, isBarShown, isNotice } from "../guide/state.ts";
 import { onUserClick } from "../guide/user-click.ts";
-import { escapeStops, stopByUser } from "../guide/user-stop.ts";
+import { escapeStops, readByUser, stopByUser } from "../guide/user-stop.ts";
 import { AiBar, StoppedAiBar } from "./bar.tsx";
 import { AiCursor } from "./cursor.tsx";
 
@@ -46,7 +46,7 @@ function Shown({ state, steady }: { state: AiGuideState; steady: boolean }) {
   const { target } = state;
   // What has only just become a notice is still stopped.
   const isDone = steady && isNotice(state);
-  const end = isDone ? noteRead : stopByUser;
+  const end = isDone ? readByUser : stopByUser;
   useEscape(end);
   useEffect(() => target && onUserClick(target, () => clearHighlightAfter(AFTER_CLICK_MS)), [target]);
   return (

@@ -61,10 +61,8 @@ async function add(screen: MarketScreenHandle, request: WindowRequest) {
   const untold = isScriptStudy(type) && !findStudy(type)?.inputs.length;
   const checked = untold ? inputs : checkIndicatorInputs(type, inputs);
   const tf = checkComputedOn(type, computed_on);
-  orThrow(await screen.addStudy(type));
-  const added = screen.studies().at(-1)!;
-  if (inputs || tf) screen.patchStudy(added.uid, { inputs: { ...added.inputs, ...checked }, tf });
-  return { added: indicatorAnswer(placed(screen, added.uid)), on_chart: screen.studies().length };
+  orThrow(await screen.addStudy(type, { inputs: checked, tf }));
+  return { added: indicatorAnswer(screen.studies().at(-1)!), on_chart: screen.studies().length };
 }
 
 /** A timeframe that no chart can have is refused: it would hide the study for good. */

@@ -20,7 +20,7 @@ export const studiesHandle = {
   studies: shownStudies,
 
   /** Adds the study at the end of the list. Answers nothing, or why it wasn't added. */
-  async addStudy(type: string): Promise<string | undefined> {
+  async addStudy(type: string, settings: Pick<StudyChanges, "inputs" | "tf">): Promise<string | undefined> {
     const pair = shownPair();
     const study = (!isScriptStudy(type) || (await scriptExists(type))) && findStudy(type);
     if (shownPair() !== pair) return "the chart has been given another symbol meanwhile, so nothing was added to it";
@@ -29,7 +29,7 @@ export const studiesHandle = {
     if (length >= MAX_STUDIES) {
       return `the chart already has ${length} indicators; this account shows at most ${MAX_STUDIES}. Remove one first.`;
     }
-    return marketStudies()?.add(study) ? undefined : "the indicator could not be added";
+    return marketStudies()?.add(study, settings) ? undefined : "the indicator could not be added";
   },
 
   patchStudy: (uid: string, changes: StudyChanges): void => marketStudies()?.patch(uid, changes),

@@ -29,6 +29,14 @@ function chartWith(names: string, pair = ""): StudyList {
   return studies;
 }
 
+test("a study that is added with its settings goes at one step back", () => {
+  const studies = chartWith("rsi");
+  studies.add(findStudy("ema")!, { inputs: { n: 50 } });
+  expect(loadPairStudies("")[1].inputs).toMatchObject({ n: 50, src: "close" });
+  studies.undo();
+  expect(types()).toBe("rsi");
+});
+
 test("edits of one thing in quick succession are one step", () => {
   const studies = chartWith("rsi");
   const { uid } = first();

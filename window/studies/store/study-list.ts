@@ -70,7 +70,10 @@ export class StudyList {
   }
 
   /** False when the chart is full. */
-  readonly add = (def: StudyDefinition): boolean => this.#append(newStudyInstance(def));
+  readonly add = (def: StudyDefinition, { inputs, tf }: Pick<StudyChanges, "inputs" | "tf"> = {}): boolean => {
+    const study = newStudyInstance(def);
+    return this.#append({ ...study, inputs: { ...study.inputs, ...inputs }, ...(tf && { tf }) });
+  };
 
   readonly patch = (uid: string, changes: StudyChanges): void =>
     this.#commit(this.#changed(uid, changes), `patch:${uid}:${Object.keys(changes).sort().join()}`);
