@@ -175,6 +175,8 @@ interface AlertRule {
   by?: string;
   /** It wasn't set here, but found in the expert, as when another copy of the program has set it. */
   found?: true;
+  /** It was taken out of the expert, whose terminal was on another account, and is set again with its own. */
+  out?: true;
 }
 
 export type GuardingRule = Exclude<ExpertRule, AlertRule>;

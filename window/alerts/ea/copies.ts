@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { useApp } from "../../base/app-context.ts";
 import { clockOffsetOf } from "../../base/clocks.ts";
 import { actorNow, asActor } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
@@ -51,8 +52,10 @@ export function copyKind(op: PriceAlert["op"], level: number, bid: number): Leve
  */
 export function useEaCopied(): (alert: PriceAlert) => boolean | undefined {
   const all = copies.use();
+  const { accounts } = useApp();
   return (alert) => {
     const copy = all[alert.id];
+    if (copy && accounts.some(({ key, alertsOut }) => alertsOut && key === copy.account)) return false;
     const level = levelOf(alert);
     // One that was changed while its expert is away still has its older level there.
     if (level !== undefined) return copy && copy.ea?.level === level;
