@@ -145,6 +145,7 @@ export type ExpertRule =
   | {
       action: "auto";
       id: number;
+      be_trigger?: number;
       be_offset?: number;
       trail?: number;
       /** Where the expert couldn't move the stop on, and where it belonged. Its user has been told. */
