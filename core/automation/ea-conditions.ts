@@ -442,7 +442,10 @@ async function followEntry(rt: Runtime, account: string, entry: EaCondEntry, unk
  */
 function leaveBehind(rt: Runtime, { id, account }: ConditionalRow): void {
   const row = rt.automations.get(id);
-  if (row?.kind !== "conditional" || row.status !== "pending" || !account || rt.bridge.isConnected(account)) return;
+  if (row?.kind !== "conditional" || row.status !== "pending" || !account) return;
+  // Its account has another expert by now: that one may have it, unless the order waits for this one.
+  const awaitsThis = isWithAnother(rt, row) && row.data.ea_expert === rt.bridge.expertOf(rt.account().key);
+  if (rt.bridge.isConnected(account) && !awaitsThis) return;
   rt.log(`conditional ${id}: its terminal is on another account now; removed from the EA until ${account} is back`);
   rt.automations.note(id, { data: { ...row.data, runner: undefined } });
 }

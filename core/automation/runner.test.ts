@@ -456,7 +456,10 @@ describe("orders that the expert keeps", () => {
     expect(told.data.why).toEqual([{ code: "conditional_sent_again", facts: { id } }]);
   });
 
-  test("go to the expert that their account has now once the one that kept them was turned away", async () => {
+  test.each([
+    ["turned away", 50_012_345],
+    ["on another account", 7],
+  ])("go to the expert that their account has now once the one that kept them was %s", async (_, login) => {
     await start("1.27", { terminal: { reconnectEvery: 20 } });
     const id = await arm(2010);
     await pass();
@@ -464,6 +467,7 @@ describe("orders that the expert keeps", () => {
     await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
     const second = await core.terminal({ ea: "1.27", token: "another", quoteEvery: 0 });
     second.setPrice("XAUUSD", 2000);
+    Object.assign(terminal.options, { login });
     void terminal.online();
     const later = Date.now() + 11_000;
     await expect
