@@ -1,4 +1,5 @@
 import { type KnownAccount, spokenName } from "../core/accounts/book.ts";
+import { alertsAreOut } from "../core/risk/own-alerts.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { FIRST_SETTINGS } from "../shared/defaults.ts";
 import type { AccountConflict, AccountSummary, AccountView, AppStatus } from "../shared/status.ts";
@@ -23,9 +24,8 @@ interface StatusHooks {
   push: Push;
 }
 
-type Bridge = Runtime["bridge"];
-
-function accountView(known: KnownAccount, label: string, bridge: Bridge): AccountView {
+function accountView(known: KnownAccount, label: string, rt: Runtime): AccountView {
+  const { bridge } = rt;
   const { key, login, server, alias, color, kind, demo, last, last_seen: lastSeen } = known;
   const { build, ea } = bridge.infoOf(key);
   return {
@@ -38,6 +38,7 @@ function accountView(known: KnownAccount, label: string, bridge: Bridge): Accoun
     kind,
     demo,
     online: bridge.isConnected(key),
+    alertsOut: alertsAreOut(rt, key),
     healthy: bridge.isHealthy(key),
     brokerUp: bridge.brokerUp(key),
     heartbeatAgeSec: bridge.heartbeatAgeSec(key),
@@ -96,7 +97,7 @@ export class StatusDesk {
     this.#snapshots = rt.book.snapshots;
     this.#known ??= rt.book.list();
     const all = this.#known;
-    const views = all.map((known) => accountView(known, spokenName(known, all), rt.bridge));
+    const views = all.map((known) => accountView(known, spokenName(known, all), rt));
     return [...views.filter(({ online }) => online), ...views.filter(({ online }) => !online)];
   }
 

@@ -39,6 +39,8 @@ export interface AccountView {
   kind: AccountKind | null;
   demo: boolean;
   online: boolean;
+  /** Its expert has none of its alerts any more, since MT5 logged in to another account. */
+  alertsOut?: boolean;
   healthy: boolean;
   /** Whether the terminal has its broker's server; null while nobody knows. */
   brokerUp: boolean | null;

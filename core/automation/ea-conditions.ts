@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
-import { isRecord } from "../../shared/is-record.ts";
+import { isRecord, recordOf } from "../../shared/is-record.ts";
 import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
@@ -26,12 +26,13 @@ import {
   endUnsent,
   expire,
   type Filled,
+  noteHeldBack,
   noteSent,
-  tellElsewhere,
   tellExpired,
+  tellOnBoth,
   tellUnsent,
 } from "./outcome.ts";
-import { mayBeSentElsewhere, passedUnseen } from "./passed.ts";
+import { heldBack, mayBeSentElsewhere, passedUnseen } from "./passed.ts";
 import type { ConditionalOrder } from "./records.ts";
 
 /** The limits are sent again after this long even when nothing changed. */
@@ -138,8 +139,26 @@ export async function sendGuard(rt: Runtime, everyMs = 0): Promise<void> {
   noteTaken(rt, key, { ea_sends: !limits.dry && !limits.paused, ea_limits: limitsToKeep(guard) });
 }
 
-const keptOn = (rt: Runtime, account: string) =>
+const leftToExperts = (rt: Runtime, account: string) =>
   rt.automations.list("conditional", { status: "pending", account }).filter(({ data }) => data.runner === "ea");
+
+/** Those that the account's expert of now keeps. */
+const keptOn = (rt: Runtime, account: string) => leftToExperts(rt, account).filter((row) => !isWithAnother(rt, row));
+
+/**
+ * Whether another expert was given it, and may still keep it: its terminal is away or on another account, and the one that the
+ * account has now can't speak for it. Given to both, the order would go out twice.
+ */
+export const isWithAnother = ({ bridge }: Runtime, { account, data }: ConditionalRow): boolean =>
+  data.runner === "ea" && !!account && !!data.ea_expert && bridge.isAnother(account, data.ea_expert);
+
+/** Whether the order has to wait for the return of the expert that keeps it. Its user is told. */
+export function awaitsExpert(rt: Runtime, row: ConditionalRow, now: number): boolean {
+  if (!isWithAnother(rt, row)) return false;
+  const why = [because("conditional_with_another", { cancelled: false })];
+  if (heldBack(rt, row, why, now)) noteHeldBack(rt, row, why);
+  return true;
+}
 
 /** In the account's currency; 0 for an order of an earlier version, which didn't note it. */
 export const lossAtStop = ({ data }: ConditionalRow): number => -(data.loss_if_sl?.amount ?? 0);
@@ -178,10 +197,11 @@ export const toldNow = (rt: Runtime): Told => ({
 const expertsSend = (rt: Runtime): boolean => rt.mode === "LIVE" && !rt.aiPause();
 
 /** The orders whose expert is out of reach. */
-const unreached = (rt: Runtime, account: string): ConditionalRow[] =>
-  rt.bridge.isConnected(account) && !stateOf(account).deaf
-    ? []
-    : [...keptOn(rt, account), ...cancelledInExperts(rt, account)];
+function unreached(rt: Runtime, account: string): ConditionalRow[] {
+  const rows = [...leftToExperts(rt, account), ...cancelledInExperts(rt, account)];
+  const isThere = rt.bridge.isConnected(account) && !stateOf(account).deaf;
+  return isThere ? rows.filter((row) => isWithAnother(rt, row)) : rows;
+}
 
 /** It was cancelled here, and its expert has never answered that. */
 const isCancelUnheard = ({ status, created_at, data }: ConditionalRow): boolean =>
@@ -193,10 +213,10 @@ const isArmed = ({ data }: ConditionalRow): boolean => data.runner === "ea" && d
 export const isStillToRemove = (row: ConditionalRow): boolean => isArmed(row) && isCancelUnheard(row);
 
 /** Whether its expert is away, and may have sent it meanwhile. */
-export function maySendUnheard({ bridge }: Runtime, row: ConditionalRow): boolean {
+export function maySendUnheard(rt: Runtime, row: ConditionalRow): boolean {
   const { status, account } = row;
   const isThere = (status === "pending" && isArmed(row)) || isStillToRemove(row);
-  return isThere && !!account && !bridge.isConnected(account);
+  return isThere && !!account && (!rt.bridge.isConnected(account) || isWithAnother(rt, row));
 }
 
 const cancelsUnheard = (rt: Runtime, account?: string): ConditionalRow[] =>
@@ -242,7 +262,7 @@ export async function tellExperts(rt: Runtime): Promise<{ account: string; order
       const keeps = broker.condSupported();
       if (keeps) await sendGuard(rt);
       told.add(key);
-      if (!keeps || keptOn(rt, key).length === 0) return;
+      if (!keeps || leftToExperts(rt, key).length === 0) return;
       await followEntries(rt, key, await broker.condList());
       await takeOut(rt, key, await expertsShare(rt, key));
     } catch (error) {
@@ -255,8 +275,9 @@ export async function tellExperts(rt: Runtime): Promise<{ account: string; order
   for (const { key } of rt.online()) if (!told.has(key)) stateOf(key).deaf = true;
   const unreached = new Map<string, number>();
   const waiting = [...rt.automations.list("conditional", { status: "pending" }), ...cancelledInExperts(rt)];
-  for (const { account, data } of waiting) {
-    if (!account || data.runner !== "ea" || told.has(account)) continue;
+  for (const row of waiting) {
+    const { account, data } = row;
+    if (!account || data.runner !== "ea" || (told.has(account) && !isWithAnother(rt, row))) continue;
     unreached.set(account, (unreached.get(account) ?? 0) + 1);
   }
   return [...unreached].map(([account, orders]) => ({ account, orders }));
@@ -282,7 +303,8 @@ export async function syncEaConds(rt: Runtime, account: string, waiting: Conditi
       const held = new Set(entries.map(({ id }) => id));
       // The expert has dropped them by now. A cancel that began meanwhile looks after itself.
       for (const row of cancelsUnheard(rt, account).filter(({ id }) => cancelled.has(id))) {
-        if (held.has(row.id) || !(await endedUnseen(rt, row, now))) noteHeard(rt, row);
+        if (!held.has(row.id) && (isWithAnother(rt, row) || (await endedUnseen(rt, row, now)))) continue;
+        noteHeard(rt, row);
       }
       for (const row of waiting) if (!held.has(row.id)) await armAgain(rt, row, now);
     } catch (error) {
@@ -420,7 +442,10 @@ async function followEntry(rt: Runtime, account: string, entry: EaCondEntry, unk
  */
 function leaveBehind(rt: Runtime, { id, account }: ConditionalRow): void {
   const row = rt.automations.get(id);
-  if (row?.kind !== "conditional" || row.status !== "pending" || !account || rt.bridge.isConnected(account)) return;
+  if (row?.kind !== "conditional" || row.status !== "pending" || !account) return;
+  // Its account has another expert by now: that one may have it, unless the order waits for this one.
+  const awaitsThis = isWithAnother(rt, row) && row.data.ea_expert === rt.bridge.expertOf(rt.account().key);
+  if (rt.bridge.isConnected(account) && !awaitsThis) return;
   rt.log(`conditional ${id}: its terminal is on another account now; removed from the EA until ${account} is back`);
   rt.automations.note(id, { data: { ...row.data, runner: undefined } });
 }
@@ -437,8 +462,9 @@ async function checkWaiting(rt: Runtime, row: ConditionalRow, entry: EaCondEntry
 function setRunner(rt: Runtime, id: number, runner: "ea" | undefined): boolean {
   const row = rt.automations.get(id);
   if (row?.kind !== "conditional" || row.status !== "pending") return false;
-  if (row.data.runner !== runner)
-    rt.automations.note(id, { data: { ...row.data, runner, ...(runner && toldNow(rt)) } });
+  const ea_expert = runner && rt.bridge.expertOf(row.account!);
+  if (row.data.runner !== runner || row.data.ea_expert !== ea_expert)
+    rt.automations.note(id, { data: { ...row.data, runner, ea_expert, ...(runner && toldNow(rt)) } });
   return true;
 }
 
@@ -504,9 +530,12 @@ export function settle(
   const own = row.account ?? key;
   // An expert that has taken it along to another account doesn't speak for the one that keeps it on its own.
   if (key !== own && status !== "sent" && rt.bridge.isConnected(own)) return;
+  const outcome = readOutcome(result);
+  const [ticket, before] = [outcome, row.data.result].map((reply) => recordOf(reply).order);
   // An order that this program triggered under an older expert, and the new one sent too, is a second order. So is one that
-  // was sent on another account as well.
-  const isAnother = status === "sent" && (row.data.runner !== "ea" || sentOn(row) !== key);
+  // was sent on another account as well, or by another expert.
+  const isTwice = ticket !== undefined && before !== undefined && ticket !== before;
+  const isAnother = status === "sent" && (row.data.runner !== "ea" || sentOn(row) !== key || isTwice);
   if (row.data.triggered_at && !isAnother) return;
   if (status === "expired") {
     // It may have been given up here with an unknown fate, while MT5 was away. Now MT5 tells it.
@@ -516,8 +545,9 @@ export function settle(
     tellExpired(rt, row);
     return;
   }
-  const outcome = readOutcome(result);
-  const late = status === "sent" && row.status === "cancelled" ? because("conditional_sent_late") : undefined;
+  const again =
+    status === "sent" && row.status === "sent" ? because("conditional_sent_again", { id: row.id }) : undefined;
+  const late = status === "sent" && row.status === "cancelled" ? because("conditional_sent_late") : again;
   const elsewhere =
     key === own ? [] : [because("conditional_elsewhere", { id: row.id, on: key, of: own, sent: status === "sent" })];
   const filled = filledAt(rt, outcome);
@@ -543,8 +573,8 @@ export function settle(
   const remarks = status === "sent" ? [...(late ? [late] : []), ...elsewhere] : [];
   addWarnings(reply, remarks);
   rt.automations.note(row.id, { status, data: { ...data, result: remarks.length > 0 ? reply : outcome } });
-  if (status === "sent" && key !== own) {
-    tellElsewhere(rt, row, key, elsewhere);
+  if (status === "sent" && (key !== own || again)) {
+    tellOnBoth(rt, row, key, remarks);
     // Where its own expert keeps it, too, that one must drop it.
     eaCondsDirty(own);
   } else noteSent(rt, row, status === "sent", { filled, late });
@@ -668,7 +698,7 @@ async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<
   if (!data.ea_params) return end(rt, row, "rejected", [because("conditional_cut_short")]);
   if (await endedUnoffered(rt, row)) return;
   // The expert that was pushed out may still keep this order, and would send it as well.
-  if (rt.bridge.hasRival(row.account!)) return;
+  if (rt.bridge.hasRival(row.account!) || awaitsExpert(rt, row, now)) return;
   if (!(await expertsShare(rt, row.account!)).has(id)) return watchHere(rt, row);
   await arm(rt, row, now);
 }

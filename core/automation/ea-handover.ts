@@ -4,7 +4,16 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { OrderError } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { Runtime } from "../runtime.ts";
-import { eaCondsDirty, eaParams, endUnheld, sendGuard, settle, toldNow, watchHere } from "./ea-conditions.ts";
+import {
+  eaCondsDirty,
+  eaParams,
+  endUnheld,
+  isWithAnother,
+  sendGuard,
+  settle,
+  toldNow,
+  watchHere,
+} from "./ea-conditions.ts";
 import { expertsShare } from "./ea-room.ts";
 import type { ConditionalRow } from "./outcome.ts";
 
@@ -52,7 +61,7 @@ export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<Co
     eaCondsDirty(key);
   }
   rt.automations.note(row.id, {
-    data: { ...reread(rt, row).data, ea_params: params, ...toldNow(rt) },
+    data: { ...reread(rt, row).data, ea_params: params, ea_expert: rt.bridge.expertOf(key), ...toldNow(rt) },
   });
   return reread(rt, row);
 }
@@ -100,6 +109,7 @@ async function takeBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[]
 export async function takeFromExpert(rt: Runtime, row: ConditionalRow): Promise<boolean> {
   const { key, broker } = rt.account();
   if (!rt.automations.note(row.id, { status: "cancelled" }, "pending")) return false;
+  if (isWithAnother(rt, row)) throw stillHeld(rt, row, because("conditional_with_another", { cancelled: true }));
   try {
     // Only the list tells an ended order's ticket or error, and the removal wipes them.
     const listed = (await broker.condList()).find(({ id }) => id === row.id);

@@ -44,9 +44,12 @@ export function noteSent(
   );
 }
 
-/** Tells of an order that was sent on another account than its own: on both, since it stands on the one and is missing on the other. */
-export function tellElsewhere(rt: Runtime, row: ConditionalRow, on: string, why: readonly Reason[]): void {
-  for (const account of [on, row.account!]) {
+/**
+ * Tells of an order that was sent twice, or on another account than its own: then on both, since it stands on the one and is
+ * missing on the other.
+ */
+export function tellOnBoth(rt: Runtime, row: ConditionalRow, on: string, why: readonly Reason[]): void {
+  for (const account of new Set([on, row.account!])) {
     const time = brokerTimeAt(rt, account, Date.now()) ?? brokerTimeAt(rt, on, Date.now());
     rt.bridge.tellEvent(account, { event: "warning", time, symbol: row.data.symbol, why });
   }

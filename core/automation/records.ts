@@ -34,6 +34,8 @@ export interface ConditionalOrder extends Partial<Problem> {
   loss_if_sl?: { amount: number; currency: string };
   /** Absent while this program watches the condition itself. */
   runner?: "ea";
+  /** The expert that was last known to keep it. */
+  ea_expert?: string;
   /** What the expert was sent, once it has taken the order. */
   ea_params?: EaCondParams;
   /** Whether the expert would really send it, by the mode and the pause that it was last told. */

@@ -419,6 +419,66 @@ describe("orders that the expert keeps", () => {
     expect([second.commands("cond_add"), row(id)?.status]).toEqual([[], "pending"]);
   });
 
+  test("wait for the expert that keeps them while their account has another one, and go out once", async () => {
+    await start("1.27", { terminal: { reconnectEvery: 20 } });
+    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, comment: "zuv-cond" } as const;
+    const [id, cancelled] = [await arm(2010), await arm(2011, { order })];
+    await pass();
+    const isThere = () => core.rt.bridge.isConnected(ACCOUNT);
+    const leave = async (one: SimulatedTerminal) => {
+      await one.offline();
+      await vi.waitUntil(() => !isThere());
+    };
+    await leave(terminal);
+    const second = await core.terminal({ ea: "1.27", token: "another", quoteEvery: 0, reconnectEvery: 20 });
+    await expect(core.call("cancel_automation", { id: cancelled })).rejects.toThrow("another MT5");
+    await pass(Date.now() + 11_000);
+    await pass(Date.now() + 17_000);
+    const why = [{ code: "conditional_with_another", facts: { cancelled: false } }];
+    expect([second.commands("cond_add"), row(id)?.data.blocked]).toEqual([[], why]);
+    expect(notes).toMatchObject([{ title: `Order bersyarat #${id}` }]);
+
+    await leave(second);
+    await terminal.online();
+    await vi.waitUntil(isThere);
+    await pass();
+    const [kept] = terminal.expert.conditions.values();
+    terminal.setPrice("XAUUSD", 2011);
+    await core.call("list_auto_stops");
+    await pass();
+    expect([row(id)?.status, terminal.account.positions.size]).toEqual(["sent", 1]);
+
+    // It was given to another expert all the same, such as by a copy of this program.
+    terminal.expert.conditions.set(id, { ...kept, status: "sent", result: '{"order":7}' });
+    eaCondsDirty(ACCOUNT);
+    await pass();
+    const [told] = core.rt.events.recent({ kind: "warning" });
+    expect(told.data.why).toEqual([{ code: "conditional_sent_again", facts: { id } }]);
+  });
+
+  test.each([
+    ["turned away", 50_012_345],
+    ["on another account", 7],
+  ])("go to the expert that their account has now once the one that kept them was %s", async (_, login) => {
+    await start("1.27", { terminal: { reconnectEvery: 20 } });
+    const id = await arm(2010);
+    await pass();
+    await terminal.offline();
+    await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
+    const second = await core.terminal({ ea: "1.27", token: "another", quoteEvery: 0 });
+    second.setPrice("XAUUSD", 2000);
+    Object.assign(terminal.options, { login });
+    void terminal.online();
+    const later = Date.now() + 11_000;
+    await expect
+      .poll(async () => {
+        eaCondsDirty(ACCOUNT);
+        await pass(later);
+        return [terminal, second].map(({ expert }) => [...expert.conditions.keys()]);
+      })
+      .toEqual([[], [id]]);
+  });
+
   test("are watched by nobody once their terminal is on another account", async () => {
     await start("1.27");
     const id = await arm(2010);

@@ -8,11 +8,13 @@ import type { ConfirmResult } from "../risk/confirm.ts";
 import type { Runtime } from "../runtime.ts";
 import { noteBlocked, noteOn } from "./blocked.ts";
 import {
+  awaitsExpert,
   eaCondSilent,
   endedUnoffered,
   endedUnseen,
   endPassed,
   isListed,
+  isWithAnother,
   makeWay,
   syncEaConds,
   watchHere,
@@ -87,7 +89,7 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
     await followExpert(rt, account.key, rows, now);
     lookedAt(
       rt,
-      waiting().filter(({ data }) => data.runner === "ea"),
+      waiting().filter((row) => row.data.runner === "ea" && !isWithAnother(rt, row)),
       now,
     );
   } catch (error) {
@@ -151,7 +153,8 @@ async function followExpert(rt: Runtime, account: string, rows: ConditionalRow[]
     return syncEaConds(rt, account, kept, now);
   }
   for (const row of rows) {
-    if (row.data.runner === "ea" && !(await endedUnseen(rt, row, now))) watchHere(rt, row);
+    if (row.data.runner !== "ea" || (await endedUnseen(rt, row, now)) || awaitsExpert(rt, row, now)) continue;
+    watchHere(rt, row);
   }
 }
 

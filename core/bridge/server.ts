@@ -103,6 +103,11 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   readonly #leftAt = new Map<string, number>();
   /** When an expert last took an account from one that was still there. */
   readonly #takenAt = new Map<string, number>();
+  /** The experts that keep no conditional orders any more since they were turned away. */
+  readonly #disarmed = new Set<string>();
+  /** The account on which each expert was last. */
+  readonly #lastOn = new Map<string, string>();
+  readonly #strayedAt = new Map<string, number>();
   readonly #rejectNotedAt = new Map<string, number>();
   readonly #brokerClocks = new Map<string, BrokerClock>();
   readonly #events: PushedEvent[] = [];
@@ -177,6 +182,29 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   hasRival(account: string): boolean {
     const takenAt = this.#takenAt.get(account);
     return takenAt !== undefined && steadyNow() - takenAt < TURN_MS;
+  }
+
+  /** Whether an expert other than the account's own of now may still run, with all that it was given to keep. */
+  isAnother(account: string, expert: string): boolean {
+    const session = this.#sessions.get(account);
+    return session !== undefined && session.expert !== expert && !this.#disarmed.has(expert);
+  }
+
+  /** Tells the account's expert from others. */
+  expertOf(account: string): string | undefined {
+    return this.#sessions.get(account)?.expert;
+  }
+
+  /**
+   * The broker's time at which the account's expert went to another one, as its terminal logged in there; until it is noted
+   * that it has been given all again.
+   */
+  strayedAt(account: string): number | undefined {
+    return this.#strayedAt.get(account);
+  }
+
+  noteReturned(account: string): void {
+    this.#strayedAt.delete(account);
   }
 
   infoOf(account: string): Partial<BridgeSessionInfo> {
@@ -318,6 +346,11 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     }
 
     this.#sessions.set(key, session);
+    this.#disarmed.delete(session.expert);
+    const lastOn = this.#lastOn.get(session.expert) ?? key;
+    const leftAt = this.brokerTime(lastOn);
+    if (lastOn !== key && leftAt !== null && !this.#strayedAt.has(lastOn)) this.#strayedAt.set(lastOn, leftAt);
+    this.#lastOn.set(session.expert, key);
     if (older?.isOpen) this.#takenAt.set(key, steadyNow());
     if (older?.isOpen && Date.now() - older.info.connectedAt.getTime() < TURN_MS) session.turns = older.turns + 1;
     older?.destroy();
@@ -359,6 +392,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     try {
       const kept = (await ask("cond_list")) as EaCondEntry[];
       for (const { id, status } of kept) if (status === "pending") await ask("cond_del", { id });
+      this.#disarmed.add(refused.expert);
     } catch (error) {
       // One before 1.24 keeps none.
       this.#tell("log", `bridge: what the refused EA of ${refused.key} keeps can't be taken out: ${errorText(error)}`);

@@ -76,6 +76,11 @@ export class BridgeSession {
     this.#bulkGhostMs = bulkGhostMs;
   }
 
+  /** Tells its expert from others; the token itself is nobody else's business. */
+  get expert(): string {
+    return this.#token.toString("hex", 0, 8);
+  }
+
   hasToken(token: string): boolean {
     return timingSafeEqual(digest(token), this.#token);
   }

@@ -197,6 +197,43 @@ test.each([
   30_000,
 );
 
+test("what an expert has dropped while its terminal was on another account is set again, unless it was lost otherwise", async () => {
+  const { rt, terminal, tickets, rules, told } = await startGrid("executed");
+  const account = rt.active!;
+  const [stop] = tickets;
+  const rule = { ticket: stop, symbol: "XAUUSD", be_trigger: 5, be_offset: 1, trail: 0 };
+  const basket = { id: 7, target: 20, tickets };
+  terminal.expert.autos.set(stop, rule);
+  terminal.expert.baskets.set(7, basket);
+  terminal.drop();
+  await expect.poll(rules, { timeout: 10_000 }).toHaveLength(2);
+  expect(rules()).toContainEqual(expect.objectContaining({ id: stop, be_trigger: 5 }));
+
+  const logIn = async (login: number) => {
+    await terminal.offline();
+    Object.assign(terminal.options, { login });
+    await terminal.online();
+  };
+  await logIn(7);
+  await expect.poll(() => rt.bridge.isConnected("Zuvara-Demo:7")).toBe(true);
+  terminal.expert.autos.clear();
+  terminal.expert.baskets.clear();
+  await logIn(50_012_345);
+  const held = () => [...terminal.expert.autos.values(), ...terminal.expert.baskets.values()];
+  await expect.poll(held, { timeout: 10_000 }).toEqual([rule, basket]);
+  const warnings = () => rt.events.recent({ kind: "warning", account }).flatMap(({ data }) => data.why);
+  await expect.poll(warnings).toEqual([
+    { code: "grid_target_back", facts: { target: 20 } },
+    { code: "auto_stop_back", facts: { ticket: stop } },
+  ]);
+  expect(told).toEqual([]);
+
+  terminal.expert.autos.clear();
+  terminal.drop();
+  await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ stops: ["XAUUSD"] }]);
+  expect(terminal.expert.autos.size).toBe(0);
+}, 40_000);
+
 test("while its user reads of one target that wasn't set, another is, and that one stays unset", async () => {
   const { rt, terminal, told } = await startGrid("failed", new Promise(() => {}));
   terminal.setPrice("XAUUSD", 2001, 0);

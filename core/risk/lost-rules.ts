@@ -11,6 +11,7 @@ import { canMoveStop } from "./auto-stops.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
 import { lastClosing } from "./bundles/grid-result.ts";
 import { setTarget } from "./bundles/grid-target.ts";
+import { moveOverdueStops } from "./overdue-stops.ts";
 import { isAlike, ownAlerts } from "./own-alerts.ts";
 
 /** What a terminal no longer does by itself. */
@@ -73,8 +74,8 @@ async function findLostRules(
   if (!(await hasItsBroker(broker))) return undefined;
 
   const held: ExpertRule[] = [
-    ...autos.map(({ ticket: id, be_offset, trail }) => {
-      return { action: "auto" as const, id, be_offset, trail, removing: undefined };
+    ...autos.map(({ ticket: id, be_trigger, be_offset, trail }) => {
+      return { action: "auto" as const, id, be_trigger, be_offset, trail, removing: undefined };
     }),
     ...baskets.map(({ id, target }) => ({ action: "basket" as const, id, target })),
   ];
@@ -92,8 +93,12 @@ async function findLostRules(
     }
     // The expert may have it for those orders alone that had come before the line broke.
     const isSetNow = rule.action === "basket" && rule.unset && (await asProgram(() => setLate(rt, known, rule)));
-    if (!isSetNow && !isHeld) gone.push(rule);
+    if (isSetNow || isHeld) continue;
+    const [first] = neededFor(rule, positions, orders);
+    const isBack = first && !rule.gone && (await asProgram(() => setBack(rt, known, rule, first.symbol), known));
+    if (!isBack) gone.push(rule);
   }
+  rt.bridge.noteReturned(account);
   const lost: LostRules = { account, stops: [], grids: [] };
   const rules: GuardingRule[] = [];
   const over: BasketRule[] = [];
@@ -136,6 +141,31 @@ function tellBack({ guard }: TradingAccount, rule: GuardingRule, symbol: string)
 }
 
 /**
+ * Gives the expert again what it has dropped while its terminal was on another account, where it saw no position of this one;
+ * answers whether it has it now. Of a rule that is missing for another reason nobody knows who has taken it back.
+ */
+async function setBack(rt: Runtime, known: TradingAccount, rule: GuardingRule, symbol: string): Promise<boolean> {
+  const { key, guard } = known;
+  const strayedAt = rt.bridge.strayedAt(key);
+  if (strayedAt === undefined || guard.mode !== "LIVE") return false;
+  if (rule.action === "basket") return !rule.unset && setLate(rt, known, rule, "grid_target_back");
+  const { id, be_trigger = 0, be_offset = 0, trail = 0 } = rule;
+  if (!be_trigger && !trail) return false;
+  const asked = { be_trigger, be_offset, trail };
+  try {
+    const { confirm_token } = await guard.previewAuto(id, asked, {});
+    if (!(await guard.confirm(confirm_token)).executed) return false;
+  } catch (error) {
+    if (isOfLine(error)) throw error;
+    rt.log(`the automatic stop of ${id} could not be set again (${key}):`, errorText(error));
+    return false;
+  }
+  tellBack(known, rule, symbol);
+  void moveOverdueStops(guard, [id], asked, strayedAt);
+  return true;
+}
+
+/**
  * Gives the expert the target of a grid that was cut short while it was sent; answers whether it has it now. No grid is
  * closed by surprise: not where its profit is there already, nor where its user has since set a take profit instead.
  */
@@ -143,6 +173,7 @@ export async function setLate(
   rt: Runtime,
   { key, guard }: TradingAccount,
   { id, target }: Pick<BasketRule, "id" | "target">,
+  told: "grid_target_late" | "grid_target_back" = "grid_target_late",
 ): Promise<boolean> {
   const grid = (await guard.listGrids()).find(({ grid_id }) => grid_id === id);
   if (!grid || !target || guard.mode !== "LIVE" || !(grid.floating < target)) return false;
@@ -155,7 +186,7 @@ export async function setLate(
     rt.log(`the target of grid ${id} could not be set late (${key}):`, errorText(error));
     return false;
   }
-  guard.opts.onTrouble?.({ event: "warning", symbol: grid.symbol, why: [because("grid_target_late", { target })] });
+  guard.opts.onTrouble?.({ event: "warning", symbol: grid.symbol, why: [because(told, { target })] });
   return true;
 }
 

@@ -11,9 +11,10 @@ test.each([
   ["a buy's price was there and turned past its entry", "BUY", 1999, [1998, 2005], 1990, "auto_stop_missed"],
   ["a buy's price wasn't there", "BUY", 2002, [1999, 2004.9], 1990, undefined],
   ["a buy's price is there, and the expert moves the stop", "BUY", 2006, [1999, 2006], 1990, undefined],
+  ["a buy's price was there before it lacked the rule", "BUY", 2002, [1999, 2005], 1990, undefined, 40],
   ["a sell's ask was there and turned", "SELL", 1998, [1994.5, 2000], 1999.5, "auto_stop_made_up"],
   ["only a sell's bid was there", "SELL", 1998, [1995, 2000], 2010, undefined],
-] as const)("a rule that came late, while %s", async (_, type, bid, [low, high], sl, told) => {
+] as const)("a rule that came late, while %s", async (_, type, bid, [low, high], sl, told, lacking?: number) => {
   const codes: string[] = [];
   const onTrouble = ({ why }: { why: readonly Reason[] }) => void codes.push(...why.map(({ code }) => code));
   const { guard, paper } = paperGuard({}, { onTrouble });
@@ -27,6 +28,6 @@ test.each([
     { time: time + 30, low, high },
   ] as BrokerCandle[];
   paper.broker.getCandles = async () => candles;
-  await moveOverdueStops(guard, [held.ticket], { be_trigger: 5, be_offset: 0.5 });
+  await moveOverdueStops(guard, [held.ticket], { be_trigger: 5, be_offset: 0.5 }, time + (lacking ?? 0));
   expect([held.sl, codes]).toEqual([sl, told ? [told] : []]);
 });

@@ -15,11 +15,16 @@ import { fixed } from "./volume.ts";
 const MOST_MINUTES = 10_000;
 
 /**
- * For positions that were to have this rule from their opening on, and have it only now. The expert goes by the price of
+ * For positions that were to have this rule from their opening on, or have lacked it `since` then, and have it only now. The expert goes by the price of
  * now, and leaves the stop where that has been far enough and has turned. It goes where the rule would have put it, and its
  * user is told, also where the price is past that by now.
  */
-export async function moveOverdueStops(guard: TradeGuard, tickets: readonly number[], rule: AutoRule): Promise<void> {
+export async function moveOverdueStops(
+  guard: TradeGuard,
+  tickets: readonly number[],
+  rule: AutoRule,
+  since = 0,
+): Promise<void> {
   if (tickets.length === 0 || guard.mode !== "LIVE") return;
   const { broker, opts } = guard;
   const persist = guardPersistence(guard);
@@ -45,7 +50,7 @@ export async function moveOverdueStops(guard: TradeGuard, tickets: readonly numb
   try {
     const listed = await persist(() => broker.getPositions());
     for (const position of listed.filter(({ ticket }) => tickets.includes(ticket))) {
-      const to = await persist(() => overdueStop(guard, position, rule));
+      const to = await persist(() => overdueStop(guard, position, rule, since));
       const reason = to && (await move(position, to));
       if (reason) opts.onTrouble?.({ event: "warning", symbol: position.symbol, why: [reason] });
     }
@@ -55,8 +60,14 @@ export async function moveOverdueStops(guard: TradeGuard, tickets: readonly numb
 }
 
 /** Where the rule would have put the stop by now, if the price of now doesn't bring it there any more. */
-async function overdueStop(guard: TradeGuard, position: Position, rule: AutoRule): Promise<number | undefined> {
-  const { symbol, type, time, sl, price_current: now } = position;
+async function overdueStop(
+  guard: TradeGuard,
+  position: Position,
+  rule: AutoRule,
+  lacking: number,
+): Promise<number | undefined> {
+  const { symbol, type, sl, price_current: now } = position;
+  const time = Math.max(position.time, lacking);
   const { be_trigger = 0, be_offset = 0, trail = 0 } = rule;
   const candles = await pricesSince(guard, symbol, time, MOST_MINUTES);
   // One that had begun before also tells the prices of before.

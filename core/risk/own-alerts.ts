@@ -39,9 +39,18 @@ export function isOthersAlert(rt: Runtime, account: string, alert: Told): boolea
 export async function ownAlerts(rt: Runtime, { key, broker }: TradingAccount): Promise<EaAlert[]> {
   const listed = await broker.listAlerts();
   const others = listed.filter((alert) => isOthersAlert(rt, key, alert));
-  for (const { id } of others) {
+  for (const alert of others) {
+    const { id } = alert;
     rt.log(`alert ${id}: it isn't one of ${key}, to which its terminal is logged in now; removed from the EA`);
     await broker.deleteAlerts(id);
+    for (const { account, rule } of rt.audit.alertRules(id)) {
+      if (isAlike(rule, alert) && !rt.bridge.isConnected(account))
+        rt.audit.keepExpertRule(account, { ...rule, out: true });
+    }
   }
   return listed.filter((alert) => !others.includes(alert));
 }
+
+/** Whether the account's alerts have left its expert, so that nobody watches them until its terminal is back on it. */
+export const alertsAreOut = ({ audit, bridge }: Runtime, account: string): boolean =>
+  !bridge.isConnected(account) && audit.expertRules(account).some((rule) => rule.action === "alert" && rule.out);

@@ -145,6 +145,7 @@ export type ExpertRule =
   | {
       action: "auto";
       id: number;
+      be_trigger?: number;
       be_offset?: number;
       trail?: number;
       /** Where the expert couldn't move the stop on, and where it belonged. Its user has been told. */
@@ -175,6 +176,8 @@ interface AlertRule {
   by?: string;
   /** It wasn't set here, but found in the expert, as when another copy of the program has set it. */
   found?: true;
+  /** It was taken out of the expert, whose terminal was on another account, and is set again with its own. */
+  out?: true;
 }
 
 export type GuardingRule = Exclude<ExpertRule, AlertRule>;

@@ -79,6 +79,22 @@ export const AUTOMATION_REASONS = {
     en: "MT5 did not answer. This conditional order is removed from the EA as soon as MT5 answers again, but it MAY be sent until then: check the positions and pending orders.",
   }),
 
+  /** The expert that keeps it is away, and its account has another one now. */
+  conditional_with_another: wording<{ cancelled: boolean }>({
+    ai: ({ cancelled }) =>
+      cancelled
+        ? "the EA that keeps this conditional order runs in another MT5, which is not connected. The order counts as cancelled and is removed there as soon as that MT5 is back, but it may be sent until then: check list_automations and get_positions / get_pending_orders"
+        : "the EA that keeps this conditional order runs in another MT5, which is not connected: it is sent from there alone, so that it can't go out twice. If the user no longer uses that MT5, cancel the order and set it again",
+    id: ({ cancelled }) =>
+      cancelled
+        ? "Order bersyarat ini disimpan EA di MT5 lain yang tidak terhubung. Order dihapus begitu MT5 itu terhubung lagi, tetapi MUNGKIN terkirim sebelum itu: periksa posisi dan order pending."
+        : "Order ini disimpan EA di MT5 lain yang tidak terhubung, dan hanya dikirim dari sana supaya tidak terkirim dua kali. Jika MT5 itu tidak dipakai lagi, batalkan order ini lalu pasang lagi.",
+    en: ({ cancelled }) =>
+      cancelled
+        ? "This conditional order is kept by the EA of another MT5, which isn't connected. It is removed as soon as that MT5 is back, but it MAY be sent until then: check the positions and pending orders."
+        : "This order is kept by the EA of another MT5, which isn't connected. It is sent only from there, so that it can't go out twice. If you no longer use that MT5, cancel the order and set it again.",
+  }),
+
   // Found out later
   conditional_taken_back: wording({
     ai: "the EA did not answer when it was given this order. The order was taken back, and not sent",
@@ -89,6 +105,14 @@ export const AUTOMATION_REASONS = {
     ai: "it was cancelled, but the EA sent it before it could be removed there",
     id: "Order ini sudah dibatalkan, tetapi EA mengirimnya sebelum sempat dihapus di sana.",
     en: "This order was cancelled, but the EA sent it before it could be removed there.",
+  }),
+  conditional_sent_again: wording<{ id: number }>({
+    ai: ({ id }) =>
+      `conditional order ${id} had been sent before, and the EA has now sent it a second time: this is another order, which nobody asked for. Tell the user, who decides about it`,
+    id: ({ id }) =>
+      `Order bersyarat #${id} terkirim untuk kedua kalinya oleh EA: ini order tambahan yang tidak diminta. Periksa posisi dan order pending.`,
+    en: ({ id }) =>
+      `The EA has sent conditional order #${id} a second time: this is one more order, which nobody asked for. Check the positions and pending orders.`,
   }),
   /** MT5 was logged in to `on`, and the order is one `of` another account. */
   conditional_elsewhere: wording<{ id: number; on: string; of: string; sent: boolean }>({

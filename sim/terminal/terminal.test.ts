@@ -31,7 +31,7 @@ async function begin(options: Partial<TerminalOptions> = {}) {
 const market = { action: "open", symbol: "EURUSD", side: "BUY", type: "market", volume: 0.1, deviation: 20, dry: 0 };
 
 test("greets, tells the broker's time and answers by number", async () => {
-  const { server, terminal } = await begin({ login: 7, server: "Srv", ea: "1.24" });
+  const { server, terminal } = await begin({ login: 7, token: "sim", server: "Srv", ea: "1.24" });
   expect(server.lines[0]).toBe("zuvara\tsim\t7\tSrv\t5320\t1.24");
   terminal.heartbeat();
   expect(await server.line(/^HB/)).toBe(`HB\t${Date.UTC(2026, 2, 11, 13) / 1000}`);

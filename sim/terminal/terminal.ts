@@ -95,7 +95,9 @@ const USUAL: Omit<TerminalOptions, "port"> = {
 
 /** Starts a terminal and answers once its first attempt to connect has ended; it goes on trying by itself. */
 export async function startTerminal(options: Partial<TerminalOptions> & { port: number }): Promise<SimulatedTerminal> {
-  const terminal = new SimulatedTerminal({ ...USUAL, ...options });
+  // An expert keeps its own word, whichever account its terminal logs in to later.
+  const token = options.login === undefined ? USUAL.token : `${USUAL.token}${options.login}`;
+  const terminal = new SimulatedTerminal({ ...USUAL, token, ...options });
   await terminal.online();
   return terminal;
 }

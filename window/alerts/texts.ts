@@ -92,7 +92,8 @@ export function alertMessage(alert: PriceAlert, price: number, at: number, level
 
 /** What a notice tells besides if its alert fired `at` that time, or between two, while nobody watched it. */
 export function lateText(at: number | { from: number; to: number }): string {
-  if (typeof at === "number") return t("Terpicu {time}, saat ZUV tidak memantau.", { time: localMoment(at) });
-  const [from, to] = [localMoment(at.from), localMoment(at.to)];
+  const { from: first, to: last } = typeof at === "number" ? { from: at, to: at } : at;
+  const [from, to] = [localMoment(first), localMoment(last)];
+  if (from === to) return t("Terpicu {time}, saat ZUV tidak memantau.", { time: to });
   return t("Terpicu antara {from} dan {to}, saat ZUV tidak memantau.", { from, to });
 }

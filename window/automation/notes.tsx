@@ -58,7 +58,8 @@ export function AutomationNotes({ tasks, orders, armed }: NotesProps) {
         <p className="automation-warning">
           {t(
             "Order bersyarat yang dijaga EA di MT5 tetap berjalan walau ZUV ditutup, selama MT5 hidup dengan EA terpasang dan Algo Trading menyala. Batas risiko yang dipakai adalah yang terakhir dikirim ZUV.",
-          )}
+          )}{" "}
+          {t("Selama ZUV ditutup, EA mengirimnya di akun mana pun tempat MT5 sedang login.")}
         </p>
       )}
     </div>

@@ -142,16 +142,28 @@ test("the main process isn't left to set a copy again that its expert has lost, 
 });
 
 test("the copy of an alert that has fired is left to ring", async () => {
+  bid = 1.1;
   await patchAlert("a", { state: "fired" });
   await keeps("price_above 1.1");
   await removeAlert("a");
   await keeps("price_above 1.1");
 });
 
+test.each(["has left", "was taken out"])("it doesn't ring later, where the price %s", async (how) => {
+  const which = kept[1].id;
+  // The main process would set it again.
+  if (how === "was taken out") [kept, bid] = [[OTHER], 1.2];
+  await patchAlert("a", { state: "fired" });
+  await keeps();
+  expect(callTool).toHaveBeenCalledWith("delete_alert", { which, account: "mine" });
+});
+
 test("an alert that is set again after it has fired gets a copy again", async () => {
+  bid = 1.1;
   await patchAlert("a", { state: "fired" });
   await keeps("price_above 1.1");
   kept[1].state = "fired";
+  bid = 1;
   await patchAlert("a", { state: "active" });
   await settleCopies("mine");
   expect(kept.map(({ threshold, state }) => `${threshold} ${state}`)).toEqual([

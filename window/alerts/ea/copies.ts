@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { useApp } from "../../base/app-context.ts";
 import { clockOffsetOf } from "../../base/clocks.ts";
 import { actorNow, asActor } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
@@ -51,8 +52,10 @@ export function copyKind(op: PriceAlert["op"], level: number, bid: number): Leve
  */
 export function useEaCopied(): (alert: PriceAlert) => boolean | undefined {
   const all = copies.use();
+  const { accounts } = useApp();
   return (alert) => {
     const copy = all[alert.id];
+    if (copy && accounts.some(({ key, alertsOut }) => alertsOut && key === copy.account)) return false;
     const level = levelOf(alert);
     // One that was changed while its expert is away still has its older level there.
     if (level !== undefined) return copy && copy.ea?.level === level;
@@ -79,6 +82,7 @@ async function expertsAlerts({ account, symbol }: Place) {
     data: all.filter((one) => one.symbol === own),
     symbol: own,
     ids: all.map(({ id }) => id),
+    bid: info.ok ? info.data.bid : undefined,
   };
 }
 
@@ -132,11 +136,15 @@ function copyAmong<One extends EaAlert>(all: readonly One[], { symbol, ea }: EaC
   return alike.find(({ id }) => id === ea?.id) ?? (ea?.level === undefined ? undefined : alike[0]);
 }
 
-/** Whether the expert has it no more. */
-async function dropCopy(copy: EaCopy): Promise<boolean> {
+const isReached = ({ kind, threshold }: EaAlert, bid = Number.NaN) =>
+  kind === "price_above" ? bid >= threshold : bid <= threshold;
+
+/** Whether the expert has it no more. That of an alert which `hasFired` is left to ring at this very moment, but never later. */
+async function dropCopy(copy: EaCopy, hasFired = false): Promise<boolean> {
   const listed = await expertsAlerts(copy);
   if (!listed.ok) return false;
   const one = copyAmong(listed.data, { ...copy, symbol: listed.symbol });
+  if (hasFired && one && isReached(one, listed.bid)) return true;
   // The main process would set one again that the expert has lost, or that was taken out while MT5 was on another account.
   if (!one && copy.ea && !listed.ids.includes(copy.ea.id))
     await callTool("delete_alert", { which: copy.ea.id, account: copy.account });
@@ -157,7 +165,8 @@ const alertOf = (id: string): PriceAlert | undefined => priceAlerts.get().find((
 async function settle(id: string, noted: EaCopy): Promise<void> {
   const alert = alertOf(id);
   if (alert?.state === "fired") {
-    if (noted.ea?.level !== undefined) keep(id, noted, { ea: { ...noted.ea, level: undefined } });
+    const { ea } = noted;
+    if (ea?.level !== undefined && (await dropCopy(noted, true))) keep(id, noted, { ea: { ...ea, level: undefined } });
     return;
   }
   const copy = noted.asked ? await afterLostAnswer(id, noted, noted.asked) : noted;

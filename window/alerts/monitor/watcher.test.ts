@@ -205,8 +205,10 @@ test("so does one that it meets and leaves while the line is cut, seconds after 
   expect(await cutFor(20_000)).toEqual([]);
   minutes[1] = [1, 1, 0.35, 1];
   expect(await cutFor(20_000)).toEqual(["b"]);
+  expect(alertLog.get()[0].text).toContain("saat ZUV tidak memantau");
   minutes.push([1, 1, 0.2, 1]);
-  expect(await cutFor(20_000)).toEqual(["c", "b"]);
+  expect(await cutFor(12_000)).toEqual(["c", "b"]);
+  expect(alertLog.get()[0].text).toContain("saat ZUV tidak memantau");
 });
 
 test("so is what closed on the other side of a line or a study's level, and came back, but puts no team to work", async () => {

@@ -25,7 +25,7 @@ import { AlertBars, barsNeeded, type Reach } from "./bars.ts";
 import { forEachFew } from "./few-at-once.ts";
 import { fireAlert } from "./fire.ts";
 import { plotKey, runScriptPlots } from "./script-plots.ts";
-import { Wicks } from "./wicks.ts";
+import { AWAY_MS, Wicks } from "./wicks.ts";
 
 const MONITOR_PERIOD_MS = 2000;
 const CLOCK_REUSE_MS = 600_000;
@@ -256,7 +256,7 @@ export class AlertWatcher {
 async function tellFired(fired: Fired, now: number, seen: number | undefined): Promise<void> {
   const { alert, level } = fired;
   const { id, symbol, notify, account } = alert;
-  const wasWatched = seen !== undefined && isFresh(seen, now, LATE_MS);
+  const wasWatched = seen !== undefined && isFresh(seen, now, AWAY_MS);
   const ringing = wasWatched ? undefined : whenRung(alert);
   const rung = ringing && (await ringing);
   let { price } = fired;

@@ -6,6 +6,8 @@ import { type AlertCondition, isPlainPriceAlert, type PriceAlert } from "../reco
 import { forEachFew } from "./few-at-once.ts";
 
 const REUSE_MS = 20_000;
+/** After so long without a pass, nobody has watched. */
+export const AWAY_MS = 10_000;
 const MINUTE_MS = 60_000;
 
 /** What fires when the bid comes to the level from below, and from above. */
@@ -28,6 +30,7 @@ const standKey = ({ id, op, price, count }: PriceAlert) => [id, op, price, count
  */
 export class Wicks {
   readonly #account: string | undefined;
+  #readAt = 0;
   readonly #minutes = new Map<string, { at: number; candles: readonly Candle[] }>();
   #stands = new Map<string, Stand>();
   #met = new Map<string, number>();
@@ -49,8 +52,11 @@ export class Wicks {
       return bid !== undefined && (!was?.from || was.isBelow !== bid < alert.price);
     };
     const beginning = new Set(alerts.filter(begins).map(({ symbol }) => symbol));
+    // What it did while nobody watched is told as such only now.
+    const isBack = !isFresh(this.#readAt, now, AWAY_MS);
+    if (bids.size > 0) this.#readAt = now;
     await forEachFew([...new Set(alerts.map(({ symbol }) => symbol))], (symbol) =>
-      this.#read(symbol, now, beginning.has(symbol)),
+      this.#read(symbol, now, isBack || beginning.has(symbol)),
     );
     this.#met = new Map();
     const before = this.#stands;

@@ -45,8 +45,8 @@ export const salinan: WrittenSection = {
       "Quit the app first, then copy the whole [Folder data]; [Pengaturan > Aplikasi] shows where it is. A copy made while the app runs may lack the newest notes. On another computer, API keys have to be entered again.",
     ],
     [
-      "Order bersyarat, stop otomatis, target grid, dan alert EA juga tersimpan di EA pada MT5 lama, yang terus mengirim dan menutup selama MT5 itu berjalan. Batalkan order bersyarat sebelum pindah, atau tutup MT5 lama sebelum yang baru mulai. Kalau tidak, keduanya bisa mengirim order yang sama.",
-      "Conditional orders, automatic stops, grid targets and EA alerts are also kept by the EA in the old MT5, which goes on sending and closing while that MT5 runs. Cancel conditional orders before you move, or close the old MT5 before the new one starts. Otherwise both can send the same order.",
+      "Order bersyarat, stop otomatis, target grid, dan alert EA juga tersimpan di EA pada MT5 lama, yang terus mengirim dan menutup selama MT5 itu berjalan. Batalkan order bersyarat sebelum pindah, lalu pasang lagi di sana: ZUV tidak memberikan order itu ke MT5 baru selama yang lama masih bisa mengirimnya.",
+      "Conditional orders, automatic stops, grid targets and EA alerts are also kept by the EA in the old MT5, which goes on sending and closing while that MT5 runs. Cancel conditional orders before you move, and set them again there: ZUV doesn't give them to the new MT5 while the old one can still send them.",
     ],
     [
       "Salinan lama yang dikembalikan juga membawa kembali yang sudah Anda batalkan sejak itu. Order bersyarat di antaranya bisa terkirim begitu ZUV dibuka, bila harga sudah di levelnya. Matikan dulu Algo Trading di MT5, buka ZUV, lalu batalkan di [Otomasi] yang tidak Anda inginkan lagi.",
