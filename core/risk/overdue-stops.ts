@@ -58,15 +58,16 @@ export async function moveOverdueStops(guard: TradeGuard, tickets: readonly numb
 async function overdueStop(guard: TradeGuard, position: Position, rule: AutoRule): Promise<number | undefined> {
   const { symbol, type, time, sl, price_current: now } = position;
   const { be_trigger = 0, be_offset = 0, trail = 0 } = rule;
-  const candles = await pricesSince(guard, symbol, time, MOST_MINUTES);
+  const candles = (await pricesSince(guard, symbol, time, MOST_MINUTES)) ?? [];
   // One that had begun before also tells the prices of before.
-  const since = candles?.filter((candle) => candle.time > time) ?? [];
-  const { bid, ask, digits } = await guard.broker.getSymbolInfo(symbol);
-  // The candles tell the bids, and a sell's rule goes by the ask.
+  const since = candles.filter((candle) => candle.time > time);
+  const { bid, ask, digits, point } = await guard.broker.getSymbolInfo(symbol);
+  // The candles tell the bids, and a sell's rule goes by the ask: with the widest spread it surely was as low as that.
+  const spread = Math.max(ask - bid, ...candles.map((candle) => candle.spread * point));
   const best =
     type === "BUY"
       ? Math.max(now, ...since.map(({ high }) => high))
-      : Math.min(now, ...since.map(({ low }) => low + ask - bid));
+      : Math.min(now, ...since.map(({ low }) => low + spread));
   const wanted = (price: number) => wantedStop({ be_trigger, be_offset, trail }, position, price, sl);
   const to = wanted(best);
   if (to === undefined || Math.abs(to - (wanted(now) ?? sl)) <= NOISE) return undefined;
