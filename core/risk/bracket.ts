@@ -338,7 +338,7 @@ async function setBreakEven(
     return undefined;
   } catch (error) {
     // It has closed again, or its target comes before the rule would set in, as with a break-even at the first target.
-    if (refusedFor(error, "beyond_target", "position_gone")) return undefined;
+    if (refusedFor(error, "beyond_target", "position_gone", "ea_position_gone")) return undefined;
     const note = `target ${leg.target}: break-even not set (${errorText(error)})`;
     if (refusedFor(error, "auto_stop_set_since")) return { note };
     return { note: `${note}; the app tries again by itself in a moment, and tells the user`, owed: leg };

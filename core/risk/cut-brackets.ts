@@ -151,8 +151,8 @@ async function setRules(
       );
       (executed ? set : missing).push(ticket);
     } catch (error) {
-      // Its target comes before the rule would set in.
-      if (refusedFor(error, "beyond_target")) continue;
+      // Its target comes before the rule would set in, or it has closed meanwhile.
+      if (refusedFor(error, "beyond_target", "position_gone", "ea_position_gone")) continue;
       rt.log(`no break-even rule for ${ticket} (${account.key}):`, errorText(error));
       (isOfLine(error) ? later : missing).push(ticket);
     }
