@@ -5,7 +5,9 @@ import { loosens } from "../analysis/changed-since.ts";
 import { directionOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { EaAutoRule, Position, TradeRequest } from "../bridge/records.ts";
+import { going } from "../call/call.ts";
 import type { ExpertRule } from "../store/audit.ts";
+import type { ConfirmResult } from "./confirm.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
 
@@ -38,6 +40,18 @@ export function noteRemoval({ audit, opts }: TradeGuard, request: TradeRequest, 
   } catch (error) {
     opts.log?.("that an automatic stop is being removed could not be written down:", errorText(error));
   }
+}
+
+/**
+ * Sets the rule that a position was to have from its opening on. Whoever has given it another one since, or has removed this
+ * one, knows it better.
+ */
+export function setFirstRule(guard: TradeGuard, ticket: number, rule: AutoRule): Promise<ConfirmResult> {
+  const takenOver = async () =>
+    guard.audit.hasRemovedRule(guard.opts.accountKey ?? "", ticket)
+      ? because("changed_since", { what: "automatic stop", now: 0 })
+      : undefined;
+  return going({ takenOver }, async () => guard.confirm((await guard.previewAuto(ticket, rule, {})).confirm_token));
 }
 
 /** Where the rule wants the position's stop at this price, if that is nearer to the price than `sl` (0: none). */

@@ -8,7 +8,7 @@ import { asProgram } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder, foundOf } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditLog, BracketUnderWay } from "../store/audit.ts";
-import { isSecured } from "./auto-stops.ts";
+import { isSecured, setFirstRule } from "./auto-stops.ts";
 import { noteFound } from "./found-again.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { ownMagics } from "./magic.ts";
@@ -145,14 +145,12 @@ async function setRules(
   if (waits) return { set, missing: [...bare, ...orders].map(({ ticket }) => ticket), later };
   for (const { ticket } of bare) {
     try {
-      const { executed } = await asProgram(
-        async () => guard.confirm((await guard.previewAuto(ticket, break_even, {})).confirm_token),
-        account,
-      );
+      const { executed } = await asProgram(() => setFirstRule(guard, ticket, break_even), account);
       (executed ? set : missing).push(ticket);
     } catch (error) {
-      // Its target comes before the rule would set in, or it has closed meanwhile.
+      // Its target comes before the rule would set in, it has closed meanwhile, or somebody has decided otherwise since.
       if (refusedFor(error, "beyond_target", "position_gone", "ea_position_gone")) continue;
+      if (refusedFor(error, "auto_stop_set_since", "changed_since")) continue;
       rt.log(`no break-even rule for ${ticket} (${account.key}):`, errorText(error));
       (isOfLine(error) ? later : missing).push(ticket);
     }

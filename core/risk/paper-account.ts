@@ -230,6 +230,7 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
     unansweredOrders: () => [],
     noteTold: () => {},
     noteRemoval: () => {},
+    hasRemovedRule: () => false,
     bracketWith: (_: string, ticket: number) => {
       const sent = rows.flatMap(({ detail }) => (detail as { bracket?: string; order: number } | undefined) ?? []);
       const bracket = sent.find(({ order }) => order === ticket)?.bracket;

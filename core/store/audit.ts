@@ -826,6 +826,14 @@ export class AuditLog {
     return sql(this.#db, query).get(account, ticket) !== undefined;
   }
 
+  /** Whether somebody has lately taken away the position's automatic stop, or tried to. */
+  hasRemovedRule(account: string, ticket: number): boolean {
+    const query = `SELECT 1 FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
+       WHERE action = 'auto' AND outcome IN ('executed', 'unknown') AND json_extract(request, '$.ticket') = ?
+       AND json_extract(request, '$.be_trigger') = 0 AND json_extract(request, '$.trail') = 0`;
+    return sql(this.#db, query).get(account, ticket) !== undefined;
+  }
+
   /** The tickets of all new orders of the account that are accounted for: answered, or found after a lost answer. */
   knownTickets(account: string): number[] {
     const found = sql<{ ticket: number }>(this.#db, "SELECT ticket FROM found_orders WHERE account = ?").all(account);

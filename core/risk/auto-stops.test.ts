@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { startCore } from "../../test/core-runtime.ts";
+import { setFirstRule } from "./auto-stops.ts";
+import "../../test/owners-call.ts";
+
+test("a rule that somebody has removed isn't set again for the entry that brought it, but for whoever asks anew", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 2000);
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, own: true });
+  const { guard } = core.rt.online()[0];
+  const rule = { be_trigger: 5, be_offset: 0 };
+  const ask = async (distances: object) => {
+    const { confirm_token } = await core.call("preview_auto_stop", { ticket, ...distances });
+    await core.call("confirm_trade", { confirm_token });
+  };
+  await setFirstRule(guard, ticket, rule);
+  await setFirstRule(guard, ticket, rule);
+  await ask({});
+  await expect(setFirstRule(guard, ticket, rule)).rejects.toThrow("the automatic stop was changed");
+  expect(terminal.expert.autos.size).toBe(0);
+  await ask(rule);
+  expect(terminal.expert.autos.size).toBe(1);
+  await core.stop();
+});
