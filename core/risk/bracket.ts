@@ -173,10 +173,11 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   const unruled = (await Promise.all(ruling)).filter((one) => one !== undefined);
   const bare = unruled.flatMap(({ owed }) => owed ?? []);
   const ruled = legs.flatMap(({ break_even, result }) => (break_even && result?.order) || []);
-  await moveOverdueStops(guard, ruled, request);
+  const overdue = await moveOverdueStops(guard, ruled, request);
   const notes = [
     ...unsetBreakEven(request, mode),
     ...unruled.map(({ note }) => note),
+    ...overdue.map(({ reason }) => toAi(reason)),
     ...lateBreakEven(request, info, legs),
   ];
   if (isNoted && bare.length > 0) {

@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { startCore } from "../../test/core-runtime.ts";
 import type { BrokerCandle } from "../bridge/records.ts";
-import { moveOverdueStops } from "./overdue-stops.ts";
+import { asProgram } from "../call/call.ts";
+import { lookForOwedStops, moveOverdueStops } from "./overdue-stops.ts";
 import { paperGuard } from "./paper-account.ts";
 import "../../test/owners-call.ts";
 
@@ -30,4 +32,39 @@ test.each([
   paper.broker.getCandles = async () => candles;
   await moveOverdueStops(guard, [held.ticket], { be_trigger: 5, be_offset: 0.5 });
   expect([held.sl, codes]).toEqual([sl, told ? [told] : []]);
+});
+
+test.each([
+  ["goes there as soon as the price allows", undefined, 2000.5],
+  ["stays where its user has moved it since", ["preview_modify_position", { sl: 1995 }], 1995],
+  ["stays once its rule was removed", ["preview_auto_stop", {}], 1990],
+] as const)("a stop that couldn't go where a late rule wants it %s", async (_, change, sl) => {
+  const core = await startCore();
+  let now = Date.now();
+  const terminal = await core.terminal({ clock: () => now });
+  const account = core.rt.online()[0];
+  const trade = async (tool: string, args: object) => {
+    const { confirm_token } = await core.call(tool, args as Record<string, unknown>);
+    await core.call("confirm_trade", { confirm_token });
+  };
+  terminal.setPrice("XAUUSD", 2000, 0);
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, own: true });
+  for (const price of [2005, 1999]) {
+    now += 2000;
+    terminal.setPrice("XAUUSD", price, 0);
+  }
+  const rule = { be_trigger: 5, be_offset: 0.5 };
+  await trade("preview_auto_stop", { ticket, ...rule });
+  const told = await moveOverdueStops(account.guard, [ticket], rule);
+  expect(told).toMatchObject([{ reason: { code: "auto_stop_missed", facts: { sl: 1990, to: 2000.5 } } }]);
+  if (change) await trade(change[0], { ticket, ...change[1] });
+
+  const stopAfterLook = async () => {
+    await asProgram(() => lookForOwedStops(account));
+    return terminal.account.positions.get(ticket)?.sl;
+  };
+  expect(await stopAfterLook()).toBe(change ? sl : 1990);
+  terminal.setPrice("XAUUSD", 2002, 0);
+  expect([await stopAfterLook(), await stopAfterLook()]).toEqual([sl, sl]);
+  await core.stop();
 });

@@ -231,6 +231,7 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
     noteTold: () => {},
     noteRemoval: () => {},
     hasRemovedRule: () => false,
+    expertRules: () => [],
     bracketWith: (_: string, ticket: number) => {
       const sent = rows.flatMap(({ detail }) => (detail as { bracket?: string; order: number } | undefined) ?? []);
       const bracket = sent.find(({ order }) => order === ticket)?.bracket;

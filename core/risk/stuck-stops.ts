@@ -98,7 +98,7 @@ function note({ audit }: Runtime, account: string, { position, to }: StuckStop):
     const { stuck } = rule;
     // What the price had gained before it turned would be safe had the stop moved.
     const isFarther = stuck?.sl !== sl || (to - stuck.to) * directionOf(type) > NOISE;
-    if (isFarther) audit.keepExpertRule(account, { ...rule, stuck: { sl, to } });
+    if (isFarther) audit.keepExpertRule(account, { ...rule, stuck: { ...stuck, sl, to } });
     return stuck === undefined;
   }
   return false;

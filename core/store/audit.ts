@@ -147,8 +147,11 @@ export type ExpertRule =
       id: number;
       be_offset?: number;
       trail?: number;
-      /** Where the expert couldn't move the stop on, and where it belonged. Its user has been told. */
-      stuck?: { sl: number; to: number };
+      /**
+       * Where the stop couldn't be moved on, and where it belonged. Its user has been told. `isOwed`: the price was there before
+       * the expert had the rule, so the program moves the stop.
+       */
+      stuck?: { sl: number; to: number; isOwed?: true };
       /** It is being taken back, or that had no answer. */
       removing?: true;
       gone?: Gone;
