@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import { startCore } from "../../test/core-runtime.ts";
+import { asProgram } from "../call/call.ts";
 import { setFirstRule } from "./auto-stops.ts";
+import { lookForStuckStops } from "./stuck-stops.ts";
 import "../../test/owners-call.ts";
 
 test("a rule that somebody has removed isn't set again for the entry that brought it, but for whoever asks anew", async () => {
@@ -22,4 +24,25 @@ test("a rule that somebody has removed isn't set again for the entry that brough
   await ask(rule);
   expect(terminal.expert.autos.size).toBe(1);
   await core.stop();
+});
+
+test("a rule whose answer stays out is listed while the expert has it", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 2000);
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, own: true });
+  const [account] = core.rt.online();
+  terminal.fault("trade", { silent: true, match: ({ action, dry }) => action === "auto" && dry === "0" });
+  const setting = setFirstRule(account.guard, ticket, { be_trigger: 5 }).catch(() => {});
+  await expect.poll(() => terminal.expert.autos.size).toBe(1);
+  const isListed = async () => {
+    await asProgram(() => lookForStuckStops(core.rt, account));
+    return (await core.call("get_positions")).positions[0].auto_stop ?? false;
+  };
+  expect([await isListed(), await isListed()]).toEqual([true, true]);
+  terminal.expert.autos.clear();
+  core.rt.audit.keepExpertRule(account.key, { action: "auto", id: ticket, setting: true });
+  expect(await isListed()).toBe(false);
+  await core.stop();
+  await setting;
 });

@@ -30,15 +30,17 @@ export const isSameRule = (one: AutoRule, other: AutoRule): boolean =>
   );
 
 /**
- * Notes that a rule is being removed; without `removing`, that it stays after all. If the answer is lost and the rule gone,
- * the expert hasn't forgotten it.
+ * Notes that a rule is being set or removed; without `leaving`, that this was refused. If the answer is lost, the lists show a
+ * rule that the expert has, and it hasn't forgotten one that is gone.
  */
-export function noteRemoval({ audit, opts }: TradeGuard, request: TradeRequest, removing?: true): void {
-  if (request.action !== "auto" || request.be_trigger || request.trail) return;
+export function noteRuleChange({ audit, opts }: TradeGuard, request: TradeRequest, leaving?: true): void {
+  if (request.action !== "auto") return;
+  const account = opts.accountKey ?? "";
   try {
-    audit.noteRemoval(opts.accountKey ?? "", request.ticket, removing);
+    if (request.be_trigger || request.trail) audit.noteSetting(account, request, leaving);
+    else audit.noteRemoval(account, request.ticket, leaving);
   } catch (error) {
-    opts.log?.("that an automatic stop is being removed could not be written down:", errorText(error));
+    opts.log?.("that an automatic stop is being changed could not be written down:", errorText(error));
   }
 }
 

@@ -230,6 +230,7 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
     unansweredOrders: () => [],
     noteTold: () => {},
     noteRemoval: () => {},
+    noteSetting: () => {},
     hasRemovedRule: () => false,
     expertRules: () => [],
     bracketWith: (_: string, ticket: number) => {

@@ -8,6 +8,7 @@ import { isOfLine } from "../broker/line.ts";
 import type { Runtime } from "../runtime.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { standingStops } from "./auto-stops.ts";
+import type { TradeGuard } from "./guard.ts";
 
 /** So many looks, each after new prices, find a stop that can't be moved where it was. The expert moves them each second. */
 const LOOKS = 3;
@@ -71,7 +72,12 @@ async function findStuck({ broker, guard }: TradingAccount, look: Looks): Promis
   const behind = new Map<number, Behind>();
   const ticksOf = new Map<string, string>();
   const stuck: StuckStop[] = [];
-  for (const { rule, position, belongsAt: to } of await standingStops(guard)) {
+  const standing = await standingStops(guard);
+  noteSet(
+    guard,
+    standing.map(({ rule }) => rule.ticket),
+  );
+  for (const { rule, position, belongsAt: to } of standing) {
     if (!position || to === undefined) continue;
     const { ticket, symbol, sl } = position;
     if (!ticksOf.has(symbol)) {
@@ -88,6 +94,16 @@ async function findStuck({ broker, guard }: TradingAccount, look: Looks): Promis
   }
   look.behind = behind;
   return stuck;
+}
+
+/** Of the rules whose setting had no answer, those that the expert has by now stay noted. */
+function noteSet({ audit, opts }: TradeGuard, held: readonly number[]): void {
+  const account = opts.accountKey ?? "";
+  for (const rule of audit.expertRules(account)) {
+    if (rule.action !== "auto" || !rule.setting) continue;
+    if (held.includes(rule.id)) audit.keepExpertRule(account, { ...rule, setting: undefined });
+    else audit.dropExpertRule(account, rule);
+  }
 }
 
 /** Notes where the stop belongs, which the lists show; answers whether its user doesn't know of it yet. */

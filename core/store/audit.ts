@@ -154,6 +154,8 @@ export type ExpertRule =
       stuck?: { sl: number; to: number; isOwed?: true };
       /** It is being taken back, or that had no answer. */
       removing?: true;
+      /** It is being set, or that had no answer, and nobody has seen yet whether the expert has it. */
+      setting?: true;
       gone?: Gone;
     }
   /** The profit of a whole grid; the id is the grid's. */
@@ -181,6 +183,8 @@ interface AlertRule {
 }
 
 export type GuardingRule = Exclude<ExpertRule, AlertRule>;
+
+type AutoRequest = Extract<TradeRequest, { action: "auto" }>;
 
 const isGone = (rule: ExpertRule): rule is GuardingRule => rule.action !== "alert" && rule.gone !== undefined;
 
@@ -400,6 +404,13 @@ export class AuditLog {
   noteRemoval(account: string, ticket: number, removing?: true): void {
     const rule = this.expertRules(account).find(({ action, id }) => action === "auto" && id === ticket);
     if (rule?.action === "auto") this.keepExpertRule(account, { ...rule, removing });
+  }
+
+  /** Without `setting`, it was refused. */
+  noteSetting(account: string, { ticket: id, ...rule }: AutoRequest, setting?: true): void {
+    const known = this.#expertRules(account).find((one) => one.action === "auto" && one.id === id);
+    if (!known && setting) this.keepExpertRule(account, { ...rule, id, setting });
+    else if (known?.action === "auto" && known.setting && !setting) this.dropExpertRule(account, known);
   }
 
   /** What the account's expert was given to watch, as far as nobody has taken it back, and it hasn't lost it. */
