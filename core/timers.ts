@@ -6,6 +6,7 @@ import { asProgram, onAccount } from "./call/call.ts";
 import { setLateRules } from "./risk/cut-brackets.ts";
 import { lookForDropped } from "./risk/dropped-orders.ts";
 import { lookForMissing } from "./risk/missing-levels.ts";
+import { lookForOwedStops } from "./risk/overdue-stops.ts";
 import { lookForStuckStops } from "./risk/stuck-stops.ts";
 import type { Runtime } from "./runtime.ts";
 import { WATCH_CARDS_MS, WATCH_DESK_MS } from "./watch/desk.ts";
@@ -42,6 +43,11 @@ const REPEATED: readonly Repeated[] = [
     name: "late break-even rules",
     everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,
     run: (rt) => Promise.all(rt.online().map((account) => setLateRules(rt, account))),
+  },
+  {
+    name: "owed stops",
+    everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,
+    run: (rt) => Promise.all(rt.online().map((account) => onAccount(account, () => lookForOwedStops(account)))),
   },
   {
     name: "automatic stops",

@@ -5,7 +5,9 @@ import { loosens } from "../analysis/changed-since.ts";
 import { directionOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { EaAutoRule, Position, TradeRequest } from "../bridge/records.ts";
+import { going } from "../call/call.ts";
 import type { ExpertRule } from "../store/audit.ts";
+import type { ConfirmResult } from "./confirm.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
 
@@ -28,16 +30,30 @@ export const isSameRule = (one: AutoRule, other: AutoRule): boolean =>
   );
 
 /**
- * Notes that a rule is being removed; without `removing`, that it stays after all. If the answer is lost and the rule gone,
- * the expert hasn't forgotten it.
+ * Notes that a rule is being set or removed; without `leaving`, that this was refused. If the answer is lost, the lists show a
+ * rule that the expert has, and it hasn't forgotten one that is gone.
  */
-export function noteRemoval({ audit, opts }: TradeGuard, request: TradeRequest, removing?: true): void {
-  if (request.action !== "auto" || request.be_trigger || request.trail) return;
+export function noteRuleChange({ audit, opts }: TradeGuard, request: TradeRequest, leaving?: true): void {
+  if (request.action !== "auto") return;
+  const account = opts.accountKey ?? "";
   try {
-    audit.noteRemoval(opts.accountKey ?? "", request.ticket, removing);
+    if (request.be_trigger || request.trail) audit.noteSetting(account, request, leaving);
+    else audit.noteRemoval(account, request.ticket, leaving);
   } catch (error) {
-    opts.log?.("that an automatic stop is being removed could not be written down:", errorText(error));
+    opts.log?.("that an automatic stop is being changed could not be written down:", errorText(error));
   }
+}
+
+/**
+ * Sets the rule that a position was to have from its opening on. Whoever has given it another one since, or has removed this
+ * one, knows it better.
+ */
+export function setFirstRule(guard: TradeGuard, ticket: number, rule: AutoRule): Promise<ConfirmResult> {
+  const takenOver = async () =>
+    guard.audit.hasRemovedRule(guard.opts.accountKey ?? "", ticket)
+      ? because("changed_since", { what: "automatic stop", now: 0 })
+      : undefined;
+  return going({ takenOver }, async () => guard.confirm((await guard.previewAuto(ticket, rule, {})).confirm_token));
 }
 
 /** Where the rule wants the position's stop at this price, if that is nearer to the price than `sl` (0: none). */

@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
-import { because } from "../../shared/refusals/refusals.ts";
+import { because, refuse } from "../../shared/refusals/refusals.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { begin, callerNamed } from "../call/call.ts";
 import type { BracketRequest } from "./bracket.ts";
@@ -65,6 +65,15 @@ describe("a bracket", () => {
     const { legs, break_even_notes } = await guard.bracket({ ...bracket, be_trigger: 5 });
     expect(legs.map((leg) => leg.break_even !== undefined)).toEqual([true, false, true]);
     expect(break_even_notes).toEqual([expect.stringContaining("target 2: break-even not set (MT5 gave no ticket")]);
+  });
+
+  test("promises no break-even to a position that has closed again", async () => {
+    const { guard, paper } = paperGuard();
+    paper.onAsk = (command, request) => {
+      if (command === "trade" && request?.action === "auto")
+        throw refuse("ea_position_gone", { ticket: request.ticket });
+    };
+    expect((await guard.bracket({ ...bracket, be_trigger: 5 })).break_even_notes).toBeUndefined();
   });
 
   test("leaves a position the automatic stop that somebody has given it meanwhile, and says so", async () => {

@@ -12,6 +12,7 @@ import type { Side, SymbolInfo, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { going, theCall } from "../call/call.ts";
 import type { BracketUnderWay } from "../store/audit.ts";
+import { setFirstRule } from "./auto-stops.ts";
 import { announce, arrived } from "./bundles/bundle.ts";
 import { type BracketSending, giveLevels } from "./bundles/end-sending.ts";
 import type { ConfirmResult } from "./confirm.ts";
@@ -173,10 +174,11 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   const unruled = (await Promise.all(ruling)).filter((one) => one !== undefined);
   const bare = unruled.flatMap(({ owed }) => owed ?? []);
   const ruled = legs.flatMap(({ break_even, result }) => (break_even && result?.order) || []);
-  await moveOverdueStops(guard, ruled, request);
+  const overdue = await moveOverdueStops(guard, ruled, request);
   const notes = [
     ...unsetBreakEven(request, mode),
     ...unruled.map(({ note }) => note),
+    ...overdue.map(({ reason }) => toAi(reason)),
     ...lateBreakEven(request, info, legs),
   ];
   if (isNoted && bare.length > 0) {
@@ -330,18 +332,16 @@ async function setBreakEven(
   try {
     const ticket = leg.result?.order;
     if (typeof ticket !== "number") throw new Error("MT5 gave no ticket");
-    // Whoever has given the new position a rule since knows it better than this entry did.
-    const setRule = async () =>
-      guard.confirm((await guard.previewAuto(ticket, { be_trigger, be_offset }, {})).confirm_token);
+    const setRule = () => setFirstRule(guard, ticket, { be_trigger, be_offset });
     const { executed } = await guardPersistence(guard)(setRule, { twice: true });
     if (!executed) throw new Error("DRY_RUN was switched on meanwhile");
     leg.break_even = { be_trigger, be_offset };
     return undefined;
   } catch (error) {
     // It has closed again, or its target comes before the rule would set in, as with a break-even at the first target.
-    if (refusedFor(error, "beyond_target", "position_gone")) return undefined;
+    if (refusedFor(error, "beyond_target", "position_gone", "ea_position_gone")) return undefined;
     const note = `target ${leg.target}: break-even not set (${errorText(error)})`;
-    if (refusedFor(error, "auto_stop_set_since")) return { note };
+    if (refusedFor(error, "auto_stop_set_since", "changed_since")) return { note };
     return { note: `${note}; the app tries again by itself in a moment, and tells the user`, owed: leg };
   }
 }

@@ -7,7 +7,7 @@ import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply } from "../bridge/records.ts";
 import { isOfLine } from "../broker/line.ts";
 import { byAi, lastingName, sleptSince, theCall } from "../call/call.ts";
-import { noteRemoval } from "./auto-stops.ts";
+import { noteRuleChange } from "./auto-stops.ts";
 import { endLate, endWith } from "./bundles/end-sending.ts";
 import { answerLost } from "./fate.ts";
 import { addWarnings } from "./filled.ts";
@@ -269,7 +269,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const ai = lastingName();
   if (!dryRun && ai && preview.arrived) guard.unsure.readBy(ai, preview.arrived);
   if (!dryRun) guard.closes.note(preview.request, guard.now());
-  if (!dryRun) noteRemoval(guard, preview.request, true);
+  if (!dryRun) noteRuleChange(guard, preview.request, true);
   try {
     const reply = await guard.broker.trade(preview.request, dryRun).catch((error) => asDone(preview, error));
     result = { ...(dryRun ? asTrial(reply) : reply), ...(changed && { changed }) };
@@ -277,7 +277,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     const lost = !dryRun && error instanceof NoAnswerError;
     if (!lost) {
       preview.left = undefined;
-      noteRemoval(guard, preview.request);
+      noteRuleChange(guard, preview.request);
     }
     // The log, too, must not read as if nothing had been sent.
     const told = lost

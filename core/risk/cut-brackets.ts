@@ -8,11 +8,11 @@ import { asProgram } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder, foundOf } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditLog, BracketUnderWay } from "../store/audit.ts";
-import { isSecured } from "./auto-stops.ts";
+import { isSecured, setFirstRule } from "./auto-stops.ts";
 import { noteFound } from "./found-again.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { ownMagics } from "./magic.ts";
-import { moveOverdueStops } from "./overdue-stops.ts";
+import { moveOverdueStops, type ToldOverdue } from "./overdue-stops.ts";
 import { tellEach } from "./tell-each.ts";
 
 /** The tokens of the entries whose rules are being set. */
@@ -44,9 +44,9 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
     if (!come) return;
     const { sent, tickets, found } = come;
     const targets = request.legs.map(({ token, tp }) => ({ tp, state: stateOf(found, sent.get(token)) }));
-    const { set, missing, later } = await setRules(rt, known, request, found);
+    const { set, missing, later, overdue } = await setRules(rt, known, request, found);
     const rule = missing.length + later.length > 0 ? "missing" : set.length > 0 ? "set" : undefined;
-    const why = await noteFound(known.guard, found);
+    const why = [...overdue.map(({ reason }) => reason), ...(await noteFound(known.guard, found))];
     const cut: CutBracket = { account, symbol, targets, rule, why };
     return async () => {
       await rt.hooks.onBracketCut(cut);
@@ -74,9 +74,11 @@ export async function setLateRules(rt: Runtime, known: TradingAccount): Promise<
     try {
       const come = await lookFor(rt, known, bracket);
       if (!come) continue;
-      const { set, missing, later } = await setRules(rt, known, request, come.found);
+      const { set, missing, later, overdue } = await setRules(rt, known, request, come.found);
+      // What was told of an overdue stop says so, too.
+      const late = set.filter((ticket) => !overdue.some(({ tickets }) => tickets.includes(ticket)));
       const why = [
-        ...(set.length > 0 ? [because("break_even_late", { tickets: set })] : []),
+        ...(late.length > 0 ? [because("break_even_late", { tickets: late })] : []),
         ...(missing.length > 0 && later.length === 0 ? [because("break_even_missing", { tickets: missing })] : []),
       ];
       if (why.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why });
@@ -127,7 +129,7 @@ function stateOf(
 
 /**
  * Sets the break-even rule on the positions that lack it. Answers the tickets of those that have it now, of those that can't
- * have it, and of those that the line has kept from it.
+ * have it, and of those that the line has kept from it; and what the user was told of those for which it came too late.
  */
 async function setRules(
   rt: Runtime,
@@ -136,27 +138,25 @@ async function setRules(
   { positions, orders }: FoundOrder,
 ) {
   const [set, missing, later]: number[][] = [[], [], []];
-  if (!break_even) return { set, missing, later };
+  const none = { set, missing, later, overdue: [] as ToldOverdue[] };
+  if (!break_even) return none;
   const { broker, guard } = account;
   const ruled = new Set((await broker.getAutoRules()).map(({ ticket }) => ticket));
   const bare = positions.filter(
     (position) => !ruled.has(position.ticket) && !isSecured(position, break_even.be_offset),
   );
-  if (waits) return { set, missing: [...bare, ...orders].map(({ ticket }) => ticket), later };
+  if (waits) return { ...none, missing: [...bare, ...orders].map(({ ticket }) => ticket) };
   for (const { ticket } of bare) {
     try {
-      const { executed } = await asProgram(
-        async () => guard.confirm((await guard.previewAuto(ticket, break_even, {})).confirm_token),
-        account,
-      );
+      const { executed } = await asProgram(() => setFirstRule(guard, ticket, break_even), account);
       (executed ? set : missing).push(ticket);
     } catch (error) {
-      // Its target comes before the rule would set in.
-      if (refusedFor(error, "beyond_target")) continue;
+      // Its target comes before the rule would set in, it has closed meanwhile, or somebody has decided otherwise since.
+      if (refusedFor(error, "beyond_target", "position_gone", "ea_position_gone")) continue;
+      if (refusedFor(error, "auto_stop_set_since", "changed_since")) continue;
       rt.log(`no break-even rule for ${ticket} (${account.key}):`, errorText(error));
       (isOfLine(error) ? later : missing).push(ticket);
     }
   }
-  await asProgram(() => moveOverdueStops(guard, set, break_even), account);
-  return { set, missing, later };
+  return { ...none, overdue: await asProgram(() => moveOverdueStops(guard, set, break_even), account) };
 }

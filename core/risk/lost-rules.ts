@@ -75,7 +75,7 @@ async function findLostRules(
 
   const held: ExpertRule[] = [
     ...autos.map(({ ticket: id, be_trigger, be_offset, trail }) => {
-      return { action: "auto" as const, id, be_trigger, be_offset, trail, removing: undefined };
+      return { action: "auto" as const, id, be_trigger, be_offset, trail, removing: undefined, setting: undefined };
     }),
     ...baskets.map(({ id, target }) => ({ action: "basket" as const, id, target })),
   ];
@@ -87,7 +87,7 @@ async function findLostRules(
   for (const rule of [...rt.audit.expertRules(account), ...wereGone.filter((rule) => !isTold(rule))]) {
     if (rule.action === "alert") continue;
     const isHeld = held.some((one) => isSame(one, rule));
-    if (rule.action === "auto" && rule.removing && !isHeld) {
+    if (rule.action === "auto" && (rule.removing || rule.setting) && !isHeld) {
       rt.audit.dropExpertRule(account, rule);
       continue;
     }

@@ -1,33 +1,74 @@
 import { expect, test } from "vitest";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { startCore } from "../../test/core-runtime.ts";
 import type { BrokerCandle } from "../bridge/records.ts";
-import { moveOverdueStops } from "./overdue-stops.ts";
+import { asProgram } from "../call/call.ts";
+import { lookForOwedStops, moveOverdueStops } from "./overdue-stops.ts";
 import { paperGuard } from "./paper-account.ts";
 import "../../test/owners-call.ts";
 
-// Opened at 2000, with a break-even at +5 to +0.5. The ask is 0.5 above the bid.
+// Opened at 2000, with a break-even at +5 to +0.5. The ask is 0.5 above the bid, unless the candles tell more points.
 test.each([
-  ["a buy's price was there and turned", "BUY", 2002, [1999, 2005], 2000.5, "auto_stop_made_up"],
-  ["a buy's price was there and turned past its entry", "BUY", 1999, [1998, 2005], 1990, "auto_stop_missed"],
-  ["a buy's price wasn't there", "BUY", 2002, [1999, 2004.9], 1990, undefined],
-  ["a buy's price is there, and the expert moves the stop", "BUY", 2006, [1999, 2006], 1990, undefined],
-  ["a buy's price was there before it lacked the rule", "BUY", 2002, [1999, 2005], 1990, undefined, 40],
-  ["a sell's ask was there and turned", "SELL", 1998, [1994.5, 2000], 1999.5, "auto_stop_made_up"],
-  ["only a sell's bid was there", "SELL", 1998, [1995, 2000], 2010, undefined],
-] as const)("a rule that came late, while %s", async (_, type, bid, [low, high], sl, told, lacking?: number) => {
-  const codes: string[] = [];
-  const onTrouble = ({ why }: { why: readonly Reason[] }) => void codes.push(...why.map(({ code }) => code));
-  const { guard, paper } = paperGuard({}, { onTrouble });
-  const time = paper.account.server_time - 60;
-  Object.assign(paper.gold, { bid, ask: bid + 0.5 });
-  const price_current = type === "BUY" ? bid : bid + 0.5;
-  const held = paper.hold({ type, sl: type === "BUY" ? 1990 : 2010, price_current, time });
-  // The price of the second in which it opened may have been there before it.
-  const candles = [
-    { time, low: 1900, high: 2100 },
-    { time: time + 30, low, high },
-  ] as BrokerCandle[];
-  paper.broker.getCandles = async () => candles;
-  await moveOverdueStops(guard, [held.ticket], { be_trigger: 5, be_offset: 0.5 }, time + (lacking ?? 0));
-  expect([held.sl, codes]).toEqual([sl, told ? [told] : []]);
+  ["a buy's price was there and turned", "BUY", 2002, [1999, 2005, 50], 2000.5, "auto_stop_made_up"],
+  ["a buy's price was there and turned past its entry", "BUY", 1999, [1998, 2005, 50], 1990, "auto_stop_missed"],
+  ["a buy's price wasn't there", "BUY", 2002, [1999, 2004.9, 50], 1990, undefined],
+  ["a buy's price is there, and the expert moves the stop", "BUY", 2006, [1999, 2006, 50], 1990, undefined],
+  ["a buy's price was there before it lacked the rule", "BUY", 2002, [1999, 2005, 50], 1990, undefined, 40],
+  ["a sell's ask was there and turned", "SELL", 1998, [1994.5, 2000, 20], 1999.5, "auto_stop_made_up"],
+  ["only a sell's bid was there", "SELL", 1998, [1995, 2000, 50], 2010, undefined],
+  ["a sell's ask wasn't there, as the spread was wider then", "SELL", 1998, [1994.5, 2000, 100], 2010, undefined],
+] as const)(
+  "a rule that came late, while %s",
+  async (_, type, bid, [low, high, spread], sl, told, lacking?: number) => {
+    const codes: string[] = [];
+    const onTrouble = ({ why }: { why: readonly Reason[] }) => void codes.push(...why.map(({ code }) => code));
+    const { guard, paper } = paperGuard({}, { onTrouble });
+    const time = paper.account.server_time - 60;
+    Object.assign(paper.gold, { bid, ask: bid + 0.5 });
+    const price_current = type === "BUY" ? bid : bid + 0.5;
+    const held = paper.hold({ type, sl: type === "BUY" ? 1990 : 2010, price_current, time });
+    // The price of the second in which it opened may have been there before it.
+    const candles = [
+      { time, low: 1900, high: 2100, spread: 0 },
+      { time: time + 30, low, high, spread },
+    ] as BrokerCandle[];
+    paper.broker.getCandles = async () => candles;
+    await moveOverdueStops(guard, [held.ticket], { be_trigger: 5, be_offset: 0.5 }, time + (lacking ?? 0));
+    expect([held.sl, codes]).toEqual([sl, told ? [told] : []]);
+  },
+);
+
+test.each([
+  ["goes there as soon as the price allows", undefined, 2000.5],
+  ["stays where its user has moved it since", ["preview_modify_position", { sl: 1995 }], 1995],
+  ["stays once its rule was removed", ["preview_auto_stop", {}], 1990],
+] as const)("a stop that couldn't go where a late rule wants it %s", async (_, change, sl) => {
+  const core = await startCore();
+  let now = Date.now();
+  const terminal = await core.terminal({ clock: () => now });
+  const account = core.rt.online()[0];
+  const trade = async (tool: string, args: object) => {
+    const { confirm_token } = await core.call(tool, args as Record<string, unknown>);
+    await core.call("confirm_trade", { confirm_token });
+  };
+  terminal.setPrice("XAUUSD", 2000, 0);
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, own: true });
+  for (const price of [2005, 1999]) {
+    now += 2000;
+    terminal.setPrice("XAUUSD", price, 0);
+  }
+  const rule = { be_trigger: 5, be_offset: 0.5 };
+  await trade("preview_auto_stop", { ticket, ...rule });
+  const told = await moveOverdueStops(account.guard, [ticket], rule);
+  expect(told).toMatchObject([{ reason: { code: "auto_stop_missed", facts: { sl: 1990, to: 2000.5 } } }]);
+  if (change) await trade(change[0], { ticket, ...change[1] });
+
+  const stopAfterLook = async () => {
+    await asProgram(() => lookForOwedStops(account));
+    return terminal.account.positions.get(ticket)?.sl;
+  };
+  expect(await stopAfterLook()).toBe(change ? sl : 1990);
+  terminal.setPrice("XAUUSD", 2002, 0);
+  expect([await stopAfterLook(), await stopAfterLook()]).toEqual([sl, sl]);
+  await core.stop();
 });

@@ -1,10 +1,15 @@
 import { errorText } from "../../shared/error-text.ts";
-import { because, Refusal, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
+import { because, Refusal, reasonsOf, refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import type { TradingAccount } from "../accounts/trading-account.ts";
+import { groupBy } from "../analysis/group-by.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { Position } from "../bridge/records.ts";
+import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { pricesSince } from "../broker/prices-since.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
+import { isPausing } from "../desks/pause.ts";
+import type { ExpertRule } from "../store/audit.ts";
 import { type AutoRule, wantedStop } from "./auto-stops.ts";
 import { stopProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -13,50 +18,138 @@ import { fixed } from "./volume.ts";
 
 /** The program may have been closed for some days. */
 const MOST_MINUTES = 10_000;
+/** Between two tries after the broker's refusal: the first and the longest. */
+const PAUSES_MS = [2000, 60_000] as const;
+
+/** How often in a row the broker has refused the stop of a position, and when last. */
+const refused = new WeakMap<TradeGuard, Map<number, { tries: number; at: number }>>();
+
+/** A stop that belongs at `to`, and why it stays where it was if it couldn't go there. */
+interface Overdue {
+  position: Position;
+  to: number;
+  why?: readonly Reason[];
+}
+
+/** What the user was told of these positions. */
+export interface ToldOverdue {
+  tickets: number[];
+  reason: Reason;
+}
 
 /**
- * For positions that were to have this rule from their opening on, or have lacked it `since` then, and have it only now. The expert goes by the price of
- * now, and leaves the stop where that has been far enough and has turned. It goes where the rule would have put it, and its
- * user is told, also where the price is past that by now.
+ * For positions that were to have this rule from their opening on, or have lacked it `since` then, and have it only now. The
+ * expert goes by the price of now, and leaves the stop where that has been far enough and has turned. It goes where the rule
+ * would have put it, at once or as soon as the price allows, and its user is told.
  */
 export async function moveOverdueStops(
   guard: TradeGuard,
   tickets: readonly number[],
   rule: AutoRule,
   since = 0,
-): Promise<void> {
-  if (tickets.length === 0 || guard.mode !== "LIVE") return;
+): Promise<ToldOverdue[]> {
+  if (tickets.length === 0 || guard.mode !== "LIVE") return [];
   const { broker, opts } = guard;
   const persist = guardPersistence(guard);
-  // It does what the expert would have done, so nobody has taken the position over.
-  const move = async ({ ticket, symbol, type, sl }: Position, to: number): Promise<Reason> => {
-    const request = { action: "modify", ticket, sl: to } as const;
-    const send = async () => {
-      const info = await broker.getSymbolInfo(symbol);
-      const problems = stopProblems(type, type === "BUY" ? info.bid : info.ask, to, undefined, info, true);
-      if (problems.length > 0) throw new Refusal(problems);
-      if (guard.mode === "DRY_RUN") throw refuse("simulation_began");
-      await broker.trade(request, false);
-    };
-    try {
-      await persist(send, { twice: true });
-    } catch (error) {
-      return because("auto_stop_missed", { ticket, sl, to, why: reasonsOf(error) });
-    }
-    const row = { action: "set_levels", symbol, request, account: opts.accountKey };
-    inNameOf(PROGRAM, () => guard.auditSafe("executed", row));
-    return because("auto_stop_made_up", { ticket, to });
-  };
+  const overdue: Overdue[] = [];
   try {
     const listed = await persist(() => broker.getPositions());
     for (const position of listed.filter(({ ticket }) => tickets.includes(ticket))) {
       const to = await persist(() => overdueStop(guard, position, rule, since));
-      const reason = to && (await move(position, to));
-      if (reason) opts.onTrouble?.({ event: "warning", symbol: position.symbol, why: [reason] });
+      if (to === undefined) continue;
+      try {
+        await persist(() => move(guard, position, to), { twice: true });
+        overdue.push({ position, to });
+      } catch (error) {
+        owe(guard, position, to);
+        overdue.push({ position, to, why: reasonsOf(error) });
+      }
     }
   } catch (error) {
     opts.log?.("whether an automatic stop was set too late can't be told:", errorText(error));
   }
+  return tell(guard, overdue);
+}
+
+function tell({ opts }: TradeGuard, overdue: readonly Overdue[]): ToldOverdue[] {
+  const alike = groupBy(overdue, ({ position: { symbol, sl }, to, why }) => `${symbol} ${sl} ${to} ${!why}`);
+  return [...alike.values()].map((together) => {
+    const [{ position, to, why }] = together;
+    const { symbol, sl } = position;
+    const tickets = together.map(({ position }) => position.ticket);
+    const reason = why
+      ? because("auto_stop_missed", { tickets, sl, to, why })
+      : because("auto_stop_made_up", { tickets, to });
+    opts.onTrouble?.({ event: "warning", symbol, why: [reason] });
+    return { tickets, reason };
+  });
+}
+
+/** It does what the expert would have done, so nobody has taken the position over. */
+async function move(guard: TradeGuard, { ticket, symbol, type }: Position, to: number): Promise<void> {
+  const { broker, opts } = guard;
+  const request = { action: "modify", ticket, sl: to } as const;
+  const info = await broker.getSymbolInfo(symbol);
+  const problems = stopProblems(type, type === "BUY" ? info.bid : info.ask, to, undefined, info, true);
+  if (problems.length > 0) throw new Refusal(problems);
+  if (guard.mode === "DRY_RUN") throw refuse("simulation_began");
+  await broker.trade(request, false);
+  const row = { action: "set_levels", symbol, request, account: opts.accountKey };
+  inNameOf(PROGRAM, () => guard.auditSafe("executed", row));
+}
+
+type RuleOfStop = Extract<ExpertRule, { action: "auto" }>;
+
+const ruleOf = ({ audit, opts }: TradeGuard, ticket: number): RuleOfStop | undefined =>
+  audit
+    .expertRules(opts.accountKey ?? "")
+    .find((rule): rule is RuleOfStop => rule.action === "auto" && rule.id === ticket);
+
+/** It hangs on the rule: whoever removes or replaces that wants this stop no more. */
+function owe(guard: TradeGuard, { ticket, sl }: Position, to: number): void {
+  const { audit, opts } = guard;
+  try {
+    const rule = ruleOf(guard, ticket);
+    if (rule) audit.keepExpertRule(opts.accountKey ?? "", { ...rule, stuck: { sl, to, isOwed: true } });
+  } catch (error) {
+    opts.log?.(`that the stop of ${ticket} is to be moved later could not be written down:`, errorText(error));
+  }
+}
+
+/** Moves the stops that couldn't go where they belong as soon as the price allows, unless somebody has moved them since. */
+export async function lookForOwedStops({ key, broker, guard }: TradingAccount): Promise<void> {
+  const { audit, opts } = guard;
+  const owed = audit.expertRules(key).filter((rule) => rule.action === "auto" && rule.stuck?.isOwed);
+  if (owed.length === 0 || guard.mode !== "LIVE" || !(await hasItsBroker(broker))) return;
+  const tries = refused.get(guard) ?? new Map();
+  refused.set(guard, tries);
+  const moved: Overdue[] = [];
+  for (const { id: ticket } of owed) {
+    const last = tries.get(ticket);
+    if (last && isPausing(last.tries, guard.now() - last.at, PAUSES_MS)) continue;
+    // A change of the stop that is just leaving goes first, and then nothing is owed any more.
+    const left = await guard.turns.look({ action: "modify", ticket });
+    try {
+      const position = (await broker.getPositions()).find((each) => each.ticket === ticket);
+      const rule = ruleOf(guard, ticket);
+      if (!position || !rule?.stuck?.isOwed || rule.removing) continue;
+      const { sl, to } = rule.stuck;
+      if (Math.abs(position.sl - sl) > NOISE) {
+        audit.keepExpertRule(key, { ...rule, stuck: undefined });
+        continue;
+      }
+      await move(guard, position, to);
+      moved.push({ position, to });
+    } catch (error) {
+      const isEarly = refusedFor(error, "level_above_price", "level_below_price", "level_too_close");
+      if (isEarly || isOfLine(error)) continue;
+      opts.log?.(`the stop of ${ticket} could not be moved to where it belongs:`, errorText(error));
+      tries.set(ticket, { tries: (last?.tries ?? 0) + 1, at: guard.now() });
+    } finally {
+      left();
+    }
+  }
+  tell(guard, moved);
 }
 
 /** Where the rule would have put the stop by now, if the price of now doesn't bring it there any more. */
@@ -69,15 +162,16 @@ async function overdueStop(
   const { symbol, type, sl, price_current: now } = position;
   const time = Math.max(position.time, lacking);
   const { be_trigger = 0, be_offset = 0, trail = 0 } = rule;
-  const candles = await pricesSince(guard, symbol, time, MOST_MINUTES);
+  const candles = (await pricesSince(guard, symbol, time, MOST_MINUTES)) ?? [];
   // One that had begun before also tells the prices of before.
-  const since = candles?.filter((candle) => candle.time > time) ?? [];
-  const { bid, ask, digits } = await guard.broker.getSymbolInfo(symbol);
-  // The candles tell the bids, and a sell's rule goes by the ask.
+  const since = candles.filter((candle) => candle.time > time);
+  const { bid, ask, digits, point } = await guard.broker.getSymbolInfo(symbol);
+  // The candles tell the bids, and a sell's rule goes by the ask: with the widest spread it surely was as low as that.
+  const spread = Math.max(ask - bid, ...candles.map((candle) => candle.spread * point));
   const best =
     type === "BUY"
       ? Math.max(now, ...since.map(({ high }) => high))
-      : Math.min(now, ...since.map(({ low }) => low + ask - bid));
+      : Math.min(now, ...since.map(({ low }) => low + spread));
   const wanted = (price: number) => wantedStop({ be_trigger, be_offset, trail }, position, price, sl);
   const to = wanted(best);
   if (to === undefined || Math.abs(to - (wanted(now) ?? sl)) <= NOISE) return undefined;

@@ -230,6 +230,9 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
     unansweredOrders: () => [],
     noteTold: () => {},
     noteRemoval: () => {},
+    noteSetting: () => {},
+    hasRemovedRule: () => false,
+    expertRules: () => [],
     bracketWith: (_: string, ticket: number) => {
       const sent = rows.flatMap(({ detail }) => (detail as { bracket?: string; order: number } | undefined) ?? []);
       const bracket = sent.find(({ order }) => order === ticket)?.bracket;

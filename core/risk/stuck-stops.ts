@@ -8,6 +8,7 @@ import { isOfLine } from "../broker/line.ts";
 import type { Runtime } from "../runtime.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { standingStops } from "./auto-stops.ts";
+import type { TradeGuard } from "./guard.ts";
 
 /** So many looks, each after new prices, find a stop that can't be moved where it was. The expert moves them each second. */
 const LOOKS = 3;
@@ -71,7 +72,12 @@ async function findStuck({ broker, guard }: TradingAccount, look: Looks): Promis
   const behind = new Map<number, Behind>();
   const ticksOf = new Map<string, string>();
   const stuck: StuckStop[] = [];
-  for (const { rule, position, belongsAt: to } of await standingStops(guard)) {
+  const standing = await standingStops(guard);
+  noteSet(
+    guard,
+    standing.map(({ rule }) => rule.ticket),
+  );
+  for (const { rule, position, belongsAt: to } of standing) {
     if (!position || to === undefined) continue;
     const { ticket, symbol, sl } = position;
     if (!ticksOf.has(symbol)) {
@@ -90,6 +96,16 @@ async function findStuck({ broker, guard }: TradingAccount, look: Looks): Promis
   return stuck;
 }
 
+/** Of the rules whose setting had no answer, those that the expert has by now stay noted. */
+function noteSet({ audit, opts }: TradeGuard, held: readonly number[]): void {
+  const account = opts.accountKey ?? "";
+  for (const rule of audit.expertRules(account)) {
+    if (rule.action !== "auto" || !rule.setting) continue;
+    if (held.includes(rule.id)) audit.keepExpertRule(account, { ...rule, setting: undefined });
+    else audit.dropExpertRule(account, rule);
+  }
+}
+
 /** Notes where the stop belongs, which the lists show; answers whether its user doesn't know of it yet. */
 function note({ audit }: Runtime, account: string, { position, to }: StuckStop): boolean {
   const { ticket, type, sl } = position;
@@ -98,7 +114,7 @@ function note({ audit }: Runtime, account: string, { position, to }: StuckStop):
     const { stuck } = rule;
     // What the price had gained before it turned would be safe had the stop moved.
     const isFarther = stuck?.sl !== sl || (to - stuck.to) * directionOf(type) > NOISE;
-    if (isFarther) audit.keepExpertRule(account, { ...rule, stuck: { sl, to } });
+    if (isFarther) audit.keepExpertRule(account, { ...rule, stuck: { ...stuck, sl, to } });
     return stuck === undefined;
   }
   return false;

@@ -148,10 +148,15 @@ export type ExpertRule =
       be_trigger?: number;
       be_offset?: number;
       trail?: number;
-      /** Where the expert couldn't move the stop on, and where it belonged. Its user has been told. */
-      stuck?: { sl: number; to: number };
+      /**
+       * Where the stop couldn't be moved on, and where it belonged. Its user has been told. `isOwed`: the price was there before
+       * the expert had the rule, so the program moves the stop.
+       */
+      stuck?: { sl: number; to: number; isOwed?: true };
       /** It is being taken back, or that had no answer. */
       removing?: true;
+      /** It is being set, or that had no answer, and nobody has seen yet whether the expert has it. */
+      setting?: true;
       gone?: Gone;
     }
   /** The profit of a whole grid; the id is the grid's. */
@@ -181,6 +186,8 @@ interface AlertRule {
 }
 
 export type GuardingRule = Exclude<ExpertRule, AlertRule>;
+
+type AutoRequest = Extract<TradeRequest, { action: "auto" }>;
 
 const isGone = (rule: ExpertRule): rule is GuardingRule => rule.action !== "alert" && rule.gone !== undefined;
 
@@ -405,6 +412,13 @@ export class AuditLog {
   noteRemoval(account: string, ticket: number, removing?: true): void {
     const rule = this.expertRules(account).find(({ action, id }) => action === "auto" && id === ticket);
     if (rule?.action === "auto") this.keepExpertRule(account, { ...rule, removing });
+  }
+
+  /** Without `setting`, it was refused. */
+  noteSetting(account: string, { ticket: id, ...rule }: AutoRequest, setting?: true): void {
+    const known = this.#expertRules(account).find((one) => one.action === "auto" && one.id === id);
+    if (!known && setting) this.keepExpertRule(account, { ...rule, id, setting });
+    else if (known?.action === "auto" && known.setting && !setting) this.dropExpertRule(account, known);
   }
 
   /** What the account's expert was given to watch, as far as nobody has taken it back, and it hasn't lost it. */
@@ -834,6 +848,14 @@ export class AuditLog {
   hasCancelled(account: string, ticket: number): boolean {
     const query = `SELECT 1 FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
        WHERE action = 'cancel' AND outcome IN ('executed', 'unknown') AND json_extract(request, '$.ticket') = ?`;
+    return sql(this.#db, query).get(account, ticket) !== undefined;
+  }
+
+  /** Whether somebody has lately taken away the position's automatic stop, or tried to. */
+  hasRemovedRule(account: string, ticket: number): boolean {
+    const query = `SELECT 1 FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
+       WHERE action = 'auto' AND outcome IN ('executed', 'unknown') AND json_extract(request, '$.ticket') = ?
+       AND json_extract(request, '$.be_trigger') = 0 AND json_extract(request, '$.trail') = 0`;
     return sql(this.#db, query).get(account, ticket) !== undefined;
   }
 

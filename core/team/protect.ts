@@ -47,7 +47,7 @@ export async function protectIn(job: Job, positions: readonly Opened[]): Promise
   for (const position of bare) {
     const { ticket } = position;
     const own = held.find((each) => each.ticket === ticket);
-    if (own && isUsers(own, plan)) {
+    if (own ? isUsers(own, plan) : job.guard.audit.hasRemovedRule(one.account, ticket)) {
       ruled.push(ticket);
       continue;
     }

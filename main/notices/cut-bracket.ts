@@ -19,9 +19,9 @@ function question({ symbol, targets, rule, why }: CutBracket, whose: string | un
   const detail = [
     t("ZUV tertutup saat mengirim entry ini."),
     targets.map(targetText).join("\n"),
-    ...why.map(toUser),
     rule === "set" && t("Aturan break-even yang diminta belum sempat terpasang. ZUV baru saja memasangnya."),
     rule === "missing" && t("Aturan break-even yang diminta tidak terpasang: SL tidak pindah sendiri ke harga entry."),
+    ...why.map(toUser),
   ];
   return {
     kind: "warning",

@@ -297,19 +297,22 @@ export const CONFIRMING_REASONS = {
     id: "EA punya lagi stop otomatis #{ticket} yang sempat hilang: SL posisi itu digeser lagi ke arah untung. Untuk menghapusnya, klik “otomatis” di samping SL-nya.",
     en: "The EA has the automatic stop of #{ticket} again, which it had lost: it moves that SL in your favour again. To remove it, click “automatic” beside the SL.",
   }),
-  auto_stop_made_up: wording<{ ticket: number; to: number }>({
-    ai: "the price had already been where the automatic stop of {ticket} sets in before that rule was set, and has turned since: the app has moved the stop loss to {to}, where the rule would have put it",
-    id: "Harga sempat mencapai titik stop otomatis #{ticket} sebelum stop otomatis itu terpasang, lalu berbalik. ZUV sudah memindahkan SL ke {to}, tempatnya menurut stop otomatis.",
-    en: "The price had reached the point of the automatic stop of #{ticket} before that was set, and has turned. ZUV has moved the SL to {to}, where the automatic stop wants it.",
+  auto_stop_made_up: wording<{ tickets: readonly number[]; to: number }>({
+    ai: ({ tickets, to }) =>
+      `the price had already been where the automatic stop of ${tickets.join(", ")} sets in before that rule was set, and has turned since: the app has moved the stop loss to ${to}, where the rule would have put it`,
+    id: ({ tickets, to }) =>
+      `Harga sempat mencapai titik stop otomatis ${firstOf(tickets)} sebelum stop otomatis itu terpasang, lalu berbalik. ZUV sudah memindahkan SL ke ${number(to)}, tempatnya menurut stop otomatis.`,
+    en: ({ tickets, to }) =>
+      `The price had reached the point of the automatic stop of ${firstOf(tickets)} before that was set, and has turned. ZUV has moved the SL to ${number(to)}, where the automatic stop wants it.`,
   }),
-  /** `sl`: where the stop stands, 0 for none; `to`: where it belongs. */
-  auto_stop_missed: wording<{ ticket: number; sl: number; to: number; why: readonly Reason[] }>({
-    ai: ({ ticket, sl, to, why }, say) =>
-      `WARNING: the price had already been where the automatic stop of ${ticket} sets in before that rule was set, and has turned since. The stop loss belongs at ${to}, but ${sl > 0 ? `still stands at ${sl}` : "there still is none"}: ${why.map(say).join("; ")}. Tell the user at once`,
-    id: ({ ticket, sl, to, why }, say) =>
-      `Harga sempat mencapai titik stop otomatis #${ticket} sebelum stop otomatis itu terpasang, lalu berbalik. SL seharusnya di ${number(to)}, tetapi ${sl > 0 ? `tetap di ${number(sl)}` : "belum terpasang"}. ${why.map(say).join(" ")} Putuskan sekarang: tutup posisinya, atau biarkan.`,
-    en: ({ ticket, sl, to, why }, say) =>
-      `The price had reached the point of the automatic stop of #${ticket} before that was set, and has turned. The SL belongs at ${number(to)}, but ${sl > 0 ? `stays at ${number(sl)}` : "there still is none"}. ${why.map(say).join(" ")} Decide now: close the position, or leave it.`,
+  /** `sl`: where the stops stand, 0 for none; `to`: where they belong. */
+  auto_stop_missed: wording<{ tickets: readonly number[]; sl: number; to: number; why: readonly Reason[] }>({
+    ai: ({ tickets, sl, to, why }, say) =>
+      `WARNING: the price had already been where the automatic stop of ${tickets.join(", ")} sets in before that rule was set, and has turned since. The stop loss belongs at ${to}, but ${sl > 0 ? `still stands at ${sl}` : "there still is none"}: ${why.map(say).join("; ")}. The app moves it there as soon as the price allows, unless somebody moves the stop or removes the rule before. Tell the user at once`,
+    id: ({ tickets, sl, to, why }, say) =>
+      `Harga sempat mencapai titik stop otomatis ${firstOf(tickets)} sebelum stop otomatis itu terpasang, lalu berbalik. SL seharusnya di ${number(to)}, tetapi ${sl > 0 ? `tetap di ${number(sl)}` : "belum terpasang"}. ${why.map(say).join(" ")} ZUV memindahkannya begitu harga memungkinkan. Kalau tidak mau menunggu, tutup posisinya.`,
+    en: ({ tickets, sl, to, why }, say) =>
+      `The price had reached the point of the automatic stop of ${firstOf(tickets)} before that was set, and has turned. The SL belongs at ${number(to)}, but ${sl > 0 ? `stays at ${number(sl)}` : "there still is none"}. ${why.map(say).join(" ")} ZUV moves it as soon as the price allows. If you don't want to wait, close the position.`,
   }),
   break_even_late: wording<{ tickets: readonly number[] }>({
     ai: "the break-even rule that was ordered for {tickets} could not be set when the entry was sent; the app has set it now",

@@ -336,7 +336,8 @@ export const GRID_REASONS = {
       const alone =
         rest &&
         ` If the user still wants the missing part, send only that, not the whole entry again: the same call with volume ${rest.volume} (no risk_percent or risk_usd) and tps [${rest.tps.join(", ")}].`;
-      return `not every leg was sent: ${why.map(say).join("; ")}. Check get_positions before doing anything else.${alone ?? ""}`;
+      const cause = why.map(say).join("; ").replace(/\.$/, "");
+      return `not every leg was sent: ${cause}. Check get_positions before doing anything else.${alone ?? ""}`;
     },
     id: ({ n, unsent, why }, say) =>
       `${unsent > 0 ? `${unsent} dari ${n} order tidak berhasil: ` : ""}${why.map(say).join(" ")}`,

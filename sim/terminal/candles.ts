@@ -54,7 +54,7 @@ function record(instrument: Instrument, tick: number, bar: Bar): BrokerCandle {
     low: instrument.round(bar.low),
     close: instrument.round(bar.close),
     tick_volume: Math.max(1, bar.ticks),
-    spread: instrument.facts.spread,
+    spread: bar.spread ?? instrument.facts.spread,
   };
 }
 

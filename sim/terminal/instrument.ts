@@ -13,6 +13,7 @@ interface Pin {
   tick: number;
   /** Null gives the price back to the market. */
   bid: number | null;
+  spread: number;
 }
 
 /** One symbol as this broker lists it: the market's path, rounded to its digits, unless a test holds the price. */
@@ -66,7 +67,7 @@ export class Instrument {
   }
 
   hold(tick: number, bid: number | null): void {
-    this.#pins.push({ tick, bid });
+    this.#pins.push({ tick, bid, spread: this.facts.spread });
   }
 
   isHeld(tick: number): boolean {
@@ -104,12 +105,14 @@ export class Instrument {
       if (held !== null) add({ open: held, high: held, low: held, close: held, ticks: 1 });
     }
     stretch(to);
+    const holding = this.#pins.filter(({ tick }, i) => tick < to && !(this.#pins[i + 1]?.tick <= from));
     return {
       open: this.round(into.open),
       high: this.round(into.high),
       low: this.round(into.low),
       close: this.round(into.close),
       ticks: into.ticks,
+      ...(holding.length > 0 && { spread: Math.max(...holding.map(({ spread }) => spread)) }),
     };
   }
 

@@ -17,6 +17,8 @@ export interface Bar {
   low: number;
   close: number;
   ticks: number;
+  /** The widest, in points, where a test has touched the price. */
+  spread?: number;
 }
 
 interface PathShape {
