@@ -70,7 +70,7 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     // The expert no longer has it: it may have closed there what had come by then.
     if (!isHeld) await tellReached(rt, known, given);
     const isOver = rt.audit.reachedGrids(account).some(({ id }) => id === grid_id);
-    const stays = isOver ? await asProgram(() => closeReached(known.guard), known) : [];
+    const stays = isOver ? await closeReached(known.guard) : [];
     const found = await findOrder(known.broker, {
       symbol,
       comment,

@@ -1,7 +1,7 @@
 import { errorText } from "../../../shared/error-text.ts";
 import { because, reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import { inNameOf, PROGRAM } from "../../call/call.ts";
+import { asProgram } from "../../call/call.ts";
 import { isPausing } from "../../desks/pause.ts";
 import { Turns } from "../../desks/turns.ts";
 import type { TradeGuard } from "../guard.ts";
@@ -78,7 +78,7 @@ async function closeRest(guard: TradeGuard, { grid_id, symbol, positions, orders
     }
   };
   // One without an answer keeps none of the others open.
-  await inNameOf(PROGRAM, () => Promise.all(all.map(end)));
+  await asProgram(() => Promise.all(all.map(end)));
   // One may have gone before its turn, or without an answer.
   const listed = refused.length > 0 ? await guard.listGrids() : [];
   const still = listed.filter((grid) => grid.grid_id === grid_id).flatMap(membersOf);
