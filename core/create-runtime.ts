@@ -21,8 +21,8 @@ import { accountScope, asProgram, NoCallError, onAccount, theCall } from "./call
 import type { AppConfig } from "./config.ts";
 import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
 import { tellCutChanges, tellCutGrids, tellCutOrders } from "./risk/bundles/cut-grids.ts";
-import { endAtTarget } from "./risk/bundles/early-target.ts";
 import { withGridName } from "./risk/bundles/grid-result.ts";
+import { endAtTarget } from "./risk/bundles/reached-grids.ts";
 import { tellCutBrackets } from "./risk/cut-brackets.ts";
 import { tellCutRequests } from "./risk/cut-requests.ts";
 import { noteConfirmed } from "./risk/filled.ts";

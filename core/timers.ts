@@ -3,6 +3,7 @@ import { recordEquity } from "./accounts/recording.ts";
 import { putWaitingAlertsBack } from "./automation/alerts-back.ts";
 import { runAutomations } from "./automation/runner.ts";
 import { asProgram, onAccount } from "./call/call.ts";
+import { closeReached } from "./risk/bundles/reached-grids.ts";
 import { setLateRules } from "./risk/cut-brackets.ts";
 import { lookForDropped } from "./risk/dropped-orders.ts";
 import { lookForMissing } from "./risk/missing-levels.ts";
@@ -38,6 +39,11 @@ const REPEATED: readonly Repeated[] = [
     name: "missing levels",
     everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,
     run: (rt) => Promise.all(rt.online().map((account) => onAccount(account, () => lookForMissing(account)))),
+  },
+  {
+    name: "grids at their target",
+    everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 1000,
+    run: (rt) => Promise.all(rt.online().map((account) => onAccount(account, () => closeReached(account.guard)))),
   },
   {
     name: "late break-even rules",

@@ -87,7 +87,10 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
     else if (event.event === "basket") {
       void withCosts(rt, event, account)
         .catch(() => event)
-        .then((told) => notifier.event(withGridName(rt.audit, told, account), whose));
+        .then((told) => {
+          const early = rt.audit.reachedGrids(account).some(({ id }) => id === event.id);
+          notifier.event({ ...withGridName(rt.audit, told, account), early }, whose);
+        });
     } else notifier.event(event, whose);
     if (event.event !== "alert") return;
     const text = t("{text} Akun {label}.", { text: alertText(event, whose.currency), label: whose.label });

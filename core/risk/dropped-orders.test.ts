@@ -77,3 +77,21 @@ test("a stop order that the price jumps over is told with what it risks by now, 
   expect(told).toHaveLength(2);
   await core.stop();
 }, 30_000);
+
+test("what the expert cancels of a grid at its target was not dropped, though the price comes to it right after", async () => {
+  const core = await startCore({ hooks: { waitingOrdersMs: 1000 } });
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4750, 0);
+  const leg = { ...GOLD, comment: "ZUV grid 7" };
+  const tickets = [
+    terminal.open({ ...leg, side: "BUY" }).ticket,
+    terminal.place({ ...leg, type: "BUY_LIMIT", price: 4747 }).ticket,
+  ];
+  terminal.expert.baskets.set(7, { id: 7, target: 20, tickets });
+  const waiting = () => core.rt.waitingOrders.waiting(core.rt.active!).length;
+  await expect.poll(waiting, { timeout: 5000 }).toBe(1);
+  for (const price of [4756, 4744]) terminal.setPrice("XAUUSD", price, 0);
+  await expect.poll(waiting, { timeout: 12_000 }).toBe(0);
+  expect(core.rt.events.recent({ account: core.rt.active, kind: "warning" })).toEqual([]);
+  await core.stop();
+}, 30_000);

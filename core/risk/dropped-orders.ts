@@ -10,6 +10,7 @@ import type { Runtime } from "../runtime.ts";
 import { steadyNow } from "../steady-clock.ts";
 import type { WaitingOrder } from "../store/waiting-orders.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
+import { lastClosing, STROKE_S } from "./bundles/grid-result.ts";
 import { jumpedRisk } from "./change.ts";
 import { owns } from "./ownership.ts";
 
@@ -118,8 +119,6 @@ async function settle(
   const deals = await broker.getHistory(Math.ceil((now - Math.min(...gone.map(({ since }) => since))) / DAY_S) + 1);
   // There an order's deal may belong to an older position. This program sends none to such an account.
   const isNetting = await broker.isNetting();
-  const waiting = await broker.getPendingOrders();
-  const gridsLeft = new Set([...positions, ...waiting].map(({ comment }) => gridIdOf(comment)));
   const isFilled = ({ ticket }: WaitingOrder) =>
     positions.some((position) => position.ticket === ticket) ||
     deals.some((deal) => deal.position_id === ticket || deal.order === ticket);
@@ -128,8 +127,9 @@ async function settle(
     if (isNetting || isFilled(order) || rt.audit.hasCancelled(key, ticket)) return undefined;
     const last = seen.get(ticket) ?? 0;
     const grid = gridIdOf(comment);
-    // The expert cancels what waits of a grid that has reached its target.
-    if (grid !== undefined && !gridsLeft.has(grid) && now - last > WATCHED_S) return undefined;
+    const closing = grid === undefined ? undefined : lastClosing(deals, grid);
+    // The expert cancels what waits of a grid as it closes that at its target.
+    if (closing && closing.last.time >= last - STROKE_S) return undefined;
     // A minute earlier than it was last seen: it waited there all the time, and a bar may begin before.
     const to = missed.get(ticket)?.time ?? now;
     const reached = await reachedAt(account, order, { from: Math.max(since, last - 60), to, now });

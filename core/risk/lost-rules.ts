@@ -83,9 +83,11 @@ async function findLostRules(
   // Whoever reads right now that a grid isn't closed at its target any more counts on that.
   const isTold = (rule: GuardingRule) =>
     rule.gone === "told" || (telling.get(account)?.some((one) => isSame(one, rule)) ?? false);
+  // Whoever sends a grid, or tells that it was cut short, sees to its target.
+  const sending = rt.audit.grids(account).map(({ request }) => request.grid_id);
   const gone: GuardingRule[] = [];
   for (const rule of [...rt.audit.expertRules(account), ...wereGone.filter((rule) => !isTold(rule))]) {
-    if (rule.action === "alert") continue;
+    if (rule.action === "alert" || (rule.action === "basket" && sending.includes(rule.id))) continue;
     const isHeld = held.some((one) => isSame(one, rule));
     if (rule.action === "auto" && (rule.removing || rule.setting) && !isHeld) {
       rt.audit.dropExpertRule(account, rule);
@@ -191,7 +193,11 @@ export async function setLate(
 }
 
 /** Tells of the grids that the expert has closed at their target while nobody heard it. */
-async function tellReached({ events, bridge }: Runtime, { key, broker }: TradingAccount, over: readonly BasketRule[]) {
+export async function tellReached(
+  { events, bridge }: Runtime,
+  { key, broker }: TradingAccount,
+  over: readonly BasketRule[],
+): Promise<void> {
   const heard = events.recent({ kind: "basket", account: key }).map(({ data }) => data.id);
   const unheard = over.filter(({ id }) => !heard.includes(id));
   if (unheard.length === 0) return;

@@ -300,6 +300,13 @@ export class AuditLog {
       tp REAL NOT NULL,
       PRIMARY KEY (account, ticket)
     )`);
+    // The grids whose target was reached while they were being sent, until nothing of them is left.
+    this.#db.exec(`CREATE TABLE IF NOT EXISTS reached_grids (
+      account TEXT NOT NULL,
+      id INTEGER NOT NULL,
+      at INTEGER NOT NULL,
+      PRIMARY KEY (account, id)
+    )`);
     // What a look at the positions of a confirmed preview has found: by then the log has its row.
     this.#db.exec("CREATE TABLE IF NOT EXISTS found_trouble (token TEXT PRIMARY KEY, why TEXT NOT NULL)");
     // What the expert watches, as it was last told to.
@@ -390,6 +397,23 @@ export class AuditLog {
 
   dropMissing(account: string, ticket: number): void {
     sql(this.#db, "DELETE FROM missing_levels WHERE account = ? AND ticket = ?").run(account, ticket);
+  }
+
+  /** The grids of which nothing may stay, and since when that is known. */
+  reachedGrids(account: string): { id: number; at: number }[] {
+    return sql<{ id: number; at: number }>(this.#db, "SELECT id, at FROM reached_grids WHERE account = ?").all(account);
+  }
+
+  keepReached(account: string, id: number): void {
+    sql(this.#db, "INSERT OR REPLACE INTO reached_grids (account, id, at) VALUES (?, ?, ?)").run(
+      account,
+      id,
+      Date.now(),
+    );
+  }
+
+  dropReached(account: string, id: number): void {
+    sql(this.#db, "DELETE FROM reached_grids WHERE account = ? AND id = ?").run(account, id);
   }
 
   #noteExpertRule({ request, account = this.#scope() }: AuditRecord, unset?: true | "unsure"): void {

@@ -56,14 +56,13 @@ test("a stop out is told by whichever word the expert has for it", () => {
 });
 
 test("a grid that reached its target is told with what it brought", () => {
-  notifier.event({ event: "basket", id: 5, target: 80, profit: 81.5 }, account);
+  const basket = { event: "basket", id: 5, target: 80, profit: 81.5 };
+  notifier.event(basket, account);
+  notifier.event({ ...basket, early: true }, account);
+  const note = { title: "Grid mencapai target total, akun Utama", route: "ringkasan", account: account.key };
   expect(shown).toEqual([
-    {
-      title: "Grid mencapai target total, akun Utama",
-      body: "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil 81,50 USD.",
-      route: "ringkasan",
-      account: account.key,
-    },
+    { ...note, body: "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil 81,50 USD." },
+    { ...note, body: "EA menutup yang sudah dikenalnya, dan sisanya tidak dikirim. Hasil 81,50 USD." },
   ]);
 });
 

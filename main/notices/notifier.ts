@@ -149,14 +149,14 @@ export class Notifier {
       this.#show({ title, body: troubleText(event.why), route: "ringkasan" }, account);
     }
     if (event.event === "basket") {
+      const result = { profit: figure(event.profit), currency: account.currency };
       const note = {
         title: t("{grid} mencapai target total, akun {label}", { grid: gridName(event), label: account.label }),
-        body:
-          event.grid_result === undefined
-            ? t("Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.", {
-                profit: figure(event.profit),
-                currency: account.currency,
-              })
+        // While it was being sent something may have come of it that the expert doesn't know.
+        body: event.early
+          ? t("EA menutup yang sudah dikenalnya, dan sisanya tidak dikirim. Hasil {profit} {currency}.", result)
+          : event.grid_result === undefined
+            ? t("Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.", result)
             : t("Posisinya ditutup dan sisa ordernya dibatalkan. Hasil seluruh grid {profit} {currency}.", {
                 profit: `${Number(event.grid_result) < 0 ? "−" : "+"}${figure(Math.abs(Number(event.grid_result)))}`,
                 currency: account.currency,

@@ -246,9 +246,24 @@ export const GRID_REASONS = {
     en: "Its waiting orders were cancelled or all positions closed while this grid was being sent, so the rest was not sent.",
   }),
   grid_target_reached: wording({
-    ai: "The grid reached its total profit target while it was being sent: all that had come of it was closed, and no more is sent.",
-    id: "Target total grid ini tercapai saat masih dikirim, jadi yang sudah ada ditutup dan sisanya tidak dikirim.",
-    en: "This grid reached its total target while it was being sent, so all that had come of it was closed and no more is sent.",
+    ai: "The grid reached its total profit target while it was being sent, so no more of it is sent.",
+    id: "Target total grid ini tercapai saat masih dikirim, jadi sisanya tidak dikirim.",
+    en: "This grid reached its total target while it was being sent, so the rest was not sent.",
+  }),
+  grid_rest_ended: wording<{ tickets: readonly number[] }>({
+    ai: "a grid had reached its profit target before all of it was sent; the app has closed or cancelled what the EA had left of it: {tickets}",
+    id: ({ tickets }) =>
+      `Target total grid ini tercapai saat masih dikirim. ZUV sudah menutup atau membatalkan sisanya: #${tickets.join(", #")}.`,
+    en: ({ tickets }) =>
+      `This grid reached its total target while it was being sent. ZUV has closed or cancelled what was left of it: #${tickets.join(", #")}.`,
+  }),
+  grid_rest_stays: wording<{ tickets: readonly number[]; why: readonly Reason[] }>({
+    ai: ({ tickets, why }, say) =>
+      `WARNING: the grid has reached its profit target, but ${tickets.join(", ")} of it could not be closed or cancelled yet${why.length > 0 ? ` (${why.map(say).join("; ")})` : ""}. The app tries again until nothing of it is left: look at list_grids, and tell the user`,
+    id: ({ tickets, why }, say) =>
+      `Target total grid ini sudah tercapai, tetapi #${tickets.join(", #")} belum bisa ditutup atau dibatalkan. ZUV terus mencobanya lagi.${["", ...why.map(say)].join(" ")}`,
+    en: ({ tickets, why }, say) =>
+      `This grid has reached its total target, but #${tickets.join(", #")} could not be closed or cancelled yet. ZUV keeps trying.${["", ...why.map(say)].join(" ")}`,
   }),
   grid_changed_early: wording({
     ai: "The stop loss or take profit of this grid was changed while it was being sent: what was sent after that has the new ones.",

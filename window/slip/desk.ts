@@ -181,7 +181,7 @@ export class SlipDesk {
     return true;
   }
 
-  /** While orders are being sent the slip stays; if they hang or were stopped, it is hidden until they have ended. */
+  /** While orders are being sent the slip stays; if that takes long or was stopped, it is hidden until they have ended. */
   #remove(slip: SlipSession): void {
     if (slip.phase.at === "confirming") slip.putAway();
     else if (this.#slips.includes(slip) || this.#waiting.includes(slip)) {

@@ -1,7 +1,7 @@
 import type { Deed } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { useNow } from "../base/clocks.ts";
-import type { SlipProgressState } from "./session.ts";
+import { LATE_MS, type SlipProgressState } from "./session.ts";
 import { SlipSteps } from "./steps.tsx";
 
 interface ProgressView {
@@ -40,7 +40,8 @@ interface SlipProgressProps {
 
 /** A bundle on its way, order by order. */
 export function SlipProgress({ progress, total, live, deed, isStopped }: SlipProgressProps) {
-  const { done, current, sums } = progressView(progress, total, useNow(500));
+  const now = useNow(500);
+  const { done, current, sums } = progressView(progress, total, now);
   const n = { n: current, total };
   const sending = deed
     ? t("Langkah {n} dari {of}", { n: current, of: total })
@@ -65,7 +66,11 @@ export function SlipProgress({ progress, total, live, deed, isStopped }: SlipPro
       <p className="muted">
         {isStopped
           ? t("Sisanya tidak dikirim. Hasilnya tampil begitu order yang sudah keluar dijawab; slip ini boleh ditutup.")
-          : t("Biarkan ZUV terbuka sampai selesai. Hasil tiap order tampil di sini.")}
+          : now - progress.since >= LATE_MS
+            ? t(
+                "Biarkan ZUV terbuka sampai selesai. Slip ini boleh ditutup dengan Esc: hasilnya tampil begitu selesai.",
+              )
+            : t("Biarkan ZUV terbuka sampai selesai. Hasil tiap order tampil di sini.")}
       </p>
     </div>
   );

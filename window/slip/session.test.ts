@@ -150,15 +150,18 @@ test("a stopped slip can be put away, and comes back with what came of the order
   expect(slips.shown()).toBeUndefined();
 });
 
-test("the slip of an order that hangs can be put away, and comes back with what came of it", async () => {
+test.each([
+  ["an order that hangs", {}],
+  ["a grid that takes long", { legs: [{}, {}] }],
+])("the slip of %s can be put away, and comes back with what came of it", async (_, more) => {
   const { desk: slips, open, asked, clock } = desk();
-  const slip = open({ preview });
+  const slip = open({ preview: { ...preview, ...more } });
   const pressed = slip.confirm();
   clock.now += 2999;
   slips.close(slip);
   expect(slips.shown()).toBe(slip);
   clock.now += 1;
-  await slips.decline(slip);
+  await slips.leave(slip);
   expect(slips.shown()).toBeUndefined();
   asked[0].answer({ ok: false, error: "no answer", fate: "unknown" });
   await pressed;

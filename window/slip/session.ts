@@ -17,7 +17,7 @@ import { slipOpened } from "../base/data/set-off.ts";
 import type { CallTool, ToolFailure } from "../base/data/tools.ts";
 import { problemList } from "../base/errors.ts";
 import type { SlipOrder, SlipRequest } from "./open-slip.ts";
-import { bundleStepCount, marketEntry, type SlipPreview, shownLots } from "./preview.ts";
+import { marketEntry, type SlipPreview, shownLots } from "./preview.ts";
 
 const RECENT_STEPS = 4;
 /** An answer to an order usually comes sooner. */
@@ -79,9 +79,9 @@ export const previewOf = (phase: SlipPhase): SlipPreview | undefined =>
 /** An order that may have gone through all the same. */
 export const isUnsure = (phase: SlipPhase): boolean => phase.at === "failed" && phase.unsure;
 
-/** The answer to a single order is longer out than usual. */
+/** What is being sent takes longer than a single order usually does. */
 export const hangs = (phase: SlipPhase, now: number): boolean =>
-  phase.at === "confirming" && bundleStepCount(phase.preview) === 0 && now - phase.progress.since >= LATE_MS;
+  phase.at === "confirming" && now - phase.progress.since >= LATE_MS;
 
 const noProgress = (since: number): SlipProgressState => ({ since, last: undefined, recent: [], unsure: 0 });
 
@@ -371,8 +371,8 @@ export class SlipSession {
   }
 
   /**
-   * An order that hangs must not keep its user from the window, so the slip of a late one, or of a stopped bundle, can go
-   * before its outcome is there.
+   * What is long on its way must not keep its user from the window, where they may have to close something. So the slip of a
+   * late order or bundle, or of a stopped one, can go before its outcome is there.
    */
   putAway(): void {
     if (this.mayReturn) this.request.onAside?.();

@@ -7,7 +7,7 @@ import { fateOf, type Problem, problemOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
 import { hasItsBroker, isOfLine, type Persist } from "../../broker/line.ts";
-import { asProgram, going, theCall } from "../../call/call.ts";
+import { going, theCall } from "../../call/call.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import type { AuditRecord, GridUnderWay } from "../../store/audit.ts";
 import { durably } from "../../store/db.ts";
@@ -25,9 +25,10 @@ import type { Figures } from "../previews/prepared.ts";
 import { recheckAgreed, recheckGain, recheckGrid } from "../recheck.ts";
 import { requestsOf, ticketsOf } from "../turns.ts";
 import { closedUnanswered } from "../unclosed.ts";
-import { closeLate, targetEarly } from "./early-target.ts";
+import { targetEarly } from "./early-target.ts";
 import { endSending, type GridsEnd, hasEnded } from "./end-sending.ts";
 import { membersOf } from "./grid-target.ts";
+import { closeReached } from "./reached-grids.ts";
 
 /** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order that late. */
 const KNOWN_PAUSES = 160;
@@ -213,7 +214,8 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   bundle.sending = going({ signal: undefined }, () => sendSteps(guard, bundle));
   const result = (await bundle.sending) as ConfirmResult;
   if (bundle.declined && isFor([bundle.declined], "grid_target_reached")) {
-    addWarnings(result.result, await asProgram(() => closeLate(guard, bundle.grid_id)));
+    const unread = (error: unknown) => [because("grid_may_go_on"), ...reasonsOf(error)];
+    addWarnings(result.result, await closeReached(guard).catch(unread));
   }
   if (isNoted) arrived(guard, bundle.token);
   return result;
@@ -255,7 +257,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   // A terminal that is gone for some seconds must not leave half a grid.
   const persist = guardPersistence(guard);
   const hasTarget = bundle.basket !== undefined && !dryRun;
-  const target = hasTarget ? targetEarly(guard, bundle, () => comeOf(guard, bundle, steps, once)) : undefined;
+  const target = hasTarget ? targetEarly(guard, bundle) : undefined;
   let silences = 0;
   /** Why the rest is not sent. */
   let end: Reason | undefined;

@@ -4,7 +4,7 @@ import { startTerminal } from "../../../sim/terminal/terminal.ts";
 import { startCore } from "../../../test/core-runtime.ts";
 import { begin, type Caller, OWNER } from "../../call/call.ts";
 import { noteCloseEach } from "./close-each.ts";
-import type { CutChanges, CutOrder } from "./cut-grids.ts";
+import type { CutChanges, CutGrid, CutOrder } from "./cut-grids.ts";
 import "../../../test/owners-call.ts";
 
 test.each([false, true])(
@@ -111,5 +111,33 @@ test("a grid that was cut short with its target set closes there with the orders
   core.rt.audit.outgoing({ token: "cut", action: "grid", symbol: "XAUUSD", request, account: core.rt.active });
   await terminal.online();
   await expect.poll(() => terminal.expert.baskets.get(7)?.tickets, { timeout: 10_000 }).toEqual(tickets);
+  await core.stop();
+}, 30_000);
+
+test("what is left of a grid that reached its target while the program was away is cancelled, and closed where it has filled", async () => {
+  const told: CutGrid[] = [];
+  const core = await startCore({ hooks: { onGridCut: async (cut) => void told.push(cut) } });
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 2000, 0);
+  await terminal.offline();
+  const leg = { symbol: "XAUUSD", volume: 0.01, comment: "ZUV grid 7", own: true } as const;
+  const { ticket } = terminal.open({ ...leg, side: "BUY" });
+  for (const price of [1995, 1990]) terminal.place({ ...leg, type: "BUY_LIMIT", price });
+  const account = core.rt.active!;
+  const rule = { action: "basket", id: 7, target: 20 } as const;
+  core.rt.audit.keepExpertRule(account, rule);
+  terminal.expert.baskets.set(7, { ...rule, tickets: [ticket] });
+  const request = { grid_id: 7, orders: 4, basket: 20 };
+  core.rt.audit.outgoing({ token: "cut", action: "grid", symbol: "XAUUSD", request, account });
+  for (const price of [2021, 1994]) terminal.setPrice("XAUUSD", price, 0);
+  expect([terminal.account.positions.size, terminal.account.orders.size]).toEqual([1, 1]);
+  await terminal.online();
+  await expect.poll(() => told, { timeout: 20_000 }).toMatchObject([{ isOpen: false, unsetTarget: undefined }]);
+  expect([terminal.account.positions.size, terminal.account.orders.size, terminal.expert.baskets.size]).toEqual([
+    0, 0, 0,
+  ]);
+  expect(core.rt.events.recent({ account, kind: "basket" })).toHaveLength(1);
+  const warnings = core.rt.events.recent({ account, kind: "warning" }).map(({ data }) => data);
+  expect(warnings).toMatchObject([{ why: [{ code: "grid_rest_ended" }] }]);
   await core.stop();
 }, 30_000);

@@ -7,11 +7,12 @@ import { asProgram } from "../../call/call.ts";
 import { brokerTimeAt, daysSince, findOrder, foundTickets } from "../../desks/find-order.ts";
 import type { Runtime } from "../../runtime.ts";
 import { noteFound } from "../found-again.ts";
-import { setLate } from "../lost-rules.ts";
+import { setLate, tellReached } from "../lost-rules.ts";
 import { ownMagics } from "../magic.ts";
 import { tellEach } from "../tell-each.ts";
 import { gridComment } from "./grid-legs.ts";
 import { joinTarget } from "./grid-target.ts";
+import { closeReached } from "./reached-grids.ts";
 
 /** What went of a grid when the program ended while it sent it. */
 export interface CutGrid {
@@ -62,6 +63,14 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     const { grid_id, orders, basket } = request;
     const comment = gridComment(grid_id);
     const days = daysSince(at, Date.now());
+    const isHeld = basket !== undefined && (await isWatched(known.broker, grid_id));
+    const given = rt.audit
+      .expertRules(account)
+      .flatMap((rule) => (rule.action === "basket" && rule.id === grid_id && !rule.unset ? rule : []));
+    // The expert no longer has it: it may have closed there what had come by then.
+    if (!isHeld) await tellReached(rt, known, given);
+    const isOver = rt.audit.reachedGrids(account).some(({ id }) => id === grid_id);
+    const stays = isOver ? await closeReached(known.guard) : [];
     const found = await findOrder(known.broker, {
       symbol,
       comment,
@@ -74,12 +83,13 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     const sent = foundTickets(found).length;
     const waiting = found.orders.length;
     const isOpen = waiting + found.positions.length > 0;
-    const lacksTarget = basket !== undefined && isOpen && !(await isWatched(known.broker, grid_id));
+    const lacksTarget = basket !== undefined && isOpen && !isHeld && !isOver;
     const isSetNow = lacksTarget && (await asProgram(() => setLate(rt, known, { id: grid_id, target: basket })));
     // The expert may have it for those orders alone that had come by some moment before the end.
-    if (basket !== undefined && isOpen && !lacksTarget) await joinTarget(known.guard, symbol, comment);
+    if (isHeld && isOpen) await joinTarget(known.guard, symbol, comment);
     const unsetTarget = lacksTarget && !isSetNow ? basket : undefined;
-    const why = await noteFound(known.guard, found);
+    const over = isOver ? [because("grid_target_reached"), ...stays] : [];
+    const why = [...over, ...(await noteFound(known.guard, found))];
     const cut = { account, symbol, orders, filled: sent - waiting, waiting, isOpen, unsetTarget, why };
     return async () => {
       await rt.hooks.onGridCut(cut);

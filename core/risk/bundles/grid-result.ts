@@ -13,8 +13,8 @@ export function gridDeals(deals: readonly Deal[], gridId: unknown): Deal[] {
   return deals.filter((deal) => isTrade(deal) && members.has(deal.position_id));
 }
 
-/** An expert closes a grid's positions one after the other. */
-const STROKE_S = 10;
+/** An expert closes a grid's positions, and cancels its orders, one after the other. */
+export const STROKE_S = 10;
 
 const isByExpert = (deal: Deal): boolean =>
   deal.reason === undefined ? !closedByBroker(deal) : deal.reason === "EXPERT";

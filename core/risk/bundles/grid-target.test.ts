@@ -58,3 +58,27 @@ test("the target holds while the grid is still being sent, and ends it: what was
   expect([terminal.account.positions.size, terminal.account.orders.size]).toEqual([0, 0]);
   expect(terminal.expert.baskets.size).toBe(0);
 }, 30_000);
+
+test("a grid that is over stays so: an order that opens before its answer comes is closed at once, and what is refused is tried again", async () => {
+  const core = await startCore({ hooks: { waitingOrdersMs: 200 } });
+  const terminal = await core.terminal();
+  onTestFinished(core.stop);
+  terminal.setPrice("XAUUSD", 2000, 0);
+  const grid = { symbol: "XAUUSD", side: "BUY", volume: 0.01, kind: "limit", orders: 6, step: 5 } as const;
+  const { confirm_token } = await core.call("preview_grid", { ...grid, tp_mode: "basket", basket_profit: 20 });
+  // The first order opens long before its answer comes, and has its target all the same.
+  terminal.fault("trade", { delay: 5000, times: 1, match: ({ dry, action }) => dry === "0" && action === "open" });
+  const sending = core.call("confirm_trade", { confirm_token });
+  await expect.poll(() => terminal.expert.baskets.size, { timeout: 4000 }).toBe(1);
+  terminal.setPrice("XAUUSD", 2030, 0);
+  await expect.poll(() => terminal.account.positions.size).toBe(0);
+  const reached = () => core.rt.audit.reachedGrids(core.rt.active!);
+  await expect.poll(reached).toHaveLength(1);
+  const [{ id }] = reached();
+  terminal.fault("trade", { refuse: "Off quotes", times: 1, match: ({ action }) => action === "close" });
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, comment: `ZUV grid ${id}`, own: true });
+  await expect.poll(() => terminal.account.positions.size, { timeout: 4000 }).toBe(0);
+  await sending;
+  const told = core.rt.events.recent({ account: core.rt.active, kind: "warning" }).flatMap(({ data }) => data.why);
+  expect(told).toMatchObject([{ code: "grid_rest_ended" }, { code: "grid_rest_stays" }]);
+}, 30_000);

@@ -83,7 +83,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
 /** Whether nothing but this is open while the rest of its grid is being sent: whoever closes it closes all that they see. */
 async function isAllOfGrid({ broker, previews }: TradeGuard, { comment }: Position): Promise<boolean> {
   const grid = gridIdOf(comment);
-  const isGoing = grid !== undefined && previews.grids().some(({ grid_id }) => grid_id === grid);
+  const isGoing = grid !== undefined && previews.grids().some(({ grid_id, declined }) => grid_id === grid && !declined);
   return isGoing && (await broker.getPositions()).length === 1;
 }
 

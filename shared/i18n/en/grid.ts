@@ -147,6 +147,8 @@ export const grid = {
   "sekitar {n} detik lagi": "about {n} s left",
   "Sisanya tidak dikirim. Hasilnya tampil begitu order yang sudah keluar dijawab; slip ini boleh ditutup.":
     "The rest is not sent. The outcome shows once the orders that have left are answered; this slip may be closed.",
+  "Biarkan ZUV terbuka sampai selesai. Slip ini boleh ditutup dengan Esc: hasilnya tampil begitu selesai.":
+    "Keep ZUV open until this is done. You can close this slip with Esc: the result appears once it is done.",
   "Biarkan ZUV terbuka sampai selesai. Hasil tiap order tampil di sini.":
     "Keep ZUV open until it is done. Each order's result shows here.",
   "Target total {n} dipantau EA.": "Total target {n} watched by the EA.",
