@@ -1,7 +1,8 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
-import { begin, callerNamed } from "../core/call/call.ts";
+import { asProgram, begin, callerNamed } from "../core/call/call.ts";
+import { lookForMissing } from "../core/risk/missing-levels.ts";
 import { type CoreOptions, startCore } from "./core-runtime.ts";
 
 const UNKNOWN = "unknown or already used confirm token; run the preview again";
@@ -160,6 +161,27 @@ test("what an AI sends by itself is given at once what the broker left out", asy
     [{ code: "levels_set_late" }],
     [{ code: "levels_set_late" }],
   ]);
+});
+
+test("whoever gives a position one of the levels that it lacks still gets the other", async () => {
+  const terminal = await start();
+  terminal.setPrice("XAUUSD", 2000, 0);
+  terminal.account.takesLevels = false;
+  const refusing = { refuse: "Invalid stops", match: ({ action }: { action?: unknown }) => action === "modify" };
+  const accept = terminal.fault("trade", refusing);
+  const asAi = (tool: string, input: object) =>
+    begin({ kind: "ai", client: "mcp" }, () => core.call(tool, { ...input }), { thread: {} });
+  const { confirm_token } = await asAi("preview_order", { ...buy, sl: 1990, tp: 2010 });
+  await asAi("confirm_trade", { confirm_token });
+  const [position] = terminal.account.positions.values();
+  expect(position).toMatchObject({ sl: 0, tp: 0 });
+  position.tp = 2020;
+  accept();
+  const account = core.rt.online()[0];
+  await vi.waitFor(async () => {
+    await asProgram(() => lookForMissing(account), account);
+    expect(position).toMatchObject({ sl: 1990, tp: 2020 });
+  }, 10_000);
 });
 
 test("it is told a moment later where the terminal is slow to list the position", async () => {

@@ -151,8 +151,8 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
   const positions = await broker.getPositions();
   const set: number[] = [];
   const closed: Reason[] = [];
-  for (const one of missing) {
-    const { ticket } = one;
+  for (const noted of missing) {
+    const { ticket } = noted;
     const position = positions.find((each) => each.ticket === ticket);
     const over = () => audit.dropMissing(opts.accountKey ?? "", ticket);
     if (!position) {
@@ -160,11 +160,14 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
       else look.unlisted.add(ticket);
       continue;
     }
-    // Whoever has given it a level since looks after it, also if they have taken that off again.
-    if ((["sl", "tp"] as const).some((level) => one[level] && (position[level] || broker.hadLevel(ticket, level)))) {
+    // Whoever has given it a level since looks after that one, also if they have taken it off again.
+    const lacking = (level: Level) => (position[level] || broker.hadLevel(ticket, level) ? 0 : noted[level]);
+    const one = { ...noted, sl: lacking("sl"), tp: lacking("tp") };
+    if (!one.sl && !one.tp) {
       over();
       continue;
     }
+    if (one.sl !== noted.sl || one.tp !== noted.tp) audit.keepMissing(opts.accountKey ?? "", one);
     if (guard.mode !== "LIVE") continue;
     const { tries = 0, at = 0, price = 0 } = look.refused.get(ticket) ?? {};
     const level = passed(position, one);
