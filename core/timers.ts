@@ -1,5 +1,6 @@
 import { errorText } from "../shared/error-text.ts";
 import { recordEquity } from "./accounts/recording.ts";
+import type { TradingAccount } from "./accounts/trading-account.ts";
 import { putWaitingAlertsBack } from "./automation/alerts-back.ts";
 import { runAutomations } from "./automation/runner.ts";
 import { asProgram, onAccount } from "./call/call.ts";
@@ -18,12 +19,15 @@ interface Repeated {
   run(rt: Runtime): Promise<unknown>;
 }
 
+const onEach = (look: (rt: Runtime, account: TradingAccount) => Promise<unknown>) => (rt: Runtime) =>
+  Promise.all(rt.online().map((account) => look(rt, account)));
+
 /** What the core does again and again while it runs. */
 const REPEATED: readonly Repeated[] = [
   {
     name: "equity",
     everyMs: () => 300_000,
-    run: (rt) => Promise.all(rt.online().map(({ key }) => recordEquity(rt, key))),
+    run: onEach((rt, { key }) => recordEquity(rt, key)),
   },
   {
     name: "automations",
@@ -33,32 +37,32 @@ const REPEATED: readonly Repeated[] = [
   {
     name: "waiting orders",
     everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,
-    run: (rt) => Promise.all(rt.online().map((account) => lookForDropped(rt, account))),
+    run: onEach(lookForDropped),
   },
   {
     name: "missing levels",
     everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,
-    run: (rt) => Promise.all(rt.online().map((account) => onAccount(account, () => lookForMissing(account)))),
+    run: onEach((_, account) => onAccount(account, () => lookForMissing(account))),
   },
   {
     name: "grids at their target",
     everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 1000,
-    run: (rt) => Promise.all(rt.online().map((account) => onAccount(account, () => closeReached(account.guard)))),
+    run: onEach((_, account) => onAccount(account, () => closeReached(account.guard))),
   },
   {
     name: "late break-even rules",
     everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,
-    run: (rt) => Promise.all(rt.online().map((account) => setLateRules(rt, account))),
+    run: onEach(setLateRules),
   },
   {
     name: "owed stops",
     everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,
-    run: (rt) => Promise.all(rt.online().map((account) => onAccount(account, () => lookForOwedStops(account)))),
+    run: onEach((_, account) => onAccount(account, () => lookForOwedStops(account))),
   },
   {
     name: "automatic stops",
     everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 3000,
-    run: (rt) => Promise.all(rt.online().map((account) => lookForStuckStops(rt, account))),
+    run: onEach(lookForStuckStops),
   },
   {
     name: "alerts to be put back",

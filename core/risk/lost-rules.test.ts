@@ -97,13 +97,8 @@ async function startGrid(outcome: "executed" | "failed", read?: Promise<void>) {
     await read;
   };
   const core = await startCore({ hooks: { onRulesLost } });
-  const port = Number(core.rt.bridge.address.split(":")[1]);
-  const terminal = await startTerminal({ port, reconnectEvery: 20 });
-  onTestFinished(async () => {
-    await terminal.stop();
-    await core.stop();
-  });
-  await expect.poll(() => core.rt.online().length).toBe(1);
+  onTestFinished(() => core.stop());
+  const terminal = await core.terminal({ reconnectEvery: 20 });
   terminal.setPrice("XAUUSD", 2000, 0);
   const leg = { symbol: "XAUUSD", side: "BUY", volume: 0.1, comment: "ZUV grid 7", own: true } as const;
   const tickets = [terminal.open(leg).ticket, terminal.open(leg).ticket];

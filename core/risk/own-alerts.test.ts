@@ -1,5 +1,4 @@
 import { expect, onTestFinished, test } from "vitest";
-import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { alertsAreOut } from "./own-alerts.ts";
 import "../../test/owners-call.ts";
@@ -8,13 +7,8 @@ const [PROP, OTHER] = ["Zuvara-Demo:50012345", "Zuvara-Demo:7"];
 
 test("an account's alerts leave the expert while its terminal is on another account, and are back with their own", async () => {
   const core = await startCore();
-  const port = Number(core.rt.bridge.address.split(":")[1]);
-  const terminal = await startTerminal({ port, reconnectEvery: 20 });
-  onTestFinished(async () => {
-    await terminal.stop();
-    await core.stop();
-  });
-  await expect.poll(() => core.rt.online().length).toBe(1);
+  onTestFinished(() => core.stop());
+  const terminal = await core.terminal({ reconnectEvery: 20 });
   const levels = () => [...terminal.expert.alerts.values()].map(({ threshold, state }) => `${threshold} ${state}`);
   const told = (account: string) => core.rt.events.recent({ kind: "alert", account }).map(({ data }) => data.threshold);
   const logIn = async (login: number, account: string, equity: number) => {

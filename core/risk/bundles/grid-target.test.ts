@@ -1,16 +1,11 @@
 import { expect, onTestFinished, test } from "vitest";
-import { startTerminal } from "../../../sim/terminal/terminal.ts";
 import { startCore } from "../../../test/core-runtime.ts";
 import "../../../test/owners-call.ts";
 
 test("an order that comes to a grid later closes with it at its total target, also after a lost answer", async () => {
   const core = await startCore();
-  const terminal = await startTerminal({ port: Number(core.rt.bridge.address.split(":")[1]), reconnectEvery: 20 });
-  onTestFinished(async () => {
-    await terminal.stop();
-    await core.stop();
-  });
-  await expect.poll(() => core.rt.online().length).toBe(1);
+  onTestFinished(() => core.stop());
+  const terminal = await core.terminal({ reconnectEvery: 20 });
   terminal.setPrice("XAUUSD", 2000, 0);
   const waiting = { symbol: "XAUUSD", side: "BUY", volume: 0.01 } as const;
   const grid = { ...waiting, kind: "limit", orders: 2, step: 5, first_price: 1990 } as const;
@@ -39,12 +34,8 @@ test("an order that comes to a grid later closes with it at its total target, al
 
 test("the target holds while the grid is still being sent, and ends it: what was on its way goes as well", async () => {
   const core = await startCore();
-  const terminal = await startTerminal({ port: Number(core.rt.bridge.address.split(":")[1]), reconnectEvery: 20 });
-  onTestFinished(async () => {
-    await terminal.stop();
-    await core.stop();
-  });
-  await expect.poll(() => core.rt.online().length).toBe(1);
+  onTestFinished(() => core.stop());
+  const terminal = await core.terminal({ reconnectEvery: 20 });
   terminal.setPrice("XAUUSD", 2000, 0);
   const grid = { symbol: "XAUUSD", side: "BUY", volume: 0.01, kind: "limit", orders: 6, step: 5 } as const;
   const { confirm_token } = await core.call("preview_grid", { ...grid, tp_mode: "basket", basket_profit: 20 });
