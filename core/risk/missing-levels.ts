@@ -65,7 +65,7 @@ export async function setMissing(
   guard: TradeGuard,
   opened: readonly { position?: Position; sl?: number; tp?: number }[],
 ): Promise<Reason[]> {
-  const { audit, broker, opts } = guard;
+  const { broker } = guard;
   const { server_time } = await broker.getAccount();
   const missing = opened.flatMap(({ position, sl = 0, tp = 0 }): MissingLevels[] => {
     if (!position || !isFreshlyOpened(position, server_time)) return [];
@@ -73,12 +73,17 @@ export async function setMissing(
     return left.sl || left.tp ? [{ ticket: position.ticket, symbol: position.symbol, ...left }] : [];
   });
   if (missing.length === 0) return [];
+  for (const one of missing) keep(guard, one);
+  return turns.take(guard, () => settle(guard, missing));
+}
+
+/** A full disk keeps no position from its stop. */
+function keep({ audit, opts }: TradeGuard, missing: MissingLevels): void {
   try {
-    for (const one of missing) audit.keepMissing(opts.accountKey ?? "", one);
+    audit.keepMissing(opts.accountKey ?? "", missing);
   } catch (error) {
     opts.log?.("the levels that a broker left out could not be noted:", errorText(error));
   }
-  return turns.take(guard, () => settle(guard, missing));
 }
 
 /** What the program has done since its start about levels that these positions lacked. */
@@ -167,7 +172,7 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
       over();
       continue;
     }
-    if (one.sl !== noted.sl || one.tp !== noted.tp) audit.keepMissing(opts.accountKey ?? "", one);
+    if (one.sl !== noted.sl || one.tp !== noted.tp) keep(guard, one);
     if (guard.mode !== "LIVE") continue;
     const { tries = 0, at = 0, price = 0 } = look.refused.get(ticket) ?? {};
     const level = passed(position, one);
@@ -187,7 +192,7 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
       set.push(ticket);
       look.set.add(ticket);
       if (rest) {
-        audit.keepMissing(opts.accountKey ?? "", rest);
+        keep(guard, rest);
         continue;
       }
       look.refused.delete(ticket);
