@@ -51,6 +51,20 @@ describe("what did I earn", () => {
     expect(answer).toMatchObject({ overall: { net_profit: 100 }, open_now: { floating: -500 } });
   });
 
+  test.each([
+    "get_performance",
+    "get_performance_breakdown",
+    "get_equity_curve",
+    "render_performance_report",
+    "render_breakdown_report",
+  ])("%s says since when the last days count: the top bar has another today", async (tool) => {
+    const { server_time } = await core.call("get_account_summary", { account: "1" });
+    const { counted } = await core.call(tool, { account: "1", days: 1 });
+    expect(counted.since_server_time).toBe(`${server_time.slice(0, 10)}T00:00:00Z`);
+    expect(counted.note).toContain("00:00 WIB");
+    expect(await core.call(tool, { account: "1" })).not.toHaveProperty("counted");
+  });
+
   test("hours come in Indonesian time where the broker's clock allows it", async () => {
     const whole = await core.call("get_performance_breakdown", { ...ON_CENTS, ...XAUUSD, by: "hour" });
     expect(whole).toMatchObject({ symbol: "XAUUSDc", server_utc_offset_hours: 3 });

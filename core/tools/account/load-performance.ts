@@ -8,7 +8,7 @@ import { type PerformanceSummary, performanceSteps } from "../../analysis/perfor
 import { round } from "../../analysis/round.ts";
 import type { AccountInfo } from "../../bridge/records.ts";
 import type { Broker } from "../../broker/broker.ts";
-import { serverUtcOffsetHours } from "../../broker/server-time.ts";
+import { isoFromUnix, serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { inTurns } from "../../in-turns.ts";
 import { shortHistory } from "../../report/short-history.ts";
@@ -43,6 +43,15 @@ export async function loadPerformance(broker: HistoryReader, period: Period, day
     balanceCheck: days === 0 ? balanceCheck : undefined,
   };
 }
+
+/** Since when the figures of the last days count. The broker's day isn't the one by which the window tells "Today". */
+export const countedSince = ({ server_time }: AccountInfo, days: number) =>
+  days > 0 && {
+    counted: {
+      since_server_time: isoFromUnix(startOfLast(days, server_time)),
+      note: "whole days of the broker's clock, until now; the app's top bar counts Today and This week from 00:00 WIB, so it may show other figures",
+    },
+  };
 
 /** What is open now, told beside figures of closed trades, which may look good while it is deep in loss. */
 export const openNow = ({ profit, equity }: AccountInfo) =>

@@ -10,7 +10,7 @@ import {
 import { PERIODS } from "../../analysis/performance/days.ts";
 import { refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { days, loadPerformance, loadTrades, openNow } from "./load-performance.ts";
+import { countedSince, days, loadPerformance, loadTrades, openNow } from "./load-performance.ts";
 
 type ZonedGroup = BreakdownGroup & Partial<ReturnType<typeof indonesianHours>>;
 
@@ -41,6 +41,7 @@ export const performanceTools = [
       return {
         currency: account.currency,
         period,
+        ...countedSince(account, days),
         ...openNow(account),
         overall,
         ...(balanceCheck && { balance_check: balanceCheck }),
@@ -73,6 +74,7 @@ export const performanceTools = [
       return {
         currency: account.currency,
         by,
+        ...countedSince(account, days),
         ...(symbol !== undefined && { symbol }),
         server_utc_offset_hours: serverOffset,
         ...(note !== undefined && { note }),

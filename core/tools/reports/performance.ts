@@ -8,7 +8,7 @@ import { BREAKDOWN_TABS, renderBreakdownHtml } from "../../report/breakdown-page
 import { renderPerformanceHtml } from "../../report/performance-page.ts";
 import type { BreakdownReportData } from "../../report/records.ts";
 import { pageWarning } from "../../report/warnings.ts";
-import { loadPerformance, loadTrades, openNow } from "../account/load-performance.ts";
+import { countedSince, loadPerformance, loadTrades, openNow } from "../account/load-performance.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { EXPORTS, ofAccount, PAGE, saveReport } from "./report-tool.ts";
@@ -59,6 +59,7 @@ export const performanceReportTools = [
       return {
         ...(await saveReport(rt, { name: `performance-${period}`, data, render })),
         periods: rows.length,
+        ...countedSince(account, days),
         net_profit: overall.net_profit,
         time_weighted_return_pct: overall.time_weighted_return_pct,
         currency,
@@ -100,6 +101,7 @@ export const performanceReportTools = [
       return {
         ...(await saveReport(rt, { name, data, render: renderBreakdownHtml })),
         currency: account.currency,
+        ...countedSince(account, days),
         closed_trades: trades.length,
         best_times: bestTimes(sets, serverOffset),
         shown_first: by,
