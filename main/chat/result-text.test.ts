@@ -15,6 +15,12 @@ test("a table that is too long keeps its newest rows, and says first what is mis
   expect(text.slice(0, 120)).toContain(`missing here: ${1000 - left} of 1000 candles`);
 });
 
+test("so does one with a row for each day", () => {
+  const rows = Array.from({ length: 900 }, (_, i) => ({ period: at(24 * (i - 899)).slice(0, 10), profit: i, filler }));
+  const told = JSON.parse(resultText({ period: "daily", rows }));
+  expect(told.rows).toEqual(rows.slice(-told.rows.length));
+});
+
 test("lists of several accounts, newest first or in any order, keep their newest; no account goes", () => {
   const deals = Array.from({ length: 900 }, (_, i) => ({ ticket: i, time: at(-i), filler }));
   const mixed = [...deals.slice(450), ...deals.slice(0, 450)];

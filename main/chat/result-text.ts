@@ -5,7 +5,8 @@ import { cutText } from "../cut-text.ts";
 /** In characters. A model reads each answer again with every later question. */
 const MOST = 60_000;
 
-const TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d/;
+/** Of a moment, or of the day or month that a row sums up. */
+const TIME = /^\d{4}-\d\d(-\d\d)?(T\d\d:\d\d|$)/;
 const DAY_MS = 24 * 3_600_000;
 
 /** How far from now a row is by its first time. Ahead by more than any broker's clock is what is still to come. */
