@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { historyWindow, sendable } from "./history.ts";
+import { blocksOf, historyWindow, sendable } from "./history.ts";
 import type { ChatMessage } from "./store.ts";
 
 const question = (text: string): ChatMessage => ({ role: "user", content: [{ type: "text", text }] });
@@ -16,11 +16,13 @@ test.each([
   [20, 31, 11],
   [1, 5, 1],
   [0, 50, 50],
-])("a window of %i over %i questions sends the last %i", (turns, asked, sent) => {
+])("a window of %i over %i questions sends the last %i, and says that there were others", (turns, asked, sent) => {
   const messages = Array.from({ length: asked }, (_, i) => [question(`${i}`), reply(thinking, said("a"))]).flat();
   const window = historyWindow(messages, turns);
   expect(window).toHaveLength(2 * sent);
-  expect(window.at(-2)).toEqual(messages.at(-2));
+  expect(blocksOf(window.at(-2)!.content).at(-1)).toEqual(said(`${asked - 1}`));
+  const notes = JSON.stringify(window).split("Bagian awal percakapan ini tidak dikirim lagi");
+  expect(notes).toHaveLength(sent === asked ? 1 : 2);
   expect(window[1]?.content).toHaveLength(sent === asked ? 2 : 1);
 });
 
