@@ -431,6 +431,35 @@ test.each([
   expect(chat.engine.busy(conv)).toBe(false);
 });
 
+test("a request that the service refuses as too long goes out again with less, and all of its results are told", async () => {
+  const reading = start({
+    async call() {
+      const rows = Array.from({ length: 2000 }, (_, i) => [new Date(Date.now() - i * 60_000).toISOString(), i]);
+      return { ok: true, data: { candles: { columns: ["time", "close"], rows } } };
+    },
+  });
+  const tooLong = { status: 400, error: "prompt is too long: 210000 tokens > 200000 maximum" };
+  model.script.push({ tools: Array(6).fill(use("get_candles")) }, tooLong, tooLong, { text: "Up." });
+  expect(await reading.ask("Compare six symbols")).toMatchObject({ type: "done", notice: undefined });
+  const [, less, least] = model.messages.slice(1).map(({ messages }) => messages.at(-1).content);
+  for (const [results, most] of [
+    [less, 60_000],
+    [least, 15_000],
+  ]) {
+    const texts: string[] = results.map(({ content }: { content: string }) => content);
+    expect([texts.length, texts.join("").length < most]).toEqual([6, true]);
+    for (const text of texts) {
+      const { shortened, shortened_before: before, candles } = JSON.parse(text);
+      expect(shortened).not.toBe(before);
+      expect([before, candles.rows[0][1]]).toEqual([expect.stringContaining("of 2000 candles"), 0]);
+    }
+  }
+  // Once nothing is left that could go, its user is told.
+  conv = store.create().id;
+  model.script.push(tooLong);
+  expect(await reading.ask("And?")).toMatchObject({ type: "error", message: expect.stringContaining("too long") });
+});
+
 test("a reply that breaks off begins anew, and the last one's text stays", async () => {
   model.script.push(cut, cut, cut);
   await chat.ask("Count");

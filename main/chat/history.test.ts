@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { blocksOf, historyWindow, sendable } from "./history.ts";
+import { sendable } from "./history.ts";
 import type { ChatMessage } from "./store.ts";
 
 const question = (text: string): ChatMessage => ({ role: "user", content: [{ type: "text", text }] });
@@ -8,23 +8,6 @@ const reply = (...content: Exclude<ChatMessage["content"], string>): ChatMessage
 const use = (id: string) => ({ type: "tool_use", id, name: "look", input: {} }) as const;
 const result = (id: string, content: string) => ({ type: "tool_result", tool_use_id: id, content }) as const;
 const said = (text: string) => ({ type: "text", text }) as const;
-
-test.each([
-  [20, 20, 20],
-  [20, 21, 11],
-  [20, 30, 20],
-  [20, 31, 11],
-  [1, 5, 1],
-  [0, 50, 50],
-])("a window of %i over %i questions sends the last %i, and says that there were others", (turns, asked, sent) => {
-  const messages = Array.from({ length: asked }, (_, i) => [question(`${i}`), reply(thinking, said("a"))]).flat();
-  const window = historyWindow(messages, turns);
-  expect(window).toHaveLength(2 * sent);
-  expect(blocksOf(window.at(-2)!.content).at(-1)).toEqual(said(`${asked - 1}`));
-  const notes = JSON.stringify(window).split("Bagian awal percakapan ini tidak dikirim lagi");
-  expect(notes).toHaveLength(sent === asked ? 1 : 2);
-  expect(window[1]?.content).toHaveLength(sent === asked ? 2 : 1);
-});
 
 test("results follow their calls, wherever they were stored; a missing one is told as stopped", () => {
   const stored = [

@@ -5,30 +5,6 @@ import { type ChatMessage, isThinking } from "./store.ts";
 export const blocksOf = (content: ChatMessage["content"]): ContentBlockParam[] =>
   typeof content === "string" ? [{ type: "text", text: content }] : content;
 
-/** Always Indonesian, as the notes before the questions are. */
-const NOT_SENT =
-  "[Konteks dari aplikasi, bukan tulisan pengguna] Bagian awal percakapan ini tidak dikirim lagi kepada Anda, tetapi pengguna masih bisa membacanya. Bila ditanya tentang itu, katakan bahwa Anda tidak bisa melihatnya lagi: jangan menebak isinya dan jangan menyangkalnya.";
-
-/** A message of tool results alone is no question. */
-const isQuestion = ({ role, content }: ChatMessage): boolean =>
-  role === "user" && blocksOf(content).some(({ type }) => type === "text");
-
-/**
- * The last `turns` questions and what followed each; 0 for all. The beginning moves in steps of half the window, so
- * that it stays the same over several questions and the service can keep it in its cache.
- */
-export function historyWindow(messages: ChatMessage[], turns: number): ChatMessage[] {
-  const questions = messages.flatMap((message, at) => (isQuestion(message) ? [at] : []));
-  const excess = questions.length - turns;
-  if (turns <= 0 || excess <= 0) return messages;
-  const step = Math.max(1, Math.floor(turns / 2));
-  const dropped = Math.min(Math.ceil(excess / step) * step, questions.length - 1);
-  return messages.slice(questions[dropped]).map(({ role, content }, at) => {
-    const blocks = blocksOf(content).filter((block) => !isThinking(block));
-    return { role, content: at === 0 ? [{ type: "text", text: NOT_SENT }, ...blocks] : blocks };
-  });
-}
-
 /** Of a tool that was at work as its turn ended. */
 export const unknownText = (): string =>
   t("Dihentikan sebelum hasilnya diketahui. Mungkin sudah terjadi: periksa dulu.");

@@ -39,25 +39,26 @@ function newest(value: unknown, count: number, missing: string[], name = "rows")
 
 function shortened(data: unknown, count: number): string {
   const missing: string[] = [];
-  const rest = newest(data, count, missing);
+  const left = newest(data, count, missing);
+  const { shortened: before, ...rest } = isRecord(left) ? left : { answer: left };
   const note = `Too long to be read at once. The oldest are missing here: ${missing.join(", ")}. Ask for them by themselves, or for less.`;
-  return JSON.stringify({ shortened: note, ...(isRecord(rest) ? rest : { answer: rest }) });
+  return JSON.stringify({ shortened: note, shortened_before: before, ...rest });
 }
 
 /**
  * What a tool has answered, as the model reads it. Of one that is too long the newest rows stay, whichever end of their
  * list they stand at: an order is worked out from those. What is missing is told before all else.
  */
-export function resultText(data: unknown): string {
+export function resultText(data: unknown, most = MOST): string {
   const text = typeof data === "string" ? data : (JSON.stringify(data) ?? "");
-  if (text.length <= MOST) return text;
+  if (text.length <= most) return text;
   let fitting = "";
   // No row is shorter than two characters.
-  for (let [fits, exceeds] = [0, MOST / 2]; exceeds - fits > 1; ) {
+  for (let [fits, exceeds] = [0, most / 2]; exceeds - fits > 1; ) {
     const count = Math.floor((fits + exceeds) / 2);
     const tried = shortened(data, count);
-    if (tried.length > MOST) exceeds = count;
+    if (tried.length > most) exceeds = count;
     else [fits, fitting] = [count, tried];
   }
-  return fitting || `${t("[dipotong: hasil terlalu panjang, minta data yang lebih sedikit]")}\n${cutText(text, MOST)}`;
+  return fitting || `${t("[dipotong: hasil terlalu panjang, minta data yang lebih sedikit]")}\n${cutText(text, most)}`;
 }

@@ -23,7 +23,8 @@ import type { ProviderInUse } from "../providers/provider.ts";
 import { isWholeInput } from "../providers/tool-input.ts";
 import type { ToolHost } from "../tool-host.ts";
 import { type ChatContext, contextNote, cutShortNote } from "./context.ts";
-import { historyWindow, sendable } from "./history.ts";
+import { sendable } from "./history.ts";
+import { historyWindow } from "./history-window.ts";
 import { overLimit } from "./limits.ts";
 import { type OutcomeOf, ordersNote, withOutcomes } from "./prepared.ts";
 import { systemPrompt } from "./prompt.ts";
@@ -34,6 +35,8 @@ import { endOf, toItems } from "./transcript.ts";
 const MAX_CALLS = 16;
 const MAX_TOKENS = 16_000;
 const MAX_TITLE = 48;
+/** A request that is too long goes out again with less: no service tells beforehand how much it takes. */
+const MAX_SHORTENED = 3;
 /** How many replies in a row may break off and be asked for again. */
 const MAX_BROKEN = 2;
 
@@ -67,6 +70,7 @@ export class ChatTurn {
   readonly #thread: Thread;
   #question = "";
   #messages: ChatMessage[] = [];
+  #shortened = 0;
   #stream: MessageStream | undefined;
   /** What the reply on its way has taken so far. */
   #unpaid: { model: string; usage: Usage } | undefined;
@@ -170,6 +174,8 @@ export class ChatTurn {
           cleaned = true;
           if (store.dropThinking(this.#conv) === 0) throw error;
           this.#messages = store.messages(this.#conv);
+        } else if (isTooLong(error)) {
+          if (!this.#shorten(settings)) throw error;
         } else if (!this.#brokeOff(error) || ++broken > MAX_BROKEN) throw error;
         continue;
       }
@@ -214,7 +220,7 @@ export class ChatTurn {
       max_tokens: MAX_TOKENS,
       system: systemPrompt(),
       tools: chatTools.filter(({ name }) => !provider?.core || CORE_TOOLS.has(name)),
-      messages: sendable(historyWindow(this.#messages, settings.historyTurns), !provider),
+      messages: sendable(this.#window(settings), !provider),
       ...(!provider && { cache_control: { type: "ephemeral" }, output_config: { effort: settings.effort } }),
     });
     this.#stream = stream;
@@ -238,6 +244,20 @@ export class ChatTurn {
     } finally {
       this.#pay();
     }
+  }
+
+  #window({ historyTurns }: ChatSettingsView): ChatMessage[] {
+    return historyWindow(this.#messages, historyTurns, this.#shortened);
+  }
+
+  /** Answers whether the next request has less than the last one. */
+  #shorten(settings: ChatSettingsView): boolean {
+    const refused = this.#window(settings);
+    while (this.#shortened < MAX_SHORTENED) {
+      this.#shortened++;
+      if (!isDeepStrictEqual(this.#window(settings), refused)) return true;
+    }
+    return false;
   }
 
   /** Replies that were stopped or broke off cost as well. */
@@ -347,3 +367,12 @@ const isStaleThinking = (error: unknown): boolean =>
   error.status === 400 &&
   /thinking/i.test(error.message) &&
   /signature|bound to a different conversation/i.test(error.message);
+
+/** Each service says it in its own words. */
+const isTooLong = (error: unknown): boolean =>
+  error instanceof APIError &&
+  (error.status === 413 ||
+    ((error.status === 400 || error.status === 422) &&
+      /too long|context (length|window|size|limit)|(input|prompt|max) (length|tokens?)|token (count|limit)/i.test(
+        error.message,
+      )));
