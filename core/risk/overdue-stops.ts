@@ -8,21 +8,19 @@ import type { Position } from "../bridge/records.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { pricesSince } from "../broker/prices-since.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
-import { isPausing } from "../desks/pause.ts";
 import type { ExpertRule } from "../store/audit.ts";
 import { type AutoRule, wantedStop } from "./auto-stops.ts";
 import { stopProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { guardPersistence } from "./persistence.ts";
+import { Refused } from "./refused.ts";
 import { fixed } from "./volume.ts";
 
 /** The program may have been closed for some days. */
 const MOST_MINUTES = 10_000;
-/** Between two tries after the broker's refusal: the first and the longest. */
-const PAUSES_MS = [2000, 60_000] as const;
 
-/** How often in a row the broker has refused the stop of a position, and when last. */
-const refused = new WeakMap<TradeGuard, Map<number, { tries: number; at: number }>>();
+/** The positions whose stops the broker wouldn't move. */
+const refused = new Refused();
 
 /** A stop that belongs at `to`, and why it stays where it was if it couldn't go there. */
 interface Overdue {
@@ -121,12 +119,9 @@ export async function lookForOwedStops({ key, broker, guard }: TradingAccount): 
   const { audit, opts } = guard;
   const owed = audit.expertRules(key).filter((rule) => rule.action === "auto" && rule.stuck?.isOwed);
   if (owed.length === 0 || guard.mode !== "LIVE" || !(await hasItsBroker(broker))) return;
-  const tries = refused.get(guard) ?? new Map();
-  refused.set(guard, tries);
   const moved: Overdue[] = [];
   for (const { id: ticket } of owed) {
-    const last = tries.get(ticket);
-    if (last && isPausing(last.tries, guard.now() - last.at, PAUSES_MS)) continue;
+    if (refused.isPausing(guard, ticket)) continue;
     // A change of the stop that is just leaving goes first, and then nothing is owed any more.
     const left = await guard.turns.look({ action: "modify", ticket });
     try {
@@ -139,12 +134,13 @@ export async function lookForOwedStops({ key, broker, guard }: TradingAccount): 
         continue;
       }
       await move(guard, position, to);
+      refused.forget(guard, ticket);
       moved.push({ position, to });
     } catch (error) {
       const isEarly = refusedFor(error, "level_above_price", "level_below_price", "level_too_close");
       if (isEarly || isOfLine(error)) continue;
       opts.log?.(`the stop of ${ticket} could not be moved to where it belongs:`, errorText(error));
-      tries.set(ticket, { tries: (last?.tries ?? 0) + 1, at: guard.now() });
+      refused.note(guard, ticket);
     } finally {
       left();
     }
