@@ -3,8 +3,8 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { type SimulatedTerminal, startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
-import { begin, callerNamed } from "../call/call.ts";
-import type { CutBracket } from "./cut-brackets.ts";
+import { asProgram, begin, callerNamed } from "../call/call.ts";
+import { type CutBracket, setLateRules } from "./cut-brackets.ts";
 import "../../test/owners-call.ts";
 
 test("entries that had gone when the program ended are told, and so is a break-even rule that was to come later", async () => {
@@ -100,6 +100,35 @@ test("an entry stays one order for the limit on risk when the answer of its last
   await expectOneLimit(core, terminal);
   await core.stop();
 }, 30_000);
+
+test.each([
+  ["is still there", 2006, 0],
+  ["has turned", 2002, 1],
+])(
+  "a stop that its user has set since stays when a break-even comes late, while the price %s",
+  async (_, price, ruled) => {
+    const core = await startCore();
+    let now = Date.now();
+    const terminal = await core.terminal({ clock: () => now });
+    const account = core.rt.online()[0];
+    terminal.setPrice("XAUUSD", 2000, 0);
+    const heal = terminal.fault("trade", { refuse: "busy", match: ({ action }) => action === "auto" });
+    const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.01, sl: 1980, tps: [2020], be_trigger: 5 };
+    await core.call("place_bracket_order", entry);
+    heal();
+    for (const next of [2006, price]) {
+      now += 2000;
+      terminal.setPrice("XAUUSD", next, 0);
+    }
+    const [position] = terminal.account.positions.values();
+    position.sl = 1970;
+    await account.broker.prime({});
+    await asProgram(() => setLateRules(core.rt, account));
+    terminal.setPrice("XAUUSD", price, 0);
+    expect([position.sl, terminal.expert.autos.size]).toEqual([1970, ruled]);
+    await core.stop();
+  },
+);
 
 test.each([
   ["the last answer is lost", { match: { dry: 0, tp: 2030 }, drop: "after", times: 1 }, [2030]],

@@ -8,11 +8,11 @@ import { asProgram } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder, foundOf } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditLog, BracketUnderWay } from "../store/audit.ts";
-import { isSecured, setFirstRule } from "./auto-stops.ts";
+import { isSecured, setFirstRule, wantedStop } from "./auto-stops.ts";
 import { noteFound } from "./found-again.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { ownMagics } from "./magic.ts";
-import { moveOverdueStops, type ToldOverdue } from "./overdue-stops.ts";
+import { isStopMoved, moveOverdueStops, type ToldOverdue } from "./overdue-stops.ts";
 import { tellEach } from "./tell-each.ts";
 
 /** The tokens of the entries whose rules are being set. */
@@ -146,8 +146,15 @@ async function setRules(
     (position) => !ruled.has(position.ticket) && !isSecured(position, break_even.be_offset),
   );
   if (waits) return { ...none, missing: [...bare, ...orders].map(({ ticket }) => ticket) };
-  for (const { ticket } of bare) {
+  for (const position of bare) {
+    const { ticket, price_current, sl } = position;
     try {
+      // The expert would undo at once what somebody has set since. Once the price has turned, the rule is for what comes.
+      const isDue = wantedStop({ ...break_even, trail: 0 }, position, price_current, sl) !== undefined;
+      if (isDue && (await isStopMoved(guard, position))) {
+        missing.push(ticket);
+        continue;
+      }
       const { executed } = await asProgram(() => setFirstRule(guard, ticket, break_even), account);
       (executed ? set : missing).push(ticket);
     } catch (error) {
