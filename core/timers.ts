@@ -19,8 +19,17 @@ interface Repeated {
   run(rt: Runtime): Promise<unknown>;
 }
 
-const onEach = (look: (rt: Runtime, account: TradingAccount) => Promise<unknown>) => (rt: Runtime) =>
-  Promise.all(rt.online().map((account) => look(rt, account)));
+type Look = (rt: Runtime, account: TradingAccount) => Promise<unknown>;
+
+const onEach = (look: Look) => (rt: Runtime) =>
+  Promise.all(rt.online().map((account) => onAccount(account, () => look(rt, account))));
+
+/** What the program owes to the orders and positions of each account. No look waits for another. */
+const owed = (name: string, ms: number, look: Look): Repeated => ({
+  name,
+  everyMs: (rt) => rt.hooks.waitingOrdersMs ?? ms,
+  run: onEach(look),
+});
 
 /** What the core does again and again while it runs. */
 const REPEATED: readonly Repeated[] = [
@@ -34,36 +43,12 @@ const REPEATED: readonly Repeated[] = [
     everyMs: (rt) => rt.hooks.automationMs ?? 1000,
     run: (rt) => runAutomations(rt, Date.now()),
   },
-  {
-    name: "waiting orders",
-    everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,
-    run: onEach(lookForDropped),
-  },
-  {
-    name: "missing levels",
-    everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,
-    run: onEach((_, account) => onAccount(account, () => lookForMissing(account))),
-  },
-  {
-    name: "grids at their target",
-    everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 1000,
-    run: onEach((_, account) => onAccount(account, () => closeReached(account.guard))),
-  },
-  {
-    name: "late break-even rules",
-    everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,
-    run: onEach(setLateRules),
-  },
-  {
-    name: "owed stops",
-    everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,
-    run: onEach((_, account) => onAccount(account, () => lookForOwedStops(account))),
-  },
-  {
-    name: "automatic stops",
-    everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 3000,
-    run: onEach(lookForStuckStops),
-  },
+  owed("waiting orders", 2000, lookForDropped),
+  owed("missing levels", 2000, (_, account) => lookForMissing(account)),
+  owed("grids at their target", 1000, (_, { guard }) => closeReached(guard)),
+  owed("late break-even rules", 2000, setLateRules),
+  owed("owed stops", 2000, (_, account) => lookForOwedStops(account)),
+  owed("automatic stops", 3000, lookForStuckStops),
   {
     name: "alerts to be put back",
     everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,

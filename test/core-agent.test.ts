@@ -25,7 +25,7 @@ beforeEach(async () => {
     return { desktop: "shown", telegram: "not asked" };
   };
   core = await startCore({ hooks: { app } });
-  terminal = await core.terminal({ login: 1, server: "Demo" });
+  terminal = await core.terminal({ login: 1, server: "Demo", clock: () => Date.now() });
   terminal.setPrice("XAUUSD", 4000, 20);
 });
 afterEach(async () => {
@@ -256,6 +256,16 @@ describe("waiting", () => {
     return { answer };
   }
   const push = (event: Record<string, unknown>) => core.rt.events.addPushed(event, ACCOUNT);
+  /** Until the test ends, time passes only as it says. */
+  function stopClock() {
+    const [date, ticks] = [Date.now(), performance.now()];
+    let passed = 0;
+    vi.spyOn(Date, "now").mockImplementation(() => date + passed);
+    vi.spyOn(performance, "now").mockImplementation(() => ticks + passed);
+    return (ms: number) => {
+      passed += ms;
+    };
+  }
 
   test("sees its event in a flood, whatever time it names, and none from before the call or from elsewhere", async () => {
     const close = { event: "deal", entry: "OUT", symbol: "XAUUSD" };
@@ -361,21 +371,32 @@ describe("waiting", () => {
   });
 
   test("a level that was met while the terminal was away is told, and else for how long nothing was heard", async () => {
+    const pass = stopClock();
+    const { bridge } = core.rt;
+    const isHealthy = vi.spyOn(bridge, "isHealthy");
+    /** The waits ask for the line in turn: by the fourth time both have seen how it stands. */
+    const looked = async (isConnected: boolean) => {
+      await vi.waitUntil(() => bridge.isConnected(ACCOUNT) === isConnected, 5000);
+      isHealthy.mockClear();
+      await vi.waitUntil(() => isHealthy.mock.calls.length > 3, 5000);
+    };
     const [met, quiet] = [await waiting({ ...GOLD, price_above: 4010 }), await waiting({ timeout_seconds: 4 })];
-    const asked = terminal.commands("symbol_info").length;
-    await vi.waitUntil(() => terminal.commands("symbol_info").length > asked + 1);
+    await looked(true);
     await terminal.offline();
-    await new Promise((resolve) => setTimeout(resolve, 1100));
+    await looked(false);
+    pass(1100);
     terminal.setPrice("XAUUSD", 4011);
-    await new Promise((resolve) => setTimeout(resolve, 1100));
+    pass(1100);
     terminal.setPrice("XAUUSD", 4000);
     await terminal.online();
+    await looked(true);
     expect(await met.answer).toMatchObject({
       event: "price_above",
       bid: 4011,
       note: expect.stringContaining("left it"),
     });
-    expect((await quiet.answer).note).toMatch(/^Nothing was heard for [23] of these 4 seconds/);
+    pass(1800);
+    expect((await quiet.answer).note).toMatch(/^Nothing was heard for 2 of these 4 seconds/);
   });
 
   test("a level is waited for while the terminal is gone for a moment, and an AI's other calls are told to try again", async () => {

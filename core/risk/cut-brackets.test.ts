@@ -1,10 +1,11 @@
 import { expect, test } from "vitest";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import type { Params } from "../../sim/terminal/params.ts";
 import { type SimulatedTerminal, startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
-import { begin, callerNamed } from "../call/call.ts";
-import type { CutBracket } from "./cut-brackets.ts";
+import { asProgram, begin, callerNamed } from "../call/call.ts";
+import { type CutBracket, setLateRules } from "./cut-brackets.ts";
 import "../../test/owners-call.ts";
 
 test("entries that had gone when the program ended are told, and so is a break-even rule that was to come later", async () => {
@@ -75,15 +76,21 @@ test("an entry whose last answer was lost with the program is protected, whateve
   await first.call("place_bracket_order", { ...entry, tps: [2010, 2030] });
   setRules();
   await first.stop();
+  const open = [...terminal.account.positions.keys()];
+  expect(open).toHaveLength(2);
+  const isLast = ({ action, ticket }: Params) => action === "auto" && ticket === `${open[1]}`;
+  const setLast = terminal.fault("trade", { refuse: "busy", match: isLast });
 
   const second = await startCore({
     folder: first.folder,
     cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
-    hooks: { onBracketCut: () => new Promise(() => {}) },
+    hooks: { onBracketCut: () => new Promise(() => {}), waitingOrdersMs: 50 },
   });
-  const open = [...terminal.account.positions.keys()];
-  expect(open).toHaveLength(2);
-  await expect.poll(() => [...terminal.expert.autos.keys()], { timeout: 20_000 }).toEqual(open);
+  const ruled = () => [...terminal.expert.autos.keys()];
+  await expect.poll(ruled, { timeout: 20_000 }).toEqual(open.slice(0, 1));
+  await expect.poll(() => second.rt.audit.lateRules(first.rt.active!)).toHaveLength(1);
+  setLast();
+  await expect.poll(ruled, { timeout: 20_000 }).toEqual(open);
   await expectOneLimit(second, terminal);
   await terminal.stop();
   await second.stop();
@@ -102,12 +109,41 @@ test("an entry stays one order for the limit on risk when the answer of its last
 }, 30_000);
 
 test.each([
+  ["is still there", 2006, 0],
+  ["has turned", 2002, 1],
+])(
+  "a stop that its user has set since stays when a break-even comes late, while the price %s",
+  async (_, price, ruled) => {
+    const core = await startCore();
+    let now = Date.now();
+    const terminal = await core.terminal({ clock: () => now });
+    const account = core.rt.online()[0];
+    terminal.setPrice("XAUUSD", 2000, 0);
+    const heal = terminal.fault("trade", { refuse: "busy", match: ({ action }) => action === "auto" });
+    const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.01, sl: 1980, tps: [2020], be_trigger: 5 };
+    await core.call("place_bracket_order", entry);
+    heal();
+    for (const next of [2006, price]) {
+      now += 2000;
+      terminal.setPrice("XAUUSD", next, 0);
+    }
+    const [position] = terminal.account.positions.values();
+    position.sl = 1970;
+    await account.broker.prime({});
+    await asProgram(() => setLateRules(core.rt, account));
+    terminal.setPrice("XAUUSD", price, 0);
+    expect([position.sl, terminal.expert.autos.size]).toEqual([1970, ruled]);
+    await core.stop();
+  },
+);
+
+test.each([
   ["the last answer is lost", { match: { dry: 0, tp: 2030 }, drop: "after", times: 1 }, [2030]],
   ["the line keeps breaking", { match: { action: "auto" }, drop: "before", times: 5 }, [2010]],
   ["trading by AI is paused", undefined, [2010, 2020]],
   ["the terminal refuses the rules", { match: { action: "auto" }, refuse: "busy" }, []],
 ] as const)(
-  "an entry for which %s gets its break-even later, or its user is told",
+  "an entry for which %s gets its break-even later, and its user is told",
   async (_, fault, late) => {
     const core = await startCore({
       hooks: {
@@ -119,11 +155,12 @@ test.each([
     });
     const terminal = await core.terminal({ reconnectEvery: 20 });
     terminal.setPrice("XAUUSD", 2000);
+    let heal = () => {};
     if (fault) {
       const { match, ...how } = fault;
       const isMeant = (params: object) =>
         Object.entries(match).every(([key, value]) => `${Reflect.get(params, key)}` === `${value}`);
-      terminal.fault("trade", { ...how, match: isMeant });
+      heal = terminal.fault("trade", { ...how, match: isMeant });
     }
     const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.03, sl: 1980, tps: [2010, 2020, 2030], be_trigger: 5 };
     await begin(callerNamed("mcp"), () => core.call("place_bracket_order", entry));
@@ -134,7 +171,12 @@ test.each([
       .filter(({ tp }) => late.length === 0 || late.some((one) => one === tp))
       .map(({ ticket }) => ticket);
     await expect.poll(told, { timeout: 20_000 }).toContainEqual(because(code, { tickets }));
-    expect([...terminal.expert.autos.keys()].sort()).toEqual(late.length > 0 ? open.map(({ ticket }) => ticket) : []);
+    if (late.length === 0) {
+      expect(terminal.expert.autos.size).toBe(0);
+      heal();
+      await expect.poll(told, { timeout: 20_000 }).toContainEqual(because("break_even_late", { tickets }));
+    }
+    expect([...terminal.expert.autos.keys()].sort()).toEqual(open.map(({ ticket }) => ticket));
     expect(core.rt.audit.lateRules(core.rt.active!)).toEqual([]);
     await core.stop();
   },

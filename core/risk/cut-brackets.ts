@@ -8,15 +8,19 @@ import { asProgram } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder, foundOf } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditLog, BracketUnderWay } from "../store/audit.ts";
-import { isSecured, setFirstRule } from "./auto-stops.ts";
+import { isSecured, setFirstRule, wantedStop } from "./auto-stops.ts";
+import { announce } from "./bundles/bundle.ts";
 import { noteFound } from "./found-again.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { ownMagics } from "./magic.ts";
-import { moveOverdueStops, type ToldOverdue } from "./overdue-stops.ts";
+import { isStopMoved, moveOverdueStops, type ToldOverdue } from "./overdue-stops.ts";
+import { Refused } from "./refused.ts";
 import { tellEach } from "./tell-each.ts";
 
 /** The tokens of the entries whose rules are being set. */
 const setting = new Set<string>();
+/** The tokens of those of which some position couldn't get its rule. Their user knows. */
+const unset = new Refused<string>();
 
 /** What went of an entry with several targets when the program ended while it sent it. */
 export interface CutBracket {
@@ -46,6 +50,11 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
     const targets = request.legs.map(({ token, tp }) => ({ tp, state: stateOf(found, sent.get(token)) }));
     const { set, missing, later, overdue } = await setRules(rt, known, request, found);
     const rule = missing.length + later.length > 0 ? "missing" : set.length > 0 ? "set" : undefined;
+    if (rule === "missing" && !request.waits) {
+      const owed = { token: `${token} rules`, action: "late_rules", symbol, request, account };
+      asProgram(() => announce(known.guard, owed, false));
+      unset.note(known.guard, owed.token);
+    }
     const why = [...overdue.map(({ reason }) => reason), ...(await noteFound(known.guard, found))];
     const cut: CutBracket = { account, symbol, targets, rule, why };
     return async () => {
@@ -62,27 +71,32 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
 }
 
 /**
- * Sets the break-even rules that a broken line, a lost answer or a pause of AIs has kept from positions while their entry was
- * sent, and tells its user. Without the line, they wait for the next round.
+ * Sets the break-even rules that a broken line, a lost answer, a refusal or a pause of AIs has kept from positions while their
+ * entry was sent, and tells its user. Without the line, they wait for the next round; what is refused again is tried for as
+ * long as its position is open.
  */
 export async function setLateRules(rt: Runtime, known: TradingAccount): Promise<void> {
   const { key, broker, guard } = known;
   for (const bracket of rt.audit.lateRules(key)) {
     const { token, symbol, request } = bracket;
-    if (setting.has(token) || !(await hasItsBroker(broker))) continue;
+    const isTold = unset.has(guard, token);
+    if (setting.has(token) || (isTold && (guard.mode !== "LIVE" || unset.isPausing(guard, token)))) continue;
+    if (!(await hasItsBroker(broker))) continue;
     setting.add(token);
     try {
       const come = await lookFor(rt, known, bracket);
       if (!come) continue;
       const { set, missing, later, overdue } = await setRules(rt, known, request, come.found);
+      const isMissing = missing.length > 0 && later.length === 0;
       // What was told of an overdue stop says so, too.
       const late = set.filter((ticket) => !overdue.some(({ tickets }) => tickets.includes(ticket)));
       const why = [
         ...(late.length > 0 ? [because("break_even_late", { tickets: late })] : []),
-        ...(missing.length > 0 && later.length === 0 ? [because("break_even_missing", { tickets: missing })] : []),
+        ...(isMissing && !isTold ? [because("break_even_missing", { tickets: missing })] : []),
       ];
       if (why.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why });
-      if (later.length === 0) rt.audit.arrived(token);
+      if (isMissing) unset.note(guard, token);
+      else if (later.length === 0) rt.audit.arrived(token);
     } finally {
       setting.delete(token);
     }
@@ -146,8 +160,15 @@ async function setRules(
     (position) => !ruled.has(position.ticket) && !isSecured(position, break_even.be_offset),
   );
   if (waits) return { ...none, missing: [...bare, ...orders].map(({ ticket }) => ticket) };
-  for (const { ticket } of bare) {
+  for (const position of bare) {
+    const { ticket, price_current, sl } = position;
     try {
+      // The expert would undo at once what somebody has set since. Once the price has turned, the rule is for what comes.
+      const isDue = wantedStop({ ...break_even, trail: 0 }, position, price_current, sl) !== undefined;
+      if (isDue && (await isStopMoved(guard, position))) {
+        missing.push(ticket);
+        continue;
+      }
       const { executed } = await asProgram(() => setFirstRule(guard, ticket, break_even), account);
       (executed ? set : missing).push(ticket);
     } catch (error) {

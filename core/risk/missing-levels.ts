@@ -11,14 +11,12 @@ import type { Broker } from "../broker/broker.ts";
 import type { Level } from "../broker/levels-seen.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { byAi, inNameOf, PROGRAM, theCall } from "../call/call.ts";
-import { isPausing } from "../desks/pause.ts";
 import { Turns } from "../desks/turns.ts";
 import type { UnansweredOrder } from "../store/audit.ts";
 import type { TradeGuard } from "./guard.ts";
 import { noteLostOrders } from "./lost-orders.ts";
+import { Refused } from "./refused.ts";
 
-/** Between two tries after a refusal: the first and the longest. */
-const PAUSES_MS = [2000, 60_000] as const;
 /** An order whose answer takes longer is looked for. */
 const ANSWER_MS = 2000;
 /** Later than this after the opening, its user may have removed a level that is missing. */
@@ -33,8 +31,8 @@ export interface MissingLevels {
 }
 
 interface Look {
-  /** How often in a row each of them was refused, and when last, at which price of its position. */
-  refused: Map<number, { tries: number; at: number; price: number }>;
+  /** The price of each position when something was last refused to it. */
+  refusedAt: Map<number, number>;
   /** Those that the last look didn't find: one that two looks in a row miss has closed. */
   unlisted: Set<number>;
   /** Those that were given what they lacked. */
@@ -44,6 +42,7 @@ interface Look {
 }
 
 const turns = new Turns<TradeGuard>();
+const refused = new Refused();
 const looks = new WeakMap<TradeGuard, Look>();
 
 /** Whether a level that this position lacks can't have been removed by its user yet. */
@@ -151,7 +150,7 @@ export async function lookForMissing(account: TradingAccount): Promise<void> {
 async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Promise<Reason[]> {
   const { audit, broker, opts } = guard;
   if (!(await hasItsBroker(broker))) return [];
-  const look = looks.get(guard) ?? { refused: new Map(), unlisted: new Set(), set: new Set(), closed: new Map() };
+  const look = looks.get(guard) ?? { refusedAt: new Map(), unlisted: new Set(), set: new Set(), closed: new Map() };
   looks.set(guard, look);
   const positions = await broker.getPositions();
   const set: number[] = [];
@@ -174,18 +173,17 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
     }
     if (one.sl !== noted.sl || one.tp !== noted.tp) keep(guard, one);
     if (guard.mode !== "LIVE") continue;
-    const { tries = 0, at = 0, price = 0 } = look.refused.get(ticket) ?? {};
     const level = passed(position, one);
     // A pause holds up no close, unless the price stands still since that was refused, as in a closed market.
-    const isDue = level !== undefined && position.price_current !== price;
-    if (!isDue && isPausing(tries, guard.now() - at, PAUSES_MS)) continue;
+    const isDue = level !== undefined && position.price_current !== look.refusedAt.get(ticket);
+    if (!isDue && refused.isPausing(guard, ticket)) continue;
     try {
       if (level) {
         const why = await inNameOf(PROGRAM, () => close(guard, ticket, level));
         closed.push(why);
         look.closed.set(ticket, why);
         // It stays noted until no list has it: a part may be left open.
-        look.refused.delete(ticket);
+        refused.forget(guard, ticket);
         continue;
       }
       const rest = await setLevels(guard, one);
@@ -195,12 +193,13 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
         keep(guard, rest);
         continue;
       }
-      look.refused.delete(ticket);
+      refused.forget(guard, ticket);
       over();
     } catch (error) {
       opts.log?.(`what the broker left out of ${ticket} could not be set:`, errorText(error));
-      if (!isOfLine(error))
-        look.refused.set(ticket, { tries: tries + 1, at: guard.now(), price: position.price_current });
+      if (isOfLine(error)) continue;
+      refused.note(guard, ticket);
+      look.refusedAt.set(ticket, position.price_current);
     }
   }
   return [...(set.length > 0 ? [because("levels_set_late", { tickets: set })] : []), ...closed];

@@ -3,7 +3,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import type { BrokerCandle } from "../bridge/records.ts";
 import { asProgram } from "../call/call.ts";
-import { lookForOwedStops, moveOverdueStops } from "./overdue-stops.ts";
+import { lookForOwedStops, moveOverdueStops, noteRuledStop } from "./overdue-stops.ts";
 import { paperGuard } from "./paper-account.ts";
 import "../../test/owners-call.ts";
 
@@ -37,6 +37,23 @@ test.each([
     expect([held.sl, codes]).toEqual([sl, told ? [told] : []]);
   },
 );
+
+test.each([
+  ["is made up for", 1990, 2000.5],
+  ["stays where its user has moved it meanwhile", 1985, 1985],
+  ["stays off where its user has removed it meanwhile", 0, 0],
+])("a stop whose rule the expert had lost for a while %s", async (_, moved, sl) => {
+  const { guard, paper } = paperGuard();
+  const time = paper.account.server_time - 600;
+  Object.assign(paper.gold, { bid: 2002, ask: 2002.5 });
+  const held = paper.hold({ sl: 1990, price_current: 2002, time });
+  const candles = [time, time + 30].map((time) => ({ time, low: 1999, high: 2005, spread: 0 }));
+  paper.broker.getCandles = async () => candles as BrokerCandle[];
+  noteRuledStop(guard, held);
+  held.sl = moved;
+  await moveOverdueStops(guard, [held.ticket], { be_trigger: 5, be_offset: 0.5 }, time);
+  expect(held.sl).toBe(sl);
+});
 
 test.each([
   ["goes there as soon as the price allows", undefined, 2000.5],

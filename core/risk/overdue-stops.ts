@@ -8,21 +8,20 @@ import type { Position } from "../bridge/records.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { pricesSince } from "../broker/prices-since.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
-import { isPausing } from "../desks/pause.ts";
 import type { ExpertRule } from "../store/audit.ts";
 import { type AutoRule, wantedStop } from "./auto-stops.ts";
 import { stopProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
+import { isFreshlyOpened, wasLeftOut } from "./missing-levels.ts";
 import { guardPersistence } from "./persistence.ts";
+import { Refused } from "./refused.ts";
 import { fixed } from "./volume.ts";
 
 /** The program may have been closed for some days. */
 const MOST_MINUTES = 10_000;
-/** Between two tries after the broker's refusal: the first and the longest. */
-const PAUSES_MS = [2000, 60_000] as const;
 
-/** How often in a row the broker has refused the stop of a position, and when last. */
-const refused = new WeakMap<TradeGuard, Map<number, { tries: number; at: number }>>();
+/** The positions whose stops the broker wouldn't move. */
+const refused = new Refused();
 
 /** A stop that belongs at `to`, and why it stays where it was if it couldn't go there. */
 interface Overdue {
@@ -37,10 +36,41 @@ export interface ToldOverdue {
   reason: Reason;
 }
 
+/** Where the stop of each position stood when the expert was last seen with its rule. */
+const ruledStops = new WeakMap<TradeGuard, Map<number, number>>();
+
+export function noteRuledStop(guard: TradeGuard, { ticket, sl }: Position): void {
+  const known = ruledStops.get(guard) ?? new Map<number, number>();
+  ruledStops.set(guard, known.set(ticket, sl));
+}
+
+/** The stop with which a position's order was sent, 0 for none; nothing for one of somebody else's. */
+function sentStop({ audit, opts }: TradeGuard, { ticket }: Position): number | undefined {
+  const asked = audit.askedWith(opts.accountKey ?? "", [ticket]).get(ticket);
+  return asked && (asked.sl ?? 0);
+}
+
+/** Whether somebody has moved or removed the position's stop, which was there `before`. */
+export async function isStopMoved(
+  guard: TradeGuard,
+  position: Position,
+  before = sentStop(guard, position),
+): Promise<boolean> {
+  if (before === undefined) return false;
+  const { broker } = guard;
+  const { symbol, sl } = position;
+  const { tick_size } = await broker.getSymbolInfo(symbol);
+  // The broker rounds a stop to its ticks.
+  if (Math.abs(sl - before) <= tick_size / 2 + NOISE) return false;
+  const { server_time } = await broker.getAccount();
+  return !(wasLeftOut(broker, position, "sl") && isFreshlyOpened(position, server_time));
+}
+
 /**
  * For positions that were to have this rule from their opening on, or have lacked it `since` then, and have it only now. The
  * expert goes by the price of now, and leaves the stop where that has been far enough and has turned. It goes where the rule
- * would have put it, at once or as soon as the price allows, and its user is told.
+ * would have put it, at once or as soon as the price allows, and its user is told. A stop that somebody has moved meanwhile
+ * stays.
  */
 export async function moveOverdueStops(
   guard: TradeGuard,
@@ -51,12 +81,13 @@ export async function moveOverdueStops(
   if (tickets.length === 0 || guard.mode !== "LIVE") return [];
   const { broker, opts } = guard;
   const persist = guardPersistence(guard);
+  const stood = new Map(since > 0 ? ruledStops.get(guard) : []);
   const overdue: Overdue[] = [];
   try {
     const listed = await persist(() => broker.getPositions());
     for (const position of listed.filter(({ ticket }) => tickets.includes(ticket))) {
       const to = await persist(() => overdueStop(guard, position, rule, since));
-      if (to === undefined) continue;
+      if (to === undefined || (await persist(() => isStopMoved(guard, position, stood.get(position.ticket))))) continue;
       try {
         await persist(() => move(guard, position, to), { twice: true });
         overdue.push({ position, to });
@@ -121,12 +152,9 @@ export async function lookForOwedStops({ key, broker, guard }: TradingAccount): 
   const { audit, opts } = guard;
   const owed = audit.expertRules(key).filter((rule) => rule.action === "auto" && rule.stuck?.isOwed);
   if (owed.length === 0 || guard.mode !== "LIVE" || !(await hasItsBroker(broker))) return;
-  const tries = refused.get(guard) ?? new Map();
-  refused.set(guard, tries);
   const moved: Overdue[] = [];
   for (const { id: ticket } of owed) {
-    const last = tries.get(ticket);
-    if (last && isPausing(last.tries, guard.now() - last.at, PAUSES_MS)) continue;
+    if (refused.isPausing(guard, ticket)) continue;
     // A change of the stop that is just leaving goes first, and then nothing is owed any more.
     const left = await guard.turns.look({ action: "modify", ticket });
     try {
@@ -139,12 +167,13 @@ export async function lookForOwedStops({ key, broker, guard }: TradingAccount): 
         continue;
       }
       await move(guard, position, to);
+      refused.forget(guard, ticket);
       moved.push({ position, to });
     } catch (error) {
       const isEarly = refusedFor(error, "level_above_price", "level_below_price", "level_too_close");
       if (isEarly || isOfLine(error)) continue;
       opts.log?.(`the stop of ${ticket} could not be moved to where it belongs:`, errorText(error));
-      tries.set(ticket, { tries: (last?.tries ?? 0) + 1, at: guard.now() });
+      refused.note(guard, ticket);
     } finally {
       left();
     }

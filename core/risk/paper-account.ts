@@ -232,6 +232,7 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
     noteRemoval: () => {},
     noteSetting: () => {},
     hasRemovedRule: () => false,
+    askedWith: () => new Map(),
     expertRules: () => [],
     bracketWith: (_: string, ticket: number) => {
       const sent = rows.flatMap(({ detail }) => (detail as { bracket?: string; order: number } | undefined) ?? []);

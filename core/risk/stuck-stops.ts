@@ -9,6 +9,7 @@ import type { Runtime } from "../runtime.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { standingStops } from "./auto-stops.ts";
 import type { TradeGuard } from "./guard.ts";
+import { noteRuledStop } from "./overdue-stops.ts";
 
 /** So many looks, each after new prices, find a stop that can't be moved where it was. The expert moves them each second. */
 const LOOKS = 3;
@@ -78,6 +79,7 @@ async function findStuck({ broker, guard }: TradingAccount, look: Looks): Promis
     standing.map(({ rule }) => rule.ticket),
   );
   for (const { rule, position, belongsAt: to } of standing) {
+    if (position) noteRuledStop(guard, position);
     if (!position || to === undefined) continue;
     const { ticket, symbol, sl } = position;
     if (!ticksOf.has(symbol)) {

@@ -322,11 +322,11 @@ export const CONFIRMING_REASONS = {
       `The break-even of #${tickets.join(", #")} was not set when the entry was sent. ZUV has set it now.`,
   }),
   break_even_missing: wording<{ tickets: readonly number[] }>({
-    ai: "WARNING: the break-even rule that was ordered for {tickets} could not be set: the stop loss doesn't move to the entry price by itself. Tell the user, and set it with preview_auto_stop",
+    ai: "WARNING: the break-even rule that was ordered for {tickets} could not be set yet: the stop loss doesn't move to the entry price by itself. The app keeps trying. Tell the user; preview_auto_stop or preview_modify_position may protect them sooner",
     id: ({ tickets }) =>
-      `Break-even #${tickets.join(", #")} TIDAK terpasang: SL tidak pindah sendiri ke harga entry. Pasang stop otomatis sekarang, atau geser SL sendiri.`,
+      `Break-even #${tickets.join(", #")} TIDAK terpasang: SL tidak pindah sendiri ke harga entry. ZUV terus mencoba; Anda juga bisa memasang stop otomatis atau menggeser SL sendiri.`,
     en: ({ tickets }) =>
-      `The break-even of #${tickets.join(", #")} is NOT set: the SL does not move to the entry price by itself. Set an automatic stop now, or move the SL yourself.`,
+      `The break-even of #${tickets.join(", #")} is NOT set: the SL does not move to the entry price by itself. ZUV keeps trying; you can also set an automatic stop, or move the SL yourself.`,
   }),
   filled_above_risk: wording<{ loss: number; most: number }>({
     ai: "WARNING: filled at a worse price than quoted: the loss at the stop is now {loss} USD, above the user's limit of {most} USD per order. Tell the user; moving the stop closer or closing a part brings it back",

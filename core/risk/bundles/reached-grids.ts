@@ -2,22 +2,20 @@ import { errorText } from "../../../shared/error-text.ts";
 import { because, reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { asProgram } from "../../call/call.ts";
-import { isPausing } from "../../desks/pause.ts";
 import { Turns } from "../../desks/turns.ts";
 import type { TradeGuard } from "../guard.ts";
+import { Refused } from "../refused.ts";
 import { holdBack } from "./end-sending.ts";
 import { membersOf } from "./grid-target.ts";
 import type { GridGroup } from "./group-grids.ts";
 
-/** Between two tries after a refusal: the first and the longest. */
-const PAUSES_MS = [500, 60_000] as const;
 /** What was on its way as the target was reached, or as the program ended, may open as late as this. */
 const LATE_MS = 60_000;
 
 /** One look at an account at a time: two would close the same position. */
 const turns = new Turns<TradeGuard>();
-/** How often in a row something of a grid was refused, and when last. */
-const refusals = new WeakMap<TradeGuard, Map<number, { tries: number; at: number }>>();
+/** The grids of which something couldn't be closed. */
+const refused = new Refused(500);
 
 /**
  * The expert has closed what it knew of this grid. If that was still being sent, or was cut short by the program's end, it is
@@ -56,15 +54,12 @@ export function closeReached(guard: TradeGuard): Promise<Reason[]> {
 }
 
 async function closeRest(guard: TradeGuard, { grid_id, symbol, positions, orders }: GridGroup): Promise<Reason[]> {
-  const known = refusals.get(guard) ?? new Map<number, { tries: number; at: number }>();
-  refusals.set(guard, known);
-  const { tries, at } = known.get(grid_id) ?? { tries: 0, at: 0 };
   const all = [...positions, ...orders];
-  if (tries > 0 && isPausing(tries, guard.now() - at, PAUSES_MS)) {
+  if (refused.isPausing(guard, grid_id)) {
     return [because("grid_rest_stays", { tickets: all.map(({ ticket }) => ticket), why: [] })];
   }
   const ended: number[] = [];
-  const refused: number[] = [];
+  const failed: number[] = [];
   const why = new Map<string, Reason>();
   const end = async ({ ticket, kind }: (typeof all)[number]) => {
     try {
@@ -73,22 +68,23 @@ async function closeRest(guard: TradeGuard, { grid_id, symbol, positions, orders
       ended.push(ticket);
     } catch (error) {
       guard.opts.log?.(`${ticket} of a grid that is over could not be closed:`, errorText(error));
-      refused.push(ticket);
+      failed.push(ticket);
       for (const reason of reasonsOf(error)) why.set(JSON.stringify(reason), reason);
     }
   };
   // One without an answer keeps none of the others open.
   await asProgram(() => Promise.all(all.map(end)));
   // One may have gone before its turn, or without an answer.
-  const listed = refused.length > 0 ? await guard.listGrids() : [];
+  const listed = failed.length > 0 ? await guard.listGrids() : [];
   const still = listed.filter((grid) => grid.grid_id === grid_id).flatMap(membersOf);
-  const left = refused.filter((ticket) => still.includes(ticket));
-  if (left.length > 0) known.set(grid_id, { tries: tries + 1, at: guard.now() });
-  else known.delete(grid_id);
+  const left = failed.filter((ticket) => still.includes(ticket));
+  const isTold = refused.has(guard, grid_id);
+  if (left.length > 0) refused.note(guard, grid_id);
+  else refused.forget(guard, grid_id);
   const stays = left.length > 0 ? [because("grid_rest_stays", { tickets: left, why: [...why.values()] })] : [];
   const news = [
     ...(ended.length > 0 ? [because("grid_rest_ended", { tickets: ended })] : []),
-    ...(tries === 0 ? stays : []),
+    ...(isTold ? [] : stays),
   ];
   if (news.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why: news });
   return stays;

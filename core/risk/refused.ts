@@ -1,0 +1,33 @@
+import { isPausing } from "../desks/pause.ts";
+import type { TradeGuard } from "./guard.ts";
+
+const LONGEST_MS = 60_000;
+
+/** What was refused to the program on each account, and is tried again after longer and longer pauses. */
+export class Refused<Key = number> {
+  readonly #firstMs: number;
+  readonly #known = new WeakMap<TradeGuard, Map<Key, { times: number; at: number }>>();
+
+  constructor(firstMs = 2000) {
+    this.#firstMs = firstMs;
+  }
+
+  has(guard: TradeGuard, key: Key): boolean {
+    return this.#known.get(guard)?.has(key) ?? false;
+  }
+
+  isPausing(guard: TradeGuard, key: Key): boolean {
+    const last = this.#known.get(guard)?.get(key);
+    return last !== undefined && isPausing(last.times, guard.now() - last.at, [this.#firstMs, LONGEST_MS]);
+  }
+
+  note(guard: TradeGuard, key: Key): void {
+    const known = this.#known.get(guard) ?? new Map<Key, { times: number; at: number }>();
+    this.#known.set(guard, known);
+    known.set(key, { times: (known.get(key)?.times ?? 0) + 1, at: guard.now() });
+  }
+
+  forget(guard: TradeGuard, key: Key): void {
+    this.#known.get(guard)?.delete(key);
+  }
+}
