@@ -10,6 +10,27 @@ export const isAlike = (one: Asked, other: Asked): boolean =>
 
 type Told = Asked & Pick<EaAlert, "id"> & Partial<Pick<EaAlert, "state" | "changed">>;
 
+/** The account for which the expert that `account` has now was given this alert, as far as that is known. */
+function ownerOf({ bridge, audit }: Runtime, account: string, alert: Told): string | undefined {
+  const alerts = audit.knownExpert(bridge.expertOf(account) ?? "")?.alerts ?? [];
+  return alerts.find((one) => one.id === alert.id && isAlike(one, alert))?.account;
+}
+
+/** Notes whose alerts the account's expert keeps. Another copy of the program may have set the others, for any account. */
+export function noteOwners(rt: Runtime, key: string, listed: readonly EaAlert[]): void {
+  const expert = rt.bridge.expertOf(key);
+  if (!expert) return;
+  const noted = rt.audit.expertRules(key);
+  const isOwn = (alert: EaAlert) =>
+    noted.some((rule) => rule.action === "alert" && !rule.found && rule.id === alert.id && isAlike(rule, alert));
+  const alerts = listed.flatMap((alert) => {
+    const { id, kind, threshold, symbol } = alert;
+    const account = ownerOf(rt, key, alert) ?? (isOwn(alert) ? key : undefined);
+    return account ? [{ id, kind, threshold, symbol, account }] : [];
+  });
+  rt.audit.keepExpert(expert, { account: key, alerts });
+}
+
 /** The accounts on which this very alert has rung, as far as that was heard. */
 function rungOn({ events }: Runtime, { id, threshold, state, changed }: Told): (string | null)[] {
   if (state !== "fired" || changed === undefined) return [];
@@ -24,6 +45,8 @@ function rungOn({ events }: Runtime, { id, threshold, state, changed }: Told): (
  * may be of any account, so it stays.
  */
 export function isOthersAlert(rt: Runtime, account: string, alert: Told): boolean {
+  const owner = ownerOf(rt, account, alert);
+  if (owner) return owner !== account;
   const noted = rt.audit.alertRules(alert.id).filter(({ rule }) => isAlike(rule, alert));
   const rung = rungOn(rt, alert);
   if (rung.includes(account) || noted.some((one) => one.account === account)) return false;
@@ -48,7 +71,9 @@ export async function ownAlerts(rt: Runtime, { key, broker }: TradingAccount): P
         rt.audit.keepExpertRule(account, { ...rule, out: true });
     }
   }
-  return listed.filter((alert) => !others.includes(alert));
+  const own = listed.filter((alert) => !others.includes(alert));
+  noteOwners(rt, key, own);
+  return own;
 }
 
 /** Whether the account's alerts have left its expert, so that nobody watches them until its terminal is back on it. */
