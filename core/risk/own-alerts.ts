@@ -57,23 +57,35 @@ export function isOthersAlert(rt: Runtime, account: string, alert: Told): boolea
 /**
  * The alerts that an expert keeps of its account. A terminal that logs in to another one takes along those of the account
  * before, which would ring for the wrong figures, and only once. They are taken out of it here, but stay noted: their own
- * account gets them again once it is back.
+ * account gets them again once it is back, except for those that had rung before.
  */
 export async function ownAlerts(rt: Runtime, { key, broker }: TradingAccount): Promise<EaAlert[]> {
   const listed = await broker.listAlerts();
   const others = listed.filter((alert) => isOthersAlert(rt, key, alert));
   for (const alert of others) {
-    const { id } = alert;
+    const { id, kind, symbol, threshold, changed: time } = alert;
+    const owner = ownerOf(rt, key, alert);
     rt.log(`alert ${id}: it isn't one of ${key}, to which its terminal is logged in now; removed from the EA`);
     await broker.deleteAlerts(id);
     for (const { account, rule } of rt.audit.alertRules(id)) {
-      if (isAlike(rule, alert) && !rt.bridge.isConnected(account))
-        rt.audit.keepExpertRule(account, { ...rule, out: true });
+      if (!isAlike(rule, alert)) continue;
+      if (account === owner && rangUnheard(rt, key, alert)) {
+        rt.events.addPushed({ event: "alert", time, id, kind, symbol, threshold }, account);
+        rt.audit.dropExpertRule(account, rule);
+      } else if (!rt.bridge.isConnected(account)) rt.audit.keepExpertRule(account, { ...rule, out: true });
     }
   }
   const own = listed.filter((alert) => !others.includes(alert));
   noteOwners(rt, key, own);
   return own;
+}
+
+/**
+ * Whether it has rung in MT5 for a price while the program was closed. For whose figures the others have rung then nobody
+ * knows: they may have been another account's.
+ */
+function rangUnheard({ bridge, startedAt }: Runtime, account: string, { symbol, state, changed }: EaAlert): boolean {
+  return state === "fired" && symbol !== "" && changed < (bridge.brokerTimeAt(account, startedAt) ?? 0);
 }
 
 /** Whether the account's alerts have left its expert, so that nobody watches them until its terminal is back on it. */
