@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from "vitest";
 import type { DealReason } from "../../sim/terminal/account.ts";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { armedAccounts } from "../accounts/armed.ts";
 import type { LostRules } from "./lost-rules.ts";
 import "../../test/owners-call.ts";
 
@@ -229,6 +230,8 @@ test.each([
     if (how.endsWith("left")) rt = await whileClosed(() => logIn(7));
     else await logIn(7);
     await expect.poll(() => rt.bridge.isConnected("Zuvara-Demo:7")).toBe(true);
+    // Nobody is told that it still does them.
+    expect(armedAccounts(rt)).toEqual([]);
     terminal.expert.autos.clear();
     terminal.expert.baskets.clear();
     if (how.endsWith("back")) rt = await whileClosed(() => logIn(50_012_345));
