@@ -29,7 +29,7 @@ import { noteConfirmed } from "./risk/filled.ts";
 import { lookForLost } from "./risk/found-again.ts";
 import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
-import { tellLostRules } from "./risk/lost-rules.ts";
+import { noteExpert, tellLostRules } from "./risk/lost-rules.ts";
 import { outcomeOf } from "./risk/outcome.ts";
 import { isOthersAlert } from "./risk/own-alerts.ts";
 import type { Runtime, RuntimeHooks } from "./runtime.ts";
@@ -346,6 +346,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("error", (error) => log("bridge error:", errorText(error)));
 
   // Each step has a listener of its own: if one fails, the bridge goes on with the next.
+  // This one comes before the book has the account as seen: it asks since when that was away.
+  bridge.on("connected", (_, account) => noteExpert(rt, account));
   bridge.on("connected", ({ login, server }, account) => {
     eaCondsReset(account);
     const known = accounts.get(account);
@@ -357,8 +359,11 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("connected", (_, account) => claimOldRows(rt, account));
   bridge.on("connected", (_, account) => active.connected(account));
   bridge.on("connected", (_, account) => void meetAccount(rt, account));
-  bridge.on("connected", (_, account) => void recoverDeals(rt, account, bridge.brokerTime(account)));
-  bridge.on("connected", (_, account) => void recoverAlerts(rt, account, bridge.brokerTime(account)));
+  bridge.on("connected", (_, account) => {
+    const heard = bridge.brokerTime(account);
+    void recoverDeals(rt, account, heard);
+    void recoverAlerts(rt, account, heard);
+  });
   // Again a moment later: a terminal that has just started, or found its broker again, is still fetching its deals, and
   // doesn't tell by itself what happened meanwhile.
   const cut = [tellCutGrids, tellCutBrackets, tellCutOrders, tellCutChanges, tellCutRequests, tellRemovedConditionals];

@@ -40,7 +40,8 @@ const tasksOf = ({ automations }: Runtime, account: string) =>
 function guardedOutOfReach({ accounts, audit, book }: Runtime, account: string): Armed["guarded"] {
   if (accounts.get(account)?.broker.ready || !book.get(account)?.last?.positions) return undefined;
   const rules = audit.expertRules(account);
-  const count = (action: "auto" | "basket") => rules.filter((rule) => rule.action === action).length;
+  // None that stands still while the terminal is on another account.
+  const count = (kind: "auto" | "basket") => rules.filter((rule) => rule.action === kind && !rule.strayed).length;
   const guarded = { auto_stops: count("auto"), grid_targets: count("basket") };
   return guarded.auto_stops + guarded.grid_targets > 0 ? guarded : undefined;
 }

@@ -85,8 +85,7 @@ export async function recordAppAlert(rt: Runtime, account: string, { at, ...fire
   try {
     // A chart that came along from another account keeps that one's name of its symbol, and so do its alerts.
     const symbol = await resolveSymbol(broker, fired.symbol);
-    const clock = rt.bridge.brokerClock(account);
-    const time = clock && Math.round(clock.time + (Date.parse(at) - clock.readAt) / 1000);
+    const time = rt.bridge.brokerTimeAt(account, Date.parse(at));
     rt.events.addPushed({ event: APP_ALERT, time, ...fired, symbol }, account);
   } catch (error) {
     rt.log(`could not store a fired alert (${account}):`, errorText(error));

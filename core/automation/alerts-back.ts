@@ -54,7 +54,7 @@ async function carryOut(rt: Runtime, account: TradingAccount, asked: AlertsBack)
   const failed = { set, deleted };
   // Where only the answer was lost, the expert has done it.
   const left = errors.size > 0 ? await undone(rt, account, failed).catch(() => failed) : failed;
-  await noteAlerts(rt.audit, account, setBy).catch(() => {});
+  await noteAlerts(rt, account, setBy).catch(() => {});
   return { done: count(todo) - count(left), kept: asked.deleted.length - todo.deleted.length, left, errors };
 }
 

@@ -105,9 +105,6 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   readonly #takenAt = new Map<string, number>();
   /** The experts that keep no conditional orders any more since they were turned away. */
   readonly #disarmed = new Set<string>();
-  /** The account on which each expert was last. */
-  readonly #lastOn = new Map<string, string>();
-  readonly #strayedAt = new Map<string, number>();
   readonly #rejectNotedAt = new Map<string, number>();
   readonly #brokerClocks = new Map<string, BrokerClock>();
   readonly #events: PushedEvent[] = [];
@@ -195,18 +192,6 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     return this.#sessions.get(account)?.expert;
   }
 
-  /**
-   * The broker's time at which the account's expert went to another one, as its terminal logged in there; until it is noted
-   * that it has been given all again.
-   */
-  strayedAt(account: string): number | undefined {
-    return this.#strayedAt.get(account);
-  }
-
-  noteReturned(account: string): void {
-    this.#strayedAt.delete(account);
-  }
-
   infoOf(account: string): Partial<BridgeSessionInfo> {
     return this.#sessions.get(account)?.info ?? {};
   }
@@ -227,6 +212,12 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
 
   brokerTime(account: string): number | null {
     return this.brokerClock(account)?.time ?? null;
+  }
+
+  /** What the broker's clock shows at `at` (ms of ours), by the account's last heartbeat. */
+  brokerTimeAt(account: string, at: number): number | undefined {
+    const clock = this.brokerClock(account);
+    return clock && Math.round(clock.time + (at - clock.readAt) / 1000);
   }
 
   /** Newest first. */
@@ -347,10 +338,6 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
 
     this.#sessions.set(key, session);
     this.#disarmed.delete(session.expert);
-    const lastOn = this.#lastOn.get(session.expert) ?? key;
-    const leftAt = this.brokerTime(lastOn);
-    if (lastOn !== key && leftAt !== null && !this.#strayedAt.has(lastOn)) this.#strayedAt.set(lastOn, leftAt);
-    this.#lastOn.set(session.expert, key);
     if (older?.isOpen) this.#takenAt.set(key, steadyNow());
     if (older?.isOpen && Date.now() - older.info.connectedAt.getTime() < TURN_MS) session.turns = older.turns + 1;
     older?.destroy();

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from "vitest";
 import type { DealReason } from "../../sim/terminal/account.ts";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { armedAccounts } from "../accounts/armed.ts";
 import type { LostRules } from "./lost-rules.ts";
 import "../../test/owners-call.ts";
 
@@ -96,16 +97,26 @@ async function startGrid(outcome: "executed" | "failed", read?: Promise<void>) {
     told.push(lost);
     await read;
   };
-  const core = await startCore({ hooks: { onRulesLost } });
-  onTestFinished(() => core.stop());
-  const terminal = await core.terminal({ reconnectEvery: 20 });
+  let core = await startCore({ hooks: { onRulesLost } });
+  const port = Number(core.rt.bridge.address.split(":")[1]);
+  const terminal = await startTerminal({ port, reconnectEvery: 20 });
+  onTestFinished(() => Promise.all([core.stop(), terminal.stop()]).then(() => {}));
+  await expect.poll(() => core.rt.online().length).toBe(1);
+  const whileClosed = async (run: () => Promise<void>) => {
+    const { folder } = core;
+    await core.stop();
+    await run();
+    const cfg = { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } };
+    core = await startCore({ folder, cfg, hooks: { onRulesLost } });
+    return core.rt;
+  };
   terminal.setPrice("XAUUSD", 2000, 0);
   const leg = { symbol: "XAUUSD", side: "BUY", volume: 0.1, comment: "ZUV grid 7", own: true } as const;
   const tickets = [terminal.open(leg).ticket, terminal.open(leg).ticket];
   const basket = { action: "basket", id: 7, target: 20, tickets: tickets.join(",") };
   core.rt.audit.record(outcome, { action: "basket", request: basket, account: core.rt.active });
   const rules = () => core.rt.audit.expertRules(core.rt.active!);
-  return { rt: core.rt, terminal, tickets, rules, told };
+  return { rt: core.rt, terminal, tickets, rules, told, whileClosed };
 }
 
 test.each<[string, "executed" | "failed", "away" | "heard", [price: number, reason: DealReason][], number[][]]>([
@@ -192,42 +203,55 @@ test.each([
   30_000,
 );
 
-test("what an expert has dropped while its terminal was on another account is set again, unless it was lost otherwise", async () => {
-  const { rt, terminal, tickets, rules, told } = await startGrid("executed");
-  const account = rt.active!;
-  const [stop] = tickets;
-  const rule = { ticket: stop, symbol: "XAUUSD", be_trigger: 5, be_offset: 1, trail: 0 };
-  const basket = { id: 7, target: 20, tickets };
-  terminal.expert.autos.set(stop, rule);
-  terminal.expert.baskets.set(7, basket);
-  terminal.drop();
-  await expect.poll(rules, { timeout: 10_000 }).toHaveLength(2);
-  expect(rules()).toContainEqual(expect.objectContaining({ id: stop, be_trigger: 5 }));
+test.each([
+  "is set again, unless it was lost otherwise",
+  "is set again, also if the program was closed as it left",
+  "is set again, also if the program was closed as it came back",
+])(
+  "what an expert has dropped while its terminal was on another account %s",
+  async (how) => {
+    const { terminal, tickets, rules, told, whileClosed, ...grid } = await startGrid("executed");
+    let { rt } = grid;
+    const account = rt.active!;
+    const [stop] = tickets;
+    const rule = { ticket: stop, symbol: "XAUUSD", be_trigger: 5, be_offset: 1, trail: 0 };
+    const basket = { id: 7, target: 20, tickets };
+    terminal.expert.autos.set(stop, rule);
+    terminal.expert.baskets.set(7, basket);
+    terminal.drop();
+    await expect.poll(rules, { timeout: 10_000 }).toHaveLength(2);
+    expect(rules()).toContainEqual(expect.objectContaining({ id: stop, be_trigger: 5 }));
 
-  const logIn = async (login: number) => {
-    await terminal.offline();
-    Object.assign(terminal.options, { login });
-    await terminal.online();
-  };
-  await logIn(7);
-  await expect.poll(() => rt.bridge.isConnected("Zuvara-Demo:7")).toBe(true);
-  terminal.expert.autos.clear();
-  terminal.expert.baskets.clear();
-  await logIn(50_012_345);
-  const held = () => [...terminal.expert.autos.values(), ...terminal.expert.baskets.values()];
-  await expect.poll(held, { timeout: 10_000 }).toEqual([rule, basket]);
-  const warnings = () => rt.events.recent({ kind: "warning", account }).flatMap(({ data }) => data.why);
-  await expect.poll(warnings).toEqual([
-    { code: "grid_target_back", facts: { target: 20 } },
-    { code: "auto_stop_back", facts: { ticket: stop } },
-  ]);
-  expect(told).toEqual([]);
+    const logIn = async (login: number) => {
+      await terminal.offline();
+      Object.assign(terminal.options, { login });
+      await terminal.online();
+    };
+    if (how.endsWith("left")) rt = await whileClosed(() => logIn(7));
+    else await logIn(7);
+    await expect.poll(() => rt.bridge.isConnected("Zuvara-Demo:7")).toBe(true);
+    // Nobody is told that it still does them.
+    expect(armedAccounts(rt)).toEqual([]);
+    terminal.expert.autos.clear();
+    terminal.expert.baskets.clear();
+    if (how.endsWith("back")) rt = await whileClosed(() => logIn(50_012_345));
+    else await logIn(50_012_345);
+    const held = () => [...terminal.expert.autos.values(), ...terminal.expert.baskets.values()];
+    await expect.poll(held, { timeout: 10_000 }).toEqual([rule, basket]);
+    const warnings = () => rt.events.recent({ kind: "warning", account }).flatMap(({ data }) => data.why);
+    await expect.poll(warnings).toEqual([
+      { code: "grid_target_back", facts: { target: 20 } },
+      { code: "auto_stop_back", facts: { ticket: stop } },
+    ]);
+    expect(told).toEqual([]);
 
-  terminal.expert.autos.clear();
-  terminal.drop();
-  await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ stops: ["XAUUSD"] }]);
-  expect(terminal.expert.autos.size).toBe(0);
-}, 40_000);
+    terminal.expert.autos.clear();
+    terminal.drop();
+    await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ stops: ["XAUUSD"] }]);
+    expect(terminal.expert.autos.size).toBe(0);
+  },
+  40_000,
+);
 
 test("while its user reads of one target that wasn't set, another is, and that one stays unset", async () => {
   const { rt, terminal, told } = await startGrid("failed", new Promise(() => {}));
@@ -244,4 +268,43 @@ test("while its user reads of one target that wasn't set, another is, and that o
   const baskets = () => [...terminal.expert.baskets.values()];
   await expect.poll(baskets, { timeout: 10_000 }).toEqual([{ id: 8, target: 20, tickets }]);
   expect(told).toHaveLength(1);
+}, 30_000);
+
+test("two terminals that swap their accounts end with each one's rules and alerts once, where it is now", async () => {
+  const core = await startCore();
+  onTestFinished(() => core.stop());
+  const logins = [71, 72];
+  const terminals = [await core.terminal({ login: 71 }), await core.terminal({ login: 72 })];
+  const kept = () =>
+    terminals.map(({ expert: { autos, alerts } }) => [
+      ...[...autos.values()].map(({ trail }) => trail),
+      ...[...alerts.values()].map(({ threshold }) => threshold),
+    ]);
+  for (const [i, terminal] of terminals.entries()) {
+    const account = `Zuvara-Demo:${logins[i]}`;
+    // One broker gives no ticket twice.
+    for (let n = 0; n < i; n++) terminal.account.ticket();
+    const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+    const { confirm_token } = await core.call("preview_auto_stop", { ticket, trail: logins[i], account });
+    await core.call("confirm_trade", { confirm_token });
+    await core.call("set_alert", { kind: "equity_below", value: logins[i], account });
+  }
+  expect(kept()).toEqual([
+    [71, 71],
+    [72, 72],
+  ]);
+
+  await Promise.all(terminals.map((terminal) => terminal.offline()));
+  const held = terminals.map(({ account }) => [...account.positions]);
+  for (const [i, { account, expert, options }] of terminals.entries()) {
+    account.positions.clear();
+    for (const [ticket, position] of held[1 - i]) account.positions.set(ticket, position);
+    expert.autos.clear();
+    Object.assign(options, { login: logins[1 - i] });
+  }
+  await terminals[0].online();
+  await expect.poll(() => kept()[0], { timeout: 10_000 }).toEqual([72, 72]);
+  await terminals[1].online();
+  await expect.poll(() => kept()[1], { timeout: 10_000 }).toEqual([71, 71]);
+  expect(kept()[0]).toEqual([72, 72]);
 }, 30_000);

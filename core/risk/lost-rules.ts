@@ -6,13 +6,13 @@ import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { asProgram } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
-import type { AuditLog, ExpertRule, GuardingRule } from "../store/audit.ts";
+import type { ExpertRule, GuardingRule } from "../store/audit.ts";
 import { canMoveStop } from "./auto-stops.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
 import { lastClosing } from "./bundles/grid-result.ts";
 import { setTarget } from "./bundles/grid-target.ts";
 import { moveOverdueStops } from "./overdue-stops.ts";
-import { isAlike, ownAlerts } from "./own-alerts.ts";
+import { isAlike, isOthersAlert, noteOwners, ownAlerts } from "./own-alerts.ts";
 
 /** What a terminal no longer does by itself. */
 export interface LostRules {
@@ -75,7 +75,8 @@ async function findLostRules(
 
   const held: ExpertRule[] = [
     ...autos.map(({ ticket: id, be_trigger, be_offset, trail }) => {
-      return { action: "auto" as const, id, be_trigger, be_offset, trail, removing: undefined, setting: undefined };
+      const settled = { removing: undefined, setting: undefined, strayed: undefined };
+      return { action: "auto" as const, id, be_trigger, be_offset, trail, ...settled };
     }),
     ...baskets.map(({ id, target }) => ({ action: "basket" as const, id, target })),
   ];
@@ -100,7 +101,6 @@ async function findLostRules(
     const isBack = first && !rule.gone && (await asProgram(() => setBack(rt, known, rule, first.symbol), known));
     if (!isBack) gone.push(rule);
   }
-  rt.bridge.noteReturned(account);
   const lost: LostRules = { account, stops: [], grids: [] };
   const rules: GuardingRule[] = [];
   const over: BasketRule[] = [];
@@ -143,13 +143,32 @@ function tellBack({ guard }: TradingAccount, rule: GuardingRule, symbol: string)
 }
 
 /**
- * Gives the expert again what it has dropped while its terminal was on another account, where it saw no position of this one;
- * answers whether it has it now. Of a rule that is missing for another reason nobody knows who has taken it back.
+ * Notes where an expert is that has just greeted. If its terminal was on another account before, it saw no position of this one
+ * there, and sees none of that one now: what is missing on either is set again.
+ */
+export function noteExpert({ audit, book, bridge }: Runtime, account: string): void {
+  const expert = bridge.expertOf(account)!;
+  const known = audit.knownExpert(expert);
+  if (known?.account === account) return;
+  audit.keepExpert(expert, { alerts: [], ...known, account });
+  if (!known) return;
+  for (const key of [known.account, account]) {
+    // It has another expert by now, which was given all.
+    if (bridge.isAnother(key, expert)) continue;
+    const strayed = book.get(key)?.last_seen;
+    for (const rule of audit.expertRules(key)) {
+      if (rule.action !== "alert" && !rule.strayed) audit.keepExpertRule(key, { ...rule, strayed });
+    }
+  }
+}
+
+/**
+ * Gives the expert again what went missing as its terminal, or that of the expert before it, was on another account; answers
+ * whether it has it now. Of a rule that is missing for another reason nobody knows who has taken it back.
  */
 async function setBack(rt: Runtime, known: TradingAccount, rule: GuardingRule, symbol: string): Promise<boolean> {
   const { key, guard } = known;
-  const strayedAt = rt.bridge.strayedAt(key);
-  if (strayedAt === undefined || guard.mode !== "LIVE") return false;
+  if (!rule.strayed || guard.mode !== "LIVE") return false;
   if (rule.action === "basket") return !rule.unset && setLate(rt, known, rule, "grid_target_back");
   const { id, be_trigger = 0, be_offset = 0, trail = 0 } = rule;
   if (!be_trigger && !trail) return false;
@@ -163,7 +182,7 @@ async function setBack(rt: Runtime, known: TradingAccount, rule: GuardingRule, s
     return false;
   }
   tellBack(known, rule, symbol);
-  void moveOverdueStops(guard, [id], asked, strayedAt);
+  void moveOverdueStops(guard, [id], asked, rt.bridge.brokerTimeAt(key, Date.parse(rule.strayed)));
   return true;
 }
 
@@ -232,7 +251,7 @@ async function putAlertsBack(rt: Runtime, account: TradingAccount): Promise<void
       (error) => refused.push(error),
     );
   }
-  await noteAlerts(rt.audit, account, setBy);
+  await noteAlerts(rt, account, setBy);
   if (refused.length > 0) throw refused[0];
 }
 
@@ -241,11 +260,14 @@ type SetBy = Map<number, string | undefined>;
 
 /** Whoever sets or deletes alerts of the expert calls this. Those that it has lost stay noted: they are still to be set again. */
 export async function noteAlerts(
-  audit: AuditLog,
+  rt: Runtime,
   { key, broker }: TradingAccount,
   setBy: SetBy = new Map(),
 ): Promise<void> {
+  const { audit } = rt;
   const listed = await broker.listAlerts();
+  // Those of the account before, until they are taken out.
+  const others = listed.filter((one) => !setBy.has(one.id) && isOthersAlert(rt, key, one));
   const known = audit.expertRules(key).filter((rule) => rule.action === "alert");
   for (const rule of known) {
     const isKept = listed.some((one) => isAlike(one, rule));
@@ -256,10 +278,11 @@ export async function noteAlerts(
   }
   for (const one of listed) {
     const { id, kind, symbol, threshold, state } = one;
-    if (state !== "active") continue;
+    if (state !== "active" || others.includes(one)) continue;
     const alike = known.filter((rule) => isAlike(one, rule));
     const before = alike.find((rule) => rule.id === id) ?? alike[0] ?? { found: true };
     const { by, found } = setBy.has(id) ? { by: setBy.get(id) } : before;
     audit.keepExpertRule(key, { action: "alert", id, kind, threshold, symbol, by, found });
   }
+  noteOwners(rt, key, listed);
 }

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
+import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { alertsAreOut } from "./own-alerts.ts";
 import "../../test/owners-call.ts";
@@ -48,4 +49,37 @@ test("an account's alerts leave the expert while its terminal is on another acco
   expect([PROP, OTHER].map((account) => alertsAreOut(core.rt, account))).toEqual([false, true]);
   terminal.deposit(-2000);
   await expect.poll(() => told(PROP)).toEqual([9000, 2010]);
+}, 30_000);
+
+test("an alert on a price that has rung while the program was closed isn't set again after a change of account", async () => {
+  let core = await startCore();
+  const port = Number(core.rt.bridge.address.split(":")[1]);
+  const terminal = await startTerminal({ port, reconnectEvery: 20 });
+  onTestFinished(() => Promise.all([core.stop(), terminal.stop()]).then(() => {}));
+  await expect.poll(() => core.rt.active).toBe(PROP);
+  terminal.setPrice("XAUUSD", 2000, 0);
+  for (const value of [2010, 2100]) await core.call("set_alert", { kind: "price_above", value, symbol: "XAUUSD" });
+  await core.call("set_alert", { kind: "equity_below", value: 9000 });
+
+  const { folder } = core;
+  await core.stop();
+  terminal.setPrice("XAUUSD", 2020, 0);
+  terminal.deposit(-5000);
+  terminal.step();
+  const { alerts } = terminal.expert;
+  for (const alert of alerts.values()) alert.changed -= 60;
+  await terminal.offline();
+  Object.assign(terminal.options, { login: 7 });
+  core = await startCore({ folder, cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } } });
+  await terminal.online();
+  await expect.poll(() => alerts.size).toBe(0);
+
+  await terminal.offline();
+  Object.assign(terminal.options, { login: 50_012_345 });
+  await terminal.online();
+  // Nobody knows for whose equity the other has rung.
+  await expect
+    .poll(() => [...alerts.values()].map(({ threshold }) => threshold), { timeout: 10_000 })
+    .toEqual([2100, 9000]);
+  expect(core.rt.events.recent({ kind: "alert", account: PROP }).map(({ data }) => data.threshold)).toContain(2010);
 }, 30_000);

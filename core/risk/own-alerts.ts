@@ -10,6 +10,27 @@ export const isAlike = (one: Asked, other: Asked): boolean =>
 
 type Told = Asked & Pick<EaAlert, "id"> & Partial<Pick<EaAlert, "state" | "changed">>;
 
+/** The account for which the expert that `account` has now was given this alert, as far as that is known. */
+function ownerOf({ bridge, audit }: Runtime, account: string, alert: Told): string | undefined {
+  const alerts = audit.knownExpert(bridge.expertOf(account) ?? "")?.alerts ?? [];
+  return alerts.find((one) => one.id === alert.id && isAlike(one, alert))?.account;
+}
+
+/** Notes whose alerts the account's expert keeps. Another copy of the program may have set the others, for any account. */
+export function noteOwners(rt: Runtime, key: string, listed: readonly EaAlert[]): void {
+  const expert = rt.bridge.expertOf(key);
+  if (!expert) return;
+  const noted = rt.audit.expertRules(key);
+  const isOwn = (alert: EaAlert) =>
+    noted.some((rule) => rule.action === "alert" && !rule.found && rule.id === alert.id && isAlike(rule, alert));
+  const alerts = listed.flatMap((alert) => {
+    const { id, kind, threshold, symbol } = alert;
+    const account = ownerOf(rt, key, alert) ?? (isOwn(alert) ? key : undefined);
+    return account ? [{ id, kind, threshold, symbol, account }] : [];
+  });
+  rt.audit.keepExpert(expert, { account: key, alerts });
+}
+
 /** The accounts on which this very alert has rung, as far as that was heard. */
 function rungOn({ events }: Runtime, { id, threshold, state, changed }: Told): (string | null)[] {
   if (state !== "fired" || changed === undefined) return [];
@@ -24,6 +45,8 @@ function rungOn({ events }: Runtime, { id, threshold, state, changed }: Told): (
  * may be of any account, so it stays.
  */
 export function isOthersAlert(rt: Runtime, account: string, alert: Told): boolean {
+  const owner = ownerOf(rt, account, alert);
+  if (owner) return owner !== account;
   const noted = rt.audit.alertRules(alert.id).filter(({ rule }) => isAlike(rule, alert));
   const rung = rungOn(rt, alert);
   if (rung.includes(account) || noted.some((one) => one.account === account)) return false;
@@ -34,21 +57,35 @@ export function isOthersAlert(rt: Runtime, account: string, alert: Told): boolea
 /**
  * The alerts that an expert keeps of its account. A terminal that logs in to another one takes along those of the account
  * before, which would ring for the wrong figures, and only once. They are taken out of it here, but stay noted: their own
- * account gets them again once it is back.
+ * account gets them again once it is back, except for those that had rung before.
  */
 export async function ownAlerts(rt: Runtime, { key, broker }: TradingAccount): Promise<EaAlert[]> {
   const listed = await broker.listAlerts();
   const others = listed.filter((alert) => isOthersAlert(rt, key, alert));
   for (const alert of others) {
-    const { id } = alert;
+    const { id, kind, symbol, threshold, changed: time } = alert;
+    const owner = ownerOf(rt, key, alert);
     rt.log(`alert ${id}: it isn't one of ${key}, to which its terminal is logged in now; removed from the EA`);
     await broker.deleteAlerts(id);
     for (const { account, rule } of rt.audit.alertRules(id)) {
-      if (isAlike(rule, alert) && !rt.bridge.isConnected(account))
-        rt.audit.keepExpertRule(account, { ...rule, out: true });
+      if (!isAlike(rule, alert)) continue;
+      if (account === owner && rangUnheard(rt, key, alert)) {
+        rt.events.addPushed({ event: "alert", time, id, kind, symbol, threshold }, account);
+        rt.audit.dropExpertRule(account, rule);
+      } else if (!rt.bridge.isConnected(account)) rt.audit.keepExpertRule(account, { ...rule, out: true });
     }
   }
-  return listed.filter((alert) => !others.includes(alert));
+  const own = listed.filter((alert) => !others.includes(alert));
+  noteOwners(rt, key, own);
+  return own;
+}
+
+/**
+ * Whether it has rung in MT5 for a price while the program was closed. For whose figures the others have rung then nobody
+ * knows: they may have been another account's.
+ */
+function rangUnheard({ bridge, startedAt }: Runtime, account: string, { symbol, state, changed }: EaAlert): boolean {
+  return state === "fired" && symbol !== "" && changed < (bridge.brokerTimeAt(account, startedAt) ?? 0);
 }
 
 /** Whether the account's alerts have left its expert, so that nobody watches them until its terminal is back on it. */

@@ -2,7 +2,7 @@ import { AsyncResource } from "node:async_hooks";
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RemovedConditionals } from "../automation/records.ts";
-import type { AlertKind, OpenRequest, Side, TradeReply, TradeRequest } from "../bridge/records.ts";
+import type { AlertKind, EaAlert, OpenRequest, Side, TradeReply, TradeRequest } from "../bridge/records.ts";
 import { clientName, sourceOf } from "../call/call.ts";
 import type { MissingLevels } from "../risk/missing-levels.ts";
 import {
@@ -158,6 +158,8 @@ export type ExpertRule =
       /** It is being set, or that had no answer, and nobody has seen yet whether the expert has it. */
       setting?: true;
       gone?: Gone;
+      /** When its account lost the expert that had it, which is on another account or was: it may have dropped it there. */
+      strayed?: string;
     }
   /** The profit of a whole grid; the id is the grid's. */
   | {
@@ -167,6 +169,7 @@ export type ExpertRule =
       /** The expert never got it, or may not have. */
       unset?: true | "unsure";
       gone?: Gone;
+      strayed?: string;
     }
   | AlertRule;
 
@@ -183,6 +186,13 @@ interface AlertRule {
   found?: true;
   /** It was taken out of the expert, whose terminal was on another account, and is set again with its own. */
   out?: true;
+}
+
+/** An expert as it was last heard. Its terminal may log in to another account, and takes it along. */
+export interface KnownExpert {
+  account: string;
+  /** What it keeps, with the account for which each was set. */
+  alerts: (Pick<EaAlert, "id" | "kind" | "threshold" | "symbol"> & { account: string })[];
 }
 
 export type GuardingRule = Exclude<ExpertRule, AlertRule>;
@@ -317,6 +327,7 @@ export class AuditLog {
       rule TEXT NOT NULL,
       PRIMARY KEY (account, action, id)
     )`);
+    this.#db.exec("CREATE TABLE IF NOT EXISTS experts (expert TEXT PRIMARY KEY, known TEXT NOT NULL)");
   }
 
   record(outcome: AuditOutcome, entry: AuditRecord): void {
@@ -453,6 +464,15 @@ export class AuditLog {
   /** What it has lost while it was needed. */
   goneExpertRules(account: string): GuardingRule[] {
     return this.#expertRules(account).filter(isGone);
+  }
+
+  knownExpert(expert: string): KnownExpert | undefined {
+    const row = sql<{ known: string }>(this.#db, "SELECT known FROM experts WHERE expert = ?").get(expert);
+    return row && JSON.parse(row.known);
+  }
+
+  keepExpert(expert: string, known: KnownExpert): void {
+    sql(this.#db, "INSERT OR REPLACE INTO experts (expert, known) VALUES (?, ?)").run(expert, JSON.stringify(known));
   }
 
   /** The alerts of this number, on whichever account: each expert numbers its own. */

@@ -143,7 +143,7 @@ async function deleteEaAlerts(rt: Runtime, which: number | "fired" | "all"): Pro
 
 /** The change has been made, whether or not it can be noted. */
 const alertsChanged = (rt: Runtime, set?: number): Promise<void> =>
-  noteAlerts(rt.audit, rt.account(), new Map(set === undefined ? [] : [[set, lastingName()]])).catch((error) =>
+  noteAlerts(rt, rt.account(), new Map(set === undefined ? [] : [[set, lastingName()]])).catch((error) =>
     rt.log("the EA's alerts could not be noted:", errorText(error)),
   );
 

@@ -8,7 +8,9 @@ const names = (symbols: readonly string[]): string => [...new Set(symbols)].join
 
 function question({ stops, grids }: LostRules, whose: string | undefined): MessageBox {
   const detail = [
-    t("Ini terjadi bila MT5 dipasang ulang, dipindah ke komputer lain, atau terputus saat aturannya dikirim."),
+    t(
+      "Ini terjadi bila MT5 dipasang ulang, dipindah ke komputer lain, login ke akun lain saat ZUV tertutup, atau terputus saat aturannya dikirim.",
+    ),
     stops.length > 0 &&
       t(
         "Break-even atau trailing stop untuk {n} posisi ({symbols}) tidak berjalan lagi: SL-nya tetap di tempat terakhir. Pasang lagi bila masih perlu.",

@@ -215,7 +215,7 @@ function stopHint({ stop, plan, quote, basketOk }: StopsProps & { stop: StopName
   if (mode === "basket") {
     return basketOk
       ? t(
-          "Saat untung posisi grid yang masih terbuka mencapai angka ini, EA menutup semuanya dan membatalkan sisa order, juga saat aplikasi tertutup. MT5 harus tetap menyala dan terhubung. Posisi yang ditutup lebih dulu, misalnya kena SL, tidak dihitung.",
+          "Saat untung posisi grid yang masih terbuka mencapai angka ini, EA menutup semuanya dan membatalkan sisa order, juga saat aplikasi tertutup. MT5 harus tetap menyala, terhubung, dan login ke akun ini. Posisi yang ditutup lebih dulu, misalnya kena SL, tidak dihitung.",
         )
       : t("Butuh EA ZUV 1.27 atau lebih baru di MetaTrader.");
   }

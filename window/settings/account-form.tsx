@@ -327,7 +327,9 @@ function Forget({ account, onRefused }: { account: string; onRefused(error: stri
           </b>
         )}
         {error && `${error} `}
-        {t("Posisi, order pending, stop otomatis, dan target grid tetap ada di MT5 dan berjalan terus di sana.")}{" "}
+        {t(
+          "Posisi dan order pending tetap ada di broker. Stop otomatis dan target grid berjalan terus selama MT5 login ke akun ini.",
+        )}{" "}
         {t("Jurnal dan riwayatnya tetap tersimpan.")}
       </span>
     </>

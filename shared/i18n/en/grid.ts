@@ -76,8 +76,8 @@ export const grid = {
   "Otomatis: dua kali spread di luar grid.": "Automatic: twice the spread beyond the grid.",
   "Otomatis: satu jarak di luar order pertama.": "Automatic: one distance beyond the first order.",
   "Target total untung": "Total profit target",
-  "Saat untung posisi grid yang masih terbuka mencapai angka ini, EA menutup semuanya dan membatalkan sisa order, juga saat aplikasi tertutup. MT5 harus tetap menyala dan terhubung. Posisi yang ditutup lebih dulu, misalnya kena SL, tidak dihitung.":
-    "When the profit of the grid's open positions reaches this amount, the EA closes them all and cancels the remaining orders, even while the app is closed. MT5 must stay on and connected. Positions that closed earlier, at their SL for example, don't count.",
+  "Saat untung posisi grid yang masih terbuka mencapai angka ini, EA menutup semuanya dan membatalkan sisa order, juga saat aplikasi tertutup. MT5 harus tetap menyala, terhubung, dan login ke akun ini. Posisi yang ditutup lebih dulu, misalnya kena SL, tidak dihitung.":
+    "When the profit of the grid's open positions reaches this amount, the EA closes them all and cancels the remaining orders, even while the app is closed. MT5 must stay on, connected and logged in to this account. Positions that closed earlier, at their SL for example, don't count.",
   "Butuh EA ZUV 1.27 atau lebih baru di MetaTrader.": "Needs ZUV EA 1.27 or later in MetaTrader.",
   total: "total",
   "Total lot bila semua terisi": "Total lot if all fill",

@@ -100,8 +100,8 @@ export const main = {
     "Nothing of this will be sent. Set it again if you still want it.",
   "Buka Otomasi": "Open Automation",
   "EA melupakan aturan otomatis": "The EA has forgotten automatic rules",
-  "Ini terjadi bila MT5 dipasang ulang, dipindah ke komputer lain, atau terputus saat aturannya dikirim.":
-    "This happens when MT5 was installed anew, moved to another computer, or disconnected while the rule was being sent.",
+  "Ini terjadi bila MT5 dipasang ulang, dipindah ke komputer lain, login ke akun lain saat ZUV tertutup, atau terputus saat aturannya dikirim.":
+    "This happens when MT5 was installed anew, moved to another computer, logged in to another account while ZUV was closed, or disconnected while the rule was being sent.",
   "Break-even atau trailing stop untuk {n} posisi ({symbols}) tidak berjalan lagi: SL-nya tetap di tempat terakhir. Pasang lagi bila masih perlu.":
     "The break-even or trailing stop of {n} position{+s} ({symbols}) no longer runs: the SL stays where it last was. Set it again if you still need it.",
   "Grid {symbols} tidak ditutup lagi saat target totalnya tercapai. Di panel Grid Anda bisa memasang TP.":

@@ -46,8 +46,8 @@ export const screensFrame = {
   "Yang masih menunggu di akun ini ikut berakhir: {what}.": "What still waits on this account ends with it: {what}.",
   "Order bersyarat yang dijaga EA di MT5 baru ditarik saat MT5 itu tersambung lagi, dan bisa terkirim sebelum itu.":
     "Conditional orders kept by the EA in MT5 are withdrawn only when that MT5 connects again, and may be sent before that.",
-  "Posisi, order pending, stop otomatis, dan target grid tetap ada di MT5 dan berjalan terus di sana.":
-    "Positions, pending orders, automatic stops and grid targets stay in MT5 and go on there.",
+  "Posisi dan order pending tetap ada di broker. Stop otomatis dan target grid berjalan terus selama MT5 login ke akun ini.":
+    "Positions and pending orders stay at the broker. Automatic stops and grid targets go on while MT5 is logged in to this account.",
   "Akun aktif sekarang {label}.": "The active account is now {label}.",
   "Akun sebelumnya, {chosen}, belum terhubung saat {now} tersambung.":
     "The account before, {chosen}, was not connected yet when {now} came online.",

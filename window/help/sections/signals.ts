@@ -46,8 +46,8 @@ export const alertChart: WrittenSection = {
     ],
   ],
   note: [
-    "Alert ini hanya berjalan selama aplikasi terbuka. Supaya sebuah level harga tetap berbunyi saat aplikasi ditutup, centang pilihan untuk memasangnya juga di EA, atau buat di [Alert > Alert di EA MetaTrader]. MT5 harus tetap menyala.",
-    "These alerts run only while the app is open. For a price level to sound while the app is closed, tick the choice to place it in the EA too, or make it under [Alert > Alert di EA MetaTrader]. MT5 must stay running.",
+    "Alert ini hanya berjalan selama aplikasi terbuka. Supaya sebuah level harga tetap berbunyi saat aplikasi ditutup, centang pilihan untuk memasangnya juga di EA, atau buat di [Alert > Alert di EA MetaTrader]. MT5 harus tetap menyala dan login ke akun itu.",
+    "These alerts run only while the app is open. For a price level to sound while the app is closed, tick the choice to place it in the EA too, or make it under [Alert > Alert di EA MetaTrader]. MT5 must stay running, logged in to that account.",
   ],
 };
 

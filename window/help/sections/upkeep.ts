@@ -132,8 +132,8 @@ export const keamanan: WrittenSection = {
       "A trade plan that an AI writes under [Rencana trade] in [Otomasi] is only a note: ZUV sends, cancels and closes nothing because of it. For an entry that happens by itself, ask an outside AI or the AI in the Terminal for a conditional order. AI Chat cannot set one, nor can the AI in the Terminal if you chose [Saya tinjau di slip].",
     ],
     [
-      "[Otomasi] menyebut berapa stop otomatis (break-even atau trailing) dan target grid yang dijaga EA. Stop otomatis hanya merapat ke harga, dan berakhir bersama posisinya atau saat Anda menghapusnya: klik [otomatis] di samping SL posisi itu.",
-      "[Otomasi] tells how many automatic stops (break-even or trailing) and grid targets the EA keeps. An automatic stop only moves towards the price, and ends with its position or when you remove it: click [otomatis] beside that position's SL.",
+      "[Otomasi] menyebut berapa stop otomatis (break-even atau trailing) dan target grid yang dijaga EA. Stop otomatis hanya merapat ke harga, dan berakhir bersama posisinya atau saat Anda menghapusnya: klik [otomatis] di samping SL posisi itu. Selama MT5 login ke akun lain, keduanya tidak berjalan; ZUV memasangnya lagi begitu MT5 kembali.",
+      "[Otomasi] tells how many automatic stops (break-even or trailing) and grid targets the EA keeps. An automatic stop only moves towards the price, and ends with its position or when you remove it: click [otomatis] beside that position's SL. While MT5 is logged in to another account, neither works; ZUV sets them again once it is back.",
     ],
     [
       "Bila ragu, tekan [Jeda order AI] di [Pengaturan > AI]. Order dari semua AI berhenti seketika, di semua akun, termasuk dari tim, pantauan, dan order bersyarat. AI juga tidak bisa lagi menutup posisi. Posisi yang terbuka tidak ditutup, order yang sudah menunggu di broker masih bisa terisi, dan klik Anda sendiri tetap berjalan.",
