@@ -20,6 +20,7 @@ import "../../test/owners-call.ts";
 
 const ACCOUNT = "Zuvara-Demo:50012345";
 const DAY_MS = 86_400_000;
+const PASSED = { status: "failed", data: { fate: "refused", why: [{ code: "conditional_passed" }] } };
 
 let core: Awaited<ReturnType<typeof startCore>>;
 let terminal: SimulatedTerminal;
@@ -65,6 +66,13 @@ async function arm(level: number, more: Partial<ConditionalOrder> = {}): Promise
   });
   eaCondsDirty(ACCOUNT);
   return id;
+}
+
+/** The terminal logs in to another account; its expert stays. */
+async function logIn(login: number): Promise<void> {
+  Object.assign(terminal.options, { login });
+  terminal.drop();
+  await vi.waitUntil(() => core.rt.bridge.isConnected(`Zuvara-Demo:${login}`));
 }
 
 /** These data files take nothing more until what it answers is called. */
@@ -122,8 +130,6 @@ describe("orders that this program watches", () => {
     }
     expect([...ids, against].map((id) => row(id)?.data.error ?? row(id)?.status)).toEqual(["sent", "sent", "sent"]);
   });
-
-  const PASSED = { status: "failed", data: { fate: "refused", why: [{ code: "conditional_passed" }] } };
 
   test.each([
     ["1 minute, near its level", 1, 2012, { status: "sent" }],
@@ -483,17 +489,33 @@ describe("orders that the expert keeps", () => {
     await start("1.27");
     const id = await arm(2010);
     await pass();
-    Object.assign(terminal.options, { login: 7 });
-    terminal.drop();
-    await vi.waitUntil(() => core.rt.bridge.isConnected("Zuvara-Demo:7"));
+    await logIn(7);
     await pass();
     expect(terminal.expert.conditions.size).toBe(0);
     expect([row(id)?.status, row(id)?.data.runner]).toEqual(["pending", undefined]);
-    Object.assign(terminal.options, { login: 50_012_345 });
-    terminal.drop();
-    await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+    await logIn(50_012_345);
     await pass(Date.now() + 11_000);
     expect([row(id)?.data.runner, terminal.expert.conditions.size]).toEqual(["ea", 1]);
+  });
+
+  test.each([
+    ["near its level", 2012, { status: "sent" }],
+    ["left behind", 2015, PASSED],
+  ])("whose level was passed during a short visit to another account, and %s", async (_, price, outcome) => {
+    await start("1.27");
+    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 2000, comment: "" } as const;
+    const id = await arm(2010, { order });
+    await pass();
+    await logIn(7);
+    await pass();
+    terminal.setPrice("XAUUSD", price);
+    await logIn(50_012_345);
+    const later = Date.now() + 7000;
+    await pass(later);
+    await core.call("list_auto_stops");
+    eaCondsDirty(ACCOUNT);
+    await pass(later);
+    expect([row(id), terminal.account.positions.size]).toMatchObject([outcome, outcome.status === "sent" ? 1 : 0]);
   });
 
   test.each([
