@@ -20,7 +20,7 @@ import { insideHours } from "../risk/timing.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { expertsShare } from "./ea-room.ts";
-import { maybeSent, searchFor, sentOn } from "./maybe-sent.ts";
+import { hasOrder, maybeSent, searchFor, sentOn } from "./maybe-sent.ts";
 import {
   type ConditionalRow,
   endUnsent,
@@ -348,7 +348,7 @@ async function takeOut(rt: Runtime, account: string, share: ReadonlySet<number>)
     const status = removed?.status;
     const isTaken = !keptOn(rt, account).some(({ id }) => id === row.id);
     // It may have been triggered since the list was read.
-    if (status && status !== "pending") settle(rt, row, { status, result: "" });
+    if (status && status !== "pending") await settle(rt, row, { status, result: "" });
     // Others may take it out at the same time. If nobody did, the expert has lost it.
     else if (status || isTaken || !(await endedUnseen(rt, row, Date.now()))) watchHere(rt, row);
   }
@@ -423,7 +423,7 @@ async function followEntry(rt: Runtime, account: string, entry: EaCondEntry, unk
   }
   if (!row) rt.log(`conditional ${id}: the EA holds one this app does not know (${status}); removed from the EA`);
   else if (status !== "pending") {
-    settle(rt, row, entry);
+    await settle(rt, row, entry);
     // Until it is on disk, a restart hears of it from the expert alone.
     if (!rt.automations.isWritten(id)) return;
   }
@@ -432,7 +432,7 @@ async function followEntry(rt: Runtime, account: string, entry: EaCondEntry, unk
   if (!row && isWaiting) unknown.push(entry);
   if (!row || status !== "pending") return;
   // It may have been triggered since the list was read.
-  if (removed?.status && !isWaiting) settle(rt, row, { status: removed.status, result: "" });
+  if (removed?.status && !isWaiting) await settle(rt, row, { status: removed.status, result: "" });
   else leaveBehind(rt, row);
 }
 
@@ -455,7 +455,7 @@ async function checkWaiting(rt: Runtime, row: ConditionalRow, entry: EaCondEntry
   if (row.status === "pending") return void setRunner(rt, row.id, "ea");
   const removed = (await rt.account().broker.condDel(row.id)) as Partial<EaCondEntry> | undefined;
   // The order may have been triggered since the list was read.
-  if (removed?.status && removed.status !== "pending") settle(rt, row, { ...entry, status: removed.status });
+  if (removed?.status && removed.status !== "pending") await settle(rt, row, { ...entry, status: removed.status });
 }
 
 /** Notes who watches the order from now on, and answers whether it still waits. */
@@ -517,15 +517,50 @@ function end(rt: Runtime, row: ConditionalRow, outcome: "rejected" | "unknown", 
   record(rt, row, outcome, { error: why.map(toAi).join("; "), why, by: "app" });
 }
 
+type Ended = Pick<EaCondEntry, "status" | "result">;
+
 /**
- * Writes down, once, what the expert did with an order. If the order was cancelled, refused or given up here too late,
- * it exists all the same, and the row must say so.
+ * Writes down what the expert did with an order. While this program was closed, its terminal may have been on another account
+ * than now: an order that was sent is told where it stands.
  */
-export function settle(
-  rt: Runtime,
-  row: ConditionalRow,
-  { status, result }: Pick<EaCondEntry, "status" | "result">,
-): void {
+export async function settle(rt: Runtime, row: ConditionalRow, ended: Ended): Promise<void> {
+  const { key } = rt.account();
+  const { order } = recordOf(readOutcome(ended.result));
+  const on = ended.status === "sent" && typeof order === "number" ? await accountWith(rt, row, order) : key;
+  const now = rt.automations.get(row.id);
+  if (now?.kind !== "conditional") return;
+  const isKnown = recordOf(now.data.result).order === order && order !== undefined;
+  if (isKnown && (now.status === "sent" || !on)) return;
+  if (on || now.status === "sent") rt.withAccount(on ?? key, () => settleHere(rt, now, ended));
+  else endUnfound(rt, now, ended);
+}
+
+/** The account that has the order which the expert has sent; nothing if none does that is connected. */
+async function accountWith(rt: Runtime, row: ConditionalRow, ticket: number): Promise<string | undefined> {
+  const { key } = rt.account();
+  // The expert told it from there.
+  if (stateOf(key).doneAt.has(row.id) || (await hasOrder(rt, row, ticket))) return key;
+  const others = rt.online().filter((other) => other.key !== key);
+  for (const other of others) {
+    const look = rt.withAccount(other.key, () => hasOrder(rt, row, ticket));
+    if (await look.catch(() => false)) return other.key;
+  }
+  return undefined;
+}
+
+/** Its ticket stays with the row: whichever account connects later is asked for it, too. */
+function endUnfound(rt: Runtime, row: ConditionalRow, { result }: Ended): void {
+  const late = row.status === "cancelled" ? [because("conditional_sent_late")] : [];
+  const why = [...late, because("conditional_unfound", { on: rt.account().key })];
+  endUnsent(rt, { ...row, data: { ...row.data, result: readOutcome(result) } }, "unknown", why);
+  record(rt, row, "unknown", { error: why.map(toAi).join("; "), why, by: "ea" });
+}
+
+/**
+ * Writes down, once, what the expert did with an order on this account. If the order was cancelled, refused or given up here
+ * too late, it exists all the same, and the row must say so.
+ */
+function settleHere(rt: Runtime, row: ConditionalRow, { status, result }: Ended): void {
   const { key } = rt.account();
   const own = row.account ?? key;
   // An expert that has taken it along to another account doesn't speak for the one that keeps it on its own.

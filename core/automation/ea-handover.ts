@@ -87,7 +87,7 @@ async function takeBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[]
     .broker.condDel(row.id)
     .catch(() => undefined);
   const status = removed.safeParse(answer).data?.status;
-  if (mayHold && status && status !== "pending") settle(rt, reread(rt, row), { status, result: "" });
+  if (mayHold && status && status !== "pending") await settle(rt, reread(rt, row), { status, result: "" });
   if (reread(rt, row).data.triggered_at) return;
   const maybe = mayHold && answer === undefined;
   const reason = because("conditional_untaken", { why, maybe });
@@ -113,9 +113,9 @@ export async function takeFromExpert(rt: Runtime, row: ConditionalRow): Promise<
   try {
     // Only the list tells an ended order's ticket or error, and the removal wipes them.
     const listed = (await broker.condList()).find(({ id }) => id === row.id);
-    if (listed && listed.status !== "pending") settle(rt, reread(rt, row), listed);
+    if (listed && listed.status !== "pending") await settle(rt, reread(rt, row), listed);
     const { status } = removed.safeParse(await broker.condDel(row.id)).data ?? {};
-    if (status && status !== "pending") settle(rt, reread(rt, row), { status, result: "" });
+    if (status && status !== "pending") await settle(rt, reread(rt, row), { status, result: "" });
     else if (!status && reread(rt, row).status === "cancelled") await endUnheld(rt, reread(rt, row), Date.now());
   } catch (error) {
     eaCondsDirty(key);

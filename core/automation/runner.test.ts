@@ -519,6 +519,39 @@ describe("orders that the expert keeps", () => {
   });
 
   test.each([
+    ["the other", 7, 50_012_345],
+    ["their own", 50_012_345, 7],
+  ])("and sent unheard are told on the account that has them: %s", async (_, sentOn, now) => {
+    await start("1.27");
+    const id = await arm(2010);
+    await pass();
+    await terminal.offline();
+    await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
+    terminal.setPrice("XAUUSD", 2010);
+    const [[ticket, position]] = terminal.account.positions;
+    const deal = terminal.account.deals.pop()!;
+    terminal.account.positions.clear();
+    Object.assign(terminal.options, { login: now });
+    await terminal.online();
+    await vi.waitUntil(() => core.rt.bridge.isConnected(`Zuvara-Demo:${now}`));
+    await pass();
+    await settleLostAnswers(core.rt, `Zuvara-Demo:${now}`);
+    const why = [{ code: "conditional_unfound", facts: { on: `Zuvara-Demo:${now}` } }];
+    expect(row(id)).toMatchObject({ status: "failed", data: { fate: "unknown", why } });
+    expect(notes).toMatchObject([{ body: expect.stringContaining("tidak ada di akun") }]);
+
+    terminal.account.positions.set(ticket, position);
+    terminal.account.deals.push(deal);
+    await logIn(sentOn);
+    await settleLostAnswers(core.rt, `Zuvara-Demo:${sentOn}`);
+    const isOwn = sentOn === 50_012_345;
+    expect(row(id)).toMatchObject({ status: "sent", data: { result: { order: ticket } } });
+    expect(row(id)?.data.done_on).toBe(isOwn ? undefined : "Zuvara-Demo:7");
+    expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "executed", account: `Zuvara-Demo:${sentOn}` }]);
+    expect([notes.length, core.rt.events.recent({ kind: "warning" }).length]).toEqual(isOwn ? [2, 0] : [1, 2]);
+  });
+
+  test.each([
     ["sent", 2010],
     ["failed", 2010],
     ["sent", undefined],
