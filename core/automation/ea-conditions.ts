@@ -583,13 +583,15 @@ function settleHere(rt: Runtime, row: ConditionalRow, { status, result }: Ended)
   const again =
     status === "sent" && row.status === "sent" ? because("conditional_sent_again", { id: row.id }) : undefined;
   const late = status === "sent" && row.status === "cancelled" ? because("conditional_sent_late") : again;
-  const elsewhere =
-    key === own ? [] : [because("conditional_elsewhere", { id: row.id, on: key, of: own, sent: status === "sent" })];
+  const doneAt = stateOf(key).doneAt.get(row.id);
+  const sent = status === "sent";
+  // What was refused unheard may have been so before its terminal went to this account.
+  const isElsewhere = key !== own && (sent || doneAt !== undefined);
+  const elsewhere = isElsewhere ? [because("conditional_elsewhere", { id: row.id, on: key, of: own, sent })] : [];
   const filled = filledAt(rt, outcome);
   const triggered_at = new Date(filled?.at ?? Date.now()).toISOString();
   const done_on = key === own ? undefined : key;
   const { error: _, why: __, fate: ___, ...data } = { ...row.data, runner: "ea" as const, triggered_at, done_on };
-  const doneAt = stateOf(key).doneAt.get(row.id);
   const away = [...(doneAt === undefined ? [because("conditional_while_away")] : []), ...elsewhere];
   // Each broker has its own clock.
   const at = key === own ? doneAt : undefined;

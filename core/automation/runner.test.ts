@@ -552,33 +552,37 @@ describe("orders that the expert keeps", () => {
   });
 
   test.each([
-    ["sent", 2010],
-    ["failed", 2010],
-    ["sent", undefined],
-  ])("never wait again once it was done with them on another account (%s, at %s)", async (status, early) => {
+    ["sent", "unheard", ["conditional_elsewhere"]],
+    ["sent", "just before they are taken out", ["conditional_elsewhere"]],
+    ["failed", "heard", ["conditional_elsewhere", "account_read_only"]],
+    // Nobody knows on which account.
+    ["failed", "unheard", ["conditional_while_away", "account_read_only"]],
+  ])("never wait again once it was done with them on another account (%s, %s)", async (status, when, codes) => {
     await start("1.27");
     const id = await arm(2010);
     await pass();
     const other = "Zuvara-Demo:7";
     if (status === "failed") terminal.account.tradeAllowed = false;
-    Object.assign(terminal.options, { login: 7 });
-    // Otherwise the price comes between the look at the list and the removal.
-    if (early) terminal.setPrice("XAUUSD", early);
-    else
+    const reach = () => terminal.setPrice("XAUUSD", 2010);
+    if (when === "unheard") reach();
+    if (when.startsWith("just"))
       terminal.fault("cond_list", {
         bend(list) {
-          terminal.setPrice("XAUUSD", 2010);
+          reach();
           return list;
         },
       });
-    terminal.drop();
-    await vi.waitUntil(() => core.rt.bridge.isConnected(other));
+    await logIn(7);
+    if (when === "heard") {
+      reach();
+      await vi.waitUntil(() => core.rt.bridge.recentEvents(1, other).length > 0);
+    }
     await pass();
     const sent = status === "sent";
+    const { data, ...found } = row(id)!;
+    expect([found.status, terminal.expert.conditions.size]).toEqual([status, 0]);
+    expect(sent ? data.result : data).toMatchObject({ why: codes.map((code) => ({ code })) });
     const why = [{ code: "conditional_elsewhere", facts: { id, on: other, of: ACCOUNT, sent } }];
-    const found = () => row(id)!;
-    expect([found().status, terminal.expert.conditions.size]).toEqual([status, 0]);
-    expect(sent ? found().data.result : found().data).toMatchObject({ why: expect.arrayContaining(why) });
     const told = (account: string) => core.rt.events.recent({ kind: "warning", account }).map(({ data }) => data.why);
     expect([told(ACCOUNT), told(other)]).toEqual(sent ? [[why], [why]] : [[], []]);
   });
