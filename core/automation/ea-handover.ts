@@ -3,23 +3,39 @@ import { because, Refusal, reasonsOf, toAi } from "../../shared/refusals/refusal
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { OrderError } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
+import type { EaCondParams } from "../bridge/records.ts";
+import type { CondOrder } from "../risk/conditional.ts";
 import type { Runtime } from "../runtime.ts";
-import {
-  eaCondsDirty,
-  eaParams,
-  endUnheld,
-  isWithAnother,
-  sendGuard,
-  settle,
-  toldNow,
-  watchHere,
-} from "./ea-conditions.ts";
+import { watchHere } from "./ea-conditions.ts";
 import { expertsShare } from "./ea-room.ts";
+import { eaCondsDirty } from "./ea-state.ts";
+import { isWithAnother, sendGuard, toldNow } from "./ea-told.ts";
 import type { ConditionalRow } from "./outcome.ts";
+import type { ConditionalOrder } from "./records.ts";
+import { endUnheld, settle } from "./settle.ts";
 
 const added = z.object({ status: z.string() });
 /** An answer without a status means that the expert held no order of this id. */
 const removed = z.object({ status: z.enum(["pending", "sent", "dry_run", "failed", "expired"]) });
+
+export function eaParams(
+  id: number,
+  { condition, after_bar }: Pick<ConditionalOrder, "condition" | "after_bar">,
+  dueAt: string,
+  createdBy: string,
+  order: CondOrder,
+): EaCondParams {
+  return {
+    id,
+    cond: condition.type,
+    level: condition.level,
+    ...(condition.timeframe && { tf: condition.timeframe }),
+    after: after_bar,
+    due: Math.floor(Date.parse(dueAt) / 1000),
+    by: createdBy,
+    ...order,
+  };
+}
 
 /** Reads the row again: the runner may have changed it while a tool waited for the expert. */
 function reread(rt: Runtime, row: ConditionalRow): ConditionalRow {

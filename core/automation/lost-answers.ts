@@ -7,9 +7,9 @@ import { addWarnings } from "../risk/filled.ts";
 import { noteFound } from "../risk/found-again.ts";
 import { ownMagics } from "../risk/magic.ts";
 import type { Runtime } from "../runtime.ts";
-import { settle } from "./ea-conditions.ts";
 import { ordersOfRows, searchFor } from "./maybe-sent.ts";
 import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
+import { settle } from "./settle.ts";
 
 /**
  * Asks the broker what became of an order whose answer was lost, and tells its user. Answers false while the broker can't
