@@ -1,4 +1,4 @@
-import { stillToRemove } from "../core/automation/ea-conditions.ts";
+import { stillToRemove } from "../core/automation/ea-told.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { keepAwake } from "../desktop/power.ts";
 

@@ -1,6 +1,6 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { TeamCase } from "../../shared/team.ts";
-import { cancelledInExperts, stillToRemove, underOldLimits, underOldMode } from "../automation/ea-conditions.ts";
+import { cancelledInExperts, stillToRemove, underOldLimits, underOldMode } from "../automation/ea-told.ts";
 import { onAccount } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import { remember } from "../team/moves/order.ts";

@@ -3,23 +3,39 @@ import { because, Refusal, reasonsOf, toAi } from "../../shared/refusals/refusal
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { OrderError } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
+import type { EaCondParams } from "../bridge/records.ts";
+import type { CondOrder } from "../risk/conditional.ts";
 import type { Runtime } from "../runtime.ts";
-import {
-  eaCondsDirty,
-  eaParams,
-  endUnheld,
-  isWithAnother,
-  sendGuard,
-  settle,
-  toldNow,
-  watchHere,
-} from "./ea-conditions.ts";
+import { watchHere } from "./ea-conditions.ts";
 import { expertsShare } from "./ea-room.ts";
+import { eaCondsDirty } from "./ea-state.ts";
+import { isWithAnother, sendGuard, toldNow } from "./ea-told.ts";
 import type { ConditionalRow } from "./outcome.ts";
+import type { ConditionalOrder } from "./records.ts";
+import { endUnheld, settle } from "./settle.ts";
 
 const added = z.object({ status: z.string() });
 /** An answer without a status means that the expert held no order of this id. */
 const removed = z.object({ status: z.enum(["pending", "sent", "dry_run", "failed", "expired"]) });
+
+export function eaParams(
+  id: number,
+  { condition, after_bar }: Pick<ConditionalOrder, "condition" | "after_bar">,
+  dueAt: string,
+  createdBy: string,
+  order: CondOrder,
+): EaCondParams {
+  return {
+    id,
+    cond: condition.type,
+    level: condition.level,
+    ...(condition.timeframe && { tf: condition.timeframe }),
+    after: after_bar,
+    due: Math.floor(Date.parse(dueAt) / 1000),
+    by: createdBy,
+    ...order,
+  };
+}
 
 /** Reads the row again: the runner may have changed it while a tool waited for the expert. */
 function reread(rt: Runtime, row: ConditionalRow): ConditionalRow {
@@ -87,7 +103,7 @@ async function takeBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[]
     .broker.condDel(row.id)
     .catch(() => undefined);
   const status = removed.safeParse(answer).data?.status;
-  if (mayHold && status && status !== "pending") settle(rt, reread(rt, row), { status, result: "" });
+  if (mayHold && status && status !== "pending") await settle(rt, reread(rt, row), { status, result: "" });
   if (reread(rt, row).data.triggered_at) return;
   const maybe = mayHold && answer === undefined;
   const reason = because("conditional_untaken", { why, maybe });
@@ -113,9 +129,9 @@ export async function takeFromExpert(rt: Runtime, row: ConditionalRow): Promise<
   try {
     // Only the list tells an ended order's ticket or error, and the removal wipes them.
     const listed = (await broker.condList()).find(({ id }) => id === row.id);
-    if (listed && listed.status !== "pending") settle(rt, reread(rt, row), listed);
+    if (listed && listed.status !== "pending") await settle(rt, reread(rt, row), listed);
     const { status } = removed.safeParse(await broker.condDel(row.id)).data ?? {};
-    if (status && status !== "pending") settle(rt, reread(rt, row), { status, result: "" });
+    if (status && status !== "pending") await settle(rt, reread(rt, row), { status, result: "" });
     else if (!status && reread(rt, row).status === "cancelled") await endUnheld(rt, reread(rt, row), Date.now());
   } catch (error) {
     eaCondsDirty(key);

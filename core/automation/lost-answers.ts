@@ -9,6 +9,7 @@ import { ownMagics } from "../risk/magic.ts";
 import type { Runtime } from "../runtime.ts";
 import { ordersOfRows, searchFor } from "./maybe-sent.ts";
 import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
+import { settle } from "./settle.ts";
 
 /**
  * Asks the broker what became of an order whose answer was lost, and tells its user. Answers false while the broker can't
@@ -41,14 +42,18 @@ export async function settleLost(rt: Runtime, row: ConditionalRow): Promise<bool
   return true;
 }
 
-/** Once a terminal is back: the orders whose users were told that nobody knows what became of them. */
+/**
+ * Once a terminal is back: the orders whose users were told that nobody knows what became of them, and those that an expert has
+ * sent on an account which wasn't connected then.
+ */
 export async function settleLostAnswers(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
-  const rows = rt.automations.list("conditional", { status: "failed", account });
-  for (const row of rows.filter(({ data }) => data.left_after !== undefined)) {
+  for (const row of rt.automations.list("conditional", { status: "failed" })) {
+    const { left_after, result } = row.data;
     try {
-      await asProgram(() => settleLost(rt, row), known);
+      if (result) await asProgram(() => settle(rt, row, { status: "sent", result: JSON.stringify(result) }), known);
+      else if (left_after !== undefined && row.account === account) await asProgram(() => settleLost(rt, row), known);
     } catch (error) {
       rt.log(`conditional ${row.id}: ${errorText(error)}`);
     }

@@ -2,7 +2,7 @@ import { sanitize } from "../bridge/wire.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, LineError } from "../broker/line.ts";
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
-import { brokerTimeAt, foundTickets, lookOnce, type Search } from "../desks/find-order.ts";
+import { brokerTimeAt, type Entry, foundTickets, lookOnce, type Search, ticketOf } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
 import type { ConditionalOrder } from "./records.ts";
@@ -55,4 +55,20 @@ export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): 
   const found = await lookOnce(broker, searchFor(rt, row, since));
   if (!(await hasItsBroker(broker))) throw new LineError();
   return foundTickets(found).length > 0;
+}
+
+/**
+ * Whether the account has the order with this ticket. Two brokers may give the same number, and each may change the comment.
+ * Runs in the account's context.
+ */
+export async function hasOrder(rt: Runtime, { data }: ConditionalRow, ticket: number): Promise<boolean> {
+  const { broker } = rt.account();
+  const { symbol, side } = data.order;
+  await broker.prime({});
+  const waiting: Entry[] = await broker.getPendingOrders();
+  const entries = waiting.concat(await broker.getPositions(), await broker.getHistory(HISTORY_DAYS));
+  const isIt = (entry: Entry) => ticketOf(entry) === ticket && entry.symbol === symbol && entry.type.startsWith(side);
+  if (entries.some(isIt)) return true;
+  if (!(await hasItsBroker(broker))) throw new LineError();
+  return false;
 }

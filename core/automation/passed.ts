@@ -7,6 +7,8 @@ import type { ConditionalOrder } from "./records.ts";
 
 /** Looks come every second. After a longer pause, a condition that holds may have come true at any moment of it. */
 const UNWATCHED_MS = 10_000;
+/** So it is after so long already if the terminal was away: on another account, or closed. The line itself may break for a moment. */
+const AWAY_MS = 3000;
 /** After so long it counts as passed wherever the price is. Shorter ones are restarts, or an expert that was away. */
 const LONG_UNWATCHED_MS = 15 * 60_000;
 /** So much of the way from its level to its stop may a market order then open beyond the level. */
@@ -84,8 +86,12 @@ export function whyHeld(rt: Runtime, { id }: ConditionalRow): readonly Reason[] 
 export async function passedUnseen(rt: Runtime, row: ConditionalRow, now: number): Promise<number | undefined> {
   const { before, rows } = looksAt(rt);
   const { id, created_at, data } = row;
-  const unwatched = now - Math.max(Date.parse(created_at), rows.get(id) ?? before);
-  if (unwatched <= UNWATCHED_MS || (await pricePast(rt, data)) === undefined) return undefined;
+  const last = Math.max(Date.parse(created_at), rows.get(id) ?? before);
+  const unwatched = now - last;
+  const { connectedAt } = rt.bridge.infoOf(rt.account().key);
+  const wasAway = connectedAt !== undefined && connectedAt.getTime() > last;
+  if (unwatched <= (wasAway ? AWAY_MS : UNWATCHED_MS)) return undefined;
+  if ((await pricePast(rt, data)) === undefined) return undefined;
   const { bid } = await rt.account().broker.getSymbolInfo(data.symbol);
   if (unwatched > LONG_UNWATCHED_MS) return bid;
   const { type, sl } = data.order;

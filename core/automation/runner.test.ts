@@ -12,7 +12,9 @@ import type { TradeGuard } from "../risk/guard.ts";
 import { PAPER_RULES } from "../risk/paper-account.ts";
 import type { AppRequest } from "../runtime.ts";
 import { closeDb, openDb } from "../store/db.ts";
-import { eaCondsDirty, eaParams, tellRemovedConditionals } from "./ea-conditions.ts";
+import { tellRemovedConditionals } from "./ea-conditions.ts";
+import { eaParams } from "./ea-handover.ts";
+import { eaCondsDirty } from "./ea-state.ts";
 import { settleLostAnswers } from "./lost-answers.ts";
 import type { ConditionalOrder, RemovedConditionals } from "./records.ts";
 import { runAutomations } from "./runner.ts";
@@ -20,6 +22,7 @@ import "../../test/owners-call.ts";
 
 const ACCOUNT = "Zuvara-Demo:50012345";
 const DAY_MS = 86_400_000;
+const PASSED = { status: "failed", data: { fate: "refused", why: [{ code: "conditional_passed" }] } };
 
 let core: Awaited<ReturnType<typeof startCore>>;
 let terminal: SimulatedTerminal;
@@ -65,6 +68,13 @@ async function arm(level: number, more: Partial<ConditionalOrder> = {}): Promise
   });
   eaCondsDirty(ACCOUNT);
   return id;
+}
+
+/** The terminal logs in to another account; its expert stays. */
+async function logIn(login: number): Promise<void> {
+  Object.assign(terminal.options, { login });
+  terminal.drop();
+  await vi.waitUntil(() => core.rt.bridge.isConnected(`Zuvara-Demo:${login}`));
 }
 
 /** These data files take nothing more until what it answers is called. */
@@ -122,8 +132,6 @@ describe("orders that this program watches", () => {
     }
     expect([...ids, against].map((id) => row(id)?.data.error ?? row(id)?.status)).toEqual(["sent", "sent", "sent"]);
   });
-
-  const PASSED = { status: "failed", data: { fate: "refused", why: [{ code: "conditional_passed" }] } };
 
   test.each([
     ["1 minute, near its level", 1, 2012, { status: "sent" }],
@@ -483,47 +491,100 @@ describe("orders that the expert keeps", () => {
     await start("1.27");
     const id = await arm(2010);
     await pass();
-    Object.assign(terminal.options, { login: 7 });
-    terminal.drop();
-    await vi.waitUntil(() => core.rt.bridge.isConnected("Zuvara-Demo:7"));
+    await logIn(7);
     await pass();
     expect(terminal.expert.conditions.size).toBe(0);
     expect([row(id)?.status, row(id)?.data.runner]).toEqual(["pending", undefined]);
-    Object.assign(terminal.options, { login: 50_012_345 });
-    terminal.drop();
-    await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+    await logIn(50_012_345);
     await pass(Date.now() + 11_000);
     expect([row(id)?.data.runner, terminal.expert.conditions.size]).toEqual(["ea", 1]);
   });
 
   test.each([
-    ["sent", 2010],
-    ["failed", 2010],
-    ["sent", undefined],
-  ])("never wait again once it was done with them on another account (%s, at %s)", async (status, early) => {
+    ["near its level", 2012, { status: "sent" }],
+    ["left behind", 2015, PASSED],
+  ])("whose level was passed during a short visit to another account, and %s", async (_, price, outcome) => {
+    await start("1.27");
+    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 2000, comment: "" } as const;
+    const id = await arm(2010, { order });
+    await pass();
+    await logIn(7);
+    await pass();
+    terminal.setPrice("XAUUSD", price);
+    await logIn(50_012_345);
+    const later = Date.now() + 7000;
+    await pass(later);
+    await core.call("list_auto_stops");
+    eaCondsDirty(ACCOUNT);
+    await pass(later);
+    expect([row(id), terminal.account.positions.size]).toMatchObject([outcome, outcome.status === "sent" ? 1 : 0]);
+  });
+
+  test.each([
+    ["the other", 7, 50_012_345],
+    ["their own", 50_012_345, 7],
+  ])("and sent unheard are told on the account that has them: %s", async (_, sentOn, now) => {
+    await start("1.27");
+    const id = await arm(2010);
+    await pass();
+    await terminal.offline();
+    await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
+    terminal.setPrice("XAUUSD", 2010);
+    const [[ticket, position]] = terminal.account.positions;
+    const deal = terminal.account.deals.pop()!;
+    terminal.account.positions.clear();
+    Object.assign(terminal.options, { login: now });
+    await terminal.online();
+    await vi.waitUntil(() => core.rt.bridge.isConnected(`Zuvara-Demo:${now}`));
+    await pass();
+    await settleLostAnswers(core.rt, `Zuvara-Demo:${now}`);
+    const why = [{ code: "conditional_unfound", facts: { on: `Zuvara-Demo:${now}` } }];
+    expect(row(id)).toMatchObject({ status: "failed", data: { fate: "unknown", why } });
+    expect(notes).toMatchObject([{ body: expect.stringContaining("tidak ada di akun") }]);
+
+    terminal.account.positions.set(ticket, position);
+    terminal.account.deals.push(deal);
+    await logIn(sentOn);
+    await settleLostAnswers(core.rt, `Zuvara-Demo:${sentOn}`);
+    const isOwn = sentOn === 50_012_345;
+    expect(row(id)).toMatchObject({ status: "sent", data: { result: { order: ticket } } });
+    expect(row(id)?.data.done_on).toBe(isOwn ? undefined : "Zuvara-Demo:7");
+    expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "executed", account: `Zuvara-Demo:${sentOn}` }]);
+    expect([notes.length, core.rt.events.recent({ kind: "warning" }).length]).toEqual(isOwn ? [2, 0] : [1, 2]);
+  });
+
+  test.each([
+    ["sent", "unheard", ["conditional_elsewhere"]],
+    ["sent", "just before they are taken out", ["conditional_elsewhere"]],
+    ["failed", "heard", ["conditional_elsewhere", "account_read_only"]],
+    // Nobody knows on which account.
+    ["failed", "unheard", ["conditional_while_away", "account_read_only"]],
+  ])("never wait again once it was done with them on another account (%s, %s)", async (status, when, codes) => {
     await start("1.27");
     const id = await arm(2010);
     await pass();
     const other = "Zuvara-Demo:7";
     if (status === "failed") terminal.account.tradeAllowed = false;
-    Object.assign(terminal.options, { login: 7 });
-    // Otherwise the price comes between the look at the list and the removal.
-    if (early) terminal.setPrice("XAUUSD", early);
-    else
+    const reach = () => terminal.setPrice("XAUUSD", 2010);
+    if (when === "unheard") reach();
+    if (when.startsWith("just"))
       terminal.fault("cond_list", {
         bend(list) {
-          terminal.setPrice("XAUUSD", 2010);
+          reach();
           return list;
         },
       });
-    terminal.drop();
-    await vi.waitUntil(() => core.rt.bridge.isConnected(other));
+    await logIn(7);
+    if (when === "heard") {
+      reach();
+      await vi.waitUntil(() => core.rt.bridge.recentEvents(1, other).length > 0);
+    }
     await pass();
     const sent = status === "sent";
+    const { data, ...found } = row(id)!;
+    expect([found.status, terminal.expert.conditions.size]).toEqual([status, 0]);
+    expect(sent ? data.result : data).toMatchObject({ why: codes.map((code) => ({ code })) });
     const why = [{ code: "conditional_elsewhere", facts: { id, on: other, of: ACCOUNT, sent } }];
-    const found = () => row(id)!;
-    expect([found().status, terminal.expert.conditions.size]).toEqual([status, 0]);
-    expect(sent ? found().data.result : found().data).toMatchObject({ why: expect.arrayContaining(why) });
     const told = (account: string) => core.rt.events.recent({ kind: "warning", account }).map(({ data }) => data.why);
     expect([told(ACCOUNT), told(other)]).toEqual(sent ? [[why], [why]] : [[], []]);
   });

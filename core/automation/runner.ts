@@ -7,21 +7,12 @@ import { sendNoted } from "../desks/send-noted.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import type { Runtime } from "../runtime.ts";
 import { noteBlocked, noteOn } from "./blocked.ts";
-import {
-  awaitsExpert,
-  eaCondSilent,
-  endedUnoffered,
-  endedUnseen,
-  endPassed,
-  isListed,
-  isWithAnother,
-  makeWay,
-  syncEaConds,
-  watchHere,
-} from "./ea-conditions.ts";
+import { isListed, makeWay, syncEaConds, watchHere } from "./ea-conditions.ts";
+import { awaitsExpert, eaCondSilent, isWithAnother } from "./ea-told.ts";
 import { settleLost } from "./lost-answers.ts";
 import { type ConditionalRow, endUnsent, expire, noteHeldBack, noteSent, tellUnsent } from "./outcome.ts";
 import { heldBack, isCutOff, lookedAt, mayBeSentElsewhere, passedUnseen, pricePast } from "./passed.ts";
+import { endedUnoffered, endedUnseen, endPassed } from "./settle.ts";
 
 /** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
 const looking = new WeakSet<TradingAccount>();

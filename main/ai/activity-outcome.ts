@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { exact, sum } from "../../core/analysis/sum.ts";
-import { isStillToRemove } from "../../core/automation/ea-conditions.ts";
+import { isStillToRemove } from "../../core/automation/ea-told.ts";
 import type { ConditionalRow } from "../../core/automation/outcome.ts";
 import { readJson } from "../../core/store/json.ts";
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";

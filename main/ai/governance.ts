@@ -1,4 +1,4 @@
-import { maySendUnheard } from "../../core/automation/ea-conditions.ts";
+import { maySendUnheard } from "../../core/automation/ea-told.ts";
 import type { AutomationOf } from "../../core/automation/records.ts";
 import type { TaskAccount, Thread } from "../../core/call/call.ts";
 import type { RuntimeHooks } from "../../core/runtime.ts";

@@ -129,6 +129,14 @@ export const AUTOMATION_REASONS = {
         ? `MT5 was logged in to account ${accountName(on)} when the condition of conditional order #${id} came true. So the EA sent it there, not on account ${accountName(of)}. Check the positions and pending orders on both accounts.`
         : `MT5 was logged in to account ${accountName(on)}, not ${accountName(of)}, when its condition came true.`,
   }),
+  /** The expert has named its ticket, but no connected account has it. MT5 is on account `on` now. */
+  conditional_unfound: wording<{ on: string }>({
+    ai: "the EA sent this order while the app was closed or not connected to MT5, but it is not on account {on}: MT5 may have been logged in to another account then, or the order was cancelled since. Tell the user to check the positions and pending orders of all accounts on which that MT5 has been, before it is set again",
+    id: ({ on }) =>
+      `EA mengirim order ini saat ZUV tertutup atau tidak terhubung, tetapi order itu tidak ada di akun ${accountName(on)}. Mungkin saat itu MT5 login ke akun lain, atau order itu sudah dihapus. Periksa posisi dan order pending di akun lain sebelum memasangnya lagi.`,
+    en: ({ on }) =>
+      `The EA sent this order while ZUV was closed or not connected, but it isn't on account ${accountName(on)}. MT5 may have been on another account then, or the order was removed since. Check the positions and pending orders on your other accounts before setting it again.`,
+  }),
   conditional_absent: wording({
     ai: "MT5 did not answer, and the order is not there: it was not sent",
     id: "MT5 tidak menjawab, dan ordernya tidak ada di MT5. Order ini tidak terkirim.",

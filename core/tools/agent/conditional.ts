@@ -4,7 +4,6 @@ import { TIMEFRAMES, timeframeSeconds } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
 import { lossWhenMet, riskWhenMet } from "../../automation/blocked.ts";
-import { lossAtStop } from "../../automation/ea-conditions.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
 import { alikeBefore } from "../../automation/maybe-sent.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
@@ -48,6 +47,9 @@ const STAYS =
   "Once sent, the limit / stop order waits at the broker until it fills or is cancelled: expires_at ends only the wait for the condition.";
 
 export const runsIn = ({ runner }: ConditionalOrder): "mt5" | "app" => (runner === "ea" ? "mt5" : "app");
+
+/** In the account's currency; 0 for an order of an earlier version, which didn't note it. */
+const lossAtStop = ({ data }: ConditionalRow): number => -(data.loss_if_sl?.amount ?? 0);
 
 /** Whether this program watches it because the expert is left only what surely fits into the limits. */
 export const isHeldBack = ({ runner, ea_params }: ConditionalOrder): boolean => !runner && !!ea_params;
