@@ -70,8 +70,14 @@ test("LIVE: a position that an AI opened gets a stop, is halved, and closed with
   // The spread. It was closed elsewhere, and counts all the same as soon as the balance tells of it.
   await page.locator(".overview-figures > div", { hasText: "Hari ini" }).getByText("−").waitFor();
 
+  const worth = page.locator(".overview-equity-amount");
+  const before = await worth.textContent();
   terminal.setPrice("XAUUSD", 2352);
   await row.getByText("2.352,00").waitFor();
+  await until("the curve ends with the equity of now", async () => {
+    const now = await worth.textContent();
+    return now !== before && now === (await page.locator(".equity-chart .plot-figure").textContent());
+  });
   await page.getByRole("button", { name: "Tutup langsung" }).click();
   const receipt = page.locator(".close-receipt");
   await receipt.getByText("BUY").waitFor();

@@ -46,15 +46,22 @@ function Overview() {
 
 function OverviewEquity() {
   const { data, error, refresh } = useTool("get_equity_curve", { points: EQUITY_POINTS }, 300_000);
-  const balance = useAccount().data?.balance;
+  const { data: account } = useAccount();
+  const balance = account?.balance;
   const drawn = useRef(balance);
   useEffect(() => {
     if (drawn.current !== undefined && drawn.current !== balance) refresh();
     drawn.current = balance;
   }, [balance, refresh]);
+  // The history is read seldom: the curve ends with the figures that stand above it.
+  const answer = useMemo(() => {
+    if (!data || !account) return data;
+    const { server_time: time, balance, equity, floating_profit: floating } = account;
+    return { ...data, now: { time, balance, equity, floating } };
+  }, [data, account]);
   // A curve that has come stays, without a word about a later failure.
   return (
-    <EquitySection answer={data} error={data ? undefined : error} waiting={t("Menyusun kurva dari riwayat…")}>
+    <EquitySection answer={answer} error={data ? undefined : error} waiting={t("Menyusun kurva dari riwayat…")}>
       <MissingHistory why={data?.why} />
     </EquitySection>
   );
