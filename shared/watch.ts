@@ -174,6 +174,8 @@ export const ticketOutcome = z.object({
   /** With swaps, commissions and fees. */
   profit: z.number().nullable(),
   currency: z.string().nullable(),
+  /** The lots that were filled, which may be less than was ordered; earlier versions didn't note them. */
+  lot: z.number().optional(),
   /** In units of the risk that it started with. */
   r: z.number().nullable(),
   /** Its user closed it, here or in MT5. */

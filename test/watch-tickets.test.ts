@@ -292,6 +292,16 @@ test("a waiting order may be changed but not widened, and starts with its new st
   expect(booked().outcome).toMatchObject({ kind: "sl", entry: 1990, r: -1, profit: -8 });
 });
 
+test("the card of a closed position tells the lots that were filled, and what those had risked", async () => {
+  const { watch, found, terminal, desk, rt } = await watchCore();
+  terminal.account.filledPart = 0.4;
+  await found(watch({ sizing: { mode: "lot", lot: 0.1 } }), {});
+  const card = () => watchBoard(rt, BOARD_SETTINGS, null).findings[0];
+  terminal.setPrice("XAUUSD", 2020);
+  await vi.waitUntil(() => desk.tick().then(() => card().outcome), { timeout: 10_000 });
+  expect(card()).toMatchObject({ lot: 0.04, size: { risk_money: 40 }, outcome: { profit: 80, r: 2 } });
+});
+
 test("the card of a waiting order tells its levels and state of now", async () => {
   const { acted, gold, on, terminal, tickUntil, rt } = await entered(GOLD_LIMIT);
   const card = () => watchBoard(rt, BOARD_SETTINGS, null).findings[0];
@@ -338,6 +348,9 @@ test("what was sent without a stop is told so, however its watch is set by now, 
   Object.assign(terminal.account.positions.get(on.ticket)!, { sl: 1995, tp: 2010 });
   await tickUntil(() => board().findings[0].sl);
   expect(board()).toMatchObject({ findings: [{ sl: 1995, tp: 2010 }], watches: [{ bare: false }] });
+  terminal.setPrice("XAUUSD", 2010);
+  await tickUntil(() => board().findings[0].outcome);
+  expect(board().findings[0].outcome).toMatchObject({ profit: 10, r: null });
 });
 
 test("the board still has what is open or waits for a decision, however much was found since", async () => {

@@ -70,6 +70,7 @@ export function outcomeOf(
     exit: roundOrNull(exit, 5),
     profit: roundOrNull(dealResult(deals)),
     currency: account.currency,
+    lot: lotsOf(exits),
     r: entry === undefined ? null : roundOrNull((side === "buy" ? exit - entry : entry - exit) / risk),
     ...(!byUs && ASKED.includes(last.reason ?? "") && { by_user: true }),
   };

@@ -10,7 +10,6 @@ import {
   type FindingStatus,
   looksAfter,
   MAX_WATCHES,
-  type TicketLevels,
   type Watch,
   type WatchFinding,
   type WatchTicket,
@@ -98,23 +97,20 @@ function boardWatch(
   };
 }
 
-/** An order's levels may have been changed since it was sent, and a part of it closed, by the AI or the user. */
-function levelsNow(
-  { side, size, sl: planned, lot: sent }: WatchFinding,
-  { price, sl, tp, volume }: TicketLevels,
-  { closed_at, first_sl }: WatchTicket,
-) {
+/** A part of an order may never have been filled, or be closed by now, and its stop may have been moved. */
+function sizeNow({ side, size, sl: planned, lot: sent }: WatchFinding, ticket: WatchTicket) {
+  const { closed_at, first_sl, levels, outcome } = ticket;
   const isOpen = closed_at === null;
-  const lot = isOpen ? (volume ?? sent) : sent;
-  const levels = { entry: price, sl, tp: tp || null, lot };
-  if (!size) return levels;
+  const lot = (isOpen ? levels?.volume : outcome?.lot) ?? sent;
+  if (!size) return { lot };
   const part = lot && sent ? lot / sent : 1;
+  const price = levels?.price ?? size.entry;
   // What has closed tells the lots and the risk that it started with.
-  const stop = isOpen ? sl : first_sl;
+  const stop = isOpen && levels ? levels.sl : first_sl;
   const distance = stop > 0 ? Math.max(0, side === "buy" ? price - stop : stop - price) : Number.NaN;
   const left = (part * distance) / Math.abs(size.entry - planned);
   const risk = { risk_money: round(size.risk_money * left), risk_pct: round(size.risk_pct * left) };
-  return { ...levels, size: Number.isFinite(left) ? { ...size, ...risk } : null };
+  return { lot, size: Number.isFinite(left) ? { ...size, ...risk } : null };
 }
 
 function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBoardFinding {
@@ -130,17 +126,20 @@ function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBo
   } = finding;
   const ticket = rt.watches.tickets.ofFinding(finding.id);
   const open = ticket?.closed_at === null;
+  const { levels = null, outcome = null } = ticket ?? {};
   return {
     ...{ ...shown, entry, tp, void_beyond },
     ...(ticket && !finding.size && { sl: 0, tp: null }),
-    ...(ticket?.levels && levelsNow(finding, ticket.levels, ticket)),
-    filled: ticket?.levels?.filled ?? false,
+    ...(levels && { entry: levels.price, sl: levels.sl, tp: levels.tp || null }),
+    ...(ticket && sizeNow(finding, ticket)),
+    filled: levels?.filled ?? false,
     watch: watch.name,
     timeframe: watch.config.timeframe,
     open,
     leaves_stop: open && ticket.own_sl === null && looksAfter(watch),
     team: team_case === null ? null : boardCase(caseOf(rt, team_case)),
-    outcome: ticket?.outcome ?? null,
+    // What was sent without a stop had no risk to count its result in. The AI still judges its idea by the stop that it gave.
+    outcome: outcome && !finding.size ? { ...outcome, r: null } : outcome,
   };
 }
 

@@ -70,14 +70,33 @@ test("LIVE: a position that an AI opened gets a stop, is halved, and closed with
   // The spread. It was closed elsewhere, and counts all the same as soon as the balance tells of it.
   await page.locator(".overview-figures > div", { hasText: "Hari ini" }).getByText("−").waitFor();
 
-  terminal.setPrice("XAUUSD", 2352);
-  await row.getByText("2.352,00").waitFor();
+  const worth = page.locator(".overview-equity-amount");
+  const before = await worth.textContent();
+  terminal.setPrice("XAUUSD", 2360);
+  await row.getByText("2.360,00").waitFor();
+  await until("the curve ends with the equity of now", async () => {
+    const now = await worth.textContent();
+    return now !== before && now === (await page.locator(".equity-chart .plot-figure").textContent());
+  });
+  // The history has the close a little later than the balance, which doesn't make it incomplete.
+  const hasIt = terminal.fault("history", {
+    bend: (deals) => (terminal.account.positions.size === 0 ? (deals as object[]).slice(0, -1) : deals),
+  });
+  const balance = page.locator(".floating-split-legend dd").first();
+  const held = await balance.textContent();
   await page.getByRole("button", { name: "Tutup langsung" }).click();
   const receipt = page.locator(".close-receipt");
   await receipt.getByText("BUY").waitFor();
   expect(await receipt.textContent()).toContain("TAKE CUAN");
   await page.getByText("Tidak ada posisi terbuka.").waitFor();
   expect(terminal.account.positions.size).toBe(0);
+  await until("the new balance", async () => (await balance.textContent()) !== held);
+  await page.waitForTimeout(500);
+  hasIt();
+  const curves = () => terminal.commands("history").filter(({ params }) => params.balance === "1").length;
+  const drawn = curves();
+  expect(await page.locator(".overview .warn").allTextContents()).toEqual([]);
+  await until("the curve is drawn anew", () => curves() > drawn);
 });
 
 test("DRY_RUN: the same steps are validated, and each says that nothing was sent", async () => {

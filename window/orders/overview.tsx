@@ -3,6 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
 import { useTradeProfit } from "../account/use-trade-profit.ts";
 import { useAccount, useApp } from "../base/app-context.ts";
+import { HISTORY_AFTER_MS } from "../base/data/use-cached-tool.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { lotText } from "../base/format.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -46,15 +47,25 @@ function Overview() {
 
 function OverviewEquity() {
   const { data, error, refresh } = useTool("get_equity_curve", { points: EQUITY_POINTS }, 300_000);
-  const balance = useAccount().data?.balance;
+  const { data: account } = useAccount();
+  const balance = account?.balance;
   const drawn = useRef(balance);
   useEffect(() => {
-    if (drawn.current !== undefined && drawn.current !== balance) refresh();
+    const isOutdated = drawn.current !== undefined && drawn.current !== balance;
     drawn.current = balance;
+    if (!isOutdated) return;
+    const timer = setTimeout(refresh, HISTORY_AFTER_MS);
+    return () => clearTimeout(timer);
   }, [balance, refresh]);
+  // The history is read seldom: the curve ends with the figures that stand above it.
+  const answer = useMemo(() => {
+    if (!data || !account) return data;
+    const { server_time: time, balance, equity, floating_profit: floating } = account;
+    return { ...data, now: { time, balance, equity, floating } };
+  }, [data, account]);
   // A curve that has come stays, without a word about a later failure.
   return (
-    <EquitySection answer={data} error={data ? undefined : error} waiting={t("Menyusun kurva dari riwayat…")}>
+    <EquitySection answer={answer} error={data ? undefined : error} waiting={t("Menyusun kurva dari riwayat…")}>
       <MissingHistory why={data?.why} />
     </EquitySection>
   );

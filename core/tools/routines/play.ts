@@ -20,7 +20,10 @@ import { playStep } from "./play-step.ts";
 
 const BUSY_PAUSE_MS = 1000;
 const BUSY_LIMIT_MS = 300_000;
-/** An AI waits for the answer, and many clients give up after a minute: the play would begin when nobody wants it any more. */
+/**
+ * An AI that plays one itself waits for the answer, and many clients give up after a minute: the play would begin when nobody
+ * wants it any more.
+ */
 const BUSY_LIMIT_FOR_AI_MS = 20_000;
 
 interface RoutineRunResult extends Partial<Problem> {
@@ -56,7 +59,8 @@ async function tell(rt: Runtime, { name, steps }: Routine, news: Omit<RoutinePro
  */
 async function mayStep(rt: Runtime, routine: Routine, step: { at: number; text: string }): Promise<boolean> {
   const disturbs = routine.steps[step.at - 1].do !== "ask_ai";
-  for (const end = Date.now() + (byAi() ? BUSY_LIMIT_FOR_AI_MS : BUSY_LIMIT_MS); ; await sleep(BUSY_PAUSE_MS)) {
+  const limit = byAi() && !theCall().arranged ? BUSY_LIMIT_FOR_AI_MS : BUSY_LIMIT_MS;
+  for (const end = Date.now() + limit; ; await sleep(BUSY_PAUSE_MS)) {
     const { stop, busy } = await tell(rt, routine, step);
     if (stop || !busy || !disturbs) return !stop;
     if (Date.now() >= end) throw refuse("user_busy");

@@ -7,7 +7,7 @@ import type { AnswerForAll, ToolAnswer, ToolArgs, ToolThat } from "./tools.ts";
 import { useToolForAll } from "./use-tool.ts";
 
 /** The broker's history has a closed trade a little later than the balance. */
-const HISTORY_AFTER_MS = 1500;
+export const HISTORY_AFTER_MS = 1500;
 
 export interface CachedQuery<Answer> {
   /** The last good answer to these very arguments. */
