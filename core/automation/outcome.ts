@@ -50,15 +50,9 @@ export function noteSent(
  */
 export function tellOnBoth(rt: Runtime, row: ConditionalRow, on: string, why: readonly Reason[]): void {
   for (const account of new Set([on, row.account!])) {
-    const time = brokerTimeAt(rt, account, Date.now()) ?? brokerTimeAt(rt, on, Date.now());
+    const time = rt.bridge.brokerTimeAt(account, Date.now()) ?? rt.bridge.brokerTimeAt(on, Date.now());
     rt.bridge.tellEvent(account, { event: "warning", time, symbol: row.data.symbol, why });
   }
-}
-
-/** The broker's time at a moment of ours (ms), also while its terminal is away. */
-function brokerTimeAt(rt: Runtime, account: string, at: number): number | undefined {
-  const clock = rt.bridge.brokerClock(account);
-  return clock && Math.round(clock.time + (at - clock.readAt) / 1000);
 }
 
 /**
@@ -68,7 +62,7 @@ function brokerTimeAt(rt: Runtime, account: string, at: number): number | undefi
 export function tellUnsent(rt: Runtime, row: ConditionalRow, why: readonly Reason[], at?: number): void {
   const { id, account, data } = row;
   if (!account) return;
-  const time = at ?? brokerTimeAt(rt, account, Date.now());
+  const time = at ?? rt.bridge.brokerTimeAt(account, Date.now());
   const { symbol, order, condition } = data;
   rt.bridge.tellEvent(account, { event: "refused", time, symbol, why, conditional: id, order, condition });
 }
@@ -81,7 +75,7 @@ export function expire(rt: Runtime, row: ConditionalRow): boolean {
 }
 
 export function tellExpired(rt: Runtime, row: ConditionalRow): void {
-  const at = brokerTimeAt(rt, row.account ?? "", Date.parse(row.due_at));
+  const at = rt.bridge.brokerTimeAt(row.account ?? "", Date.parse(row.due_at));
   tellUnsent(rt, row, [because("conditional_expired")], at);
 }
 
