@@ -223,6 +223,31 @@ test("a lost order that was found, and cancelled since, is no lost one after a s
   expect(isFor((await preview()).why, "order_absent")).toBe(false);
 });
 
+test.each(["close_all", "cancel", "cancel_pending"] as const)(
+  "a grid's order that was listed and cancelled (%s) before its answer was given up did go through",
+  async (end) => {
+    const { guard, terminal } = await start({});
+    const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 5, volume: 0.01 } as const;
+    const { confirm_token, grid_id } = await guard.previewGrid(grid);
+    terminal.fault("trade", { silent: true, times: 1, match: ({ dry, type }) => dry === "0" && type === "limit" });
+    const sending = guard.confirm(confirm_token);
+    await expect.poll(() => terminal.account.orders.size).toBe(1);
+    const [ticket] = terminal.account.orders.keys();
+    const preview =
+      end === "cancel_pending" ? guard.previewBulkAction({ action: end }) : guard.previewGridAction(grid_id, end);
+    const ended = guard.confirm((await preview).confirm_token);
+    await expect.poll(() => terminal.account.orders.size).toBe(0);
+    terminal.drop();
+    await Promise.all([ended, sending]);
+    await running!.connected();
+    const now = guard.now() + 20_000;
+    vi.spyOn(guard, "now").mockImplementation(() => now);
+    expect(isFor((await guard.previewOpen(buy)).why, "order_absent", "order_still_out")).toBe(false);
+    const told = { fate: "sent", result: { steps: [{}, { order: ticket }, { fate: "refused" }] } };
+    expect(outcomeOf(guard.audit, confirm_token)).toMatchObject({ data: told });
+  },
+);
+
 test("a lost order that never arrived is told as that, until the next one", async () => {
   const { guard, terminal } = await start({});
   const isTold = async () => isFor((await guard.previewOpen(buy)).why, "order_absent");
