@@ -397,12 +397,14 @@ test.each([2, 5])("a terminal that is gone at order %d of 5 leaves no half grid,
   const preview = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 1000 });
   terminal.fault("trade", { drop: "after", times: 1, match: () => terminal.sent === n });
   terminal.fault("trade", { drop: "before", times: 1, match: ({ action }) => action === "basket" });
-  const { result } = await guard.confirm(preview.confirm_token);
-  expect(result).toMatchObject({
-    comment: "4 of 5 done",
-    warning: expect.stringMatching(/^1 of 5 MAY have gone through\./),
-  });
+  const { fate, result } = await guard.confirm(preview.confirm_token);
   const members = [...terminal.account.positions.keys(), ...terminal.account.orders.keys()].sort();
+  // The one whose answer was lost is found before its user reads of the grid.
+  expect([fate, result]).toMatchObject([
+    "sent",
+    { comment: "5 of 5 done", steps: members.map((order) => ({ order })) },
+  ]);
+  expect(result.warning).toBeUndefined();
   expect([members.length, terminal.commands("trade").filter(({ params }) => isOpening(params)).length]).toEqual([5, 5]);
   expect(terminal.expert.baskets.get(preview.grid_id)?.tickets.sort()).toEqual(members);
 });

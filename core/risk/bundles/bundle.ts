@@ -17,6 +17,7 @@ import { addWarnings } from "../filled.ts";
 import { openedInGrid } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { aiStopReason } from "../halt.ts";
+import { noteLostOrders } from "../lost-orders.ts";
 import type { Confirmable, StoredPreview } from "../open-previews.ts";
 import { closing } from "../own-closes.ts";
 import { assistantEntries } from "../ownership.ts";
@@ -261,10 +262,21 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   let silences = 0;
   /** Why the rest is not sent. */
   let end: Reason | undefined;
+  const letPass = () => guard.turns.letPass(bundle, steps.length);
+  /** What the terminal lists by now counts before a lost answer does. Answers whether the last step is known. */
+  const settleLast = async () => {
+    const last = steps.at(-1);
+    if (last?.fate !== "unknown" || end) return true;
+    const isKnown = await isKnownAgain(guard, bundle, letPass);
+    const order = foundOrder(guard, bundle.legs[steps.length - 1]);
+    if (order !== undefined) {
+      steps[steps.length - 1] = { step: last.step, sent: true, fate: "sent", order };
+      failed -= 1;
+    }
+    return isKnown;
+  };
   const send = async (leg: BundleLeg) => {
-    const letPass = () => guard.turns.letPass(bundle, steps.length);
-    if (steps.at(-1)?.fate === "unknown" && !end && !(await isKnownAgain(guard, bundle, letPass)))
-      end = because("rest_unsent");
+    if (!(await settleLast())) end = because("rest_unsent");
     end = bundle.declined ?? end;
     const { step, unlogged, lineFailed } = end
       ? unsent(guard, leg, end)
@@ -293,6 +305,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   };
   try {
     for (const leg of bundle.legs) await send(leg);
+    if (bundle.kind === "grid") await settleLast();
   } finally {
     target?.end();
   }
@@ -432,10 +445,27 @@ async function isKnownAgain(guard: TradeGuard, bundle: Bundle, letPass: () => Pr
   for (;;) {
     await letPass();
     const isLinked = await hasItsBroker(guard.broker);
-    if (isLinked && bundle.kind === "grid") await assistantEntries(guard).catch(() => {});
+    if (isLinked && bundle.kind === "grid") await lookForSent(guard).catch(() => {});
     if (isLinked && (bundle.kind !== "grid" || !guard.unsure.any)) return true;
     if (bundle.declined || steadyNow() >= end) return false;
     await sleep(pauseMs);
+  }
+}
+
+async function lookForSent(guard: TradeGuard): Promise<void> {
+  const { positions, orders } = await assistantEntries(guard);
+  await noteLostOrders(guard, [...positions, ...orders]);
+}
+
+/** The ticket of an order whose answer was lost, if it was found since. Its user reads of it with the others. */
+function foundOrder({ audit, opts, unsure }: TradeGuard, { preview: { token } }: BundleLeg): number | undefined {
+  try {
+    const ticket = audit.sentWith([token], opts.accountKey ?? "").get(token) ?? undefined;
+    if (ticket !== undefined) unsure.told([ticket]);
+    return ticket;
+  } catch (error) {
+    opts.log?.("what became of a lost order could not be read from the audit log:", errorText(error));
+    return undefined;
   }
 }
 
