@@ -205,11 +205,8 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   );
   if (lost.length > 0) throw rejected(guard, bundle, lost);
   const isNoted = guard.mode === "LIVE";
-  const { request } = bundle.legs[0].preview;
-  const side = request.action === "open" ? request.side : undefined;
-  const grid: GridUnderWay = { grid_id: bundle.grid_id, side, orders: bundle.legs.length, basket: bundle.basket };
   const row = bundleRow(bundle);
-  if (isNoted && bundle.kind === "grid") announce(guard, { ...row, request: grid }, true);
+  if (isNoted && bundle.kind === "grid") announce(guard, { ...row, request: underWay(bundle) }, true);
   else if (isNoted) announce(guard, row, false);
   // What has begun to leave goes as a whole, also when its caller gives up meanwhile.
   bundle.sending = going({ signal: undefined }, () => sendSteps(guard, bundle));
@@ -220,6 +217,12 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   }
   if (isNoted) arrived(guard, bundle.token);
   return result;
+}
+
+function underWay({ grid_id, legs, basket }: Bundle): GridUnderWay {
+  const { request, entry } = legs[0].preview;
+  const first = request.action === "open" ? { side: request.side, price: request.price ?? entry } : {};
+  return { grid_id, ...first, orders: legs.length, basket };
 }
 
 /**
