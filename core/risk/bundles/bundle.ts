@@ -266,6 +266,19 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   /** Why the rest is not sent. */
   let end: Reason | undefined;
   const letPass = () => guard.turns.letPass(bundle, steps.length);
+  const report = (step: BundleStep) => {
+    const done = steps.length;
+    tell(guard, {
+      token: bundle.token,
+      grid_id: bundle.grid_id,
+      account: bundle.account,
+      done,
+      total: bundle.legs.length,
+      ok: done - failed,
+      failed,
+      step,
+    });
+  };
   /** What the terminal lists by now counts before a lost answer does. Answers whether the last step is known. */
   const settleLast = async () => {
     const last = steps.at(-1);
@@ -273,8 +286,10 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     const isKnown = await isKnownAgain(guard, bundle, letPass);
     const order = foundOrder(guard, bundle.legs[steps.length - 1]);
     if (order !== undefined) {
-      steps[steps.length - 1] = { step: last.step, sent: true, fate: "sent", order };
+      const found: BundleStep = { step: last.step, sent: true, fate: "sent", order };
+      steps[steps.length - 1] = found;
       failed -= 1;
+      report(found);
     }
     return isKnown;
   };
@@ -292,18 +307,8 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     // The next answer may take as long, and what is open loses meanwhile.
     if (step.fate === "unknown") closesFirst(bundle.legs, steps.length);
     if (step.error !== undefined) failed += 1;
-    const done = steps.length;
-    bundle.done = done;
-    tell(guard, {
-      token: bundle.token,
-      grid_id: bundle.grid_id,
-      account: bundle.account,
-      done,
-      total: bundle.legs.length,
-      ok: done - failed,
-      failed,
-      step,
-    });
+    bundle.done = steps.length;
+    report(step);
     target?.look();
   };
   try {
