@@ -366,7 +366,9 @@ test("progress is that of the slip's own token, its last four steps", async () =
   expect(recent.map(({ step }) => step)).toEqual(["order 2", "order 3", "order 4", "order 5"]);
   // It was found since.
   tell("a", 5, "sent");
-  expect(slip.phase).toMatchObject({ progress: { unsure: 0, recent: [{}, {}, {}, { step: "order 5", fate: "sent" }] } });
+  expect(slip.phase).toMatchObject({
+    progress: { unsure: 0, recent: [{}, {}, {}, { step: "order 5", fate: "sent" }] },
+  });
   asked[0].answer(sent);
   await pressed;
 });
