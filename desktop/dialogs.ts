@@ -26,8 +26,9 @@ export async function showMessage(window: Window | undefined, place: BoxPlace, b
   const cancelled = box.cancel ?? box.buttons.length - 1;
   const script = messageBoxScript(box);
   const answers = window && !window.loading && (await window.run("true", 2000).catch(() => false));
+  if (answers && box.unasked) await window.run(userRestScript, PATIENCE);
+  if (box.isDue && !(await box.isDue())) return cancelled;
   if (answers) {
-    if (box.unasked) await window.run(userRestScript, PATIENCE);
     await window.show();
     // A page that is loaded anew takes the question with it.
     const answer = window.run(script, PATIENCE).then(Number);

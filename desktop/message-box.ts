@@ -12,6 +12,8 @@ export interface MessageBox {
   cancel?: number;
   /** Nothing that the user did has led to it: what they press for something else must not answer it. */
   unasked?: boolean;
+  /** Asked once its user rests. What has passed by then isn't told any more, and counts as cancelled. */
+  isDue?(): Promise<boolean>;
 }
 
 /** Runs in a page, as text. Waits until its user is through with what they are on the way to, a dialog included. */

@@ -54,6 +54,9 @@ it("asks what nobody called for once the user rests, and not for a press that wa
   await sleep(1000);
   await run(`${buttons}[1].click()`);
   expect(await asked).toBe(1);
+  // What has passed while its user was busy isn't asked.
+  const isDue = async () => false;
+  expect(await showMessage(test.window, place(), { ...box, unasked: true, isDue })).toBe(0);
 }, 30_000);
 
 it.each([

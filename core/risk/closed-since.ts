@@ -14,7 +14,7 @@ type Like = Parameters<TradeGuard["unsure"]["unseenLike"]>[0];
  * line was back, so that no list of positions has ever shown it.
  */
 export async function noteClosedSince(guard: TradeGuard, like: Like, serverTime: number): Promise<void> {
-  const { broker, unsure } = guard;
+  const { audit, broker, opts, unsure } = guard;
   for (const order of unsure.unseenLike(like)) {
     const { symbol, side, comment = "", lostAt = guard.now(), leftAt = lostAt } = order;
     const { closed } = await lookOnce(broker, {
@@ -23,6 +23,7 @@ export async function noteClosedSince(guard: TradeGuard, like: Like, serverTime:
       others: unsure.knownTickets(),
     });
     await noteLostOrders(guard, closed);
-    unsure.looked(order, closed.at(0)?.position_id);
+    const found = audit.sentWith([order.token], opts.accountKey ?? "").get(order.token);
+    unsure.looked(order, closed.at(0)?.position_id, found ?? undefined);
   }
 }

@@ -6,7 +6,7 @@ import { asProgram, theCall } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
 import type { Runtime } from "../runtime.ts";
 import type { RequestUnderWay } from "../store/audit.ts";
-import { announce, arrived } from "./bundles/bundle.ts";
+import { announce, arrived } from "./bundles/under-way.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import type { TradeGuard } from "./guard.ts";
 import type { StoredPreview } from "./open-previews.ts";

@@ -223,6 +223,31 @@ test("a lost order that was found, and cancelled since, is no lost one after a s
   expect(isFor((await preview()).why, "order_absent")).toBe(false);
 });
 
+test.each(["close_all", "cancel", "cancel_pending"] as const)(
+  "a grid's order that was listed and cancelled (%s) before its answer was given up did go through",
+  async (end) => {
+    const { guard, terminal } = await start({});
+    const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 5, volume: 0.01 } as const;
+    const { confirm_token, grid_id } = await guard.previewGrid(grid);
+    terminal.fault("trade", { silent: true, times: 1, match: ({ dry, type }) => dry === "0" && type === "limit" });
+    const sending = guard.confirm(confirm_token);
+    await expect.poll(() => terminal.account.orders.size).toBe(1);
+    const [ticket] = terminal.account.orders.keys();
+    const preview =
+      end === "cancel_pending" ? guard.previewBulkAction({ action: end }) : guard.previewGridAction(grid_id, end);
+    const ended = guard.confirm((await preview).confirm_token);
+    await expect.poll(() => terminal.account.orders.size).toBe(0);
+    terminal.drop();
+    await Promise.all([ended, sending]);
+    await running!.connected();
+    const now = guard.now() + 20_000;
+    vi.spyOn(guard, "now").mockImplementation(() => now);
+    expect(isFor((await guard.previewOpen(buy)).why, "order_absent", "order_still_out")).toBe(false);
+    const told = { fate: "sent", result: { steps: [{}, { order: ticket }, { fate: "refused" }] } };
+    expect(outcomeOf(guard.audit, confirm_token)).toMatchObject({ data: told });
+  },
+);
+
 test("a lost order that never arrived is told as that, until the next one", async () => {
   const { guard, terminal } = await start({});
   const isTold = async () => isFor((await guard.previewOpen(buy)).why, "order_absent");
@@ -372,12 +397,14 @@ test.each([2, 5])("a terminal that is gone at order %d of 5 leaves no half grid,
   const preview = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 1000 });
   terminal.fault("trade", { drop: "after", times: 1, match: () => terminal.sent === n });
   terminal.fault("trade", { drop: "before", times: 1, match: ({ action }) => action === "basket" });
-  const { result } = await guard.confirm(preview.confirm_token);
-  expect(result).toMatchObject({
-    comment: "4 of 5 done",
-    warning: expect.stringMatching(/^1 of 5 MAY have gone through\./),
-  });
+  const { fate, result } = await guard.confirm(preview.confirm_token);
   const members = [...terminal.account.positions.keys(), ...terminal.account.orders.keys()].sort();
+  // The one whose answer was lost is found before its user reads of the grid.
+  expect([fate, result]).toMatchObject([
+    "sent",
+    { comment: "5 of 5 done", steps: members.map((order) => ({ order })) },
+  ]);
+  expect(result.warning).toBeUndefined();
   expect([members.length, terminal.commands("trade").filter(({ params }) => isOpening(params)).length]).toEqual([5, 5]);
   expect(terminal.expert.baskets.get(preview.grid_id)?.tickets.sort()).toEqual(members);
 });

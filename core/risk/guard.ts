@@ -17,11 +17,12 @@ import { leftBehind, newOrderOf, noLongerAsked, openedOrder } from "./also-sent.
 import type { AutoRule } from "./auto-stops.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
-import { type Bundle, bundleRow, confirmBundle } from "./bundles/bundle.ts";
+import { type Bundle, bundleRow } from "./bundles/bundle.ts";
 import { type BracketSending, holdBack } from "./bundles/end-sending.ts";
 import { previewGrid } from "./bundles/grid.ts";
 import { type GridAction, listGrids, previewGridAction } from "./bundles/grid-groups.ts";
 import type { GridRequest } from "./bundles/grid-legs.ts";
+import { confirmBundle } from "./bundles/send-bundle.ts";
 import { type CondEnd, type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
 import { confirmNoted } from "./cut-requests.ts";

@@ -11,7 +11,7 @@ import { ownMagics } from "./magic.ts";
  * order that it is most like, and its ticket is written down for good.
  */
 export async function noteLostOrders(guard: TradeGuard, entries: readonly Entry[]): Promise<void> {
-  const { audit, broker, opts } = guard;
+  const { audit, broker, opts, unsure } = guard;
   const account = opts.accountKey ?? "";
   if (!audit.unansweredOrders(account).some(({ isLost }) => isLost)) return;
   const [magics, told] = await Promise.all([ownMagics(guard), broker.getAccount()]);
@@ -20,7 +20,7 @@ export async function noteLostOrders(guard: TradeGuard, entries: readonly Entry[
   const unanswered = new Set(audit.unansweredOrders(account));
   const known = new Set(audit.knownTickets(account));
   const found: Entry[] = [];
-  for (const entry of entries) {
+  for (const entry of [...entries, ...unsure.early]) {
     const ticket = ticketOf(entry);
     if (known.has(ticket) || isCopy(entry, magics)) continue;
     const alike = [...unanswered].flatMap((order) => {

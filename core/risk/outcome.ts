@@ -4,7 +4,8 @@ import { type Failure, failed, type Problem } from "../../shared/result.ts";
 import type { AccountBook } from "../accounts/book.ts";
 import type { TradeRequest } from "../bridge/records.ts";
 import type { AuditEntry, AuditLog } from "../store/audit.ts";
-import { answeredStep, legLabel, shortfall } from "./bundles/bundle.ts";
+import { legLabel } from "./bundles/bundle.ts";
+import { answeredStep, shortfall } from "./bundles/step-outcome.ts";
 import { answerLost, jointFate } from "./fate.ts";
 import { addWarnings } from "./filled.ts";
 

@@ -228,6 +228,7 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
     entries: () => [],
     takenLately: () => [],
     unansweredOrders: () => [],
+    sentWith: () => new Map(),
     noteTold: () => {},
     noteRemoval: () => {},
     noteSetting: () => {},

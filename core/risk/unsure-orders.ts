@@ -14,12 +14,17 @@ export interface OutOrder extends Pick<OpenRequest, "symbol" | "side" | "comment
   isTold?: boolean;
 }
 
+const isLike = ({ symbol, side, comment }: OutOrder, entry: Position | PendingOrder): boolean =>
+  entry.symbol === symbol && entry.comment === comment && entry.type.startsWith(side);
+
 /**
  * New orders whose answer was lost, until it is known what became of them: an entry that wasn't there before shows that
  * one has arrived, and a terminal that lists none for long enough that it hasn't.
  */
 export class UnsureOrders {
   readonly #out = new Set<OutOrder>();
+  /** The waiting orders that were listed before their answers came: they may be gone by the time these are given up. */
+  readonly #early = new Map<number, PendingOrder>();
   /** The tickets of the program's entries that are accounted for. */
   readonly #known = new Set<number>();
   /** Those that were found at the broker, by their tickets, until their user has surely read of it. */
@@ -70,15 +75,16 @@ export class UnsureOrders {
     return [...this.#known];
   }
 
-  /** The history was searched for an unseen order; with the ticket of its position if that was there, and has closed. */
-  looked(order: OutOrder, ticket?: number): void {
+  /**
+   * The history was searched for an unseen order; with the ticket of its position if that was there, and has closed. `ticket`:
+   * it was found by then, here or as an order that was cancelled since.
+   */
+  looked(order: OutOrder, closed?: number, ticket = closed): void {
     const isLate = this.#unseen.delete(order);
-    if (ticket === undefined) {
-      if (isLate) this.#absent.add(order);
-      return;
-    }
-    this.end(order, ticket);
-    this.#closed.set(ticket, order);
+    if (ticket !== undefined) {
+      this.end(order, ticket);
+      (closed === undefined ? this.#arrived : this.#closed).set(ticket, order);
+    } else if (isLate) this.#absent.add(order);
   }
 
   /** The tickets of those of the same symbol and side that were filled and have closed since, and are news to this AI. */
@@ -192,28 +198,33 @@ export class UnsureOrders {
   }
 
   /** Whether this entry is that of the order with this token, whose answer is still on its way. */
-  isOut(token: string, { ticket, symbol, type, comment }: Position | PendingOrder): boolean {
-    if (this.#known.has(ticket)) return false;
-    return [...this.#out].some(
-      (order) =>
-        order.token === token && order.symbol === symbol && order.comment === comment && type.startsWith(order.side),
-    );
+  isOut(token: string, entry: Position | PendingOrder): boolean {
+    if (this.#known.has(entry.ticket)) return false;
+    return [...this.#out].some((order) => order.token === token && isLike(order, entry));
   }
 
   end(order: OutOrder, ticket?: unknown): void {
     this.#out.delete(order);
-    if (typeof ticket === "number") this.#known.add(ticket);
+    if (typeof ticket !== "number") return;
+    this.#known.add(ticket);
+    this.#early.delete(ticket);
   }
 
-  /** Looks for the unsure orders among the program's entries; answers how many may still come. */
-  missing(entries: readonly (Position | PendingOrder)[], now: number, isLinked: boolean): number {
-    for (const { ticket, symbol, type, comment } of entries) {
+  get early(): PendingOrder[] {
+    return [...this.#early.values()];
+  }
+
+  /** Looks for the unsure orders among the program's entries. */
+  see(entries: readonly (Position | PendingOrder)[]): void {
+    for (const entry of entries) {
+      const { ticket } = entry;
       if (this.#known.has(ticket)) continue;
-      const alike = [...this.#out].filter(
-        (order) => order.symbol === symbol && order.comment === comment && type.startsWith(order.side),
-      );
+      const alike = [...this.#out].filter((order) => isLike(order, entry));
       // The entry may belong to an order whose answer is still on its way.
-      if (alike.some(({ lostAt }) => lostAt === undefined)) continue;
+      if (alike.some(({ lostAt }) => lostAt === undefined)) {
+        if ("time_setup" in entry) this.#early.set(ticket, entry);
+        continue;
+      }
       if (alike[0]) {
         this.#out.delete(alike[0]);
         this.#arrived.set(ticket, alike[0]);
@@ -221,6 +232,11 @@ export class UnsureOrders {
       }
       this.#known.add(ticket);
     }
+  }
+
+  /** As `see`; answers how many may still come. */
+  missing(entries: readonly (Position | PendingOrder)[], now: number, isLinked: boolean): number {
+    this.see(entries);
     const lost = [...this.#out].filter(({ lostAt }) => lostAt !== undefined);
     const late = lost.filter(({ lostAt = now }) => isLinked && now - lostAt > LATE_MS);
     for (const order of late) {

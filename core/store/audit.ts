@@ -104,8 +104,9 @@ interface LeavingOrder extends AuditRecord {
 /** What is noted of a grid while its orders go out. */
 export interface GridUnderWay {
   grid_id: number;
-  /** Not noted by older versions. */
+  /** Not noted by older versions, nor is the price of its first order. */
   side?: Side;
+  price?: number;
   orders: number;
   /** The profit at which the expert is to close the whole grid. */
   basket?: number;

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { reasonsOf } from "../../shared/refusals/refusals.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { begin, going, type Press, type Thread } from "../call/call.ts";
@@ -10,20 +10,20 @@ import type { AnyTool } from "./tool.ts";
 const LOST = { refuse: "rejected: retcode 10012", times: 1, match: ({ dry }: { dry?: string }) => dry === "0" };
 const UNREAD = "you have not looked since";
 
-/** A core with two terminals, called by an AI client. */
-async function aiCore(options?: Parameters<typeof startCore>[0]) {
-  const core = await startCore(options);
+/** A core with a terminal, called by an AI client. */
+async function aiCore() {
+  const core = await startCore();
+  onTestFinished(core.stop);
   const terminal = await core.terminal();
   const client =
     (thread: Thread = {}, signal?: AbortSignal) =>
     (tool: string, input: Record<string, unknown> = {}) =>
       begin({ kind: "ai", client: "mcp", name: "Model" }, () => core.call(tool, input), { thread, signal });
-  return { core, terminal, client, account: String(terminal.options.login) };
+  return { core, terminal, client, call: client(), account: String(terminal.options.login) };
 }
 
 test("a client whose order may have been executed gets no new one before it has looked", async () => {
-  const { core, terminal, client } = await aiCore();
-  const call = client();
+  const { terminal, call } = await aiCore();
   const buy = () => call("quick_order", { symbol: "XAUUSD", side: "BUY", volume: 0.01 });
 
   terminal.fault("trade", LOST);
@@ -44,12 +44,10 @@ test("a client whose order may have been executed gets no new one before it has 
   await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("MAY have been closed");
   await expect(half()).rejects.toThrow(UNREAD);
   expect(await call("preview_close_position", { ticket })).toMatchObject({ volume: 0.1 });
-  await core.stop();
 });
 
 test("a look for a lost order doesn't answer what another order is asked about", async () => {
-  const { core, terminal, client } = await aiCore();
-  const call = client();
+  const { terminal, call } = await aiCore();
   terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1, own: true });
   terminal.fault("trade", LOST);
   await expect(call("quick_order", { symbol: "XAUUSD", side: "SELL", volume: 0.01 })).rejects.toThrow("MAY have been");
@@ -59,12 +57,10 @@ test("a look for a lost order doesn't answer what another order is asked about",
   await call("get_trade_history");
   await expect(sell()).rejects.toThrow("BUY 0.1 EURUSD is open, and this order doesn't reduce it");
   expect(await sell()).toMatchObject({ executed: true });
-  await core.stop();
 });
 
 test("an entry that was sent in part isn't sent again as a whole before its client has looked", async () => {
-  const { core, terminal, client } = await aiCore();
-  const call = client();
+  const { terminal, call } = await aiCore();
   terminal.setPrice("XAUUSD", 2000);
   const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.04, sl: 1990, tps: [2010, 2020] };
   const refused = ({ dry, tp }: { dry?: string; tp?: string }) => dry === "0" && Number(tp) === 2020;
@@ -79,13 +75,11 @@ test("an entry that was sent in part isn't sent again as a whole before its clie
     [0.02, 2010],
     [0.02, 2020],
   ]);
-  await core.stop();
 });
 
 test("only a list in which the lost order would stand counts as a look", async () => {
-  const { core, terminal, client, account } = await aiCore();
+  const { core, terminal, call, account } = await aiCore();
   const other = String((await core.terminal({ login: 7, server: "Other" })).options.login);
-  const call = client();
   const order = {
     symbol: "XAUUSD",
     side: "BUY",
@@ -119,11 +113,10 @@ test("only a list in which the lost order would stand counts as a look", async (
   expect(await call("preview_order", { ...order, account: other })).toHaveProperty("confirm_token");
   await call("get_pending_orders", { account, symbol: "XAUUSD" });
   expect(await call("preview_order", order)).toHaveProperty("confirm_token");
-  await core.stop();
 });
 
 test("it is told once a client has looked for all that it has lost; a lost change of a stop holds up no order", async () => {
-  const { core, terminal, client } = await aiCore();
+  const { terminal, client } = await aiCore();
   const looked = vi.fn();
   const call = client({ looked });
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
@@ -141,11 +134,10 @@ test("it is told once a client has looked for all that it has lost; a lost chang
   await call("get_trade_history");
   await call("get_positions");
   expect(looked).toHaveBeenCalledOnce();
-  await core.stop();
 });
 
 test("a client that comes back must look as well", async () => {
-  const { core, terminal, client } = await aiCore();
+  const { terminal, client } = await aiCore();
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
   terminal.fault("trade", LOST);
   await expect(client()("quick_order", order)).rejects.toThrow("MAY have been executed");
@@ -154,7 +146,6 @@ test("a client that comes back must look as well", async () => {
   await again("get_positions");
   await again("get_trade_history");
   expect(await again("quick_order", order)).toMatchObject({ executed: true });
-  await core.stop();
 });
 
 test("a client that comes back looks for no order that the program has found, and is told of it before it sends the like", async () => {
@@ -169,7 +160,6 @@ test("a client that comes back looks for no order that the program has found, an
   expect(await again("preview_order", { symbol: "EURUSD", side: "BUY", volume: 0.01 })).toHaveProperty("confirm_token");
   await expect(again("quick_order", order)).rejects.toThrow(String(found()[0]));
   expect(terminal.account.positions.size).toBe(1);
-  await core.stop();
 });
 
 test("its refusal says whether the client's user knows of the lost order", async () => {
@@ -186,11 +176,10 @@ test("its refusal says whether the client's user knows of the lost order", async
   expect(await refused()).toMatchObject([{ code: "order_unread", facts: { isTold: false } }]);
   account.guard.unsure.checked();
   expect(await refused()).toMatchObject([{ code: "order_unread", facts: { isTold: true } }]);
-  await core.stop();
 });
 
 test("while an order hangs that an AI has confirmed, no AI gets another, and then only after a look", async () => {
-  const { core, terminal, client } = await aiCore();
+  const { terminal, client } = await aiCore();
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
   const first = client();
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
@@ -214,11 +203,10 @@ test("while an order hangs that an AI has confirmed, no AI gets another, and the
     expect(await call("preview_order", order)).toHaveProperty("confirm_token");
   }
   expect(terminal.account.positions.size).toBe(2);
-  await core.stop();
 });
 
 test("an order that left before its client gave up is looked for, also by the client that comes back", async () => {
-  const { core, terminal, client } = await aiCore();
+  const { terminal, client } = await aiCore();
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
   const connection = new AbortController();
   terminal.fault("trade", { delay: 300, times: 1, match: LOST.match });
@@ -232,13 +220,11 @@ test("an order that left before its client gave up is looked for, also by the cl
   await again("get_positions");
   await again("get_trade_history");
   expect(await again("quick_order", order)).toMatchObject({ executed: true });
-  await core.stop();
 });
 
 test("an order that its user sends for an AI is looked for like the AI's own: while it hangs, and once its answer is lost", async () => {
-  const { core, terminal, client } = await aiCore();
+  const { core, terminal, client, call } = await aiCore();
   const order = { symbol: "XAUUSD", side: "SELL", type: "market", volume: 0.01 };
-  const call = client();
   const again = () => call("quick_order", { symbol: "XAUUSD", side: "SELL", volume: 0.01 });
   const look = async () => {
     await call("get_positions");
@@ -264,7 +250,6 @@ test("an order that its user sends for an AI is looked for like the AI's own: wh
   await look();
   expect(await again()).toMatchObject({ executed: true });
   expect(terminal.account.positions.size).toBe(2);
-  await core.stop();
 });
 
 test("so is an order that an AI sends by a click", async () => {
@@ -280,7 +265,6 @@ test("so is an order that an AI sends by a click", async () => {
   expect(await call("get_positions")).toMatchObject({ note: expect.stringContaining("still being sent") });
   await expect(call("preview_order", order)).rejects.toThrow("is still being sent");
   await sent;
-  await core.stop();
 });
 
 test("a click that waited behind an order whose answer its AI has given up on needs a look, once for all questions of the talk", async () => {
@@ -324,5 +308,4 @@ test("a click that waited behind an order whose answer its AI has given up on ne
   // Its user is asked on a slip.
   await expect(click({ thread: ask(), at: steadyNow() })).rejects.toThrow("had no answer yet");
   expect(terminal.account.positions.size).toBe(3);
-  await core.stop();
 });

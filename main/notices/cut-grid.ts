@@ -1,8 +1,8 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import type { CutChanges, CutGrid, CutOrder } from "../../core/risk/bundles/cut-grids.ts";
+import { type CutChanges, type CutGrid, type CutOrder, isGridLeft } from "../../core/risk/bundles/cut-grids.ts";
 import type { CutRequest } from "../../core/risk/cut-requests.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
-import { t } from "../../shared/i18n/t.ts";
+import { locale, t } from "../../shared/i18n/t.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
 import { wibMoment } from "../../shared/wib.ts";
 import type { Shell } from "../shell.ts";
@@ -10,12 +10,22 @@ import { figure } from "./notifier.ts";
 
 const LOCK_LOOK_MS = 1000;
 
+/** As the Grid panel names it: several may run on one symbol. A grid's id is the broker's time at which it was made. */
+function whichGrid(grid: Pick<CutGrid, "grid_id" | "symbol" | "side" | "price">): string {
+  const { grid_id: id, symbol, side, price } = grid;
+  const made = Date.UTC(2000, 0, 1, Math.floor(id / 10_000) % 100, Math.floor(id / 100) % 100, id % 100);
+  const time = new Date(made).toLocaleTimeString(locale(), { hourCycle: "h23", timeZone: "UTC" });
+  const traded = [side, symbol].filter(Boolean).join(" ");
+  return [t("Grid {time}", { time }), traded, price && figure(price, 8)].filter(Boolean).join(" · ");
+}
+
 /** Its first button leads to the grid where there is something left of it. */
 function cutGridQuestion(grid: CutGrid, whose: string | undefined, currency: string): MessageBox {
   const { orders, filled, waiting, isOpen, unsetTarget, why } = grid;
   const symbol = grid.symbol + (whose ? ` (${whose})` : "");
   const lost = orders - filled - waiting;
   const detail = [
+    whichGrid(grid),
     t("ZUV tertutup saat mengirim grid ini. Dari {orders} order, {filled} terisi dan {waiting} menunggu.", {
       orders,
       filled,
@@ -50,13 +60,14 @@ export async function tellAndLead(
   account: string,
   question: () => MessageBox,
   route: string,
+  isDue?: MessageBox["isDue"],
 ): Promise<void> {
   const { shown, switches, pin, services, ask, push, quit } = shell;
   if (switches.scripted) throw new Error("nobody is there to be told");
   await shown;
   while (pin.isLocked) await sleep(LOCK_LOOK_MS);
   const box = question();
-  const answer = await ask({ ...box, unasked: true });
+  const answer = await ask({ ...box, unasked: true, isDue });
   // The end of the program closes a box that stands in a window of its own, too.
   if (quit.begun) throw new Error("the program was closed before this was answered");
   if (answer !== 0 || box.buttons.length < 2) return;
@@ -66,12 +77,13 @@ export async function tellAndLead(
 }
 
 export function tellCutGrid(shell: Shell, grid: CutGrid): Promise<void> {
-  const { account } = grid;
+  const { account, grid_id, isOpen } = grid;
   const question = () => {
     const { book } = shell.services.runtime!;
     return cutGridQuestion(grid, book.noteName(account), book.get(account)?.last?.currency ?? "");
   };
-  return tellAndLead(shell, account, question, "pasar:grid");
+  const isDue = async () => !isOpen || isGridLeft(shell.services.runtime!, account, grid_id);
+  return tellAndLead(shell, account, question, "pasar:grid", isDue);
 }
 
 export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
@@ -131,7 +143,9 @@ export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
   return tellAndLead(shell, account, question, "ringkasan:posisi");
 }
 
-export function tellCutChanges(shell: Shell, { account, symbol, ofGrid }: CutChanges): Promise<void> {
+export function tellCutChanges(shell: Shell, { account, symbol, grid_id }: CutChanges): Promise<void> {
+  const ofGrid = grid_id !== undefined;
+  const isDue = async () => !ofGrid || isGridLeft(shell.services.runtime!, account, grid_id);
   const question = (): MessageBox => {
     const name = shell.services.runtime!.book.noteName(account);
     const whose = name ? ` (${name})` : "";
@@ -140,13 +154,16 @@ export function tellCutChanges(shell: Shell, { account, symbol, ofGrid }: CutCha
       message: ofGrid
         ? t("Perubahan grid {symbol} terputus", { symbol: symbol + whose })
         : t("Perubahan beberapa posisi dan order terputus") + whose,
-      detail: t(
-        "ZUV tertutup di tengah pekerjaan ini. Sebagian mungkin belum ditutup, dibatalkan, atau diubah, dan ZUV tidak melanjutkannya sendiri. Periksa yang masih ada.",
-      ),
+      detail: [
+        ...(ofGrid ? [whichGrid({ grid_id, symbol })] : []),
+        t(
+          "ZUV tertutup di tengah pekerjaan ini. Sebagian mungkin belum ditutup, dibatalkan, atau diubah, dan ZUV tidak melanjutkannya sendiri. Periksa yang masih ada.",
+        ),
+      ].join("\n\n"),
       buttons: [ofGrid ? t("Buka panel Grid") : t("Lihat posisi"), t("Nanti")],
     };
   };
-  return tellAndLead(shell, account, question, ofGrid ? "pasar:grid" : "ringkasan:posisi");
+  return tellAndLead(shell, account, question, ofGrid ? "pasar:grid" : "ringkasan:posisi", isDue);
 }
 
 export function tellCutRequest(shell: Shell, request: CutRequest): Promise<void> {

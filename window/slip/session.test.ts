@@ -364,6 +364,11 @@ test("progress is that of the slip's own token, its last four steps", async () =
   expect(slip.phase).toMatchObject({ progress: { last: { done: 5 }, unsure: 1 } });
   const { recent } = (slip.phase as Extract<typeof slip.phase, { at: "confirming" }>).progress;
   expect(recent.map(({ step }) => step)).toEqual(["order 2", "order 3", "order 4", "order 5"]);
+  // It was found since.
+  tell("a", 5, "sent");
+  expect(slip.phase).toMatchObject({
+    progress: { unsure: 0, recent: [{}, {}, {}, { step: "order 5", fate: "sent" }] },
+  });
   asked[0].answer(sent);
   await pressed;
 });

@@ -87,11 +87,14 @@ const noProgress = (since: number): SlipProgressState => ({ since, last: undefin
 
 function progressAfter(before: SlipProgressState, report: BundleProgress): SlipProgressState {
   const { step } = report;
+  // One whose answer was lost is told once more when it was found.
+  const others = before.recent.filter((one) => one.step !== step.step);
+  const found = before.recent.length - others.length;
   return {
     ...before,
     last: report,
-    recent: [...before.recent, step].slice(-RECENT_STEPS),
-    unsure: before.unsure + (step.fate === "unknown" ? 1 : 0),
+    recent: [...others, step].slice(-RECENT_STEPS),
+    unsure: before.unsure - found + (step.fate === "unknown" ? 1 : 0),
   };
 }
 

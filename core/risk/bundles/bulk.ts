@@ -11,7 +11,7 @@ import type { StoredPreview } from "../open-previews.ts";
 import { mayManage } from "../ownership.ts";
 import { ticketsOf } from "../turns.ts";
 import { brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewSteps } from "./bundle.ts";
-import { bracketsWithin, comingOf, type GridsEnd, noteFirst } from "./end-sending.ts";
+import { bracketsWithin, comingOf, type GridsEnd, noteListed } from "./end-sending.ts";
 import { gridIdOf } from "./grid-legs.ts";
 
 export interface BulkActionRequest {
@@ -41,7 +41,7 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
   const asked: Asked = { ...request, action: `bulk_${action}` };
   const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
   const entries = [...positions, ...orders];
-  noteFirst(guard, entries);
+  noteListed(guard, entries);
   const symbol = await chosenSymbol(guard, request.symbol, entries);
   const ofKinds = kinds ? kinds.join(", ") : undefined;
 

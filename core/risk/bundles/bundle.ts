@@ -1,46 +1,14 @@
-import { setTimeout as sleep } from "node:timers/promises";
-import { errorText } from "../../../shared/error-text.ts";
-import { type BundleProgress, type BundleStep, countEntries, type TradePreview } from "../../../shared/orders.ts";
-import { because, isFor, Refusal, reasonsOf, refuse, remarks, toAi } from "../../../shared/refusals/refusals.ts";
+import type { TradePreview } from "../../../shared/orders.ts";
+import { because, Refusal, reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import { fateOf, type Problem, problemOf } from "../../../shared/result.ts";
-import { NoAnswerError } from "../../bridge/no-answer.ts";
-import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
-import { hasItsBroker, isOfLine, type Persist } from "../../broker/line.ts";
-import { going, theCall } from "../../call/call.ts";
-import { steadyNow } from "../../steady-clock.ts";
-import type { AuditRecord, GridUnderWay } from "../../store/audit.ts";
-import { durably } from "../../store/db.ts";
-import { type ConfirmResult, confirmNow, previewRow } from "../confirm.ts";
-import { jointFate } from "../fate.ts";
-import { addWarnings } from "../filled.ts";
-import { openedInGrid } from "../grid-rest.ts";
+import type { TradeRequest } from "../../bridge/records.ts";
+import { hasItsBroker } from "../../broker/line.ts";
+import type { ConfirmResult } from "../confirm.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { aiStopReason } from "../halt.ts";
 import type { Confirmable, StoredPreview } from "../open-previews.ts";
-import { closing } from "../own-closes.ts";
-import { assistantEntries } from "../ownership.ts";
-import { guardPersistence, LOST_MS } from "../persistence.ts";
 import type { Figures } from "../previews/prepared.ts";
-import { recheckAgreed, recheckGain, recheckGrid } from "../recheck.ts";
-import { requestsOf, ticketsOf } from "../turns.ts";
-import { closedUnanswered } from "../unclosed.ts";
-import { targetEarly } from "./early-target.ts";
-import { endSending, type GridsEnd, hasEnded } from "./end-sending.ts";
-import { membersOf } from "./grid-target.ts";
-import { closeReached } from "./reached-grids.ts";
-
-/** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order that late. */
-const KNOWN_PAUSES = 160;
-const once: Persist = (work) => work();
-const CUT_IN = [
-  "grid_closed_early",
-  "grid_ended_early",
-  "grid_changed_early",
-  "grid_target_reached",
-  "targets_ended_early",
-  "targets_changed_early",
-] as const;
+import type { GridsEnd } from "./end-sending.ts";
 
 /** Single previews that are confirmed with one token. */
 export interface Bundle extends Confirmable {
@@ -62,7 +30,7 @@ export interface Bundle extends Confirmable {
   sending?: Promise<unknown>;
 }
 
-interface BundleLeg {
+export interface BundleLeg {
   label: string;
   /** Taken out of the guard's open previews: it can be confirmed only with its bundle, and for as long as that. */
   preview: StoredPreview;
@@ -70,13 +38,6 @@ interface BundleLeg {
   /** Set once it was its turn. */
   leaving?: Promise<ConfirmResult>;
 }
-
-type Unwritten = Pick<ConfirmResult, "audit_error" | "why">;
-
-type BasketOutcome =
-  | { set: true; target: number; tickets: number[] }
-  | { set: false; target: number; note: string; why: readonly Reason[] }
-  | ({ set: false; target: number } & Problem);
 
 /** One step of a bundle that is still to be previewed. */
 export interface PlannedStep<P extends TradePreview<Figures> = TradePreview<Figures>> {
@@ -88,7 +49,7 @@ export interface PlannedStep<P extends TradePreview<Figures> = TradePreview<Figu
   onceFilled?: PlannedStep;
 }
 
-const positionsLabel = (tickets: readonly number[]) =>
+export const positionsLabel = (tickets: readonly number[]) =>
   `${tickets.length > 1 ? "positions" : "position"} ${tickets.join(", ")}`;
 
 /** The label of a bundle's `n`th leg, from its request. */
@@ -145,7 +106,7 @@ export async function previewSteps<P extends TradePreview<Figures>>(
   return { legs, previews, refused };
 }
 
-async function previewStep<P extends TradePreview<Figures>>(guard: TradeGuard, step: PlannedStep<P>) {
+export async function previewStep<P extends TradePreview<Figures>>(guard: TradeGuard, step: PlannedStep<P>) {
   const { label, onceFilled } = step;
   const made = await step.preview();
   // How long it stands, what it brings and what it ends is asked of the bundle as a whole.
@@ -176,399 +137,7 @@ export async function previewWhole<P extends TradePreview<Figures>>(
 export const brokerAwayWarnings = async ({ mode, broker }: TradeGuard): Promise<Reason[]> =>
   mode === "LIVE" && !(await hasItsBroker(broker)) ? [because("broker_away_now")] : [];
 
-/** What to look for when steps have failed. `account` is its name for a user who has several. */
-export function shortfall(
-  steps: readonly BundleStep[],
-  account: string | undefined,
-): { warning: string; why: readonly Reason[] } {
-  const { total, failed, unsure } = countEntries(steps);
-  // All went through, and there is something to say of some, such as that only a part of a position closed.
-  if (failed === 0) {
-    const why = steps.flatMap((step) => step.why ?? []);
-    return { warning: why.map(toAi).join("; "), why };
-  }
-  const reason =
-    unsure > 0
-      ? because("steps_unsure", { unsure, total, failed: failed - unsure, account })
-      : because("steps_failed", { failed, total });
-  return { warning: toAi(reason), why: [reason] };
-}
-
-export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
-  refuseStopped(guard, bundle);
-  await refuseMovedPrice(guard, bundle);
-  const lost = await recheckGain(
-    guard,
-    bundle,
-    bundle.legs.map((leg) => leg.preview.request),
-  );
-  if (lost.length > 0) throw rejected(guard, bundle, lost);
-  const isNoted = guard.mode === "LIVE";
-  const { request } = bundle.legs[0].preview;
-  const side = request.action === "open" ? request.side : undefined;
-  const grid: GridUnderWay = { grid_id: bundle.grid_id, side, orders: bundle.legs.length, basket: bundle.basket };
-  const row = bundleRow(bundle);
-  if (isNoted && bundle.kind === "grid") announce(guard, { ...row, request: grid }, true);
-  else if (isNoted) announce(guard, row, false);
-  // What has begun to leave goes as a whole, also when its caller gives up meanwhile.
-  bundle.sending = going({ signal: undefined }, () => sendSteps(guard, bundle));
-  const result = (await bundle.sending) as ConfirmResult;
-  if (bundle.declined && isFor([bundle.declined], "grid_target_reached")) {
-    const unread = (error: unknown) => [because("grid_may_go_on"), ...reasonsOf(error)];
-    addWarnings(result.result, await closeReached(guard).catch(unread));
-  }
-  if (isNoted) arrived(guard, bundle.token);
-  return result;
-}
-
-/**
- * Notes on disk what goes in several steps, before the first: if the program ends meanwhile, the next start tells of it.
- * What `opens` positions doesn't go without the note. Closing and changing do, as they do one by one.
- */
-export function announce(guard: TradeGuard, row: AuditRecord & { token: string }, opens: boolean): void {
-  try {
-    durably(() => guard.audit.outgoing({ ...row, account: row.account ?? guard.opts.accountKey }));
-  } catch (error) {
-    if (opens) throw refuse("log_unwritten", { cause: errorText(error) });
-  }
-}
-
-export function arrived({ audit, opts }: TradeGuard, token: string): void {
-  try {
-    audit.arrived(token);
-  } catch (error) {
-    // The outcome must reach whoever waits for it. At worst the next start tells it again.
-    opts.log?.("the end of what went in several steps could not be written down:", errorText(error));
-  }
-}
-
-/**
- * Sends the steps one after another; between two of them other changes may pass. A refused step never stops the ones
- * after it, but a line that stays silent does, and so does the user's no.
- */
-async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
-  const { mode } = guard;
-  bundle.left = mode;
-  const dryRun = mode === "DRY_RUN";
-  const steps: BundleStep[] = [];
-  const ended = endSending(guard, bundle);
-  let failed = 0;
-  let unwritten: Unwritten | undefined;
-  // A terminal that is gone for some seconds must not leave half a grid.
-  const persist = guardPersistence(guard);
-  const hasTarget = bundle.basket !== undefined && !dryRun;
-  const target = hasTarget ? targetEarly(guard, bundle) : undefined;
-  let silences = 0;
-  /** Why the rest is not sent. */
-  let end: Reason | undefined;
-  const send = async (leg: BundleLeg) => {
-    const letPass = () => guard.turns.letPass(bundle, steps.length);
-    if (steps.at(-1)?.fate === "unknown" && !end && !(await isKnownAgain(guard, bundle, letPass)))
-      end = because("rest_unsent");
-    end = bundle.declined ?? end;
-    const { step, unlogged, lineFailed } = end
-      ? unsent(guard, leg, end)
-      : await confirmStep(guard, leg, persist, letPass);
-    unwritten ??= unlogged;
-    if (step.fate === "unknown") silences += 1;
-    // If the line kept this step from leaving, the step has already waited for it: the rest isn't tried.
-    if (silences > 1 || (lineFailed && step.fate !== "unknown")) end ??= because("rest_unsent");
-    steps.push(step);
-    // The next answer may take as long, and what is open loses meanwhile.
-    if (step.fate === "unknown") closesFirst(bundle.legs, steps.length);
-    if (step.error !== undefined) failed += 1;
-    const done = steps.length;
-    bundle.done = done;
-    tell(guard, {
-      token: bundle.token,
-      grid_id: bundle.grid_id,
-      account: bundle.account,
-      done,
-      total: bundle.legs.length,
-      ok: done - failed,
-      failed,
-      step,
-    });
-    target?.look();
-  };
-  try {
-    for (const leg of bundle.legs) await send(leg);
-  } finally {
-    target?.end();
-  }
-  const rest = dryRun || end ? undefined : await previewRest(guard, bundle, ended);
-  for (const leg of rest?.legs ?? []) await send(leg);
-  steps.push(...(rest?.refused ?? []));
-  failed += rest?.refused.length ?? 0;
-
-  const basket =
-    bundle.basket === undefined
-      ? undefined
-      : await setBasket(guard, bundle, steps, dryRun, end ? once : guardPersistence(guard));
-  const closesGrid = !dryRun && bundle.asked.action === "grid_close";
-  const opened_since = closesGrid
-    ? await openedInGrid(guard, bundle.grid_id, requestsOf(bundle).flatMap(closing))
-    : undefined;
-  const entries = countEntries(steps);
-  const ok = entries.total - entries.failed;
-  const short = failed > 0 ? shortfall(steps, guard.opts.accountAmongOthers?.()) : undefined;
-  // Both sides are told: whose grid it was, and who has ended it.
-  const early = [bundle, ...ended]
-    .flatMap(({ declined, changed }) => [declined, changed])
-    .filter((reason) => reason && isFor([reason], ...CUT_IN));
-  const also = [
-    ...new Map(early.map((reason) => [reason!.code, reason!])).values(),
-    ...(basket && "error" in basket ? (basket.why ?? []) : []),
-    ...(rest?.unsure ? [because("grid_may_go_on")] : []),
-  ];
-  const warning = [short?.warning, ...also.map(toAi)].filter(Boolean).join(" ");
-  const result = {
-    dry_run: dryRun,
-    comment: `${ok} of ${entries.total} ${dryRun ? "validated" : "done"}`,
-    ...(bundle.kind !== "bulk" && { grid_id: bundle.grid_id }),
-    steps,
-    done: ok,
-    failed: entries.failed,
-    ...(basket && { basket }),
-    ...(opened_since && { opened_since }),
-    ...(warning && { warning, why: [...(short?.why ?? []), ...also] }),
-  } satisfies TradeReply;
-  return {
-    mode,
-    executed: !dryRun && steps.some((step) => step.sent),
-    ...(dryRun
-      ? { note: "DRY_RUN: the broker accepted the requests, but nothing was sent." }
-      : { fate: jointFate(steps) }),
-    ...unwritten,
-    result,
-  };
-}
-
-/** Puts what closes positions before all else that is still to be sent, of which `done` steps are. */
-function closesFirst(legs: BundleLeg[], done: number): void {
-  const closes = ({ preview: { request } }: BundleLeg) => request.action === "close" || request.action === "close_many";
-  const rest = legs.splice(done);
-  legs.push(...rest.filter(closes), ...rest.filter((leg) => !closes(leg)));
-}
-
-/**
- * For what closes or changes whole grids, or cancels their orders: the same for what has come of them since the preview.
- * `unsure`: there may be more.
- */
-async function previewRest(guard: TradeGuard, { ends, legs: known }: Bundle, ended: ReturnType<typeof endSending>) {
-  if (!ends) return undefined;
-  const legs: BundleLeg[] = [];
-  const refused: BundleStep[] = [];
-  const isOver = await hasEnded(ended);
-  const done = new Set(known.flatMap(({ preview: { request } }) => ticketsOf(request)));
-  const rest = await ends.rest(done).catch(() => undefined);
-  for (const planned of rest ?? []) {
-    await previewStep(guard, planned).then(
-      ({ leg }) => legs.push(leg),
-      (error) => {
-        const why = [planned.refused(reasonsOf(error))];
-        refused.push({ step: planned.label, sent: false, fate: "refused", ...problemOf(new Refusal(why)) });
-      },
-    );
-  }
-  known.push(...legs);
-  return { legs, refused, unsure: !isOver || !rest || (ended.length > 0 && guard.unsure.any) };
-}
-
 export function bundleRow({ token, kind, symbol, grid_id, account }: Bundle) {
   const request = kind === "bulk" ? { bulk: true } : { grid_id };
   return { token, action: kind, symbol, request, account };
-}
-
-function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
-  const reason =
-    bundle.declined ??
-    aiStopReason(guard, bundle.kind === "grid") ??
-    (bundle.kind === "grid" && theCall().signal?.aborted ? because("caller_gone") : undefined) ??
-    guard.expired(bundle);
-  if (reason) throw rejected(guard, bundle, [reason]);
-}
-
-/** A grid goes as one trade or not at all. */
-async function refuseMovedPrice(guard: TradeGuard, bundle: Bundle): Promise<void> {
-  const orders = bundle.legs.flatMap(({ preview: { request } }) => (request.action === "open" ? request : []));
-  if (orders.length === 0) return;
-  const check = async () => {
-    const problems = await recheckGrid(guard, orders);
-    // Refused alone later, the order at the market would leave the others without it.
-    return problems.length > 0 ? problems : recheckAgreed(guard, bundle.legs[0].preview);
-  };
-  const problems = await guardPersistence(guard)(check).catch((error) => {
-    guard.auditSafe("failed", { ...bundleRow(bundle), detail: problemOf(error) });
-    throw error;
-  });
-  if (problems.length > 0) throw rejected(guard, bundle, problems);
-}
-
-function rejected(guard: TradeGuard, bundle: Bundle, reasons: readonly Reason[]): Refusal {
-  guard.auditSafe("rejected", { ...bundleRow(bundle), detail: remarks("reasons", reasons) });
-  return new Refusal(reasons);
-}
-
-interface Confirmed {
-  step: BundleStep;
-  unlogged?: Unwritten;
-  lineFailed?: boolean;
-}
-
-function unsent(guard: TradeGuard, { label, preview }: BundleLeg, reason: Reason): Confirmed {
-  const problem = problemOf(new Refusal([reason]));
-  guard.auditSafe("failed", { ...previewRow(preview), detail: problem });
-  return { step: { step: label, sent: false, fate: "refused", ...problem } };
-}
-
-/**
- * Waits until the terminal tells what became of an order whose answer was lost. The next order isn't sent before that,
- * and not at all if it takes too long.
- */
-async function isKnownAgain(guard: TradeGuard, bundle: Bundle, letPass: () => Promise<void>): Promise<boolean> {
-  const pauseMs = guard.opts.lostMs ?? LOST_MS;
-  const end = steadyNow() + KNOWN_PAUSES * pauseMs;
-  for (;;) {
-    await letPass();
-    const isLinked = await hasItsBroker(guard.broker);
-    if (isLinked && bundle.kind === "grid") await assistantEntries(guard).catch(() => {});
-    if (isLinked && (bundle.kind !== "grid" || !guard.unsure.any)) return true;
-    if (bundle.declined || steadyNow() >= end) return false;
-    await sleep(pauseMs);
-  }
-}
-
-async function confirmStep(
-  guard: TradeGuard,
-  leg: BundleLeg,
-  persist: Persist,
-  letPass: () => Promise<void>,
-): Promise<Confirmed> {
-  const confirm = () =>
-    persist(async () => {
-      await letPass();
-      leg.leaving = confirmNow(guard, leg.preview);
-      return leg.leaving;
-    });
-  try {
-    const answer = await confirm().catch(async (error) => {
-      if (fateOf(error) !== "refused" || !(await hasFilled(guard, leg))) throw error;
-      await turnToPosition(guard, leg);
-      return confirm();
-    });
-    const { audit_error, why } = answer;
-    const unlogged = audit_error === undefined ? undefined : { audit_error, why };
-    return { step: answeredStep(leg.label, leg.preview.request, answer), unlogged };
-  } catch (error) {
-    const fate = fateOf(error);
-    const found = fate === "unknown" ? await closedUnanswered(guard, leg.preview) : undefined;
-    if (found?.open === 0) {
-      guard.auditSafe("executed", { ...previewRow(leg.preview), detail: found });
-      return { step: { step: leg.label, sent: true, fate: "sent", closed: found.closed } };
-    }
-    const closed = found && found.closed > 0 && { closed: found.closed };
-    return {
-      step: { step: leg.label, sent: false, fate, ...closed, ...problemOf(error) },
-      lineFailed: isOfLine(error),
-    };
-  }
-}
-
-/** What became of a step that was answered. */
-export function answeredStep(
-  label: string,
-  request: TradeRequest | undefined,
-  { executed, fate, result }: ConfirmResult,
-): BundleStep {
-  const { order, deal, changed, warning, sent } = result;
-  const numbers = { ...(typeof order === "number" && { order }), ...(deal && { deal }), ...(changed && { changed }) };
-  const closed = Array.isArray(sent) && { closed: sent.length };
-  const unclosed = warning !== undefined && { error: warning, why: result.why };
-  const step = { step: label, sent: executed, ...(fate && { fate }), ...numbers, ...closed, ...unclosed };
-  return { ...step, ...withoutGone(request, result) };
-}
-
-/** Of positions that were to close together, some may have been closed before: by a stop, or by their user in MT5. */
-function withoutGone(request: TradeRequest | undefined, { skipped }: TradeReply): Partial<BundleStep> {
-  if (request?.action !== "close_many" || !Array.isArray(skipped)) return {};
-  const gone: number[] = skipped.flatMap(({ ticket, reason }) => (reason === "gone" ? ticket : []));
-  if (gone.length === 0) return {};
-  const closed = request.tickets
-    .split(",")
-    .map(Number)
-    .filter((ticket) => !gone.includes(ticket));
-  return { gone, ...(closed.length > 0 && { step: positionsLabel(closed) }) };
-}
-
-/** Whether the leg's waiting order is an open position by now; the broker gives that the order's number. */
-async function hasFilled({ broker }: TradeGuard, { preview: { request }, onceFilled }: BundleLeg): Promise<boolean> {
-  if (!onceFilled || !("ticket" in request)) return false;
-  const { ticket } = request;
-  await broker.prime({ ticket });
-  const lists = await Promise.all([broker.getPositions(), broker.getPendingOrders()]).catch(() => [[], []]);
-  const [isOpen, isWaiting] = lists.map((entries) => entries.some((entry) => entry.ticket === ticket));
-  return isOpen && !isWaiting;
-}
-
-async function turnToPosition(guard: TradeGuard, leg: BundleLeg): Promise<void> {
-  const { leg: next } = await previewStep(guard, leg.onceFilled!);
-  // What has ended the order's step meanwhile ends the position's as well.
-  const { token, era, declined, seen } = leg.preview;
-  Object.assign(leg, next, { preview: { ...next.preview, token, era, declined, seen } });
-}
-
-function tell(guard: TradeGuard, progress: BundleProgress): void {
-  try {
-    guard.opts.onBundleProgress?.(progress);
-  } catch {
-    // A listener that fails must not stop the orders.
-  }
-}
-
-/** Hands the expert the profit target of the whole grid, over the orders that exist now. */
-async function setBasket(
-  guard: TradeGuard,
-  bundle: Bundle,
-  steps: readonly BundleStep[],
-  dryRun: boolean,
-  persist: Persist,
-): Promise<BasketOutcome> {
-  const target = bundle.basket!;
-  const { declined } = bundle;
-  const unset = (reason: Reason) => ({ set: false, target, note: toAi(reason), why: [reason] }) as const;
-  if (dryRun) return unset(because("grid_target_simulated"));
-  if (declined && isFor([declined], "grid_closed_early", "grid_target_reached")) return unset(declined);
-  const request = { action: "basket" as const, id: bundle.grid_id, target, tickets: "" };
-  const row = { ...bundleRow(bundle), action: "basket", request };
-  try {
-    const tickets = await comeOf(guard, bundle, steps, persist);
-    if (tickets.length === 0) return unset(because("grid_unsent"));
-    request.tickets = tickets.join(",");
-    // A pause of AIs keeps no exit from the orders that have left.
-    const setTarget = async () => {
-      if (guard.mode === "DRY_RUN") throw new Refusal([because("simulation_began")]);
-      await guard.broker.trade(request, false);
-    };
-    await persist(setTarget, { twice: true });
-    guard.auditSafe("executed", { ...row, detail: { tickets } });
-    return { set: true, target, tickets };
-  } catch (error) {
-    const lost = error instanceof NoAnswerError;
-    const code = lost ? "grid_target_unsure" : isOfLine(error) ? "grid_target_waits" : "grid_target_unset";
-    const reason = because(code, { why: reasonsOf(error) });
-    const problem = { error: toAi(reason), why: [reason] };
-    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: lost ? problem : problemOf(error) });
-    return { set: false, target, ...problem };
-  }
-}
-
-/** The tickets of what has come of a grid so far. */
-async function comeOf(guard: TradeGuard, { grid_id: id }: Bundle, steps: readonly BundleStep[], persist: Persist) {
-  const sent = steps.flatMap((step) => (step.sent && step.order !== undefined ? [step.order] : []));
-  // Include orders whose answer was lost, also with the line just now: they would stay open when the others close.
-  const isUnsure = steps.some(({ fate }) => fate === "unknown");
-  const grids = isUnsure ? await persist(() => guard.listGrids()) : [];
-  const found = grids.filter(({ grid_id }) => grid_id === id).flatMap(membersOf);
-  return [...new Set([...sent, ...found])];
 }

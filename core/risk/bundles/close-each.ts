@@ -4,7 +4,8 @@ import { sum } from "../../analysis/sum.ts";
 import type { Position } from "../../bridge/records.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { fixed } from "../volume.ts";
-import { announce, arrived, positionLeg, previewSteps } from "./bundle.ts";
+import { positionLeg, previewSteps } from "./bundle.ts";
+import { announce, arrived } from "./under-way.ts";
 
 /**
  * Closes for an expert that can't close several positions together: one after another, to be confirmed at once. One that is

@@ -4,7 +4,7 @@ import { startTerminal } from "../../../sim/terminal/terminal.ts";
 import { startCore } from "../../../test/core-runtime.ts";
 import { begin, type Caller, OWNER } from "../../call/call.ts";
 import { noteCloseEach } from "./close-each.ts";
-import type { CutChanges, CutGrid, CutOrder } from "./cut-grids.ts";
+import { type CutChanges, type CutGrid, type CutOrder, isGridLeft } from "./cut-grids.ts";
 import "../../../test/owners-call.ts";
 
 test.each([false, true])(
@@ -58,7 +58,7 @@ test.each([false, true])(
     expect([...warned, await warnings({ side: "BUY" })]).toEqual([1, 1, 0]);
     // Its user has read of it, but not the AI that they ask for it again.
     expect(await warnings({ side: "BUY" }, { kind: "ai", client: "chat" })).toBe(1);
-    expect(changes).toEqual([{ account, symbol: "", ofGrid: false }]);
+    expect(changes).toEqual([{ account, symbol: "" }]);
     await terminal.stop();
     await second.stop();
   },
@@ -111,6 +111,10 @@ test("a grid that was cut short with its target set closes there with the orders
   core.rt.audit.outgoing({ token: "cut", action: "grid", symbol: "XAUUSD", request, account: core.rt.active });
   await terminal.online();
   await expect.poll(() => terminal.expert.baskets.get(7)?.tickets, { timeout: 10_000 }).toEqual(tickets);
+  const isLeft = () => isGridLeft(core.rt, core.rt.active!, 7);
+  expect(await isLeft()).toBe(true);
+  for (const ticket of tickets) terminal.close(ticket);
+  await expect.poll(isLeft).toBe(false);
   await core.stop();
 }, 30_000);
 

@@ -1,6 +1,6 @@
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import type { OpenRequest } from "../../bridge/records.ts";
+import type { OpenRequest, Side } from "../../bridge/records.ts";
 import { sanitize } from "../../bridge/wire.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { asProgram } from "../../call/call.ts";
@@ -17,7 +17,11 @@ import { closeReached } from "./reached-grids.ts";
 /** What went of a grid when the program ended while it sent it. */
 export interface CutGrid {
   account: string;
+  grid_id: number;
   symbol: string;
+  /** Absent where an older version has sent it, as is the price of its first order. */
+  side?: Side;
+  price?: number;
   /** How many were to go. */
   orders: number;
   filled: number;
@@ -49,7 +53,15 @@ export interface CutChanges {
   account: string;
   /** Empty for several symbols. */
   symbol: string;
-  ofGrid: boolean;
+  /** The id of the grid that they were for. */
+  grid_id?: number;
+}
+
+/** Whether something of the grid waits or is open, or may: its notice may have to wait until it has ended. */
+export async function isGridLeft({ accounts }: Runtime, account: string, gridId: number): Promise<boolean> {
+  const { guard } = accounts.get(account)!;
+  const isIn = (grids: readonly { grid_id: number }[]) => grids.some(({ grid_id }) => grid_id === gridId);
+  return asProgram(() => guard.listGrids()).then(isIn, () => true);
 }
 
 /**
@@ -60,7 +72,7 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
   await tellEach(rt, known, rt.audit.grids(account), async ({ token, at, symbol, request }) => {
-    const { grid_id, orders, basket } = request;
+    const { grid_id, side, price, orders, basket } = request;
     const comment = gridComment(grid_id);
     const days = daysSince(at, Date.now());
     const isHeld = basket !== undefined && (await isWatched(known.broker, grid_id));
@@ -90,7 +102,8 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     const unsetTarget = lacksTarget && !isSetNow ? basket : undefined;
     const over = isOver ? [because("grid_target_reached"), ...stays] : [];
     const why = [...over, ...(await noteFound(known.guard, found))];
-    const cut = { account, symbol, orders, filled: sent - waiting, waiting, isOpen, unsetTarget, why };
+    const left = { orders, filled: sent - waiting, waiting, isOpen };
+    const cut: CutGrid = { account, grid_id, symbol, side, price, ...left, unsetTarget, why };
     return async () => {
       await rt.hooks.onGridCut(cut);
       known.guard.unsure.told(foundTickets(found));
@@ -98,7 +111,7 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
         rt.audit.arrived(token);
         return;
       }
-      if (unsetTarget !== undefined) {
+      if (unsetTarget !== undefined && (await isGridLeft(rt, account, grid_id))) {
         const lacking = [because("grid_target_cut", { target: unsetTarget })];
         rt.events.addPushed(
           { event: "warning", symbol, why: lacking, time: rt.bridge.brokerTime(account) ?? undefined },
@@ -147,7 +160,8 @@ export async function tellCutChanges(rt: Runtime, account: string): Promise<void
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
   await tellEach(rt, known, rt.audit.changes(account), async ({ token, action, symbol, request }) => async () => {
-    await rt.hooks.onChangesCut({ account, symbol, ofGrid: action === "grid_action" });
+    const { grid_id } = request as { grid_id?: number };
+    await rt.hooks.onChangesCut({ account, symbol, grid_id });
     const detail = { error: "the program ended while it made these changes" };
     asProgram(() => rt.audit.record("failed", { token, action, symbol, request, detail, account }));
   });

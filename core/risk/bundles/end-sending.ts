@@ -5,6 +5,7 @@ import type { PendingOrder, Position } from "../../bridge/records.ts";
 import type { TradeGuard } from "../guard.ts";
 import type { StoredPreview } from "../open-previews.ts";
 import { isPart } from "../own-closes.ts";
+import { owns } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
 import { ticketsOf } from "../turns.ts";
 import type { Bundle, PlannedStep } from "./bundle.ts";
@@ -111,15 +112,17 @@ function endBrackets({ brackets }: TradeGuard, ended: readonly BracketSending[] 
 }
 
 /**
- * For whoever has read the lists and may close or cancel what is there: the first order of an entry with several targets is
- * listed before its answer comes, and is all that has come of it.
+ * For whoever has read the lists and may close or cancel what is there: an order may be listed before its answer comes, or
+ * without one. The first of an entry with several targets is then all that has come of it.
  */
-export function noteFirst({ brackets, unsure }: TradeGuard, listed: readonly (Position | PendingOrder)[]): void {
+export function noteListed(guard: TradeGuard, listed: readonly (Position | PendingOrder)[]): void {
+  const { brackets, unsure } = guard;
   for (const bracket of brackets) {
     const [first] = bracket.tickets.size === 0 ? bracket.coming() : [];
     const come = first && listed.find((entry) => unsure.isOut(first.token, entry));
     if (come) bracket.tickets.add(come.ticket);
   }
+  unsure.see(listed.filter((entry) => owns(guard, entry)));
 }
 
 /** The entries with several targets that are being sent, and of which no more than these has come yet. */

@@ -1,16 +1,23 @@
 import { expect, onTestFinished, test } from "vitest";
-import { startCore } from "../../../test/core-runtime.ts";
+import { type CoreOptions, startCore } from "../../../test/core-runtime.ts";
 import "../../../test/owners-call.ts";
 
-test("an order that comes to a grid later closes with it at its total target, also after a lost answer", async () => {
-  const core = await startCore();
-  onTestFinished(() => core.stop());
+const waiting = { symbol: "XAUUSD", side: "BUY", volume: 0.01 } as const;
+
+/** With a grid that is to close at its total target, ready to be sent. */
+async function withGrid(grid: { orders: number; first_price?: number }, hooks?: CoreOptions["hooks"]) {
+  const core = await startCore({ hooks });
+  onTestFinished(core.stop);
   const terminal = await core.terminal({ reconnectEvery: 20 });
   terminal.setPrice("XAUUSD", 2000, 0);
-  const waiting = { symbol: "XAUUSD", side: "BUY", volume: 0.01 } as const;
-  const grid = { ...waiting, kind: "limit", orders: 2, step: 5, first_price: 1990 } as const;
-  const { comment, confirm_token } = await core.call("preview_grid", { ...grid, tp_mode: "basket", basket_profit: 20 });
-  await core.call("confirm_trade", { confirm_token });
+  const asked = { ...waiting, ...grid, kind: "limit", step: 5, tp_mode: "basket", basket_profit: 20 };
+  const { comment, confirm_token } = await core.call("preview_grid", asked);
+  return { core, terminal, comment, send: () => core.call("confirm_trade", { confirm_token }) };
+}
+
+test("an order that comes to a grid later closes with it at its total target, also after a lost answer", async () => {
+  const { core, terminal, comment, send: sendGrid } = await withGrid({ orders: 2, first_price: 1990 });
+  await sendGrid();
   const send = async (price: number) => {
     const order = { ...waiting, type: "limit", price, comment };
     return core.call("confirm_trade", { confirm_token: (await core.call("preview_order", order)).confirm_token });
@@ -33,14 +40,9 @@ test("an order that comes to a grid later closes with it at its total target, al
 }, 30_000);
 
 test("the target holds while the grid is still being sent, and ends it: what was on its way goes as well", async () => {
-  const core = await startCore();
-  onTestFinished(() => core.stop());
-  const terminal = await core.terminal({ reconnectEvery: 20 });
-  terminal.setPrice("XAUUSD", 2000, 0);
-  const grid = { symbol: "XAUUSD", side: "BUY", volume: 0.01, kind: "limit", orders: 6, step: 5 } as const;
-  const { confirm_token } = await core.call("preview_grid", { ...grid, tp_mode: "basket", basket_profit: 20 });
+  const { terminal, send } = await withGrid({ orders: 6 });
   terminal.fault("trade", { delay: 1100, match: ({ dry }) => dry === "0" });
-  const sending = core.call("confirm_trade", { confirm_token });
+  const sending = send();
   await expect.poll(() => terminal.expert.baskets.size, { timeout: 5000 }).toBe(1);
   await expect.poll(() => terminal.account.orders.size, { timeout: 5000 }).toBe(2);
   terminal.setPrice("XAUUSD", 2030, 0);
@@ -51,15 +53,10 @@ test("the target holds while the grid is still being sent, and ends it: what was
 }, 30_000);
 
 test("a grid that is over stays so: an order that opens before its answer comes is closed at once, and what is refused is tried again", async () => {
-  const core = await startCore({ hooks: { waitingOrdersMs: 200 } });
-  const terminal = await core.terminal();
-  onTestFinished(core.stop);
-  terminal.setPrice("XAUUSD", 2000, 0);
-  const grid = { symbol: "XAUUSD", side: "BUY", volume: 0.01, kind: "limit", orders: 6, step: 5 } as const;
-  const { confirm_token } = await core.call("preview_grid", { ...grid, tp_mode: "basket", basket_profit: 20 });
+  const { core, terminal, send } = await withGrid({ orders: 6 }, { waitingOrdersMs: 200 });
   // The first order opens long before its answer comes, and has its target all the same.
   terminal.fault("trade", { delay: 5000, times: 1, match: ({ dry, action }) => dry === "0" && action === "open" });
-  const sending = core.call("confirm_trade", { confirm_token });
+  const sending = send();
   await expect.poll(() => terminal.expert.baskets.size, { timeout: 4000 }).toBe(1);
   terminal.setPrice("XAUUSD", 2030, 0);
   await expect.poll(() => terminal.account.positions.size).toBe(0);

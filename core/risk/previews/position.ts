@@ -8,7 +8,7 @@ import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { type AutoRule, canMoveStop, knownRules, movedBackTo, toldRules } from "../auto-stops.ts";
-import { bracketsWithin, noteFirst } from "../bundles/end-sending.ts";
+import { bracketsWithin, noteListed } from "../bundles/end-sending.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { memberProblems, positionRiskProblems } from "../change.ts";
 import { stopProblems } from "../checks.ts";
@@ -38,7 +38,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   const asked: Asked = { action: "close", ticket, volume: part };
   await guard.broker.prime({ ticket });
   const position = await ownPosition(guard, ticket, asked);
-  noteFirst(guard, [position]);
+  noteListed(guard, [position]);
   const held = { side: position.type, volume: position.volume, at: guard.now() };
   const { symbol } = position;
   const info = await guard.broker.getSymbolInfo(symbol);
@@ -103,7 +103,7 @@ export async function prepareCloseMany(
   const open = await guard.broker.getPositions();
   const at = guard.now();
   const found = open.filter((position) => tickets.includes(position.ticket));
-  noteFirst(guard, open);
+  noteListed(guard, open);
   const brackets = onlyProfit ? [] : bracketsWithin(guard, tickets);
   if (found.length === 0) await assertGone(guard.broker);
   const manageable = await manageablePositions(guard, found);

@@ -1,0 +1,362 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { errorText } from "../../../shared/error-text.ts";
+import { type BundleProgress, type BundleStep, countEntries } from "../../../shared/orders.ts";
+import { because, isFor, Refusal, reasonsOf, remarks, toAi } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
+import { fateOf, problemOf } from "../../../shared/result.ts";
+import type { TradeReply } from "../../bridge/records.ts";
+import { hasItsBroker, isOfLine, type Persist } from "../../broker/line.ts";
+import { going, theCall } from "../../call/call.ts";
+import { steadyNow } from "../../steady-clock.ts";
+import type { GridUnderWay } from "../../store/audit.ts";
+import { type ConfirmResult, confirmNow, previewRow } from "../confirm.ts";
+import { jointFate } from "../fate.ts";
+import { addWarnings } from "../filled.ts";
+import { openedInGrid } from "../grid-rest.ts";
+import type { TradeGuard } from "../guard.ts";
+import { aiStopReason } from "../halt.ts";
+import { noteLostOrders } from "../lost-orders.ts";
+import { closing } from "../own-closes.ts";
+import { assistantEntries } from "../ownership.ts";
+import { guardPersistence, LOST_MS } from "../persistence.ts";
+import { recheckAgreed, recheckGain, recheckGrid } from "../recheck.ts";
+import { requestsOf, ticketsOf } from "../turns.ts";
+import { closedUnanswered } from "../unclosed.ts";
+import { type Bundle, type BundleLeg, bundleRow, previewStep } from "./bundle.ts";
+import { targetEarly } from "./early-target.ts";
+import { endSending, hasEnded } from "./end-sending.ts";
+import { setBasket } from "./final-target.ts";
+import { closeReached } from "./reached-grids.ts";
+import { answeredStep, shortfall } from "./step-outcome.ts";
+import { announce, arrived } from "./under-way.ts";
+
+/** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order that late. */
+const KNOWN_PAUSES = 160;
+const once: Persist = (work) => work();
+const CUT_IN = [
+  "grid_closed_early",
+  "grid_ended_early",
+  "grid_changed_early",
+  "grid_target_reached",
+  "targets_ended_early",
+  "targets_changed_early",
+] as const;
+
+type Unwritten = Pick<ConfirmResult, "audit_error" | "why">;
+
+export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
+  refuseStopped(guard, bundle);
+  await refuseMovedPrice(guard, bundle);
+  const lost = await recheckGain(
+    guard,
+    bundle,
+    bundle.legs.map((leg) => leg.preview.request),
+  );
+  if (lost.length > 0) throw rejected(guard, bundle, lost);
+  const isNoted = guard.mode === "LIVE";
+  const row = bundleRow(bundle);
+  if (isNoted && bundle.kind === "grid") announce(guard, { ...row, request: underWay(bundle) }, true);
+  else if (isNoted) announce(guard, row, false);
+  // What has begun to leave goes as a whole, also when its caller gives up meanwhile.
+  bundle.sending = going({ signal: undefined }, () => sendSteps(guard, bundle));
+  const result = (await bundle.sending) as ConfirmResult;
+  if (bundle.declined && isFor([bundle.declined], "grid_target_reached")) {
+    const unread = (error: unknown) => [because("grid_may_go_on"), ...reasonsOf(error)];
+    addWarnings(result.result, await closeReached(guard).catch(unread));
+  }
+  if (isNoted) arrived(guard, bundle.token);
+  return result;
+}
+
+function underWay({ grid_id, legs, basket }: Bundle): GridUnderWay {
+  const { request, entry } = legs[0].preview;
+  const first = request.action === "open" ? { side: request.side, price: request.price ?? entry } : {};
+  return { grid_id, ...first, orders: legs.length, basket };
+}
+
+/**
+ * Sends the steps one after another; between two of them other changes may pass. A refused step never stops the ones
+ * after it, but a line that stays silent does, and so does the user's no.
+ */
+async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
+  const { mode } = guard;
+  bundle.left = mode;
+  const dryRun = mode === "DRY_RUN";
+  const steps: BundleStep[] = [];
+  const ended = endSending(guard, bundle);
+  let failed = 0;
+  let unwritten: Unwritten | undefined;
+  // A terminal that is gone for some seconds must not leave half a grid.
+  const persist = guardPersistence(guard);
+  const hasTarget = bundle.basket !== undefined && !dryRun;
+  const target = hasTarget ? targetEarly(guard, bundle) : undefined;
+  let silences = 0;
+  /** Why the rest is not sent. */
+  let end: Reason | undefined;
+  const letPass = () => guard.turns.letPass(bundle, steps.length);
+  const report = (step: BundleStep) => {
+    const done = steps.length;
+    tell(guard, {
+      token: bundle.token,
+      grid_id: bundle.grid_id,
+      account: bundle.account,
+      done,
+      total: bundle.legs.length,
+      ok: done - failed,
+      failed,
+      step,
+    });
+  };
+  /** What the terminal lists by now counts before a lost answer does. Answers whether the last step is known. */
+  const settleLast = async () => {
+    const last = steps.at(-1);
+    if (last?.fate !== "unknown" || end) return true;
+    const isKnown = await isKnownAgain(guard, bundle, letPass);
+    const order = foundOrder(guard, bundle.legs[steps.length - 1]);
+    if (order !== undefined) {
+      const found: BundleStep = { step: last.step, sent: true, fate: "sent", order };
+      steps[steps.length - 1] = found;
+      failed -= 1;
+      report(found);
+    }
+    return isKnown;
+  };
+  const send = async (leg: BundleLeg) => {
+    if (!(await settleLast())) end = because("rest_unsent");
+    end = bundle.declined ?? end;
+    const { step, unlogged, lineFailed } = end
+      ? unsent(guard, leg, end)
+      : await confirmStep(guard, leg, persist, letPass);
+    unwritten ??= unlogged;
+    if (step.fate === "unknown") silences += 1;
+    // If the line kept this step from leaving, the step has already waited for it: the rest isn't tried.
+    if (silences > 1 || (lineFailed && step.fate !== "unknown")) end ??= because("rest_unsent");
+    steps.push(step);
+    // The next answer may take as long, and what is open loses meanwhile.
+    if (step.fate === "unknown") closesFirst(bundle.legs, steps.length);
+    if (step.error !== undefined) failed += 1;
+    bundle.done = steps.length;
+    report(step);
+    target?.look();
+  };
+  try {
+    for (const leg of bundle.legs) await send(leg);
+    if (bundle.kind === "grid") await settleLast();
+  } finally {
+    target?.end();
+  }
+  const rest = dryRun || end ? undefined : await previewRest(guard, bundle, ended);
+  for (const leg of rest?.legs ?? []) await send(leg);
+  steps.push(...(rest?.refused ?? []));
+  failed += rest?.refused.length ?? 0;
+
+  const basket =
+    bundle.basket === undefined
+      ? undefined
+      : await setBasket(guard, bundle, steps, dryRun, end ? once : guardPersistence(guard));
+  const closesGrid = !dryRun && bundle.asked.action === "grid_close";
+  const opened_since = closesGrid
+    ? await openedInGrid(guard, bundle.grid_id, requestsOf(bundle).flatMap(closing))
+    : undefined;
+  const entries = countEntries(steps);
+  const ok = entries.total - entries.failed;
+  const short = failed > 0 ? shortfall(steps, guard.opts.accountAmongOthers?.()) : undefined;
+  // Both sides are told: whose grid it was, and who has ended it.
+  const early = [bundle, ...ended]
+    .flatMap(({ declined, changed }) => [declined, changed])
+    .filter((reason) => reason && isFor([reason], ...CUT_IN));
+  const also = [
+    ...new Map(early.map((reason) => [reason!.code, reason!])).values(),
+    ...(basket && "error" in basket ? (basket.why ?? []) : []),
+    ...(rest?.unsure ? [because("grid_may_go_on")] : []),
+  ];
+  const warning = [short?.warning, ...also.map(toAi)].filter(Boolean).join(" ");
+  const result = {
+    dry_run: dryRun,
+    comment: `${ok} of ${entries.total} ${dryRun ? "validated" : "done"}`,
+    ...(bundle.kind !== "bulk" && { grid_id: bundle.grid_id }),
+    steps,
+    done: ok,
+    failed: entries.failed,
+    ...(basket && { basket }),
+    ...(opened_since && { opened_since }),
+    ...(warning && { warning, why: [...(short?.why ?? []), ...also] }),
+  } satisfies TradeReply;
+  return {
+    mode,
+    executed: !dryRun && steps.some((step) => step.sent),
+    ...(dryRun
+      ? { note: "DRY_RUN: the broker accepted the requests, but nothing was sent." }
+      : { fate: jointFate(steps) }),
+    ...unwritten,
+    result,
+  };
+}
+
+/** Puts what closes positions before all else that is still to be sent, of which `done` steps are. */
+function closesFirst(legs: BundleLeg[], done: number): void {
+  const closes = ({ preview: { request } }: BundleLeg) => request.action === "close" || request.action === "close_many";
+  const rest = legs.splice(done);
+  legs.push(...rest.filter(closes), ...rest.filter((leg) => !closes(leg)));
+}
+
+/**
+ * For what closes or changes whole grids, or cancels their orders: the same for what has come of them since the preview.
+ * `unsure`: there may be more.
+ */
+async function previewRest(guard: TradeGuard, { ends, legs: known }: Bundle, ended: ReturnType<typeof endSending>) {
+  if (!ends) return undefined;
+  const legs: BundleLeg[] = [];
+  const refused: BundleStep[] = [];
+  const isOver = await hasEnded(ended);
+  const done = new Set(known.flatMap(({ preview: { request } }) => ticketsOf(request)));
+  const rest = await ends.rest(done).catch(() => undefined);
+  for (const planned of rest ?? []) {
+    await previewStep(guard, planned).then(
+      ({ leg }) => legs.push(leg),
+      (error) => {
+        const why = [planned.refused(reasonsOf(error))];
+        refused.push({ step: planned.label, sent: false, fate: "refused", ...problemOf(new Refusal(why)) });
+      },
+    );
+  }
+  known.push(...legs);
+  return { legs, refused, unsure: !isOver || !rest || (ended.length > 0 && guard.unsure.any) };
+}
+
+function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
+  const reason =
+    bundle.declined ??
+    aiStopReason(guard, bundle.kind === "grid") ??
+    (bundle.kind === "grid" && theCall().signal?.aborted ? because("caller_gone") : undefined) ??
+    guard.expired(bundle);
+  if (reason) throw rejected(guard, bundle, [reason]);
+}
+
+/** A grid goes as one trade or not at all. */
+async function refuseMovedPrice(guard: TradeGuard, bundle: Bundle): Promise<void> {
+  const orders = bundle.legs.flatMap(({ preview: { request } }) => (request.action === "open" ? request : []));
+  if (orders.length === 0) return;
+  const check = async () => {
+    const problems = await recheckGrid(guard, orders);
+    // Refused alone later, the order at the market would leave the others without it.
+    return problems.length > 0 ? problems : recheckAgreed(guard, bundle.legs[0].preview);
+  };
+  const problems = await guardPersistence(guard)(check).catch((error) => {
+    guard.auditSafe("failed", { ...bundleRow(bundle), detail: problemOf(error) });
+    throw error;
+  });
+  if (problems.length > 0) throw rejected(guard, bundle, problems);
+}
+
+function rejected(guard: TradeGuard, bundle: Bundle, reasons: readonly Reason[]): Refusal {
+  guard.auditSafe("rejected", { ...bundleRow(bundle), detail: remarks("reasons", reasons) });
+  return new Refusal(reasons);
+}
+
+interface Confirmed {
+  step: BundleStep;
+  unlogged?: Unwritten;
+  lineFailed?: boolean;
+}
+
+function unsent(guard: TradeGuard, { label, preview }: BundleLeg, reason: Reason): Confirmed {
+  const problem = problemOf(new Refusal([reason]));
+  guard.auditSafe("failed", { ...previewRow(preview), detail: problem });
+  return { step: { step: label, sent: false, fate: "refused", ...problem } };
+}
+
+/**
+ * Waits until the terminal tells what became of an order whose answer was lost. The next order isn't sent before that,
+ * and not at all if it takes too long.
+ */
+async function isKnownAgain(guard: TradeGuard, bundle: Bundle, letPass: () => Promise<void>): Promise<boolean> {
+  const pauseMs = guard.opts.lostMs ?? LOST_MS;
+  const end = steadyNow() + KNOWN_PAUSES * pauseMs;
+  for (;;) {
+    await letPass();
+    const isLinked = await hasItsBroker(guard.broker);
+    if (isLinked && bundle.kind === "grid") await lookForSent(guard).catch(() => {});
+    if (isLinked && (bundle.kind !== "grid" || !guard.unsure.any)) return true;
+    if (bundle.declined || steadyNow() >= end) return false;
+    await sleep(pauseMs);
+  }
+}
+
+async function lookForSent(guard: TradeGuard): Promise<void> {
+  const { positions, orders } = await assistantEntries(guard);
+  await noteLostOrders(guard, [...positions, ...orders]);
+}
+
+/** The ticket of an order whose answer was lost, if it was found since. Its user reads of it with the others. */
+function foundOrder({ audit, opts, unsure }: TradeGuard, { preview: { token } }: BundleLeg): number | undefined {
+  try {
+    const ticket = audit.sentWith([token], opts.accountKey ?? "").get(token) ?? undefined;
+    if (ticket !== undefined) unsure.told([ticket]);
+    return ticket;
+  } catch (error) {
+    opts.log?.("what became of a lost order could not be read from the audit log:", errorText(error));
+    return undefined;
+  }
+}
+
+async function confirmStep(
+  guard: TradeGuard,
+  leg: BundleLeg,
+  persist: Persist,
+  letPass: () => Promise<void>,
+): Promise<Confirmed> {
+  const confirm = () =>
+    persist(async () => {
+      await letPass();
+      leg.leaving = confirmNow(guard, leg.preview);
+      return leg.leaving;
+    });
+  try {
+    const answer = await confirm().catch(async (error) => {
+      if (fateOf(error) !== "refused" || !(await hasFilled(guard, leg))) throw error;
+      await turnToPosition(guard, leg);
+      return confirm();
+    });
+    const { audit_error, why } = answer;
+    const unlogged = audit_error === undefined ? undefined : { audit_error, why };
+    return { step: answeredStep(leg.label, leg.preview.request, answer), unlogged };
+  } catch (error) {
+    const fate = fateOf(error);
+    const found = fate === "unknown" ? await closedUnanswered(guard, leg.preview) : undefined;
+    if (found?.open === 0) {
+      guard.auditSafe("executed", { ...previewRow(leg.preview), detail: found });
+      return { step: { step: leg.label, sent: true, fate: "sent", closed: found.closed } };
+    }
+    const closed = found && found.closed > 0 && { closed: found.closed };
+    return {
+      step: { step: leg.label, sent: false, fate, ...closed, ...problemOf(error) },
+      lineFailed: isOfLine(error),
+    };
+  }
+}
+
+/** Whether the leg's waiting order is an open position by now; the broker gives that the order's number. */
+async function hasFilled({ broker }: TradeGuard, { preview: { request }, onceFilled }: BundleLeg): Promise<boolean> {
+  if (!onceFilled || !("ticket" in request)) return false;
+  const { ticket } = request;
+  await broker.prime({ ticket });
+  const lists = await Promise.all([broker.getPositions(), broker.getPendingOrders()]).catch(() => [[], []]);
+  const [isOpen, isWaiting] = lists.map((entries) => entries.some((entry) => entry.ticket === ticket));
+  return isOpen && !isWaiting;
+}
+
+async function turnToPosition(guard: TradeGuard, leg: BundleLeg): Promise<void> {
+  const { leg: next } = await previewStep(guard, leg.onceFilled!);
+  // What has ended the order's step meanwhile ends the position's as well.
+  const { token, era, declined, seen } = leg.preview;
+  Object.assign(leg, next, { preview: { ...next.preview, token, era, declined, seen } });
+}
+
+function tell(guard: TradeGuard, progress: BundleProgress): void {
+  try {
+    guard.opts.onBundleProgress?.(progress);
+  } catch {
+    // A listener that fails must not stop the orders.
+  }
+}

@@ -1,0 +1,50 @@
+import { type BundleStep, countEntries } from "../../../shared/orders.ts";
+import { because, toAi } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
+import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
+import type { ConfirmResult } from "../confirm.ts";
+import { positionsLabel } from "./bundle.ts";
+
+/** What to look for when steps have failed. `account` is its name for a user who has several. */
+export function shortfall(
+  steps: readonly BundleStep[],
+  account: string | undefined,
+): { warning: string; why: readonly Reason[] } {
+  const { total, failed, unsure } = countEntries(steps);
+  // All went through, and there is something to say of some, such as that only a part of a position closed.
+  if (failed === 0) {
+    const why = steps.flatMap((step) => step.why ?? []);
+    return { warning: why.map(toAi).join("; "), why };
+  }
+  const reason =
+    unsure > 0
+      ? because("steps_unsure", { unsure, total, failed: failed - unsure, account })
+      : because("steps_failed", { failed, total });
+  return { warning: toAi(reason), why: [reason] };
+}
+
+/** What became of a step that was answered. */
+export function answeredStep(
+  label: string,
+  request: TradeRequest | undefined,
+  { executed, fate, result }: ConfirmResult,
+): BundleStep {
+  const { order, deal, changed, warning, sent } = result;
+  const numbers = { ...(typeof order === "number" && { order }), ...(deal && { deal }), ...(changed && { changed }) };
+  const closed = Array.isArray(sent) && { closed: sent.length };
+  const unclosed = warning !== undefined && { error: warning, why: result.why };
+  const step = { step: label, sent: executed, ...(fate && { fate }), ...numbers, ...closed, ...unclosed };
+  return { ...step, ...withoutGone(request, result) };
+}
+
+/** Of positions that were to close together, some may have been closed before: by a stop, or by their user in MT5. */
+function withoutGone(request: TradeRequest | undefined, { skipped }: TradeReply): Partial<BundleStep> {
+  if (request?.action !== "close_many" || !Array.isArray(skipped)) return {};
+  const gone: number[] = skipped.flatMap(({ ticket, reason }) => (reason === "gone" ? ticket : []));
+  if (gone.length === 0) return {};
+  const closed = request.tickets
+    .split(",")
+    .map(Number)
+    .filter((ticket) => !gone.includes(ticket));
+  return { gone, ...(closed.length > 0 && { step: positionsLabel(closed) }) };
+}
