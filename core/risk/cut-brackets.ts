@@ -9,7 +9,7 @@ import { daysSince, type FoundOrder, findOrder, foundOf } from "../desks/find-or
 import type { Runtime } from "../runtime.ts";
 import type { AuditLog, BracketUnderWay } from "../store/audit.ts";
 import { isSecured, setFirstRule, wantedStop } from "./auto-stops.ts";
-import { announce } from "./bundles/bundle.ts";
+import { announce } from "./bundles/under-way.ts";
 import { noteFound } from "./found-again.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { ownMagics } from "./magic.ts";
