@@ -330,6 +330,17 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(thresholds()).toEqual([1.3]);
   });
 
+  test("an alert that an AI has set although the line broke can be put back once that is known", async () => {
+    const terminal = await core.terminal();
+    const call = await tools();
+    terminal.fault("alert_set", { drop: "after", times: 1 });
+    const set = asAi(() => call("set_alert", { kind: "price_above", symbol: "EURUSD", value: 1.5 }));
+    await expect(set).rejects.toThrow("MAY have been done");
+    await vi.waitFor(() => expect(barNotes().at(-1)).toMatchObject({ undo: true }), 10_000);
+    expect(await actions.undoAi()).toMatchObject({ data: 1 });
+    expect(terminal.expert.alerts.size).toBe(0);
+  });
+
   test("what an AI does behind the lock is one work, which goes on with what it does right after", async () => {
     await core.terminal();
     const call = await tools();

@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import { isSameAlert, madeAlerts, putAlertsBack } from "../../core/automation/alerts-back.ts";
 import type { MadeAlert } from "../../core/automation/records.ts";
 import type { Runtime } from "../../core/runtime.ts";
@@ -12,6 +13,9 @@ const STORES = ["drawings", "journal", "watchlists", "scripts", "routines"] as c
 export type DataStore = (typeof STORES)[number];
 /** What the user's data consists of here; the alerts are the terminal's and the window's own. */
 export type DataPart = DataStore | "alerts";
+
+/** A line that broke while an AI changed an alert is usually back by then. */
+const BACK_MS = 60_000;
 
 const rowId = ({ id }: StoredRow) => String(id);
 
@@ -67,11 +71,20 @@ export class AccountChanges {
     });
   }
 
-  async watchAlerts(): Promise<() => Promise<void>> {
+  /** `told` is called once it is known what the AI has changed. */
+  async watchAlerts(told: () => void): Promise<() => Promise<void>> {
     const before = await this.#alerts();
+    const note = (after: readonly MadeAlert[] | undefined) => {
+      if (before && after) this.#noteAlerts(before, after);
+      told();
+    };
     return async () => {
       const after = before && (await this.#alerts());
-      if (after) this.#noteAlerts(before, after);
+      if (after || !before) return note(after);
+      // The change may have gone through although the line broke. The AI doesn't wait to hear that.
+      void this.#alertsOnceBack()
+        .then(note)
+        .catch((error) => this.#core.log("undo: the alerts that an AI changed are unknown:", errorText(error)));
     };
   }
 
@@ -131,6 +144,13 @@ export class AccountChanges {
     const account = this.#core.accounts.get(this.#account);
     if (!account || !this.#core.bridge.isConnected(this.#account)) return undefined;
     return madeAlerts(this.#core, account).catch(() => undefined);
+  }
+
+  async #alertsOnceBack(): Promise<MadeAlert[] | undefined> {
+    const { bridge } = this.#core;
+    const signal = AbortSignal.timeout(BACK_MS);
+    while (!bridge.isConnected(this.#account)) await once(bridge, "connected", { signal });
+    return this.#alerts();
   }
 }
 

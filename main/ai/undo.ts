@@ -360,7 +360,7 @@ export class AiUndo {
         data.watchDrawings(() => callIfAny()?.atEnd === call),
         told,
       );
-    else if (part === "expert") call.push(await data.watchAlerts(), told);
+    else if (part === "expert") call.push(await data.watchAlerts(told));
     // The window moves an expert's copies of its alerts by itself, then and when these go back.
     else if (part === "window") call.push(await work.appAlerts.watch(), told);
     else call.push(data.watchStore(part), told);
