@@ -1,10 +1,10 @@
 import type { TradingAccount } from "../accounts/trading-account.ts";
-import type { EaAlert } from "../bridge/records.ts";
+import { groupBy } from "../analysis/group-by.ts";
 import { onAccount } from "../call/call.ts";
 import { noteAlerts } from "../risk/lost-rules.ts";
 import { isAlike } from "../risk/own-alerts.ts";
 import type { Runtime } from "../runtime.ts";
-import type { AlertsBack } from "./records.ts";
+import type { AlertsBack, MadeAlert } from "./records.ts";
 
 /** From a try that failed to the next. */
 const AGAIN_MS = 60_000;
@@ -15,19 +15,33 @@ interface Outcome {
   kept: number;
   left: AlertsBack;
   /** Why each of these is left. */
-  errors: ReadonlyMap<EaAlert, unknown>;
+  errors: ReadonlyMap<MadeAlert, unknown>;
 }
+
+export async function madeAlerts(rt: Runtime, { key, broker }: TradingAccount): Promise<MadeAlert[]> {
+  const listed = await broker.listAlerts();
+  const rules = rt.audit.expertRules(key).filter((rule) => rule.action === "alert");
+  const makers = new Map(rules.map(({ id, by }) => [id, by]));
+  return listed.map((alert) => ({ ...alert, by: alert.state === "active" ? makers.get(alert.id) : undefined }));
+}
+
+/** Whoever changes an alert or puts it back gives it another number: an AI's is known by what it is, and by its maker. */
+export const isSameAlert = (one: MadeAlert, other: MadeAlert): boolean =>
+  isAlike(one, other) && (one.id === other.id || (one.by !== undefined && one.by === other.by));
 
 const count = ({ set, deleted }: AlertsBack): number => set.length + deleted.length;
 
 /** What is still to be done. An alert that has fired is neither deleted nor armed again. */
-async function undone(rt: Runtime, { key, broker }: TradingAccount, { set, deleted }: AlertsBack): Promise<AlertsBack> {
-  const waiting = (await broker.listAlerts()).filter(({ state }) => state === "active");
-  const byAis = rt.audit.expertRules(key).flatMap((rule) => (rule.action === "alert" && rule.by ? rule.id : []));
+async function undone(rt: Runtime, account: TradingAccount, { set, deleted }: AlertsBack): Promise<AlertsBack> {
+  const waiting = (await madeAlerts(rt, account)).filter(({ state }) => state === "active");
   // What another AI has set may still go.
-  const users = waiting.filter(({ id }) => !byAis.includes(id) && !set.some((alert) => alert.id === id));
+  const users = waiting.filter(({ id, by }) => !by && !set.some((alert) => alert.id === id));
   return {
-    set: set.filter((alert) => waiting.some((one) => one.id === alert.id && isAlike(one, alert))),
+    set: set.flatMap((alert) => {
+      const now = waiting.find((one) => isSameAlert(one, alert));
+      if (now?.id === alert.id) return alert;
+      return now ?? [];
+    }),
     deleted: deleted.filter((alert) => !users.some((one) => isAlike(one, alert))),
   };
 }
@@ -35,9 +49,9 @@ async function undone(rt: Runtime, { key, broker }: TradingAccount, { set, delet
 async function carryOut(rt: Runtime, account: TradingAccount, asked: AlertsBack): Promise<Outcome> {
   const { key, broker } = account;
   const todo = await undone(rt, account, asked);
-  const errors = new Map<EaAlert, unknown>();
-  const setBy = new Map<number, undefined>();
-  const each = (alerts: readonly EaAlert[], putBack: (alert: EaAlert) => Promise<unknown>) =>
+  const errors = new Map<MadeAlert, unknown>();
+  const setBy = new Map<number, string | undefined>();
+  const each = (alerts: readonly MadeAlert[], putBack: (alert: MadeAlert) => Promise<unknown>) =>
     alerts.map((alert) => putBack(alert).catch((error) => errors.set(alert, error)));
   await Promise.all([
     ...each(todo.set, ({ id }) => {
@@ -45,9 +59,9 @@ async function carryOut(rt: Runtime, account: TradingAccount, asked: AlertsBack)
       rt.audit.dropExpertRule(key, { action: "alert", id });
       return broker.deleteAlerts(id);
     }),
-    ...each(todo.deleted, async ({ kind, threshold, symbol }) => {
+    ...each(todo.deleted, async ({ kind, threshold, symbol, by }) => {
       const { id } = await broker.setAlert(kind, threshold, symbol || undefined);
-      setBy.set(id, undefined);
+      setBy.set(id, by);
     }),
   ]);
   const [set, deleted] = [todo.set, todo.deleted].map((alerts) => alerts.filter((alert) => errors.has(alert)));
@@ -74,15 +88,18 @@ export async function putWaitingAlertsBack(rt: Runtime, now: number): Promise<vo
   const due = waiting.filter(
     ({ account, due_at }) => account && rt.bridge.isConnected(account) && Date.parse(due_at) <= now,
   );
+  // Rounds don't wait for each other.
+  for (const { id } of due) automations.patch(id, { due: now + AGAIN_MS });
   await Promise.all(
-    due.map(async ({ id, account: key, data }) => {
+    [...groupBy(due, ({ account }) => account)].map(async ([key, rows]) => {
       const account = rt.accounts.get(key ?? "");
       if (!account) return;
-      // Rounds don't wait for each other.
-      automations.patch(id, { due: now + AGAIN_MS });
-      const { left } = await onAccount(account, () => carryOut(rt, account, data));
-      if (count(left) > 0) automations.patch(id, { data: left });
-      else automations.remove(id);
+      // What one of them sets again may be what the next one takes back.
+      for (const { id, data } of rows.toReversed()) {
+        const { left } = await onAccount(account, () => carryOut(rt, account, data));
+        if (count(left) > 0) automations.patch(id, { data: left });
+        else automations.remove(id);
+      }
     }),
   );
 }

@@ -112,12 +112,17 @@ interface Highlight {
   drawing: number;
 }
 
+/** An alert of an expert, with the AI that has set it while it waits. */
+export interface MadeAlert extends EaAlert {
+  by?: string;
+}
+
 /** What an AI did to an expert's alerts, and its user has asked to put back. */
 export interface AlertsBack {
   /** These go. */
-  set: readonly EaAlert[];
+  set: readonly MadeAlert[];
   /** These are set again. */
-  deleted: readonly EaAlert[];
+  deleted: readonly MadeAlert[];
 }
 
 export interface AutomationData {

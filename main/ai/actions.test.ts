@@ -1,9 +1,11 @@
+import { once } from "node:events";
 import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { putWaitingAlertsBack } from "../../core/automation/alerts-back.ts";
 import type { ConditionalOrder } from "../../core/automation/records.ts";
 import { begin, callerNamed, onAccount } from "../../core/call/call.ts";
 import { PAPER_RULES } from "../../core/risk/paper-account.ts";
@@ -295,6 +297,48 @@ describe("what an AI changes can be put back, and only that", () => {
     await as("sloppy", "save_watchlist", { name: "Majors", symbols: ["GBPUSD"] });
     expect(await actions.undoAi(keyOf("mcp", "careful"))).toMatchObject({ data: 4, kept: 1 });
     expect(core.rt.withAccount(ACCOUNT, () => core.rt.watchlists.list())).toMatchObject([{ symbols: ["GBPUSD"] }]);
+  });
+
+  test("an alert that two AIs have changed goes back through both, whatever its number, also once its terminal is back", async () => {
+    const terminal = await core.terminal();
+    const { expert } = terminal;
+    const call = await tools();
+    const change = (name: string, id: number, value: number) =>
+      begin({ kind: "ai", client: "mcp", session: name, name }, () => call("update_alert", { id, value }));
+    const thresholds = () => [...expert.alerts.values()].map(({ threshold }) => threshold);
+    const changeTwice = async () => {
+      const { id } = await change("careful", [...expert.alerts.keys()][0], 1.4);
+      await change("sloppy", id, 1.5);
+    };
+    const undoBoth = async () => {
+      for (const name of ["sloppy", "careful"]) await actions.undoAi(keyOf("mcp", name));
+    };
+    expert.addAlert("price_above", "EURUSD", 1.3);
+
+    await changeTwice();
+    await undoBoth();
+    expect(thresholds()).toEqual([1.3]);
+
+    await changeTwice();
+    await terminal.offline();
+    while (core.rt.bridge.isConnected(ACCOUNT)) await once(core.rt.bridge, "disconnected");
+    await undoBoth();
+    const back = once(core.rt.bridge, "connected");
+    await terminal.online();
+    await back;
+    await putWaitingAlertsBack(core.rt, Date.now());
+    expect(thresholds()).toEqual([1.3]);
+  });
+
+  test("an alert that an AI has set although the line broke can be put back once that is known", async () => {
+    const terminal = await core.terminal();
+    const call = await tools();
+    terminal.fault("alert_set", { drop: "after", times: 1 });
+    const set = asAi(() => call("set_alert", { kind: "price_above", symbol: "EURUSD", value: 1.5 }));
+    await expect(set).rejects.toThrow("MAY have been done");
+    await vi.waitFor(() => expect(barNotes().at(-1)).toMatchObject({ undo: true }), 10_000);
+    expect(await actions.undoAi()).toMatchObject({ data: 1 });
+    expect(terminal.expert.alerts.size).toBe(0);
   });
 
   test("what an AI does behind the lock is one work, which goes on with what it does right after", async () => {

@@ -13,6 +13,7 @@ import { ActionLog } from "./actions-log.ts";
 import { type WindowHooks, WindowOperations } from "./actions-window.ts";
 import type { AiActivity, AiCallRecord } from "./activity.ts";
 import { preparedBy, wasSent } from "./activity-outcome.ts";
+import { AiOrders } from "./ai-orders.ts";
 import type { AskUser } from "./ask-user.ts";
 import { Operators } from "./operators.ts";
 import type { UiSteps } from "./ui-steps.ts";
@@ -60,8 +61,10 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
   const operators = new Operators();
   const operations = new WindowOperations(hooks, operators, appPort);
   const actionLog = new ActionLog(userData, log);
+  const orders = new AiOrders(hooks.runtime);
   const undo = new AiUndo({
     runtime: hooks.runtime,
+    orders,
     settings: hooks.settings,
     applySettings: hooks.applySettings,
     askScreen: (request, limitMs) => operations.askScreen(request, limitMs),
@@ -168,9 +171,9 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       activity.record(call);
       const source = uiSourceOf(call.source);
       const sends = SENDING_TOOLS.has(call.tool) && call.tool !== "set_conditional_order";
-      if (source && sends && wasSent(call)) undo.sent(call, textOf(call.args.confirm_token));
+      if (source && sends && wasSent(call)) orders.sent(call, textOf(call.args.confirm_token));
       const token = preparedBy(call.tool, call);
-      if (source && token) undo.prepared(call, token);
+      if (source && token) orders.prepared(call, token);
     },
     followSettings: (actor, save) => undo.followSettings(actor, save),
     noteDataWrite: (...write) => undo.noteDataWrite(...write),

@@ -1,5 +1,6 @@
-import { putAlertsBack } from "../../core/automation/alerts-back.ts";
-import type { EaAlert } from "../../core/bridge/records.ts";
+import { once } from "node:events";
+import { isSameAlert, madeAlerts, putAlertsBack } from "../../core/automation/alerts-back.ts";
+import type { MadeAlert } from "../../core/automation/records.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import type { StoredRow } from "../../core/store/snapshot.ts";
 import { type RoutineTask, restoreRoutineTasks, routineTasks } from "../../core/tools/routines/schedule-snapshot.ts";
@@ -12,6 +13,9 @@ const STORES = ["drawings", "journal", "watchlists", "scripts", "routines"] as c
 export type DataStore = (typeof STORES)[number];
 /** What the user's data consists of here; the alerts are the terminal's and the window's own. */
 export type DataPart = DataStore | "alerts";
+
+/** A line that broke while an AI changed an alert is usually back by then. */
+const BACK_MS = 60_000;
 
 const rowId = ({ id }: StoredRow) => String(id);
 
@@ -30,8 +34,8 @@ export class AccountChanges {
   /** The routines' schedules, which go back with them. */
   readonly #routineTasks = new Changes<RoutineTask>(({ id }) => String(id));
   /** The terminal's alerts that the AI set, and those that it deleted while they were waiting. */
-  readonly #setAlerts = new Map<number, EaAlert>();
-  readonly #deletedAlerts = new Map<number, EaAlert>();
+  #setAlerts: readonly MadeAlert[] = [];
+  #deletedAlerts: readonly MadeAlert[] = [];
 
   constructor(core: Runtime, account: string) {
     this.#core = core;
@@ -40,7 +44,7 @@ export class AccountChanges {
 
   get size(): number {
     const rows = STORES.reduce((sum, store) => sum + this.#rows[store].size, 0);
-    return rows + this.#routineTasks.size + this.#setAlerts.size + this.#deletedAlerts.size;
+    return rows + this.#routineTasks.size + this.#setAlerts.length + this.#deletedAlerts.length;
   }
 
   /** The answered function is called when the AI's work on this store is done. */
@@ -67,11 +71,20 @@ export class AccountChanges {
     });
   }
 
-  async watchAlerts(): Promise<() => Promise<void>> {
+  /** `told` is called once it is known what the AI has changed. */
+  async watchAlerts(told: () => void): Promise<() => Promise<void>> {
     const before = await this.#alerts();
+    const note = (after: readonly MadeAlert[] | undefined) => {
+      if (before && after) this.#noteAlerts(before, after);
+      told();
+    };
     return async () => {
       const after = before && (await this.#alerts());
-      if (after) this.#noteAlerts(before, after);
+      if (after || !before) return note(after);
+      // The change may have gone through although the line broke. The AI doesn't wait to hear that.
+      void this.#alertsOnceBack()
+        .then(note)
+        .catch((error) => this.#core.log("undo: the alerts that an AI changed are unknown:", errorText(error)));
     };
   }
 
@@ -109,29 +122,41 @@ export class AccountChanges {
     return restored;
   }
 
-  #noteAlerts(before: readonly EaAlert[], after: readonly EaAlert[]): void {
-    const [had, has] = [before, after].map((alerts) => new Set(alerts.map(({ id }) => id)));
-    for (const alert of after) if (!had.has(alert.id)) this.#setAlerts.set(alert.id, alert);
-    for (const alert of before) {
-      if (has.has(alert.id) || this.#setAlerts.delete(alert.id)) continue;
-      if (alert.state === "active") this.#deletedAlerts.set(alert.id, alert);
-    }
+  #noteAlerts(before: readonly MadeAlert[], after: readonly MadeAlert[]): void {
+    const gone = without(before, after);
+    const deleted = without(gone, this.#setAlerts).filter(({ state }) => state === "active");
+    this.#deletedAlerts = joined(this.#deletedAlerts, deleted);
+    this.#setAlerts = joined(without(this.#setAlerts, gone), without(after, before));
   }
 
   async #putBackAlerts(): Promise<PutBack> {
-    if (this.#setAlerts.size + this.#deletedAlerts.size === 0) return { done: 0, kept: 0 };
-    const [set, deleted] = [[...this.#setAlerts.values()], [...this.#deletedAlerts.values()]];
+    const [set, deleted] = [this.#setAlerts, this.#deletedAlerts];
+    if (set.length + deleted.length === 0) return { done: 0, kept: 0 };
     const { done, kept, left, errors } = await putAlertsBack(this.#core, this.#account, { set, deleted });
-    this.#setAlerts.clear();
-    this.#deletedAlerts.clear();
-    const why = (alert: EaAlert) => (errors.has(alert) ? errorText(errors.get(alert)) : t("EA belum tersambung"));
+    this.#setAlerts = [];
+    this.#deletedAlerts = [];
+    const why = (alert: MadeAlert) => (errors.has(alert) ? errorText(errors.get(alert)) : t("EA belum tersambung"));
     return { done, kept, later: [...left.set, ...left.deleted].map((alert) => `${eaAlertText(alert)}: ${why(alert)}`) };
   }
 
   /** None while the terminal can't tell. */
-  async #alerts(): Promise<EaAlert[] | undefined> {
-    const broker = this.#core.accounts.get(this.#account)?.broker;
-    if (!broker || !this.#core.bridge.isConnected(this.#account)) return undefined;
-    return broker.listAlerts().catch(() => undefined);
+  async #alerts(): Promise<MadeAlert[] | undefined> {
+    const account = this.#core.accounts.get(this.#account);
+    if (!account || !this.#core.bridge.isConnected(this.#account)) return undefined;
+    return madeAlerts(this.#core, account).catch(() => undefined);
+  }
+
+  async #alertsOnceBack(): Promise<MadeAlert[] | undefined> {
+    const { bridge } = this.#core;
+    const signal = AbortSignal.timeout(BACK_MS);
+    while (!bridge.isConnected(this.#account)) await once(bridge, "connected", { signal });
+    return this.#alerts();
   }
 }
+
+/** Those that aren't among the others. */
+const without = (alerts: readonly MadeAlert[], others: readonly MadeAlert[]): MadeAlert[] =>
+  alerts.filter((alert) => !others.some((other) => isSameAlert(alert, other)));
+
+/** What an AI does at once is seen by each of its calls. */
+const joined = (alerts: readonly MadeAlert[], more: readonly MadeAlert[]) => [...alerts, ...without(more, alerts)];

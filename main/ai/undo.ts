@@ -12,6 +12,7 @@ import type { AiActor } from "../../shared/ui-control.ts";
 import { type ToolRegistry, wrapTools } from "../mcp/wrap-tools.ts";
 import type { AppSettings, SettingsPatch } from "../settings/schema.ts";
 import { aiKey, keyOf } from "./ai-key.ts";
+import type { AiOrders, OrdersLeft } from "./ai-orders.ts";
 import { AccountChanges, type DataPart, type DataStore } from "./undo-account.ts";
 import { AppAlertChanges, type AskAppAlerts } from "./undo-app-alerts.ts";
 import { Changes, type PutBack } from "./undo-changes.ts";
@@ -21,7 +22,6 @@ const GOES_ON_MS = 30_000;
 const SNAPSHOT_MS = 1500;
 /** The window may have to open the chart's screen first. */
 const OPEN_CHART_MS = 12_000;
-const KEEP_SENDS = 500;
 /** So many AIs' latest works can be put back. */
 const KEEP_WORKS = 8;
 
@@ -29,17 +29,13 @@ const KEEP_WORKS = 8;
 const TOOL_SETTINGS = ["theme", "language", "priceRefreshMs", "closeSound", "notifications"] as const;
 type ToolSetting = (typeof TOOL_SETTINGS)[number];
 
-/** What the undo put back. */
-export interface UndoReport {
+/** What the undo put back, and the AI's orders, which stay. */
+export interface UndoReport extends OrdersLeft {
   settings: string[];
   chart: boolean;
   data: number;
   /** What `data` counts. */
   parts: DataPart[];
-  /** Orders that the AI sent meanwhile, or its user from what it had prepared: these stay. */
-  trades: number;
-  /** Its conditional orders that still wait: these stay, too, and are sent once their price comes. */
-  waiting: number;
   /** What somebody else has changed again since: this stays as it is now. */
   kept: number;
   /** What goes back by itself once its terminal can do it, and why that can't yet. */
@@ -50,6 +46,7 @@ export interface UndoReport {
 
 interface UndoHooks {
   runtime: () => Runtime | undefined;
+  orders: AiOrders;
   settings: () => AppSettings | undefined;
   applySettings: (patch: SettingsPatch) => unknown;
   askScreen: (request: AppRequest, limitMs: number) => Promise<unknown>;
@@ -65,13 +62,6 @@ interface UndoHooks {
 }
 
 type Ended = () => unknown;
-
-interface AiOrder {
-  source: string;
-  /** What an outside client calls itself. */
-  client?: string;
-  at: number;
-}
 
 /** All that one AI changed in one go. */
 interface Work {
@@ -121,9 +111,6 @@ export class AiUndo {
   readonly #works = new Map<string, Work>();
   /** Each operation waits for those before it: a press must not overtake what it is to act on. Never fails. */
   #noted: Promise<unknown> = Promise.resolve();
-  #sends: AiOrder[] = [];
-  /** By the token that sends it. */
-  #prepared: (AiOrder & { token: string })[] = [];
 
   constructor(hooks: UndoHooks) {
     this.#hooks = hooks;
@@ -243,17 +230,6 @@ export class AiUndo {
     });
   }
 
-  /** An AI sent an order for real. Its conditional orders are known from where they are kept. */
-  sent({ source, client, at }: AiOrder, token?: string): void {
-    this.#sends = [...this.#sends, { source, client, at }].slice(-KEEP_SENDS);
-    this.#prepared = this.#prepared.filter((order) => order.token !== token);
-  }
-
-  /** An AI prepared an order, which its user may send. */
-  prepared({ source, client, at }: AiOrder, token: string): void {
-    this.#prepared = [...this.#prepared, { source, client, at, token }].slice(-KEEP_SENDS);
-  }
-
   /** The user keeps what this AI (`keyOf`) has changed so far. */
   settle(ai: string): void {
     const work = this.#works.get(ai);
@@ -265,7 +241,7 @@ export class AiUndo {
     const work = ai === undefined ? [...this.#works.values()].at(-1) : this.#works.get(ai);
     if (!work || !changed(work)) throw new Error(t("Tidak ada yang bisa dikembalikan."));
     const { source, client, accounts, appAlerts } = work;
-    const { log } = this.#hooks;
+    const { log, orders } = this.#hooks;
     const failed: string[] = [];
     const later: string[] = [];
     let kept = 0;
@@ -294,7 +270,8 @@ export class AiUndo {
     const settings = this.#putBackSettings(work);
     kept += settings.kept;
     work.unfinished = failed.length > 0;
-    const { trades, waiting } = this.#ordersOf(work);
+    // An AI often orders first and then draws or sets an alert for it: to its user that is one piece of work.
+    const { trades, waiting } = orders.left(work, work.since - GOES_ON_MS);
     const report = { settings: settings.done, chart, data, parts: [...parts], trades, waiting, kept, later, failed };
     const left = `trades-left=${trades} waiting=${waiting}`;
     const whose = client ? `${source} ${client}` : source;
@@ -304,27 +281,6 @@ export class AiUndo {
       throw new Error(t(kept > 0 ? isOvertaken : "Tidak ada yang bisa dikembalikan."));
     }
     return report;
-  }
-
-  /** An AI often orders first and then draws or sets an alert for it: to its user that is one piece of work. */
-  #ordersOf({ source, client, since }: Work): Pick<UndoReport, "trades" | "waiting"> {
-    const from = since - GOES_ON_MS;
-    const runtime = this.#hooks.runtime();
-    const ofWork = (order: AiOrder) => order.source === source && order.client === client && order.at >= from;
-    const sends = this.#sends.filter(ofWork);
-    const sentByUser = this.#prepared.filter(ofWork).filter(({ token }) => {
-      const outcome = runtime?.outcomeOf(token);
-      const fate = outcome?.ok ? outcome.data.fate : outcome?.fate;
-      return fate === "sent" || fate === "unknown";
-    });
-    const set = (runtime?.automations.list("conditional") ?? []).filter(
-      (row) => row.created_by === source && row.client === client && Date.parse(row.created_at) >= from,
-    );
-    const left = set.filter(({ status, data }) => ["triggered", "sent"].includes(status) || data.fate === "unknown");
-    return {
-      trades: sends.length + sentByUser.length + left.length,
-      waiting: set.filter(({ status }) => status === "pending").length,
-    };
   }
 
   /** What two AIs write at once can't be told apart afterwards: the second one waits. */
@@ -360,7 +316,7 @@ export class AiUndo {
         data.watchDrawings(() => callIfAny()?.atEnd === call),
         told,
       );
-    else if (part === "expert") call.push(await data.watchAlerts(), told);
+    else if (part === "expert") call.push(await data.watchAlerts(told));
     // The window moves an expert's copies of its alerts by itself, then and when these go back.
     else if (part === "window") call.push(await work.appAlerts.watch(), told);
     else call.push(data.watchStore(part), told);

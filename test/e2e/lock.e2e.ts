@@ -3,7 +3,7 @@ import { API_TABLE, type WindowApi } from "../../shared/api.ts";
 import { PROGRAM } from "../../sim/cli/install.ts";
 import { until } from "../harness.ts";
 import { expectNoErrors, openProgram, terminalConnected } from "./opened.ts";
-import { ask, joinAi, ORDER, openRoad, prepare } from "./road.ts";
+import { ask, joinAi, ORDER, openRoad, prepare, slipOf } from "./road.ts";
 
 declare const zuv: WindowApi;
 
@@ -92,4 +92,30 @@ test("behind the lock, the page's own console neither reads nor changes; all tha
   await page.keyboard.type(PIN);
   await row.waitFor();
   expect(await call("get_positions")).toMatchObject({ ok: true });
+});
+
+test("no key for the lock answers the AI's slip behind it, nor does one that follows the PIN", async () => {
+  const { dataDir, page } = await openRoad();
+  const { keyboard } = page;
+  expect(await page.evaluate((pin) => zuv.pinSet(pin), PIN)).toEqual({ ok: true });
+  await prepare(await joinAi(dataDir));
+  const slip = slipOf(page);
+  await slip.locator(".slip-send:not([aria-disabled])").waitFor();
+  const lock = page.getByRole("dialog", { name: "ZUV is locked" });
+  const early = page.getByText("You pressed just as this slip appeared");
+
+  await keyboard.press("Control+l");
+  await lock.waitFor();
+  for (const key of ["Enter", "Escape"]) await keyboard.press(key);
+  await keyboard.type(PIN);
+  await keyboard.press("Enter");
+  await page.locator(".slip:focus").waitFor();
+  expect(await early.count()).toBe(0);
+
+  // It is protected as when it appeared.
+  await keyboard.press("Escape");
+  await early.waitFor();
+  await slip.locator(".slip-send:not([aria-disabled])").waitFor();
+  await keyboard.press("Escape");
+  await slip.waitFor({ state: "detached" });
 });

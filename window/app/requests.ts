@@ -3,11 +3,16 @@ import type { WindowRequest } from "../ai-control/op.ts";
 import { windowApi } from "../base/api.ts";
 import { holdWhatMoves } from "../base/state/moving-screen.ts";
 
+const loadScreenOps = () => import("./requests/dispatch.ts");
+/** Loaded once for all: a second load may end before the first, and the later request would overtake the earlier one. */
+let screenOps: ReturnType<typeof loadScreenOps> | undefined;
+
 /** About the price alerts, and about what is on the screen. Read when an AI first asks: the window opens without them. */
 const ANSWERS = {
   alert: async (request: WindowRequest) => (await import("../alerts/requests/handle.ts")).handleAlertRequest(request),
   async chart(request: WindowRequest) {
-    const { WINDOW_OPS } = await import("./requests/dispatch.ts");
+    screenOps ??= loadScreenOps();
+    const { WINDOW_OPS } = await screenOps;
     const op = String(request.op);
     if (!Object.hasOwn(WINDOW_OPS, op)) {
       throw new Error(`the Zuvara window has no screen that can answer "${op}"; trying again will not help`);

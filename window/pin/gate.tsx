@@ -1,8 +1,9 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { windowApi } from "../base/api.ts";
+import { typing } from "../base/state/typing.ts";
 import { focusAlong, pathOf } from "../base/widgets/focus.ts";
-import { topModal } from "../base/widgets/layers.ts";
+import { behindLock, topModal } from "../base/widgets/layers.ts";
 import { PinConfirmDialog } from "./confirm-dialog.tsx";
 import { PinLockScreen } from "./lock-screen.tsx";
 import { currentPinState, setPinAsker, usePinState } from "./state.ts";
@@ -51,20 +52,46 @@ function useLockKey(): void {
   }, []);
 }
 
+/** From the PIN to what is meant for the window. An Enter after the PIN, a key held down and half a double click are not. */
+const REST_MS = 500;
+
+/** Whether the lock keeps the window to itself, as it does until the hand that has opened it rests. */
+function useHeldByLock(locked: boolean): boolean {
+  const [held, setHeld] = useState(locked);
+  useEffect(() => {
+    if (locked) return setHeld(true);
+    if (!held) return;
+    let timer: ReturnType<typeof setTimeout>;
+    const wait = () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => setHeld(false), REST_MS);
+    };
+    wait();
+    addEventListener("keydown", wait, true);
+    return () => {
+      clearTimeout(timer);
+      removeEventListener("keydown", wait, true);
+    };
+  }, [locked, held]);
+  return locked || held;
+}
+
 /**
  * Nothing behind the lock can be pressed, typed into or reached by Tab: slip and dialogs lie there too. Afterwards the focus
  * goes to the dialog or the part of the screen where it was, and to no control: an Enter after the PIN must press nothing.
  */
-function useShellClosed(closed: boolean, locked: boolean): void {
+function useShellClosed(closed: boolean): void {
   const around = useRef<readonly Element[]>([]);
   useLayoutEffect(() => {
     if (closed) around.current = pathOf(document.activeElement).slice(1);
     document.getElementById("root")?.toggleAttribute("inert", closed);
-    document.body.classList.toggle("pin-locked", locked);
+    behindLock.set(closed);
     if (closed && document.activeElement instanceof HTMLElement) document.activeElement.blur();
-  }, [closed, locked]);
+  }, [closed]);
   useEffect(() => {
     if (closed) return;
+    // The PIN is written.
+    typing.set(false);
     const modal = topModal();
     focusAlong(modal ? [modal] : around.current);
   }, [closed]);
@@ -116,7 +143,7 @@ export function PinGate() {
   useActivityPing();
   useLockKey();
   // Until it is known whether the window is locked, nothing of it is shown.
-  useShellClosed(!pin || locked, locked);
+  useShellClosed(useHeldByLock(locked) || !pin);
   if (!pin) return createPortal(<div className="pin-lock" />, document.body);
   if (locked) return createPortal(<PinLockScreen pin={pin} />, document.body);
   if (!request) return null;

@@ -7,6 +7,7 @@ import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { emit, listen } from "../base/state/events.ts";
 import { typing, typingEnds } from "../base/state/typing.ts";
+import { behindLock } from "../base/widgets/layers.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
 import { SlipDesk } from "./desk.ts";
 import { SlipContext } from "./open-slip.ts";
@@ -56,7 +57,8 @@ function useOffers(desk: SlipDesk): void {
 
 /**
  * A press on the slip, an Escape or an Enter that comes before it counts may have been meant as an answer, or for what stood
- * there before. The slip tells so, and the AI doesn't send the order before its user has answered once more.
+ * there before. The slip tells so, and the AI doesn't send the order before its user has answered once more. A key for the
+ * lock over it was meant for neither.
  */
 function useEarlyNo(slip: SlipSession, { mayCancel, mayLeave }: { mayCancel: boolean; mayLeave: boolean }): void {
   useEffect(() => {
@@ -64,7 +66,7 @@ function useEarlyNo(slip: SlipSession, { mayCancel, mayLeave }: { mayCancel: boo
       if (!mayCancel && target instanceof Element && target.closest(".slip")) slip.keep();
     };
     const key = (event: KeyboardEvent) => {
-      if (!mayLeave && (event.key === "Escape" || event.key === "Enter")) slip.keep();
+      if (!mayLeave && !behindLock.get() && (event.key === "Escape" || event.key === "Enter")) slip.keep();
     };
     document.addEventListener("pointerdown", press, true);
     document.addEventListener("keydown", key, true);

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from "react";
+import { store } from "../state/store.ts";
 
 /**
  * - modal: holds the keyboard until it is answered (a dialog, the slip, the lock)
@@ -18,6 +19,9 @@ interface Layer {
 /** What is open, the topmost last. */
 const stack: Layer[] = [];
 
+/** The lock lies over the whole window: no press and no key is meant for anything behind it. */
+export const behindLock = store(false);
+
 /** What lies behind the lock is inert and doesn't count. */
 const reachable = () => stack.filter(({ element }) => !element.closest("[inert]"));
 
@@ -32,9 +36,9 @@ export function isUserBusy(): boolean {
 
 const takesKeyboard = ({ kind }: Layer): boolean => kind === "modal" || kind === "floating";
 
-/** A dialog or a menu has the keyboard, and has opened since then. */
+/** The lock has the keyboard, or a dialog or a menu that has opened since then. */
 export const keyboardTaken = (since = 0): boolean =>
-  reachable().some((layer) => takesKeyboard(layer) && layer.openedAt >= since);
+  behindLock.get() || reachable().some((layer) => takesKeyboard(layer) && layer.openedAt >= since);
 
 /** A dialog or a menu stands on the screen, and would be lost with it. The lock lies over the screen, not on it. */
 export const screenHeld = (): boolean =>

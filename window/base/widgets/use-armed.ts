@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { behindLock } from "./layers.ts";
 import { lastPressedAt } from "./single-press.ts";
 
 const SOON_MS = 500;
@@ -48,11 +49,13 @@ function armForHand(arm: () => void): () => void {
 /**
  * False for a moment after the view appears: a press that was meant for what stood there before must send nothing. One
  * that opens by itself may come under a hand that is clicking away at something else, so it waits until that rests, but
- * never for long.
+ * never for long. What the lock gives back appears anew.
  */
 export function useArmed(opened: Opened = "by a press", atOnce = false): boolean {
   const [armed, setArmed] = useState(atOnce);
+  const isBehind = behindLock.use();
   useEffect(() => {
+    if (isBehind) return setArmed(atOnce);
     const arm = () => setArmed(true);
     if (opened === "by a press") return armForHand(arm);
     const seen = setTimeout(arm, SEEN_MS);
@@ -67,6 +70,6 @@ export function useArmed(opened: Opened = "by a press", atOnce = false): boolean
       clearTimeout(timer);
       document.removeEventListener("pointerdown", wait, true);
     };
-  }, [opened]);
+  }, [opened, atOnce, isBehind]);
   return armed;
 }
