@@ -347,8 +347,11 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("error", (error) => log("bridge error:", errorText(error)));
 
   // Each step has a listener of its own: if one fails, the bridge goes on with the next.
-  // This one comes before the book has the account as seen: it asks since when that was away.
+  // These two come before the book has the account as seen: they ask since when that was away.
   bridge.on("connected", (_, account) => noteExpert(rt, account));
+  /** Until all that was made since then has been read. */
+  const seen = new Map<string, string | undefined>();
+  bridge.on("connected", (_, account) => seen.set(account, seen.get(account) ?? book.get(account)?.last_seen));
   bridge.on("connected", ({ login, server }, account) => {
     eaCondsReset(account);
     const known = accounts.get(account);
@@ -362,7 +365,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("connected", (_, account) => void meetAccount(rt, account));
   bridge.on("connected", (_, account) => {
     const heard = bridge.brokerTime(account);
-    void recoverDeals(rt, account, heard);
+    void recoverDeals(rt, account, heard, seen.get(account));
     void recoverAlerts(rt, account, heard);
   });
   // Again a moment later: a terminal that has just started, or found its broker again, is still fetching its deals, and
@@ -374,7 +377,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   };
   const settled = [recordEquity, ...cut, tellLostRules, settleLostAnswers, lookForOthers];
   const onceSettled = (account: string, heard: number | null) => {
-    const steps = () => [recoverDeals(rt, account, heard), ...settled.map((step) => step(rt, account))];
+    const readDeals = async () => {
+      if (await recoverDeals(rt, account, heard, seen.get(account))) seen.delete(account);
+    };
+    const steps = () => [readDeals(), ...settled.map((step) => step(rt, account))];
     setTimeout(() => asProgram(() => Promise.all(steps()), accounts.get(account)), SETTLED_MS).unref();
   };
   bridge.on("connected", (_, account) => onceSettled(account, bridge.brokerTime(account)));

@@ -12,6 +12,7 @@ import { APP_ALERT } from "../store/events.ts";
 const TOLD_ALERTS = 200;
 /** A report may be about the day 30 days ago. That began up to a day earlier, on a clock that may have changed since. */
 const RECOVERED_DAYS = 32;
+const DAY_MS = 86_400_000;
 
 /** Gives this account the rows that were stored before accounts were told apart. */
 export function claimOldRows(rt: Runtime, account: string): void {
@@ -27,14 +28,20 @@ export function claimOldRows(rt: Runtime, account: string): void {
 }
 
 /**
- * Stores the deals that were made while the terminal or this program was away, and tells of the stops and targets that
- * were hit since `heard`: see `recoverAlerts`.
+ * Stores the deals that were made while the terminal or this program was away, as it was since `seen` if that is longer ago,
+ * and tells of the stops and targets that were hit since `heard`: see `recoverAlerts`. Answers whether it could.
  */
-export async function recoverDeals(rt: Runtime, account: string, heard: number | null): Promise<void> {
+export async function recoverDeals(
+  rt: Runtime,
+  account: string,
+  heard: number | null,
+  seen = new Date().toISOString(),
+): Promise<boolean> {
   const broker = rt.accounts.get(account)?.broker;
-  if (!broker?.ready) return;
+  if (!broker?.ready) return false;
   try {
-    const deals = await broker.getHistory(RECOVERED_DAYS);
+    const daysAway = Math.ceil((Date.now() - Date.parse(seen)) / DAY_MS);
+    const deals = await broker.getHistory(Math.max(RECOVERED_DAYS, daysAway + 1));
     const since = heard === null ? Number.POSITIVE_INFINITY : heard - CLOCK_CHANGE_S;
     const missed = deals.filter(
       (deal) => deal.time >= since && closedByBroker(deal) && rt.events.dealTime(deal.ticket, account) === undefined,
@@ -46,8 +53,10 @@ export async function recoverDeals(rt: Runtime, account: string, heard: number |
       const fields = { deal: ticket, position_id, symbol, type, entry, volume, price, profit, time };
       rt.bridge.tellEvent(account, { event: "deal", ...fields, reason: closedByBroker(deal) });
     }
+    return true;
   } catch (error) {
     rt.log(`could not reconcile history (${account}):`, errorText(error));
+    return false;
   }
 }
 

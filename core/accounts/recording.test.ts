@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { startCore } from "../../test/core-runtime.ts";
+
+const DAY_S = 86_400;
+
+test.each([
+  [50, 45],
+  [5, 28],
+])("after %i days away the deals of the last %i days are known, and not all of the history", async (away, days) => {
+  const core = await startCore();
+  core.rt.book.seen("Demo:1", "1", "Demo", new Date(Date.now() - away * DAY_S * 1000));
+  await core.terminal({ login: 1, server: "Demo", lively: true, historyDays: 60 });
+  const reach = () => {
+    const oldest = core.rt.events.recent({ kind: "deal", account: "Demo:1", limit: 10_000 }).at(-1);
+    return (Date.now() / 1000 - Number(oldest?.data.time)) / DAY_S;
+  };
+  await expect.poll(reach, { timeout: 5000 }).toBeGreaterThan(days);
+  expect(reach()).toBeLessThan(days + 10);
+  await core.stop();
+});
