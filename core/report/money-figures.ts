@@ -1,3 +1,4 @@
+import { ct } from "../text/ct.ts";
 import { type KeyFigure, result } from "./page/blocks.ts";
 import { conv } from "./page/currency.ts";
 import { fmt, share, signed } from "./page/format.ts";
@@ -22,4 +23,6 @@ export function moneyFigures({ fx, currency }: OfAccount) {
   };
 }
 
-export const inBrackets = (percent: number | null): string | false => percent !== null && `(${share(percent)})`;
+/** Beside the largest fall in money: the largest in percent may be another one. */
+export const largestPct = (percent: number | null): string | false =>
+  percent !== null && `(${ct("persentase terbesar {pct}", { pct: share(percent) })})`;
