@@ -140,6 +140,22 @@ test.each([
     { max_drawdown: 101, max_drawdown_pct: 10.9 },
   ],
   [
+    "half of what a withdrawal left is half, however much is paid in later",
+    [
+      paid("2026-03-02T08:00", 2000),
+      paid("2026-03-03T10:00", -1900),
+      won("2026-03-03T12:00", -50),
+      paid("2026-03-04T08:00", 5000),
+      won("2026-03-09T12:00", 50),
+    ],
+    { time_weighted_return_pct: -49.5, max_drawdown: 50, max_drawdown_pct: 50 },
+  ],
+  [
+    "what a position from before a withdrawal brings was not made with the little that this left",
+    [paid("2026-03-02T08:00", 2000), paid("2026-03-03T10:00", -1950), won("2026-03-03T12:00", 500)],
+    { time_weighted_return_pct: 25 },
+  ],
+  [
     "the deepest fall in percent is not the one in money where more was paid in between",
     [DEPOSIT, ...days(-300, 320), paid("2026-03-04T08:00", 9000), won("2026-03-04T12:00", -350)],
     { max_drawdown: 350, max_drawdown_pct: 30 },
