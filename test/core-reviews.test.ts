@@ -230,10 +230,13 @@ test("the week runs from Monday to Monday on the broker's clock", async () => {
   expect(empty).toMatchObject({
     week: { in_progress: false },
     summary: null,
+    end_balance: null,
     summary_usd: null,
     days: [],
     best_trades: [],
   });
+  vi.setSystemTime("2026-03-11T09:30:00Z");
+  expect(await core.call("get_weekly_review")).toMatchObject({ summary: null, end_balance: 10_500 });
 });
 
 test("an AI's many notes push none of the user's own out of the review, which counts what it leaves out", async () => {
