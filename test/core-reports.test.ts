@@ -96,6 +96,14 @@ test("a balance that a deposit has raised isn't said to have moved by the tradin
   expect(await headline()).toBe("Trading result");
 });
 
+test("what a loss wipes out is rounded once", async () => {
+  const terminal = await connect();
+  terminal.setPrice("XAUUSD", 4000, 0);
+  for (const price of [3990, 4008.47])
+    terminal.close(terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, price }).ticket);
+  expect((await render("performance_report")).text).toContain("One loss wipes out 0.8 ");
+});
+
 test("a terminal that holds only the latest deals still tells a period's true balances", async () => {
   const terminal = await connect({ historyDays: 90, commission: 3 });
   const all = terminal.account.deals;
