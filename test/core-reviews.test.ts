@@ -199,6 +199,10 @@ test("a close is told with all that it cost", async () => {
     return data.closed.length > 0 && data.closed;
   });
   expect(closed).toMatchObject([{ side: "BUY", profit: 98.6 }]);
+  const told = async () => (await core.call("get_events", { account: "Demo:2" })).events[0].data;
+  expect(await told()).toMatchObject({ profit: 100, net: 98.6 });
+  vi.setSystemTime(Date.now() + 40 * 86_400_000);
+  expect(await told()).toMatchObject({ net: 98.6 });
 });
 
 test("the week runs from Monday to Monday on the broker's clock", async () => {

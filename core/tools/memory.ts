@@ -2,6 +2,7 @@ import { z } from "zod";
 import { recordOf } from "../../shared/is-record.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import { sentOn } from "../automation/maybe-sent.ts";
+import { netsOfEvents } from "../broker/net-results.ts";
 import { author } from "../call/call.ts";
 import { gridHistory } from "../risk/bundles/grid-history.ts";
 import { gridResult } from "../risk/bundles/grid-result.ts";
@@ -32,6 +33,15 @@ function withConditionals(rt: Runtime, events: readonly StoredEvent[]): StoredEv
     if (kind !== "deal" || data.entry !== "IN") return event;
     const by = sent.find((row) => sentOn(row) === account && recordOf(row.data.result).order === data.position_id);
     return by ? { ...event, data: { ...data, conditional: by.id } } : event;
+  });
+}
+
+/** An event tells what the price made of a trade, which swap and commission may have turned into a loss. */
+async function withNets(rt: Runtime, events: StoredEvent[]): Promise<StoredEvent[]> {
+  const nets = await netsOfEvents(rt.account().broker, events);
+  return events.map((event) => {
+    const net = event.kind === "deal" ? nets.get(event.data.deal) : undefined;
+    return net === undefined ? event : { ...event, data: { ...event.data, net } };
   });
 }
 
@@ -85,7 +95,7 @@ export const memoryTools = [
       // The window lists its own alerts elsewhere: one that fires every minute would leave no room for deals.
       const which = readByAi() ? { kind: kind === "alert" ? ALERTS : kind } : { kind, notKind: APP_ALERT };
       const events = withConditionals(rt, rt.events.recent({ ...which, sinceUnix, limit }));
-      return { stored_total: rt.events.count(), events: await withGridResults(rt, events) };
+      return { stored_total: rt.events.count(), events: await withGridResults(rt, await withNets(rt, events)) };
     },
   }),
 
