@@ -112,7 +112,8 @@ export function* equitySteps(
         const paid = books.apply(event);
         const when = { time: event.time, since: until === end ? books.seen : 0 };
         if (paid !== 0) moments.push({ ...when, paid });
-        else if (until === end && time >= from && isTrade(event)) {
+        // Between two candles nobody knows what open positions are worth.
+        else if (time >= from && (until === end || books.isFlat)) {
           moments.push({ ...when, ...worthAfter(event, books, latest, valuePerPoint) });
         }
         if (next % DEALS_A_STEP === 0) yield;
