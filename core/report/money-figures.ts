@@ -1,7 +1,7 @@
 import { ct } from "../text/ct.ts";
 import { type KeyFigure, result } from "./page/blocks.ts";
 import { conv } from "./page/currency.ts";
-import { fmt, share, signed } from "./page/format.ts";
+import { fmt, joined, share, signed } from "./page/format.ts";
 import type { OfAccount } from "./records.ts";
 
 /** Key figures in the account's currency, each with its worth in USD and rupiah under it. */
@@ -23,6 +23,8 @@ export function moneyFigures({ fx, currency }: OfAccount) {
   };
 }
 
-/** Beside the largest fall in money: the largest in percent may be another one. */
-export const largestPct = (percent: number | null): string | false =>
-  percent !== null && `(${ct("persentase terbesar {pct}", { pct: share(percent) })})`;
+/** The largest fall in money; the largest in percent may be another one. */
+export const drawdownFigure = (figure: KeyFigure, percent: number | null): KeyFigure => ({
+  ...figure,
+  line: joined("; ", figure.line, percent !== null && ct("persentase terbesar {pct}", { pct: share(percent) })),
+});
