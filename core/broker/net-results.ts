@@ -36,10 +36,10 @@ export async function netsOfEvents(
   const tickets = new Set(closes.map(({ data }) => data.deal));
   // A day less, since the broker's clock is another one.
   const recent = Date.now() - (HISTORY_DAYS - 1) * DAY_MS;
-  const isRecent = closes.every(({ data }) => Number(data.time) * 1000 > recent);
+  const isOlder = closes.some(({ data }) => Number(data.time) * 1000 < recent);
   try {
     await broker.prime({ history: true });
-    const deals = await broker.getHistory(isRecent ? HISTORY_DAYS : 0);
+    const deals = await broker.getHistory(isOlder ? 0 : HISTORY_DAYS);
     return await netResults(
       broker,
       deals,
