@@ -126,16 +126,6 @@ test.each<[string, ["paid" | "made", number][], object]>([
     ],
     { max_drawdown: 200, max_drawdown_pct: 18.18, min_equity: 100 },
   ],
-  [
-    "a deposit between a deep fall and one of more money",
-    [
-      ["made", -300],
-      ["made", 320],
-      ["paid", 9000],
-      ["made", -350],
-    ],
-    { max_drawdown: 350, max_drawdown_pct: 30, min_equity: 700 },
-  ],
 ])("%s counts from its own moment in the candle", (_, steps, expected) => {
   expect(estimate([DEPOSIT, ...inOneHour(steps)]).stats).toMatchObject(expected);
 });

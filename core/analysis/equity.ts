@@ -34,9 +34,7 @@ export interface RecordedEquity {
 }
 
 export interface EquityStats {
-  /** The deepest fall in money. Its time and its peak are told beside it. */
   max_drawdown: number;
-  /** The deepest fall in percent, which may be another one. */
   max_drawdown_pct: number | null;
   max_drawdown_time: number | null;
   peak_before_drawdown: number | null;
@@ -331,18 +329,19 @@ function statsOf(points: readonly EquityPoint[], spans: readonly Span[], began?:
     };
     const fall = (to: number) => {
       worth = Math.min(to, peak);
-      since.fall(to);
       const drawdown = round(peak - to);
+      const pct = since.lostPct(to);
       if (drawdown <= stats.max_drawdown) return;
       stats.max_drawdown = drawdown;
+      stats.max_drawdown_pct = pct;
       stats.max_drawdown_time = time;
       stats.peak_before_drawdown = round(peak);
     };
     const rise = (to: number) => {
-      since.rise(to);
       if (to < peak) return;
       peak = to;
       worth = to;
+      since.peak(peak);
     };
     // A robot wins and loses within one candle.
     for (const moment of moments) {
@@ -367,7 +366,6 @@ function statsOf(points: readonly EquityPoint[], spans: readonly Span[], began?:
     worth = equity;
     rise(equity);
   });
-  stats.max_drawdown_pct = since.deepestPct;
   return stats;
 }
 

@@ -1,7 +1,6 @@
-import { ct } from "../text/ct.ts";
 import { type KeyFigure, result } from "./page/blocks.ts";
 import { conv } from "./page/currency.ts";
-import { fmt, joined, share, signed } from "./page/format.ts";
+import { fmt, share, signed } from "./page/format.ts";
 import type { OfAccount } from "./records.ts";
 
 /** Key figures in the account's currency, each with its worth in USD and rupiah under it. */
@@ -23,8 +22,4 @@ export function moneyFigures({ fx, currency }: OfAccount) {
   };
 }
 
-/** The largest fall in money; the largest in percent may be another one. */
-export const drawdownFigure = (figure: KeyFigure, percent: number | null): KeyFigure => ({
-  ...figure,
-  line: joined("; ", figure.line, percent !== null && ct("persentase terbesar {pct}", { pct: share(percent) })),
-});
+export const inBrackets = (percent: number | null): string | false => percent !== null && `(${share(percent)})`;

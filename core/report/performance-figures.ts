@@ -1,5 +1,5 @@
 import { ct } from "../text/ct.ts";
-import { drawdownFigure, moneyFigures } from "./money-figures.ts";
+import { inBrackets, moneyFigures } from "./money-figures.ts";
 import { figs, section } from "./page/blocks.ts";
 import { fmt, NONE, pct, share, signed } from "./page/format.ts";
 import type { Html } from "./page/html.ts";
@@ -45,7 +45,7 @@ function trades(data: PerformancePageData): Html {
     { label: ct("Rata-rata rugi"), value: signed(overall.average_loss) },
     { label: ct("Trade terbaik"), value: signed(overall.best_trade) },
     { label: ct("Trade terburuk"), value: signed(overall.worst_trade) },
-    drawdownFigure(drawdown, overall.max_drawdown_pct),
+    { ...drawdown, unit: inBrackets(overall.max_drawdown_pct) },
   ];
   return section("trades", ct("Trade"), ct("Hanya trade yang sudah ditutup."), figs(list, "trades"));
 }

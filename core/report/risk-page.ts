@@ -1,6 +1,6 @@
 import { ct } from "../text/ct.ts";
 import { equitySection } from "./equity-section.ts";
-import { drawdownFigure, moneyFigures } from "./money-figures.ts";
+import { inBrackets, moneyFigures } from "./money-figures.ts";
 import { type Columns, empty, figs, folded, result, section, table } from "./page/blocks.ts";
 import { conv, convSentence } from "./page/currency.ts";
 import { fmt, joined, lots, NONE, sentences, share, signed, timeText } from "./page/format.ts";
@@ -55,15 +55,13 @@ function drawdown(data: RiskReportData): Html {
   const { stats } = data.equity;
   const { amount } = moneyFigures(data);
   const list = [
-    drawdownFigure(
-      {
-        label: ct("Drawdown equity terbesar"),
-        value: fmt(stats.max_drawdown),
-        line: joined(", ", when(stats.max_drawdown_time), conv(fx, stats.max_drawdown)),
-      },
-      stats.max_drawdown_pct,
-    ),
-    drawdownFigure(amount(ct("Drawdown saldo terbesar"), ofBalance.amount), ofBalance.pct),
+    {
+      label: ct("Drawdown equity terbesar"),
+      value: fmt(stats.max_drawdown),
+      unit: inBrackets(stats.max_drawdown_pct),
+      line: joined(", ", when(stats.max_drawdown_time), conv(fx, stats.max_drawdown)),
+    },
+    { ...amount(ct("Drawdown saldo terbesar"), ofBalance.amount), unit: inBrackets(ofBalance.pct) },
     {
       label: ct("Equity terendah"),
       value: stats.min_equity === null ? NONE : `≈ ${fmt(stats.min_equity)}`,

@@ -33,8 +33,7 @@ export function EquityChart({ answer }: { answer: EquityAnswer }) {
       <EquityPlot curve={curve} currency={currency} />
       <p className="figures-note">
         {t("Drawdown terdalam")} <b>{formatWithUnit(stats.max_drawdown, currency)}</b>
-        {stats.max_drawdown_pct !== null &&
-          ` (${t("persentase terbesar {pct}", { pct: percentText(stats.max_drawdown_pct) })})`}
+        {stats.max_drawdown_pct !== null && ` (${percentText(stats.max_drawdown_pct)})`}
         {stats.min_equity !== null && t(", equity terendah {v}", { v: formatAmount(stats.min_equity) })}
         {t(". Kurva disusun ulang dari riwayat deal dan candle, jadi angkanya perkiraan.")}
         {t(" Rugi sementara di candle tempat posisi dibuka atau ditutup bisa terlewat, kecuali sempat terekam.")}

@@ -50,9 +50,7 @@ export function KeyFigures({ of: { overall, currency }, now }: KeyFiguresProps) 
         {/* Counts closed trades only; the drawdown of the equity chart below also counts open positions. */}
         <KeyFigure
           label={t("Drawdown maks.")}
-          note={t("paling banyak {amount}, hanya trade tertutup", {
-            amount: formatWithUnit(overall.max_drawdown, currency),
-          })}
+          note={t("{amount}, hanya trade tertutup", { amount: formatWithUnit(overall.max_drawdown, currency) })}
         >
           {percentText(overall.max_drawdown_pct)}
         </KeyFigure>

@@ -12,12 +12,12 @@ const FEWEST_RETURNS = 5;
 /** Equal returns differ by about this much once they are binary fractions. */
 const NO_DEVIATION = 1e-12;
 
-/** The deepest fall of what trading has made, and the largest share of the capital that was ever lost: maybe by another. */
+/** The deepest fall of what trading has made, and the share of the capital that it took. */
 export function balanceDrawdown(deals: readonly Deal[], opening: number): { amount: number; pct: number | null } {
   let fallen = 0;
-  let amount = 0;
   let capital = opening;
   const since = new SincePeak(opening);
+  let deepest: { amount: number; pct: number | null } = { amount: 0, pct: null };
   for (const deal of deals) {
     if (isCredit(deal) || isFlow(deal)) {
       since.paid(capital, capital + deal.profit);
@@ -27,11 +27,11 @@ export function balanceDrawdown(deals: readonly Deal[], opening: number): { amou
     const net = dealNet(deal);
     capital += net;
     fallen = Math.max(0, exact(fallen - net));
-    amount = Math.max(amount, fallen);
-    since.fall(capital);
-    since.rise(capital);
+    if (fallen === 0) since.peak(capital);
+    const pct = since.lostPct(capital);
+    if (fallen > deepest.amount) deepest = { amount: fallen, pct };
   }
-  return { amount, pct: since.deepestPct };
+  return deepest;
 }
 
 export function streaks(trades: readonly ClosedTrade[]) {

@@ -156,9 +156,9 @@ test.each([
     { time_weighted_return_pct: 25 },
   ],
   [
-    "the deepest fall in percent is not the one in money where more was paid in between",
+    "the drawdown's percentage is that of the deepest fall in money",
     [DEPOSIT, ...days(-300, 320), paid("2026-03-04T08:00", 9000), won("2026-03-04T12:00", -350)],
-    { max_drawdown: 350, max_drawdown_pct: 30 },
+    { max_drawdown: 350, max_drawdown_pct: 3.49 },
   ],
   [
     "what was won back after a withdrawal is no drawdown below nothing",

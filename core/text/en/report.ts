@@ -184,7 +184,6 @@ export const report = {
   "Rata-rata untung": "Average profit",
   "Rata-rata rugi": "Average loss",
   "Drawdown terbesar": "Largest drawdown",
-  "persentase terbesar {pct}": "largest percentage {pct}",
   "Rata-rata per trade": "Average per trade",
   "Rasio untung : rugi": "Win : loss ratio",
   "belum ada trade untung": "no winning trades yet",

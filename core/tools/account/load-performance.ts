@@ -58,9 +58,6 @@ export const countedSince = ({ server_time }: AccountInfo, days: number) =>
     },
   };
 
-export const DRAWDOWN_NOTE =
-  "a drawdown's amount is the deepest fall in money, its pct the deepest in percent: these may be two different falls";
-
 /** What is open now, told beside figures of closed trades, which may look good while it is deep in loss. */
 export const openNow = ({ profit, equity }: AccountInfo) =>
   profit !== 0 && {

@@ -10,7 +10,7 @@ import {
 import { PERIODS } from "../../analysis/performance/days.ts";
 import { refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { countedSince, DRAWDOWN_NOTE, days, loadPerformance, loadTrades, openNow } from "./load-performance.ts";
+import { countedSince, days, loadPerformance, loadTrades, openNow } from "./load-performance.ts";
 
 type ZonedGroup = BreakdownGroup & Partial<ReturnType<typeof indonesianHours>>;
 
@@ -44,7 +44,6 @@ export const performanceTools = [
         ...countedSince(account, days),
         ...openNow(account),
         overall,
-        note: DRAWDOWN_NOTE,
         ...(balanceCheck && { balance_check: balanceCheck }),
         ...remarks("warnings", warnings),
         rows_total: buckets.length,

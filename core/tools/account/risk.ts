@@ -11,7 +11,7 @@ import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { buildEquity, recordedEquity } from "./build-equity.ts";
 import { readHoldings, stressFor } from "./holdings.ts";
-import { countedSince, DRAWDOWN_NOTE, days } from "./load-performance.ts";
+import { countedSince, days } from "./load-performance.ts";
 
 /** How much risk an account carries, and has carried. */
 export const riskTools = [
@@ -78,7 +78,7 @@ export const riskTools = [
         currency: account.currency,
         timeframe,
         ...countedSince(account, days),
-        note: `equity = positions valued at each candle close; equity_low = at the worst price inside the candle, or as recorded, if that was lower. Swap on open positions and spread are not included, nor what trades opened or closed within a candle lost in between, unless it was recorded. ${DRAWDOWN_NOTE}.`,
+        note: "equity = positions valued at each candle close; equity_low = at the worst price inside the candle, or as recorded, if that was lower. Swap on open positions and spread are not included, nor what trades opened or closed within a candle lost in between, unless it was recorded.",
         now: {
           time: isoFromUnix(account.server_time),
           balance: account.balance,

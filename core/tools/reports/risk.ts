@@ -17,7 +17,6 @@ import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { buildEquity, recordedEquity } from "../account/build-equity.ts";
 import { readHoldings, stressFor } from "../account/holdings.ts";
-import { DRAWDOWN_NOTE } from "../account/load-performance.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { EXPORTS, ofAccount, PAGE, saveReport } from "./report-tool.ts";
@@ -39,7 +38,6 @@ export const riskReportTools = [
         balance_now: data.now.balance,
         equity_drawdown: { amount, pct, at: isoOrNull(time) },
         balance_drawdown: data.balance_drawdown,
-        note: DRAWDOWN_NOTE,
         stop_out: data.stress.map(({ symbol, stop_out_price: price, stop_out_move: move }) => ({
           symbol,
           price,

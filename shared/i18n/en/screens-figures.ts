@@ -324,7 +324,7 @@ export const screensFigures = {
   "belum termasuk floating": "not counting floating",
   "{wins} menang, {losses} kalah": "{wins} won, {losses} lost",
   "Drawdown maks.": "Max drawdown",
-  "paling banyak {amount}, hanya trade tertutup": "at most {amount}, closed trades only",
+  "{amount}, hanya trade tertutup": "{amount}, closed trades only",
   "Trade tertutup": "Closed trades",
   "rata-rata +{win} / {loss}": "average +{win} / {loss}",
   "Profit per hari": "Profit per day",

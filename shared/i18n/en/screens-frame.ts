@@ -101,7 +101,6 @@ export const screensFrame = {
   "Grafik equity dan balance, {n} titik. Terakhir equity {equity}, balance {balance} {currency}. Gunakan panah kiri dan kanan untuk membaca tiap titik.":
     "Chart of equity and balance, {n} points. Latest equity {equity}, balance {balance} {currency}. Use the left and right arrows to read each point.",
   "Drawdown terdalam": "Deepest drawdown",
-  "persentase terbesar {pct}": "largest percentage {pct}",
   ", equity terendah {v}": ", lowest equity {v}",
   ". Kurva disusun ulang dari riwayat deal dan candle, jadi angkanya perkiraan.":
     ". The curve is rebuilt from deal history and candles, so the figures are estimates.",

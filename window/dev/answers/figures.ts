@@ -21,7 +21,7 @@ export const tools: ToolAnswers = {
   get_performance({ period = "monthly", days }) {
     const part = days ? { from: startOfLast(days, now), balanceNow: balance } : undefined;
     const { buckets, ...overall } = atOnce(performanceSteps(history, period, part));
-    return { currency: "USD", period, overall, note: "", warnings: [], rows_total: buckets.length, rows: buckets };
+    return { currency: "USD", period, overall, warnings: [], rows_total: buckets.length, rows: buckets };
   },
   get_performance_breakdown({ by = "symbol", days = 0 }) {
     const from = startOfLast(days, now);
