@@ -87,6 +87,23 @@ test("the pages agree to the cent with the terminal's own deals", async () => {
   expect((await render("risk_report")).text).toContain(`Balance ${money(cents(all))} USC`);
 });
 
+test("a balance that a deposit has raised isn't said to have moved by the trading result", async () => {
+  const terminal = await connect();
+  const headline = async () =>
+    /Performance report.*? (Balance|Trading result) \S+/.exec((await render("performance_report")).text)?.[1];
+  expect(await headline()).toBe("Balance");
+  terminal.deposit(9000);
+  expect(await headline()).toBe("Trading result");
+});
+
+test("what a loss wipes out is rounded once", async () => {
+  const terminal = await connect();
+  terminal.setPrice("XAUUSD", 4000, 0);
+  for (const price of [3990, 4008.47])
+    terminal.close(terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, price }).ticket);
+  expect((await render("performance_report")).text).toContain("One loss wipes out 0.8 ");
+});
+
 test("a terminal that holds only the latest deals still tells a period's true balances", async () => {
   const terminal = await connect({ historyDays: 90, commission: 3 });
   const all = terminal.account.deals;

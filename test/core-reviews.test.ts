@@ -199,6 +199,10 @@ test("a close is told with all that it cost", async () => {
     return data.closed.length > 0 && data.closed;
   });
   expect(closed).toMatchObject([{ side: "BUY", profit: 98.6 }]);
+  const told = async () => (await core.call("get_events", { account: "Demo:2" })).events[0].data;
+  expect(await told()).toMatchObject({ profit: 100, net: 98.6 });
+  vi.setSystemTime(Date.now() + 40 * 86_400_000);
+  expect(await told()).toMatchObject({ net: 98.6 });
 });
 
 test("the week runs from Monday to Monday on the broker's clock", async () => {
@@ -230,10 +234,13 @@ test("the week runs from Monday to Monday on the broker's clock", async () => {
   expect(empty).toMatchObject({
     week: { in_progress: false },
     summary: null,
+    end_balance: null,
     summary_usd: null,
     days: [],
     best_trades: [],
   });
+  vi.setSystemTime("2026-03-11T09:30:00Z");
+  expect(await core.call("get_weekly_review")).toMatchObject({ summary: null, end_balance: 10_500 });
 });
 
 test("an AI's many notes push none of the user's own out of the review, which counts what it leaves out", async () => {

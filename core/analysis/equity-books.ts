@@ -38,6 +38,10 @@ export class EquityBooks {
   /** How many deals the candle has seen. */
   seen = 0;
 
+  get isFlat(): boolean {
+    return this.#legs.size === 0;
+  }
+
   nextCandle(): void {
     this.seen = 0;
     for (const [symbol, all] of this.holdings) {

@@ -130,6 +130,18 @@ test.each<[string, ["paid" | "made", number][], object]>([
   expect(estimate([DEPOSIT, ...inOneHour(steps)]).stats).toMatchObject(expected);
 });
 
+test.each([
+  ["in a candle", 2],
+  ["at a weekend", 4],
+])("a charge before a withdrawal is a share of what there was by then, also %s", (_, bar) => {
+  const time = CANDLES[0].time + bar * 3600 + 60;
+  const charged = [deal(time, "CHARGE", { profit: -50 }), paid(time + 60, -900)];
+  const later = { ...CANDLES[3], time: CANDLES[3].time + 48 * 3600 };
+  const candles = new Map([["XAUUSD", [...CANDLES, later]]]);
+  const { stats } = atOnce(equitySteps([DEPOSIT, ...charged], [], candles, 3600, new Map()));
+  expect(stats).toMatchObject({ max_drawdown: 50, max_drawdown_pct: 5, min_equity: 50 });
+});
+
 test("a part of the history has a drawdown of its own, with what was open before it", () => {
   const { points, stats } = estimate([DEPOSIT, BOUGHT], [], CANDLES[2].time);
   expect(points.map(({ equity }) => equity)).toEqual([900, 1040]);

@@ -110,7 +110,8 @@ export function* equitySteps(
         const paid = books.apply(event);
         const when = { time: event.time, since: until === end ? books.seen : 0 };
         if (paid !== 0) moments.push({ ...when, paid });
-        else if (until === end && time >= from && isTrade(event)) {
+        // Between two candles nobody knows what open positions are worth.
+        else if (time >= from && (until === end || books.isFlat)) {
           moments.push({ ...when, ...worthAfter(event, books, latest, valuePerPoint) });
         }
         if (next % DEALS_A_STEP === 0) yield;
@@ -329,9 +330,10 @@ function statsOf(points: readonly EquityPoint[], spans: readonly Span[], began?:
     const fall = (to: number) => {
       worth = Math.min(to, peak);
       const drawdown = round(peak - to);
+      const pct = since.lostPct(to);
       if (drawdown <= stats.max_drawdown) return;
       stats.max_drawdown = drawdown;
-      stats.max_drawdown_pct = since.lostPct(to);
+      stats.max_drawdown_pct = pct;
       stats.max_drawdown_time = time;
       stats.peak_before_drawdown = round(peak);
     };

@@ -47,8 +47,8 @@ test("a take profit closes one side of a hedge, and the other runs alone", () =>
   expect(result.rows).toMatchObject([
     { net_lots: 0, equity: 10_000, floating: -10 },
     { net_lots: 0, equity: 10_000, floating: -10 },
-    // 500 won at 2010; the SELL has lost 5000.
-    { net_lots: -0.5, equity: 5500, floating: -5010 },
+    // 500 won at 2010; the SELL has lost 5000. Alone it may take as much margin as both did.
+    { net_lots: -0.5, equity: 5500, floating: -5010, margin: 1000 },
   ]);
   // Equity is 500 at 2200, half of the margin.
   expect(result.stop_out_price).toBe(2200);
@@ -60,9 +60,18 @@ test("an order that fills closes at its take profit, too, and wins nothing from 
   const result = stressTest({ ...LONG, positions: [], orders, moves: [-15, -100] });
   expect(result.rows).toMatchObject([
     { net_lots: -0.5, equity: 10_250, floating: 240 },
-    { net_lots: 0, equity: 10_500, floating: -10 },
+    { net_lots: 0, equity: 10_500, floating: -10, margin: 1000 },
   ]);
   expect(result.notes).toContainEqual(expect.stringContaining("1 pending order(s) on XAUUSD are filled"));
+});
+
+test("what is closed at its take profit takes no margin any more", () => {
+  const positions = [position("BUY", 0.4, 2000, { tp: 2010 }), position("BUY", 0.1, 2000, { tp: 2030 })];
+  expect(stressTest({ ...LONG, positions, moves: [5, 20, 50] }).rows).toMatchObject([
+    { net_lots: 0.5, margin: 1000 },
+    { net_lots: 0.1, margin: 200 },
+    { net_lots: 0, margin: 0, margin_level_pct: null, status: "ok" },
+  ]);
 });
 
 test.each(["SELL_STOP", "SELL_STOP_LIMIT"] as const)("nobody can count on a %s that would protect", (type) => {

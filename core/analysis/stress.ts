@@ -1,7 +1,7 @@
 import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { isChangedAtItsPrice, moneyPerPrice, worthAt } from "./money-per-price.ts";
-import { directionOf, midPrice, netLotsOf, orderSide, referencePrice } from "./positions.ts";
+import { directionOf, lotsOf, midPrice, netLotsOf, orderSide, referencePrice } from "./positions.ts";
 import { round } from "./round.ts";
 import { exact, sum } from "./sum.ts";
 
@@ -106,6 +106,7 @@ export function stressTest(input: StressInput): StressTestResult {
   const worthOf = (end: number) => (changedAtPrice && end > 0 ? now / end : 1);
   const waiting = pending.filter((order) => !fills(order, now));
   const targeted = targetedOf(mine, now);
+  const isHedge = new Set(mine.map(({ type }) => type)).size > 1;
   // An order against an open side protects it only if it fills and holds: nobody can count on that.
   const unprotected = (["BUY", "SELL"] as const)
     .filter((side) => mine.some(({ type }) => type === side))
@@ -122,8 +123,9 @@ export function stressTest(input: StressInput): StressTestResult {
     let net_lots = netLots;
     const worth = worthOf(price);
     let change = netLots * move * valuePerPoint * worth + profitNow * (worth - 1);
-    // The margin stays as it is: that of a hedge needn't fall with one of its sides.
     let taken = 0;
+    let opened = 0;
+    let closedLots = 0;
     for (const order of orders) {
       if (!fills(order, price)) continue;
       const { tp, price_open, volume } = order;
@@ -135,7 +137,10 @@ export function stressTest(input: StressInput): StressTestResult {
       filled_orders += 1;
       filled_lots += volume;
       if (closed) taken += result;
-      else net_lots += lots;
+      else {
+        net_lots += lots;
+        opened += volume;
+      }
     }
     for (const { type, volume, tp, profit } of targeted) {
       const lots = directionOf(type) * volume;
@@ -143,12 +148,17 @@ export function stressTest(input: StressInput): StressTestResult {
       const resultAt = (end: number) => (profit + lots * (end - now) * valuePerPoint) * worthOf(end);
       change += resultAt(tp) - resultAt(price);
       net_lots -= lots;
+      closedLots += volume;
       taken += resultAt(tp);
     }
     const equity = exact(account.equity + change);
+    // The margin of a hedge needn't fall with one of its sides.
+    const freed = isHedge && exact(lotsOf(mine) - closedLots) > 0 ? 0 : closedLots;
     // The margin of other symbols counts even where this symbol's own isn't known.
     const margin =
-      marginPerLot !== null || account.margin > 0 ? account.margin + filled_lots * (marginPerLot ?? 0) : null;
+      marginPerLot !== null || account.margin > 0
+        ? exact(account.margin + (opened - freed) * (marginPerLot ?? 0))
+        : null;
     const level = margin !== null && margin > 0 ? exact((equity / margin) * 100) : null;
     const status = statusOf(account, equity, level);
     const floating = account.profit + change - taken;
@@ -196,7 +206,7 @@ export function stressTest(input: StressInput): StressTestResult {
 
   const adverse = adverseTo(netLots);
   // What runs against the positions may fill orders, or leave one side of a hedge alone, in either direction.
-  const canOpenUp = waiting.length > 0 || (targeted.length > 0 && new Set(mine.map(({ type }) => type)).size > 1);
+  const canOpenUp = waiting.length > 0 || (targeted.length > 0 && isHedge);
   const found = [
     (netLots !== 0 || canOpenUp) && firstStopOut(adverse),
     canOpenUp && firstStopOut(adverse === 1 ? -1 : 1),

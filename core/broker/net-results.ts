@@ -2,7 +2,11 @@ import { isClosing } from "../analysis/deals.ts";
 import { closedTradeSteps } from "../analysis/performance/closed-trades.ts";
 import type { Deal } from "../bridge/records.ts";
 import { inTurns } from "../in-turns.ts";
+import type { StoredEvent } from "../store/events.ts";
 import type { Broker } from "./broker.ts";
+import { HISTORY_DAYS } from "./deal-history.ts";
+
+const DAY_MS = 86_400_000;
 
 /**
  * What closes have left after all costs, by their tickets. Many brokers charge their commission on the entry: where that of
@@ -17,4 +21,31 @@ export async function netResults(
   const isCut = asked.some((deal) => isClosing(deal) && !entered.has(deal.position_id));
   const trades = await inTurns(closedTradeSteps(isCut ? await broker.getHistory(0) : recent));
   return new Map(trades.map(({ ticket, net }) => [ticket, net]));
+}
+
+/**
+ * What the closes among these events have brought with swap and all costs, also those of the entry, by their deals: the
+ * events tell only what the price made of them. Where the terminal doesn't answer, none is known.
+ */
+export async function netsOfEvents(
+  broker: Pick<Broker, "prime" | "getHistory">,
+  events: readonly StoredEvent[],
+): Promise<Map<unknown, number>> {
+  const closes = events.filter(({ kind, data }) => kind === "deal" && data.entry !== "IN");
+  if (closes.length === 0) return new Map();
+  const tickets = new Set(closes.map(({ data }) => data.deal));
+  // A day less, since the broker's clock is another one.
+  const recent = Date.now() - (HISTORY_DAYS - 1) * DAY_MS;
+  const isOlder = closes.some(({ data }) => Number(data.time) * 1000 < recent);
+  try {
+    await broker.prime({ history: true });
+    const deals = await broker.getHistory(isOlder ? 0 : HISTORY_DAYS);
+    return await netResults(
+      broker,
+      deals,
+      deals.filter(({ ticket }) => tickets.has(ticket)),
+    );
+  } catch {
+    return new Map();
+  }
 }

@@ -52,7 +52,9 @@ function trades(data: PerformancePageData): Html {
 
 function risk(data: PerformancePageData): Html {
   const { overall, currency: cur } = data;
-  const { wins_per_loss: perLoss, ...risk } = overall.risk;
+  const { risk, wins, losses, gross_profit, gross_loss } = overall;
+  // Rounded once: 0.847 is told as 0.85 or 0.8, but 0.85 would become 0.9.
+  const perLoss = risk.wins_per_loss === null ? null : (gross_loss * wins) / (gross_profit * losses);
   const streak = ct("total {amount} {cur}", { amount: signed(risk.longest_losing_streak_amount), cur });
   const list = [
     moneyFigures(data).change(ct("Rata-rata per trade"), risk.expectancy),

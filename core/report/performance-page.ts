@@ -12,7 +12,7 @@ import { dot, legend, orShort, resultLegend, type Tip } from "./page/marks.ts";
 import { page } from "./page/page.ts";
 import { linear, valueScale } from "./page/scale.ts";
 import { figureSections } from "./performance-figures.ts";
-import { gainsAndLosses, periodBar, withoutFlows } from "./period-bar.ts";
+import { gainsAndLosses, periodBar } from "./period-bar.ts";
 import type { PerformancePageData } from "./records.ts";
 
 const PER = { daily: "per hari", weekly: "per minggu", monthly: "per bulan" } as const;
@@ -51,13 +51,12 @@ export function* renderPerformanceHtml(data: PerformancePageData): Steps<string>
   return text;
 }
 
-function headline({ rows, overall, currency: cur }: PerformancePageData): string {
+function headline({ rows, overall, paid_since, currency: cur }: PerformancePageData): string {
   if (rows.length === 0) return ct("Belum ada transaksi di akun ini");
   const date = longDate(overall.first_deal);
-  // What an account is opened with comes before its result.
-  return rows[0].withdrawals === 0 && rows.slice(1).every(withoutFlows)
-    ? ct("Saldo {dir}{amount} {cur} sejak {date}", { ...movement(overall.net_profit), cur, date })
-    : ct("Hasil trading {amount} {cur} sejak {date}", { amount: signed(overall.net_profit), cur, date });
+  return paid_since
+    ? ct("Hasil trading {amount} {cur} sejak {date}", { amount: signed(overall.net_profit), cur, date })
+    : ct("Saldo {dir}{amount} {cur} sejak {date}", { ...movement(overall.net_profit), cur, date });
 }
 
 function lede({ overall, open, fx, currency: cur }: PerformancePageData): string {

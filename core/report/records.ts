@@ -25,6 +25,8 @@ export interface PerformancePageData extends OfAccount {
   /** Of the whole range, also when only its newest rows are drawn. */
   overall: Omit<PerformanceSummary, "buckets">;
   rows: PerformanceBucket[];
+  /** Whether money was paid in or out since the account was opened. */
+  paid_since: boolean;
   warnings: string[];
   open: { floating: number; equity: number; balance: number; positions: number };
 }

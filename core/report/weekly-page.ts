@@ -103,7 +103,7 @@ function dayBar({ days, currency }: WeeklyReview, date: string, label: string): 
 }
 
 function keyFigures(data: WeeklyReportData): Html {
-  const { summary, closed_trades, open_now } = data.review;
+  const { summary, end_balance, closed_trades, open_now } = data.review;
   const { amount, change, outcome } = moneyFigures(data);
   const list = [
     outcome(ct("Profit minggu ini"), summary?.profit ?? null),
@@ -111,7 +111,7 @@ function keyFigures(data: WeeklyReportData): Html {
     { label: ct("Trade ditutup"), value: fmt(closed_trades, 0) },
     amount(ct("Deposit"), summary?.deposits ?? null),
     amount(ct("Withdraw"), summary?.withdrawals ?? null),
-    amount(ct("Saldo akhir minggu"), summary?.end_balance ?? null),
+    amount(ct("Saldo akhir minggu"), end_balance),
     change(ct("Floating sekarang"), open_now.floating),
     amount(ct("Equity sekarang"), open_now.equity),
   ];

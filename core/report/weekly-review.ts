@@ -68,7 +68,9 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
   const { part, warnings } = shortHistory(deals, balance);
   const weekly = await inTurns(performanceSteps(deals, "weekly", part));
   const daily = await inTurns(performanceSteps(deals, "daily", part));
-  const summary = weekly.buckets.find(({ period }) => period === firstDay) ?? null;
+  // A week without deals ends with what the one before it left.
+  const latest = weekly.buckets.findLast(({ period }) => period <= firstDay);
+  const summary = latest?.period === firstDay ? latest : null;
   const trades = (await inTurns(closedTradeSteps(deals)))
     .filter(({ close_time }) => close_time >= from && close_time < to)
     .sort((a, b) => b.net - a.net);
@@ -82,6 +84,7 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
     currency,
     ...remarks("warnings", warnings),
     summary,
+    end_balance: latest?.end_balance ?? null,
     summary_usd: summary && { profit: inUsd(summary.profit), end_balance: inUsd(summary.end_balance) },
     days: daily.buckets.filter(({ period }) => period >= firstDay && period < endDay),
     closed_trades: trades.length,

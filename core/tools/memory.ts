@@ -1,7 +1,9 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { z } from "zod";
 import { recordOf } from "../../shared/is-record.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import { sentOn } from "../automation/maybe-sent.ts";
+import { netsOfEvents } from "../broker/net-results.ts";
 import { author } from "../call/call.ts";
 import { gridHistory } from "../risk/bundles/grid-history.ts";
 import { gridResult } from "../risk/bundles/grid-result.ts";
@@ -12,6 +14,8 @@ import { readByAi } from "./tables.ts";
 import { defineTool } from "./tool.ts";
 
 const DAY_MS = 86_400_000;
+const LOOK_MS = 3000;
+const WITHOUT_COSTS = "The profit of a close without net leaves out swap and commission: MT5 didn't tell them.";
 
 /** The expert's and the window's. */
 const ALERTS = ["alert", APP_ALERT];
@@ -32,6 +36,17 @@ function withConditionals(rt: Runtime, events: readonly StoredEvent[]): StoredEv
     if (kind !== "deal" || data.entry !== "IN") return event;
     const by = sent.find((row) => sentOn(row) === account && recordOf(row.data.result).order === data.position_id);
     return by ? { ...event, data: { ...data, conditional: by.id } } : event;
+  });
+}
+
+/** An event tells what the price made of a trade, which swap and commission may have turned into a loss. */
+async function withNets(rt: Runtime, events: StoredEvent[]): Promise<StoredEvent[]> {
+  // Events are there to be read while the terminal is away, too.
+  const late = sleep(LOOK_MS, new Map<unknown, number>(), { ref: false });
+  const nets = await Promise.race([netsOfEvents(rt.account().broker, events), late]);
+  return events.map((event) => {
+    const net = event.kind === "deal" ? nets.get(event.data.deal) : undefined;
+    return net === undefined ? event : { ...event, data: { ...event.data, net } };
   });
 }
 
@@ -85,7 +100,9 @@ export const memoryTools = [
       // The window lists its own alerts elsewhere: one that fires every minute would leave no room for deals.
       const which = readByAi() ? { kind: kind === "alert" ? ALERTS : kind } : { kind, notKind: APP_ALERT };
       const events = withConditionals(rt, rt.events.recent({ ...which, sinceUnix, limit }));
-      return { stored_total: rt.events.count(), events: await withGridResults(rt, events) };
+      const told = await withGridResults(rt, await withNets(rt, events));
+      const isBare = told.some(({ kind, data }) => kind === "deal" && data.entry !== "IN" && data.net === undefined);
+      return { stored_total: rt.events.count(), ...(isBare && { note: WITHOUT_COSTS }), events: told };
     },
   }),
 

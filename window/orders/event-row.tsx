@@ -16,12 +16,13 @@ const text = (value: unknown) => String(value ?? "");
 
 interface DealProps {
   data: ListedEvent["data"];
-  net: unknown;
   digits: number | undefined;
 }
 
-function Deal({ data, net = data.profit, digits }: DealProps) {
+function Deal({ data, digits }: DealProps) {
   const { entry, type, volume, symbol, price, reason, own, closed_here, stop, conditional } = data;
+  // What it brought with swap and costs. Until the history has the trade, only what the price made of it is known.
+  const { net = data.profit } = data;
   // "OUT_BY": closed in MT5 by a position of the other side.
   const closes = entry === "OUT" || entry === "OUT_BY";
   // "INOUT": on a netting account it closes the position and opens one of the other side.
@@ -50,15 +51,10 @@ function Deal({ data, net = data.profit, digits }: DealProps) {
   );
 }
 
-function told(
-  { kind, data }: ListedEvent,
-  net: number | undefined,
-  digits: number | undefined,
-  currency: string,
-): ReactNode {
+function told({ kind, data }: ListedEvent, digits: number | undefined, currency: string): ReactNode {
   switch (kind) {
     case "deal":
-      return <Deal {...{ data, net, digits }} />;
+      return <Deal data={data} digits={digits} />;
     case "alert": {
       const kind = alertKindPhrase(data.kind);
       const level = exact(data.threshold ?? data.value, text(data.kind).startsWith("price") ? digits : 0);
@@ -103,19 +99,17 @@ interface EventRowProps {
   event: ListedEvent;
   /** The broker's clock minus UTC, in milliseconds. */
   clockOffset: number | undefined;
-  /** What a closed trade brought with swap and costs; the event has only what the price made of it. */
-  net?: number;
   /** The decimals of its symbol's prices. */
   digits?: number;
 }
 
 /** Something that happened on the account. */
-export function EventRow({ event, clockOffset, net, digits }: EventRowProps) {
+export function EventRow({ event, clockOffset, digits }: EventRowProps) {
   const { currency } = useApp();
   return (
     <li className="event-row">
       <time>{serverTimeText(eventTime(event, clockOffset))}</time>
-      <span className="copyable">{told(event, net, digits, currency)}</span>
+      <span className="copyable">{told(event, digits, currency)}</span>
     </li>
   );
 }

@@ -18,9 +18,9 @@ test.each([
   expect(textOf(<UsdNote value={value} signed={signed} />)).toBe(shown);
 });
 
-const eventText = (kind: string, data: object, net?: number, digits?: number) => {
+const eventText = (kind: string, data: object, digits?: number) => {
   const event = { id: 1, kind, received_at: "2024-06-03T07:00:00.000Z", source: "push", account: null, data };
-  return textOf(<EventRow event={event as ListedEvent} clockOffset={0} net={net} digits={digits} />);
+  return textOf(<EventRow event={event as ListedEvent} clockOffset={0} digits={digits} />);
 };
 
 test("a lot below 0.01 keeps its decimals", () => {
@@ -35,7 +35,7 @@ test.each(["OUT", "OUT_BY"])("a close (%s) is told by the side of its position, 
 
 test("a deal that turned a position round is told as such, with what it brought", () => {
   const data = { entry: "INOUT", type: "SELL", volume: 0.5, symbol: "GBPUSD", price: 1.39879, reason: "CLIENT" };
-  expect(eventText("deal", data, 175.8)).toMatch(
+  expect(eventText("deal", { ...data, net: 175.8 })).toMatch(
     /^.*Dibalik oleh .*SELL 0,50 GBPUSD di 1,39879, manual di MT5.*175,80/,
   );
 });
@@ -50,13 +50,13 @@ test("an entry that was made while ZUV was closed is told as its own, and anothe
 test("a close is told with what it brought, as soon as that is known", () => {
   const data = { entry: "OUT", type: "SELL", volume: 0.1, symbol: "XAUUSD", price: 4822, profit: 5 };
   expect(eventText("deal", data)).toContain("+5,00");
-  expect(eventText("deal", data, -25.7)).toContain("−25,70");
+  expect(eventText("deal", { ...data, net: -25.7 })).toContain("−25,70");
 });
 
 test("prices keep their last zeros, and other figures get none", () => {
   const coin = { symbol: "PEPEUSD", threshold: 0.0000084 };
-  expect(eventText("alert", { ...coin, kind: "price_above" }, undefined, 8)).toContain("0,00000840");
-  expect(eventText("alert", { ...coin, kind: "equity_below", threshold: 900 }, undefined, 8)).toMatch(/ 900 USC$/);
+  expect(eventText("alert", { ...coin, kind: "price_above" }, 8)).toContain("0,00000840");
+  expect(eventText("alert", { ...coin, kind: "equity_below", threshold: 900 }, 8)).toMatch(/ 900 USC$/);
 });
 
 test("a grid that reached its target is told in words", () => {

@@ -1,7 +1,6 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
-import { useTradeProfit } from "../account/use-trade-profit.ts";
 import { useAccount, useApp } from "../base/app-context.ts";
 import { HISTORY_AFTER_MS } from "../base/data/use-cached-tool.ts";
 import { useTool } from "../base/data/use-tool.ts";
@@ -90,11 +89,9 @@ function OverviewLists({ account }: { account: string }) {
   const { data: limits } = useTool("get_trade_limits", undefined, 30_000);
   const digits = usePriceDigits(positions, orders.data?.orders);
   const clockOffset = useServerClockOffset();
-  const closed = useTradeProfit(tab === "kejadian")?.deals;
   const eventDigits = useDigits(
     useMemo(() => symbolsOf(tab === "kejadian" ? events.data?.events : []), [tab, events.data]),
   );
-  const nets = useMemo(() => new Map(closed?.map(({ ticket, net }) => [ticket, net])), [closed]);
 
   const summary = listed.data?.summary;
   const panels: Record<OverviewTab, ReactNode> = {
@@ -146,7 +143,6 @@ function OverviewLists({ account }: { account: string }) {
                   key={event.id}
                   event={event}
                   clockOffset={clockOffset}
-                  net={nets.get(Number(event.data.deal))}
                   digits={eventDigits[String(event.data.symbol)]}
                 />
               ))}

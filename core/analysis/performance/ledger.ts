@@ -3,6 +3,7 @@ import { dealNet, isClosing, isCredit, isFlow } from "../deals.ts";
 import { exact } from "../sum.ts";
 import type { ClosedTrade } from "./closed-trades.ts";
 import { DAY, dayKey, daysBetween } from "./days.ts";
+import { LEAST_LEFT } from "./since-peak.ts";
 
 /** On a day with less than this share of the average capital, a small profit would read as a huge return. */
 const MIN_CAPITAL_SHARE = 0.05;
@@ -83,11 +84,13 @@ function returnOf({ capital, stretches }: LedgerDay, least: number): number | nu
   // Nobody loses more than everything, though a broker may make up for a balance below 0 only later.
   const growth = (profit: number, on: number) => Math.max(0, 1 + profit / on);
   if (!isEnough(capital)) return null;
+  // With the little that a withdrawal left, trading goes on. A larger result is that of positions opened before.
+  const isMadeWith = ({ capital: left, profit }: Stretch) => left > capital * LEAST_LEFT && Math.abs(profit) < left;
   let grown = 1;
   // Made with next to nothing, as a fee after nearly all was withdrawn: it counts by what the whole day had.
   let rest = 0;
   for (const stretch of stretches) {
-    if (isEnough(stretch.capital)) grown *= growth(stretch.profit, stretch.capital);
+    if (isEnough(stretch.capital) || isMadeWith(stretch)) grown *= growth(stretch.profit, stretch.capital);
     else rest += stretch.profit;
   }
   return grown * growth(rest, capital) - 1;

@@ -28,7 +28,8 @@ export function balanceDrawdown(deals: readonly Deal[], opening: number): { amou
     capital += net;
     fallen = Math.max(0, exact(fallen - net));
     if (fallen === 0) since.peak(capital);
-    if (fallen > deepest.amount) deepest = { amount: fallen, pct: since.lostPct(capital) };
+    const pct = since.lostPct(capital);
+    if (fallen > deepest.amount) deepest = { amount: fallen, pct };
   }
   return deepest;
 }

@@ -140,6 +140,44 @@ test.each([
     { max_drawdown: 101, max_drawdown_pct: 10.9 },
   ],
   [
+    "half of what a withdrawal left is half, however much is paid in later",
+    [
+      paid("2026-03-02T08:00", 2000),
+      paid("2026-03-03T10:00", -1900),
+      won("2026-03-03T12:00", -50),
+      paid("2026-03-04T08:00", 5000),
+      won("2026-03-09T12:00", 50),
+    ],
+    { time_weighted_return_pct: -49.5, max_drawdown: 50, max_drawdown_pct: 50 },
+  ],
+  [
+    "what a position from before a withdrawal brings was not made with the little that this left",
+    [paid("2026-03-02T08:00", 2000), paid("2026-03-03T10:00", -1950), won("2026-03-03T12:00", 500)],
+    { time_weighted_return_pct: 25 },
+  ],
+  [
+    "the drawdown's percentage is that of the deepest fall in money",
+    [DEPOSIT, ...days(-300, 320), paid("2026-03-04T08:00", 9000), won("2026-03-04T12:00", -350)],
+    { max_drawdown: 350, max_drawdown_pct: 3.49 },
+  ],
+  [
+    "what was won back after a withdrawal is no drawdown below nothing",
+    [
+      paid("2026-03-02T08:00", 2000),
+      ...days(-100),
+      paid("2026-03-03T08:00", -1400),
+      won("2026-03-03T12:00", 80),
+      paid("2026-03-04T08:00", 5000),
+      won("2026-03-04T12:00", -200),
+    ],
+    { max_drawdown: 220, max_drawdown_pct: 5 },
+  ],
+  [
+    "a fee on the last of the money is no drawdown of everything",
+    [DEPOSIT, ...days(-100), paid("2026-03-03T08:00", -899), deal("2026-03-04T08:00", "CHARGE", { profit: -1 })],
+    { max_drawdown: 101, max_drawdown_pct: 10 },
+  ],
+  [
     "a trade that ends at 0 is won, and ends a losing run",
     [DEPOSIT, ...days(-1, -2), won("2026-03-04T12:00", 0.3, { swap: -0.1, fee: -0.2 }), won("2026-03-05T12:00", -2.5)],
     { wins: 1, risk: { max_consecutive_losses: 2, worst_losing_streak_amount: -3, wins_per_loss: null } },

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import { balanceAfter } from "../../analysis/deals.ts";
+import { balanceAfter, isCarried, isFlow } from "../../analysis/deals.ts";
 import { closedTradeSteps } from "../../analysis/performance/closed-trades.ts";
 import { type Period, startOfLast } from "../../analysis/performance/days.ts";
 import { type PerformanceSummary, performanceSteps } from "../../analysis/performance/summary.ts";
@@ -30,6 +30,7 @@ export async function loadPerformance(broker: HistoryReader, period: Period, day
   const whole = shortHistory(deals, account.balance);
   const part = days === 0 ? whole.part : { from, balanceNow: account.balance };
   const perf = await inTurns(performanceSteps(deals, period, part));
+  const opened = perf.buckets.at(0)?.start_balance === 0 ? perf.first_deal : undefined;
   const rebuilt = round(balanceAfter(deals));
   const balanceCheck = {
     from_history: rebuilt,
@@ -41,6 +42,10 @@ export async function loadPerformance(broker: HistoryReader, period: Period, day
     account,
     warnings: [...(days === 0 ? [] : [because("history_partial")]), ...whole.missing, ...warningsOf(perf)],
     balanceCheck: days === 0 ? balanceCheck : undefined,
+    /** Whether the balance has moved by more than the profit since the account was opened. */
+    paidSince: deals.some(
+      (deal) => isFlow(deal) && !isCarried(deal) && deal.time >= from && isoFromUnix(deal.time) !== opened,
+    ),
   };
 }
 

@@ -6,9 +6,8 @@ import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { round } from "../../analysis/round.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
-import { HISTORY_DAYS } from "../../broker/deal-history.ts";
 import { hasItsBroker } from "../../broker/line.ts";
-import { netResults } from "../../broker/net-results.ts";
+import { netsOfEvents } from "../../broker/net-results.ts";
 import { byAi, theCall } from "../../call/call.ts";
 import { joined } from "../../report/page/format.ts";
 import { refuseStray } from "../../risk/distances.ts";
@@ -78,22 +77,6 @@ async function openVolumes({ broker }: TradingAccount): Promise<Map<unknown, num
     .then(() => broker.getPositions())
     .catch(() => []);
   return new Map(open.map(({ ticket, volume }) => [ticket, volume]));
-}
-
-/** What these closes have brought with swap and all costs, also those of the entry, which their events leave out. */
-async function netsOf({ broker }: TradingAccount, events: readonly StoredEvent[]): Promise<Map<unknown, number>> {
-  const closes = new Set(events.map(({ data }) => data.deal));
-  return broker
-    .prime({ history: true })
-    .then(() => broker.getHistory(HISTORY_DAYS))
-    .then((deals) =>
-      netResults(
-        broker,
-        deals,
-        deals.filter(({ ticket }) => closes.has(ticket)),
-      ),
-    )
-    .catch(() => new Map());
 }
 
 /**
@@ -204,7 +187,9 @@ export const waitTools = [
         });
         if (events.length === 0) return level && { ...level, waited_s: round(waited(), 1) };
         const hasClosed = events.some((event) => waitKind(event) === "position_closed");
-        const [volumes, nets] = hasClosed ? await Promise.all([openVolumes(account), netsOf(account, events)]) : [];
+        const [volumes, nets] = hasClosed
+          ? await Promise.all([openVolumes(account), netsOfEvents(account.broker, events)])
+          : [];
         // An answer that nobody gets leaves them unheard.
         signal.throwIfAborted();
         unheard.events = unheard.events.filter((event) => !events.includes(event));

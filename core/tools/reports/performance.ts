@@ -39,7 +39,7 @@ export const performanceReportTools = [
     },
     async run({ period, days, last }, rt) {
       const { broker } = rt.account();
-      const [{ perf, account, warnings }, positions] = await Promise.all([
+      const [{ perf, account, warnings, paidSince }, positions] = await Promise.all([
         loadPerformance(broker, period, days),
         broker.getPositions(),
       ]);
@@ -52,6 +52,7 @@ export const performanceReportTools = [
         generated_at: new Date().toISOString(),
         overall,
         rows,
+        paid_since: paidSince,
         warnings: warnings.map(pageWarning),
         open: { floating, equity, balance, positions: positions.length },
       };
