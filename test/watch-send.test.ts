@@ -28,6 +28,21 @@ test("findings are sized and sent one after the other, up to the day's limit", a
   expect(await found(gold, {})).toMatchObject([{ status: "sent" }]);
 });
 
+test("a price that has come nearer to the stop since the find buys no more lots than the find did", async () => {
+  const { watch, found } = await watchCore();
+  expect(await found(watch({ sizing: { mode: "risk", percent: 1 } }), { entry: 2004, sl: 1994 })).toMatchObject([
+    { status: "sent", lot: 0.1, size: { entry: 2000, cut: null, risk_money: 60 } },
+  ]);
+});
+
+test("a watch sends nothing when the price leaves the find while the terminal checks the order", async () => {
+  const { watch, found, terminal, opens } = await watchCore();
+  terminal.fault("trade", { delay: 60, match: ({ dry }) => dry === "1" });
+  void terminal.next("trade").then(() => terminal.setPrice("XAUUSD", 1994));
+  const [{ status, status_note }] = await found(watch(), { entry: 2000 });
+  expect([status, status_note, opens()]).toEqual(["refused", expect.stringContaining("separuh jalan"), 0]);
+});
+
 test("an order counts on the day on which it leaves, whenever it was found", async () => {
   const { watch, found, desk, clock, key, watches } = await watchCore();
   const midnight = wibDayStart(Date.now()) + 86_400_000;
@@ -74,6 +89,7 @@ test.each<[Partial<Finding>, Partial<WatchConfig>, string, RegExp]>([
   [{ sl: 2000 }, {}, "skipped", /Stop loss untuk buy harus di bawah harga entry/],
   [{ entry: 2010, sl: 2005 }, {}, "skipped", /Stop loss untuk buy harus di bawah harga entry/],
   [{ entry: 1994 }, {}, "skipped", /Harga sudah bergerak.*Di harga 2000 risikonya jauh lebih besar/],
+  [{ entry: 2010, sl: 1995 }, {}, "skipped", /Harga sudah bergerak.*\(2000\) sudah lebih dari separuh jalan dari 2010/],
   [{ side: "sell", sl: 2010 }, {}, "skipped", /Take profit untuk sell harus di bawah harga entry/],
   [{ symbol: "GBPUSD", sl: 0.1 }, {}, "refused", /ditolak penjaga risiko/],
   [{ symbol: "NOTHING" }, {}, "refused", /tidak bisa dibaca/],

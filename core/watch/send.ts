@@ -25,10 +25,13 @@ import {
   type Job,
   limitReached,
 } from "./job.ts";
-import { orderComment, orderFor, orderText, placedText, type SizedOrder } from "./order.ts";
+import { leftByPrice, orderComment, orderFor, orderText, placedText, type SizedOrder } from "./order.ts";
 
 const refused = (text: string): Ending => ({ status: "refused", text });
 const skipped = (text: string): Ending => ({ status: "skipped", text });
+
+/** For the gate. */
+const ended = (ending: Ending | undefined) => ending && because("finding_refused", { why: ending.text });
 
 export const unreadable = (error: unknown) => ct("Harga atau akun tidak bisa dibaca: {why}", { why: userWords(error) });
 
@@ -90,8 +93,10 @@ export async function sendClaimed(job: Job, finding: WatchFinding): Promise<void
   let whyNot = unreadable;
   const revoked = () => {
     const watch = sender(job, finding, false);
-    return "text" in watch ? because("finding_refused", { why: watch.text }) : undefined;
+    return "text" in watch ? ended(watch) : undefined;
   };
+  /** The terminal may have taken long to check the order. */
+  const takenOver = async () => ended(leftByPrice(finding, await job.broker.checked.getSymbolInfo(finding.symbol)));
   const attempt = async () => {
     whyNot = unreadable;
     const sized = await prepare(job, finding, false);
@@ -99,7 +104,7 @@ export async function sendClaimed(job: Job, finding: WatchFinding): Promise<void
     whyNot = (error) => refusalText(error, finding);
     const send = () =>
       sendSized(job, finding, sized, () => job.guard.previewOpen({ ...sized.order, unread: sized.order.volume }));
-    return { sized, answer: await going({ revoked }, send) };
+    return { sized, answer: await going({ revoked, takenOver }, send) };
   };
   const persist = persistence(job.broker, job.lostMs);
   const sent = await persist(attempt).catch((error) => refused(sleptSince() ? slept() : whyNot(error).slice(0, 380)));

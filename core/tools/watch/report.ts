@@ -49,8 +49,9 @@ async function checkedFindings(broker: Broker, { config }: Watch, findings: Find
     ]);
     if (said.has(what)) continue;
     said.add(what);
-    // A market order's entry is the price at which it was found: who decides on it later sees how far that has gone.
-    kept.push({ ...found, symbol, ...(found.order_type === "market" && { entry: price }) });
+    // A market order's entry is the price at which it was found: whoever decides on it later sees how far that has gone. It may
+    // have gone far already while the AI was thinking.
+    kept.push({ ...found, symbol, ...(found.order_type === "market" && { entry: found.entry ?? price }) });
   }
   return kept;
 }
