@@ -202,6 +202,26 @@ test("a finding that waits is let go at its void level or its stop, and a later 
   expect([watches.findings.get(asked[1].id)?.status_note, opens()]).toEqual([expect.stringMatching(/SL .*1\.990/), 0]);
 });
 
+test.each<[string, Partial<Finding>, (terminal: Awaited<ReturnType<typeof watchCore>>["terminal"]) => void]>([
+  ["gone past", {}, (terminal) => terminal.setPrice("XAUUSD", 1994)],
+  [
+    "met for a moment",
+    { order_type: "stop", entry: 2010 },
+    (terminal) => {
+      const time = terminal.market.clock.server() + 60;
+      const candle = { time, open: 2000, high: 2000, low: 1994, close: 2000, tick_volume: 9, spread: 0 };
+      terminal.fault("candles", { answer: [candle] });
+    },
+  ],
+])("a slip sends nothing once the price has %s the void level", async (_, order, move) => {
+  const { watch, found, desk, terminal, opens } = await watchCore();
+  const [{ id }] = await found(watch({ entry: "ask" }), { ...order, void_beyond: 1995 });
+  const { confirm_token } = await desk.preview(id);
+  move(terminal);
+  await expect(desk.confirm(confirm_token)).rejects.toThrow("batas batal");
+  expect(opens()).toBe(0);
+});
+
 test("the user sends a finding as its slip shows it at the price of now; a refusal leaves it waiting", async () => {
   const { watch, found, terminal, rt, call, opens } = await watchCore();
   const gold = watch({ entry: "ask", sizing: { mode: "lot", lot: 0.1 } });

@@ -14,6 +14,7 @@ import { addWarnings, noteFilled } from "../risk/filled.ts";
 import { noteFound } from "../risk/found-again.ts";
 import { ownMagics } from "../risk/magic.ts";
 import { ct } from "../text/ct.ts";
+import { endedByPrice } from "./care.ts";
 import {
   asWatch,
   type Books,
@@ -119,7 +120,10 @@ export async function sendClaimed(job: Job, finding: WatchFinding): Promise<void
 export async function sendShown(job: Job, finding: WatchFinding, shown: SizedOrder, token: string) {
   const { findings } = job.watches;
   const { id } = finding;
-  const answer = await sendSized(job, finding, shown, async () => ({ confirm_token: token })).catch((error) => {
+  /** It may have been void for some seconds, or for as long as its user read the slip. */
+  const takenOver = async () => ended(await endedByPrice(job, finding));
+  const send = () => sendSized(job, finding, shown, async () => ({ confirm_token: token }));
+  const answer = await going({ takenOver }, send).catch((error) => {
     findings.claimFinding(id, "sending", "waiting");
     job.changed();
     throw error;
