@@ -46,7 +46,7 @@ export const CASE_ENDED = {
   rejected: "Ditolak risiko",
   no_setup: "Tidak ada setup",
   simulated: "Simulasi selesai",
-  expired: "Harga tidak sampai",
+  expired: "Kedaluwarsa",
   taken_over: "Anda ambil alih",
   failed: "Gagal",
   cancelled: "Dibatalkan",
