@@ -24,10 +24,8 @@ export const orderText = (finding: WatchFinding, lot: number) =>
 export function placedText(what: string, manual: boolean, { filled, price, sl }: Omit<TicketLevels, "tp">): string {
   const facts = { what, price: priceText(price), sl: priceText(sl) };
   if (filled) return ct("{what} terisi di {price}.", facts);
-  return ct(
-    manual ? "{what} terpasang di {price} tanpa SL dan TP (keluar manual)." : "{what} terpasang di {price}, SL {sl}.",
-    facts,
-  );
+  if (manual) return ct("{what} terpasang di {price} tanpa SL dan TP (keluar manual).", facts);
+  return ct(sl === 0 ? "{what} terpasang di {price} tanpa SL." : "{what} terpasang di {price}, SL {sl}.", facts);
 }
 
 export interface SizedOrder {
