@@ -46,7 +46,7 @@ export const CASE_ENDED = {
   rejected: "Ditolak risiko",
   no_setup: "Tidak ada setup",
   simulated: "Simulasi selesai",
-  expired: "Kedaluwarsa",
+  expired: "Harga tidak sampai",
   taken_over: "Anda ambil alih",
   failed: "Gagal",
   cancelled: "Dibatalkan",

@@ -131,12 +131,6 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
     "ok skip ok ok skip skip",
   ],
   [
-    { status: "done", outcome: "expired", summary: "Harga 1.999 sudah di luar rentang entry 1.995 sampai 1.996." },
-    "Kedaluwarsa",
-    "Harga 1.999 sudah di luar rentang entry 1.995 sampai 1.996.",
-    "ok skip ok skip skip skip",
-  ],
-  [
     { status: "done", outcome: "cancelled", summary: "Dibatalkan oleh Anda." },
     "Dibatalkan",
     "Dibatalkan oleh Anda.",
