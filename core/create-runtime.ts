@@ -248,6 +248,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
         const ofWatch = rt.watchDesk.confirm(token);
         const answer = await (ofWatch ?? account.guard.confirm(token, undefined, clicked, shown));
         if (answer.executed && !ofWatch) await noteConfirmed(account.guard, token, preview, answer);
+        const request = preview && "request" in preview ? preview.request : undefined;
+        if (answer.executed && request?.action === "cancel") await rt.watchDesk.cancelled(account.key, request.ticket);
         return { account: account.key, ...answer };
       });
     },

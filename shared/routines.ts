@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { APP_SCREENS, isAppScreen, isMarketTab, MARKET_TABS } from "./app-screens.ts";
 import { MAX_CHARTS } from "./chart-layouts.ts";
 import { chartSync } from "./chart-view.ts";
 import { THEMES } from "./settings.ts";
@@ -78,7 +79,19 @@ export function tidy(step: RoutineStep): RoutineStep {
 export function stepsProblem(steps: readonly RoutineStep[]): string | undefined {
   if (steps.slice(0, -1).some((step) => step.do === "ask_ai")) return "ask_ai can only be the last step";
   const idle = steps.findIndex(({ do: _, ...fields }) => Object.values(fields).every((value) => value === undefined));
-  return idle < 0 ? undefined : `step ${idle + 1} (${steps[idle].do}) changes nothing`;
+  if (idle >= 0) return `step ${idle + 1} (${steps[idle].do}) changes nothing`;
+  return steps.map(unknownPlace).find((problem) => problem !== undefined);
+}
+
+/** Found out when it is played, it would stop the routine with nobody there. */
+function unknownPlace(step: RoutineStep, at: number): string | undefined {
+  if (step.do !== "screen") return undefined;
+  const { screen, tab } = step;
+  if (!isAppScreen(screen)) {
+    return `step ${at + 1}: unknown screen "${screen}"; the screens are ${APP_SCREENS.join(", ")}`;
+  }
+  if (screen.toLowerCase() !== "pasar" || !tab || isMarketTab(tab)) return undefined;
+  return `step ${at + 1}: unknown Market tab "${tab}"; the tabs are ${MARKET_TABS.join(", ")}`;
 }
 
 /** As the store compares names: two that differ in the case of any other letter than A to Z are two routines. */

@@ -28,6 +28,21 @@ test("findings are sized and sent one after the other, up to the day's limit", a
   expect(await found(gold, {})).toMatchObject([{ status: "sent" }]);
 });
 
+test("a price that has come nearer to the stop since the find buys no more lots than the find did", async () => {
+  const { watch, found } = await watchCore();
+  expect(await found(watch({ sizing: { mode: "risk", percent: 1 } }), { entry: 2004, sl: 1994 })).toMatchObject([
+    { status: "sent", lot: 0.1, size: { entry: 2000, cut: null, risk_money: 60 } },
+  ]);
+});
+
+test("a watch sends nothing when the price leaves the find while the terminal checks the order", async () => {
+  const { watch, found, terminal, opens } = await watchCore();
+  terminal.fault("trade", { delay: 60, match: ({ dry }) => dry === "1" });
+  void terminal.next("trade").then(() => terminal.setPrice("XAUUSD", 1994));
+  const [{ status, status_note }] = await found(watch(), { entry: 2000 });
+  expect([status, status_note, opens()]).toEqual(["refused", expect.stringContaining("separuh jalan"), 0]);
+});
+
 test("an order counts on the day on which it leaves, whenever it was found", async () => {
   const { watch, found, desk, clock, key, watches } = await watchCore();
   const midnight = wibDayStart(Date.now()) + 86_400_000;
@@ -74,6 +89,7 @@ test.each<[Partial<Finding>, Partial<WatchConfig>, string, RegExp]>([
   [{ sl: 2000 }, {}, "skipped", /Stop loss untuk buy harus di bawah harga entry/],
   [{ entry: 2010, sl: 2005 }, {}, "skipped", /Stop loss untuk buy harus di bawah harga entry/],
   [{ entry: 1994 }, {}, "skipped", /Harga sudah bergerak.*Di harga 2000 risikonya jauh lebih besar/],
+  [{ entry: 2010, sl: 1995 }, {}, "skipped", /Harga sudah bergerak.*\(2000\) sudah lebih dari separuh jalan dari 2010/],
   [{ side: "sell", sl: 2010 }, {}, "skipped", /Take profit untuk sell harus di bawah harga entry/],
   [{ symbol: "GBPUSD", sl: 0.1 }, {}, "refused", /ditolak penjaga risiko/],
   [{ symbol: "NOTHING" }, {}, "refused", /tidak bisa dibaca/],
@@ -184,6 +200,26 @@ test("a finding that waits is let go at its void level or its stop, and a later 
   terminal.setPrice("XAUUSD", 2000);
   for (const { id } of asked.slice(0, 2)) await expect(desk.preview(id)).rejects.toThrow("skipped");
   expect([watches.findings.get(asked[1].id)?.status_note, opens()]).toEqual([expect.stringMatching(/SL .*1\.990/), 0]);
+});
+
+test.each<[string, Partial<Finding>, (terminal: Awaited<ReturnType<typeof watchCore>>["terminal"]) => void]>([
+  ["gone past", {}, (terminal) => terminal.setPrice("XAUUSD", 1994)],
+  [
+    "met for a moment",
+    { order_type: "stop", entry: 2010 },
+    (terminal) => {
+      const time = terminal.market.clock.server() + 60;
+      const candle = { time, open: 2000, high: 2000, low: 1994, close: 2000, tick_volume: 9, spread: 0 };
+      terminal.fault("candles", { answer: [candle] });
+    },
+  ],
+])("a slip sends nothing once the price has %s the void level", async (_, order, move) => {
+  const { watch, found, desk, terminal, opens } = await watchCore();
+  const [{ id }] = await found(watch({ entry: "ask" }), { ...order, void_beyond: 1995 });
+  const { confirm_token } = await desk.preview(id);
+  move(terminal);
+  await expect(desk.confirm(confirm_token)).rejects.toThrow("batas batal");
+  expect(opens()).toBe(0);
 });
 
 test("the user sends a finding as its slip shows it at the price of now; a refusal leaves it waiting", async () => {

@@ -321,6 +321,27 @@ test("the card of a waiting order tells its levels and state of now", async () =
   });
 });
 
+test("the card of a waiting order tells that its stop was removed, and at once that it was cancelled", async () => {
+  const { on, terminal, tickUntil, rt, call } = await entered(GOLD_LIMIT);
+  const card = () => watchBoard(rt, BOARD_SETTINGS, null).findings[0];
+  terminal.account.orders.get(on.ticket)!.sl = 0;
+  await tickUntil(() => card().sl === 0);
+  expect(card().status_note).toBe("Buy Limit 0,01 lot XAUUSD terpasang di 1.995,00 tanpa SL.");
+  const { confirm_token } = await call("preview_cancel_order", { ticket: on.ticket });
+  await call("confirm_trade", { confirm_token });
+  expect(card()).toMatchObject({ open: false, status_note: `Order ${on.ticket} dibatalkan.` });
+});
+
+test("a position that was closed in parts tells their mean price with its symbol's digits", async () => {
+  const { on, terminal, booked, tickUntil } = await entered(GOLD_BUY, 0, { sizing: { mode: "lot", lot: 0.07 } });
+  terminal.setPrice("XAUUSD", 2004);
+  terminal.close(on.ticket, 0.03);
+  terminal.setPrice("XAUUSD", 2005);
+  terminal.close(on.ticket);
+  await tickUntil(() => booked().outcome);
+  expect(booked().outcome).toMatchObject({ exit: 2004.57, r: 0.46 });
+});
+
 test("the card of a stop order that the price jumps over tells what it risks by now, and lost more than 1R", async () => {
   const { terminal, booked, tickUntil, rt, watches, id } = await entered({
     ...GOLD_LIMIT,

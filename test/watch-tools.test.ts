@@ -83,9 +83,12 @@ test("a round reports once, all or nothing, and only on what is its watch's own"
   await expect(report({ actions: [{ do: "close", ticket: 5, reason: "Enough." }] })).rejects.toThrow(
     "(nothing is open)",
   );
-  // Said twice, it is one finding.
+  // Said twice, it is one finding. The price may have moved since the AI saw it.
   await report({
-    findings: [GOLD_BUY, { ...GOLD_BUY, reason: "Once more." }],
+    findings: [
+      { ...GOLD_BUY, entry: 2001 },
+      { ...GOLD_BUY, reason: "Once more." },
+    ],
     note: " Wait for 2010. ",
     corrections_used: [2, 2, 9],
   });
@@ -98,7 +101,7 @@ test("a round reports once, all or nothing, and only on what is its watch's own"
       open_tickets: [expect.any(Number)],
     },
     rounds: [{ status: "done", findings: 1, used: [2] }],
-    findings: [{ order_type: "market", entry: 2000 }],
+    findings: [{ order_type: "market", entry: 2001 }],
   });
   expect((await call("delete_watch", { name: "gold" })).still_open_at_broker).toHaveLength(1);
 });

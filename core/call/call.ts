@@ -136,7 +136,7 @@ export interface Call {
   readonly revoked?: () => Reason | undefined;
   /**
    * Looks right before any request leaves: why it may not after all, as somebody else has taken over what a desk changes or
-   * closes here.
+   * closes here, or the price has ended what it opens.
    */
   readonly takenOver?: () => Promise<Reason | undefined>;
   /** "bulk" is one of many requests, which wait for each other, so that a long scan never delays an order. */

@@ -38,6 +38,8 @@ test("a routine is stored tidied, and a save under its name in any case keeps wh
 test.each<[string, object[], string]>([
   ["  ", [CHART], "a routine name has 1 to 40 characters"],
   ["a", [CHART, { do: "chart" }], "step 2 (chart) changes nothing"],
+  ["a", [CHART, { do: "screen", screen: "news" }], 'step 2: unknown screen "news"; the screens are ringkasan, pasar,'],
+  ["a", [{ do: "screen", screen: "Pasar", tab: "news" }], 'unknown Market tab "news"; the tabs are posisi,'],
   ["a", [CHART, ASK, CHART], "ask_ai can only be the last step"],
   ["a", [ASK, ASK], "ask_ai can only be the last step"],
   ["a", [{ do: "ask_ai", prompt: "       " }], "too_small"],

@@ -12,7 +12,7 @@ import { metSince } from "../desks/void-level.ts";
 import { whyClosed } from "../risk/missing-levels.ts";
 import { isRefusedFor } from "../risk/off-tick.ts";
 import { ct } from "../text/ct.ts";
-import { type Books, endFinding, type Held, holds, isOverdue, type Job, readHeld } from "./job.ts";
+import { type Books, type Ending, endFinding, type Held, holds, isOverdue, type Job, readHeld } from "./job.ts";
 import { orderText, placedText, stopEnding, voidEnding } from "./order.ts";
 import { outcomeOf } from "./outcome.ts";
 import { isPriceOfOthers, isStopOfOthers, isStopUnset } from "./prices.ts";
@@ -183,19 +183,24 @@ async function voidSince({ broker, now }: Job, finding: WatchFinding, from: numb
   return level;
 }
 
-/**
- * Whoever says yes to a finding later must not get what was void before, though the price may have come back. Nor what its
- * stop would have ended by now; a breakout hasn't begun before its entry.
- */
 async function dropVoid(job: Job, finding: WatchFinding, looks: Looks): Promise<void> {
+  const ended = await endedByPrice(job, finding, looks);
+  if (ended) endFinding(job, finding, "waiting", ended);
+}
+
+/**
+ * How the price has ended a finding that waits for a yes, if it has. Whoever says it later must not get what was void before,
+ * though the price may have come back. Nor what its stop would have ended by now; a breakout hasn't begun before its entry.
+ */
+export async function endedByPrice(job: Job, finding: WatchFinding, looks = new Looks()): Promise<Ending | undefined> {
   const { side, order_type, sl, void_beyond = sl } = finding;
   const { server_time } = await job.broker.getAccount();
   const from = Date.parse(finding.created_at) / 1000 + serverUtcOffsetHours(server_time, job.now()) * 3600;
   const nearest = side === "buy" ? Math.max(sl, void_beyond) : Math.min(sl, void_beyond);
   const idea = order_type === "stop" ? finding : { ...finding, void_beyond: nearest };
   const level = await voidSince(job, idea, from, looks);
-  if (level === undefined) return;
-  endFinding(job, finding, "waiting", level === finding.void_beyond ? voidEnding(level) : stopEnding(level));
+  if (level === undefined) return undefined;
+  return level === finding.void_beyond ? voidEnding(level) : stopEnding(level);
 }
 
 async function whyStale(job: Job, finding: WatchFinding, order: PendingOrder, looks: Looks) {

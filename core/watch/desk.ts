@@ -147,6 +147,21 @@ export class WatchDesk {
     endFinding(this.#books, this.#waiting(id), "waiting", { status: "skipped", text: ct("Anda melewatkannya.") });
   }
 
+  /**
+   * This order was cancelled here: its card doesn't wait until the broker's list has missed it twice. Never rejects, since the
+   * cancel is done.
+   */
+  cancelled(account: string, ticket: number): Promise<void> {
+    const { watches, now, changed } = this.#books;
+    return this.#logged(async () => {
+      const own = watches.tickets.openTickets(account).find((one) => one.ticket === ticket);
+      if (!own) return;
+      watches.tickets.closeTicket(own, now());
+      if (own.finding_id) watches.findings.noteFinding(own.finding_id, ct("Order {ticket} dibatalkan.", { ticket }));
+      changed();
+    });
+  }
+
   #waiting(id: number): WatchFinding {
     const finding = this.#books.watches.findings.get(id);
     if (!finding) throw refuse("finding_gone");

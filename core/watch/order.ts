@@ -3,6 +3,7 @@ import { type FindingSize, orderName, type TicketLevels, type Watch, type WatchF
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
 import { NOISE, round } from "../analysis/round.ts";
+import type { SymbolInfo } from "../bridge/records.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { voidPassed } from "../desks/void-level.ts";
 import { lots, priceText } from "../report/page/format.ts";
@@ -23,10 +24,8 @@ export const orderText = (finding: WatchFinding, lot: number) =>
 export function placedText(what: string, manual: boolean, { filled, price, sl }: Omit<TicketLevels, "tp">): string {
   const facts = { what, price: priceText(price), sl: priceText(sl) };
   if (filled) return ct("{what} terisi di {price}.", facts);
-  return ct(
-    manual ? "{what} terpasang di {price} tanpa SL dan TP (keluar manual)." : "{what} terpasang di {price}, SL {sl}.",
-    facts,
-  );
+  if (manual) return ct("{what} terpasang di {price} tanpa SL dan TP (keluar manual).", facts);
+  return ct(sl === 0 ? "{what} terpasang di {price} tanpa SL." : "{what} terpasang di {price}, SL {sl}.", facts);
 }
 
 export interface SizedOrder {
@@ -48,6 +47,23 @@ export const stopEnding = (sl: number): Ending => ({
   text: ct("Harga sudah menyentuh SL peluang ini ({sl}).", { sl: priceText(sl) }),
 });
 
+/** How a finding ends whose order no longer fits the price of now. */
+export function leftByPrice(
+  finding: WatchFinding,
+  quote: Pick<SymbolInfo, "bid" | "ask">,
+  byUser = false,
+): Ending | undefined {
+  const level = voidPassed(finding, quote);
+  if (level !== undefined) return voidEnding(level);
+  const price = fillPrice(finding, quote);
+  // Its user is told on the slip.
+  const problem = findingProblem(finding, price) ?? (byUser ? undefined : priceLeft(finding, price));
+  if (!problem) return undefined;
+  const why = toUser(problem);
+  const text = ct("Harga sudah bergerak sejak AI melihatnya, order tidak lagi sesuai: {why}", { why });
+  return { status: "skipped", text };
+}
+
 /** The order that a finding makes at the prices of this moment, or why it makes none. Throws when they can't be read. */
 export async function orderFor(
   job: Job,
@@ -62,19 +78,11 @@ export async function orderFor(
     broker.checked.getAccount(),
     broker.getTradeLimits(),
   ]);
-  const level = voidPassed(finding, info);
-  if (level !== undefined) return voidEnding(level);
-  const price = fillPrice(finding, info);
-  // Its user is told on the slip.
-  const problem = findingProblem(finding, price) ?? (byUser ? undefined : priceLeft(finding, price));
-  if (problem) {
-    const why = toUser(problem);
-    const text = ct("Harga sudah bergerak sejak AI melihatnya, order tidak lagi sesuai: {why}", { why });
-    return { status: "skipped", text };
-  }
+  const left = leftByPrice(finding, info, byUser);
+  if (left) return left;
 
   const waits = order_type !== "market";
-  const entry = (waits && finding.entry) || price;
+  const entry = (waits && finding.entry) || fillPrice(finding, info);
   // Refuse a stop this close: nobody means it, and sized by risk it would buy a hundred times the usual lot.
   const least = Math.max(info.stops_level * info.point, info.ask - info.bid);
   if (config.sizing.mode === "risk" && Math.abs(entry - sl) < least - NOISE) {
@@ -85,11 +93,14 @@ export async function orderFor(
     return { status: "refused", text };
   }
   const { equity, currency } = account;
-  const lossPerLot = moneyPerPriceAt(sl, info, currency) * lostDistance(Math.abs(entry - sl), info);
+  const lossFrom = (from: number) => moneyPerPriceAt(sl, info, currency) * lostDistance(Math.abs(from - sl), info);
+  const lossPerLot = lossFrom(entry);
   const { max_lot_per_order, max_risk_per_trade_usd: capUsd } = guard.limits;
   const perUsd = unitsPerUsd(currency);
   const sized = sizeLot({
-    ...{ sizing: config.sizing, equity, lossPerLot },
+    ...{ sizing: config.sizing, equity },
+    // The nearer the price has come to the stop since, the more lots the same risk would buy: never more than it was found for.
+    lossPerLot: Math.max(lossPerLot, lossFrom(finding.entry ?? entry)),
     ...{ step: info.volume_step, min: info.volume_min, max: info.volume_max },
     lotLimit: Math.min(max_lot_per_order, expert.max_lot > 0 ? expert.max_lot : Infinity),
     moneyCap: capUsd !== null && perUsd ? capUsd * perUsd : undefined,

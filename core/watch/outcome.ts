@@ -8,6 +8,7 @@ import type { AccountInfo, Deal } from "../bridge/records.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { dealResult } from "../desks/deal-result.ts";
 import { iso } from "../iso.ts";
+import { stepDecimals } from "../risk/volume.ts";
 import { orderComment } from "./order.ts";
 
 /** A broker may show a deal this late. */
@@ -60,14 +61,16 @@ export function outcomeOf(
   const risk = levels?.risk ?? (ordered === undefined ? 0 : Math.abs(ordered - first_sl));
   const near = (level?: number) => level !== undefined && Math.abs(exit - level) <= risk * NEAR;
   const guessed = near(first_sl) ? "sl" : "closed";
+  // A mean of several prices is written as one of them.
+  const digits = Math.max(2, ...deals.map(({ price }) => stepDecimals(price)));
   const offset = serverUtcOffsetHours(account.server_time, now);
   const timeOf = ({ time }: Deal) => iso((time - offset * 3600) * 1000);
   return {
     kind: toldKind(last) ?? (near(finding?.tp) ? "tp" : guessed),
     filled_at: entries.length > 0 ? timeOf(entries[0]) : null,
     closed_at: timeOf(last),
-    entry: roundOrNull(entry, 5),
-    exit: roundOrNull(exit, 5),
+    entry: roundOrNull(entry, digits),
+    exit: roundOrNull(exit, digits),
     profit: roundOrNull(dealResult(deals)),
     currency: account.currency,
     lot: lotsOf(exits),

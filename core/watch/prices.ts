@@ -24,13 +24,14 @@ export function findingProblem({ side, order_type, entry, sl, tp }: Finding, pri
 const LEFT_BEHIND = 0.5;
 
 /**
- * Whether the price has run from the one at which a market order was found, as it may while the line is down: bought so
- * late, it would lose half as much again at its stop.
+ * Whether the price has run from the one at which a market order was found, as it may while its AI thinks or the line is
+ * down: bought so late, it would lose half as much again at its stop, or is halfway there already.
  */
 export function priceLeft({ side, order_type, entry, sl, tp }: Finding, price: number): Reason | undefined {
   if (order_type !== "market" || entry === undefined) return undefined;
   const gone = side === "buy" ? price - entry : entry - price;
-  if (gone <= LEFT_BEHIND * Math.abs(entry - sl)) return undefined;
+  if (Math.abs(gone) <= LEFT_BEHIND * Math.abs(entry - sl)) return undefined;
+  if (gone < 0) return because("finding_near_stop", { found: entry, price, sl });
   const rewardAt = (from: number) => round(Math.abs(((tp ?? from) - from) / (from - sl)), 1);
   const reward = tp === undefined ? undefined : { now: rewardAt(price), before: rewardAt(entry) };
   return because("finding_price_left", { found: entry, price, reward });

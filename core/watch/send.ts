@@ -14,6 +14,7 @@ import { addWarnings, noteFilled } from "../risk/filled.ts";
 import { noteFound } from "../risk/found-again.ts";
 import { ownMagics } from "../risk/magic.ts";
 import { ct } from "../text/ct.ts";
+import { endedByPrice } from "./care.ts";
 import {
   asWatch,
   type Books,
@@ -25,10 +26,13 @@ import {
   type Job,
   limitReached,
 } from "./job.ts";
-import { orderComment, orderFor, orderText, placedText, type SizedOrder } from "./order.ts";
+import { leftByPrice, orderComment, orderFor, orderText, placedText, type SizedOrder } from "./order.ts";
 
 const refused = (text: string): Ending => ({ status: "refused", text });
 const skipped = (text: string): Ending => ({ status: "skipped", text });
+
+/** For the gate. */
+const ended = (ending: Ending | undefined) => ending && because("finding_refused", { why: ending.text });
 
 export const unreadable = (error: unknown) => ct("Harga atau akun tidak bisa dibaca: {why}", { why: userWords(error) });
 
@@ -90,8 +94,10 @@ export async function sendClaimed(job: Job, finding: WatchFinding): Promise<void
   let whyNot = unreadable;
   const revoked = () => {
     const watch = sender(job, finding, false);
-    return "text" in watch ? because("finding_refused", { why: watch.text }) : undefined;
+    return "text" in watch ? ended(watch) : undefined;
   };
+  /** The terminal may have taken long to check the order. */
+  const takenOver = async () => ended(leftByPrice(finding, await job.broker.checked.getSymbolInfo(finding.symbol)));
   const attempt = async () => {
     whyNot = unreadable;
     const sized = await prepare(job, finding, false);
@@ -99,7 +105,7 @@ export async function sendClaimed(job: Job, finding: WatchFinding): Promise<void
     whyNot = (error) => refusalText(error, finding);
     const send = () =>
       sendSized(job, finding, sized, () => job.guard.previewOpen({ ...sized.order, unread: sized.order.volume }));
-    return { sized, answer: await going({ revoked }, send) };
+    return { sized, answer: await going({ revoked, takenOver }, send) };
   };
   const persist = persistence(job.broker, job.lostMs);
   const sent = await persist(attempt).catch((error) => refused(sleptSince() ? slept() : whyNot(error).slice(0, 380)));
@@ -114,7 +120,10 @@ export async function sendClaimed(job: Job, finding: WatchFinding): Promise<void
 export async function sendShown(job: Job, finding: WatchFinding, shown: SizedOrder, token: string) {
   const { findings } = job.watches;
   const { id } = finding;
-  const answer = await sendSized(job, finding, shown, async () => ({ confirm_token: token })).catch((error) => {
+  /** It may have been void for some seconds, or for as long as its user read the slip. */
+  const takenOver = async () => ended(await endedByPrice(job, finding));
+  const send = () => sendSized(job, finding, shown, async () => ({ confirm_token: token }));
+  const answer = await going({ takenOver }, send).catch((error) => {
     findings.claimFinding(id, "sending", "waiting");
     job.changed();
     throw error;

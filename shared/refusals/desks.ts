@@ -149,6 +149,11 @@ const WATCH_REASONS = {
         reward ? ` Risk to reward is 1 : ${number(reward.now)} by now, instead of 1 : ${number(reward.before)}.` : ""
       }`,
   }),
+  finding_near_stop: wording<{ found: number; price: number; sl: number }>({
+    ai: "the price ({price}) is more than halfway from {found}, where it was found, to its stop loss ({sl})",
+    id: "Harga ({price}) sudah lebih dari separuh jalan dari {found}, saat peluang ini ditemukan, ke stop loss-nya ({sl}).",
+    en: "The price ({price}) is more than halfway from {found}, where it was found, to its stop loss ({sl}).",
+  }),
   finding_stop_side: wording<{ side: Side; entry: number }>({
     ai: ({ side, entry }) => `the stop loss of a ${side} must be ${away(side === "buy", "ai")} the entry (${entry})`,
     id: ({ side, entry }) =>

@@ -1,3 +1,4 @@
+import { isAppScreen } from "../../shared/app-screens.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { namedSymbols, type RoutineStep } from "../../shared/routines.ts";
@@ -15,6 +16,7 @@ function problemOf(step: RoutineStep, workspaces: readonly string[]): Phrase | f
     case "style":
       return !isChartKind(step.kind) && "Langkah {n}: pilih jenis chart.";
     case "screen":
+      if (!isAppScreen(step.screen)) return "Langkah {n}: layar itu tidak ada.";
       return !!step.tab && !ROUTINE_PANEL_TABS.includes(step.tab) && "Langkah {n}: tab panel itu tidak ada.";
     case "indicator": {
       const known = isScriptStudy(step.type) || offeredStudies().some(({ id }) => id === step.type);

@@ -12,10 +12,10 @@ const action = (id: number, status: WatchBoardAction["status"]): WatchBoardActio
   created_at: new Date(now + id).toISOString(),
 });
 
-test("what still matters is a card, the rest a line, newest first", () => {
+test("what goes on is a card before what has ended today, the rest a line, newest first", () => {
   const actions = [action(3, "new"), action(2, "unknown"), action(1, "done")];
   const { cards, lines } = cardsAndLines({ findings, actions }, [], now);
-  expect(cards.map(({ id }) => id)).toEqual([100, 99, 98, 95]);
+  expect(cards.map(({ id }) => id)).toEqual([100, 99, 95, 98]);
   expect(cardsAndLines({ findings: findings.toReversed(), actions }, [], now).cards[0].id).toBe(100);
   expect(lines.map(({ key, tone }) => `${key} ${tone ?? "plain"}`)).toEqual([
     "a2 warn",

@@ -16,10 +16,10 @@ export interface WatchHistoryLine {
   finding?: WatchBoardFinding;
 }
 
-const stillMatters = ({ status, open, outcome }: WatchBoardFinding, now: number) =>
-  ["waiting", "new", "sending"].includes(status) ||
-  (status === "sent" && open) ||
-  (outcome !== null && isToday(outcome.closed_at, now));
+const goesOn = ({ status, open }: WatchBoardFinding) =>
+  ["waiting", "new", "sending"].includes(status) || (status === "sent" && open);
+
+const endedToday = ({ outcome }: WatchBoardFinding, now: number) => outcome !== null && isToday(outcome.closed_at, now);
 
 const findingLine = (finding: WatchBoardFinding): WatchHistoryLine => ({
   key: `f${finding.id}`,
@@ -38,16 +38,19 @@ const actionLine = ({ id, created_at, watch, text, status }: WatchBoardAction): 
   tone: status === "refused" ? "loss" : status === "unknown" ? "warn" : undefined,
 });
 
-/** What still matters, or is being corrected, gets a card, first what waits for the user; the newest of all else get a line. */
+/**
+ * What goes on, has ended today or is being corrected gets a card: first what waits for the user, then the rest of what goes
+ * on. The newest of all else get a line.
+ */
 export function cardsAndLines(
   { findings, actions }: Pick<WatchBoardData, "findings" | "actions">,
   corrected: readonly number[],
   now: number,
 ): { cards: WatchBoardFinding[]; lines: WatchHistoryLine[] } {
-  const waits = ({ status }: WatchBoardFinding) => Number(status === "waiting");
+  const rank = (finding: WatchBoardFinding) => Number(finding.status === "waiting") + Number(goesOn(finding));
   const cards = findings
-    .filter((finding) => stillMatters(finding, now) || corrected.includes(finding.id))
-    .sort((a, b) => waits(b) - waits(a));
+    .filter((finding) => goesOn(finding) || endedToday(finding, now) || corrected.includes(finding.id))
+    .sort((a, b) => rank(b) - rank(a));
   const lines = [
     ...findings.filter((finding) => !cards.includes(finding)).map(findingLine),
     ...actions.filter(({ status }) => status !== "new").map(actionLine),

@@ -35,6 +35,7 @@ export const watch = {
   "{what} dibuka, SL {sl}.": "{what} opened, SL {sl}.",
   "{what} dibuka.": "{what} opened.",
   "{what} terisi di {price}.": "{what} filled at {price}.",
+  "{what} terpasang di {price} tanpa SL.": "{what} placed at {price} without SL.",
   "{what} terpasang di {price}, SL {sl}.": "{what} placed at {price}, SL {sl}.",
   "{what} dibuka tanpa SL dan TP (keluar manual).": "{what} opened without SL or TP (manual exit).",
   "{what} terpasang di {price} tanpa SL dan TP (keluar manual).":
@@ -111,6 +112,7 @@ export const watch = {
   "Masa berlaku peluang ini habis sebelum ada keputusan.": "This finding ran out of time before a decision was made.",
   "Masa berlakunya habis sebelum harga sampai.": "Its time ran out before the price got there.",
   "Harga melewati batas batal ({level}).": "The price went past the void level ({level}).",
+  "Order {ticket} dibatalkan.": "Order {ticket} was cancelled.",
   "Order {ticket} dibatalkan aplikasi: {why}": "Order {ticket} was cancelled by the app: {why}",
   "Order {ticket} semestinya dibatalkan: {why} Simulasi tidak menyentuhnya: batalkan di MT5, atau aktifkan LIVE.":
     "Order {ticket} should be cancelled: {why} The simulation doesn't touch it: cancel it in MT5, or enable LIVE.",

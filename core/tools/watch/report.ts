@@ -49,8 +49,9 @@ async function checkedFindings(broker: Broker, { config }: Watch, findings: Find
     ]);
     if (said.has(what)) continue;
     said.add(what);
-    // A market order's entry is the price at which it was found: who decides on it later sees how far that has gone.
-    kept.push({ ...found, symbol, ...(found.order_type === "market" && { entry: price }) });
+    // A market order's entry is the price at which it was found: whoever decides on it later sees how far that has gone. It may
+    // have gone far already while the AI was thinking.
+    kept.push({ ...found, symbol, ...(found.order_type === "market" && { entry: found.entry ?? price }) });
   }
   return kept;
 }
@@ -87,7 +88,7 @@ export const watchReportTools = [
     name: "report_watch_result",
     title: "Pantau: the result of this round (the watch's own AI only)",
     description:
-      "Only for the session that the app starts for one round of a watch; exactly one call ends the round. summary: one or two sentences on what the market shows now. findings: entries worth taking now, possibly none; each with side, order_type (market, limit or stop), sl, an optional tp, reason, valid_minutes, an entry price for limit and stop, and optionally void_beyond, the price at which the idea is dead (below it for a buy, above it for a sell): there the app drops the finding or cancels its waiting order. Never give a lot: the app sizes by the user's rule. actions: what to do with this watch's own open positions and waiting orders (move_sl, close, modify_order, cancel_order), each with the ticket and a reason. note: what the next round should know (trend, levels, what you wait for, when to close). corrections_used: the numbers of the user's corrections, as listed in your brief, that changed what you report this round; leave it out when none did. You send nothing yourself: the app sends, moves and closes through the user's risk limits and tells the user.",
+      "Only for the session that the app starts for one round of a watch; exactly one call ends the round. summary: one or two sentences on what the market shows now. findings: entries worth taking now, possibly none; each with side, order_type (market, limit or stop), sl, an optional tp, reason, valid_minutes, entry (for market, the price you saw), and optionally void_beyond, the price at which the idea is dead (below it for a buy, above it for a sell): there the app drops the finding or cancels its waiting order. Never give a lot: the app sizes by the user's rule. actions: what to do with this watch's own open positions and waiting orders (move_sl, close, modify_order, cancel_order), each with the ticket and a reason. note: what the next round should know (trend, levels, what you wait for, when to close). corrections_used: the numbers of the user's corrections, as listed in your brief, that changed what you report this round; leave it out when none did. You send nothing yourself: the app sends, moves and closes through the user's risk limits and tells the user.",
     does: "writes",
     accounts: "one",
     permission: "none",

@@ -180,6 +180,7 @@ export const screensSetup = {
     "Save a workspace first, from the layout menu on the Market screen.",
   "Langkah {n}: pilih workspace yang tersimpan.": "Step {n}: choose a saved workspace.",
   "Langkah {n}: pilih jenis chart.": "Step {n}: choose a chart type.",
+  "Langkah {n}: layar itu tidak ada.": "Step {n}: there is no such screen.",
   "Langkah {n}: tab panel itu tidak ada.": "Step {n}: there is no such panel tab.",
   "Langkah {n}: indikator itu tidak ada di aplikasi.": "Step {n}: the app has no such indicator.",
   "Langkah {n}: tulis permintaan untuk AI.": "Step {n}: write a request to the AI.",

@@ -1,32 +1,17 @@
 import { z } from "zod";
+import { APP_SCREENS, MARKET_TABS } from "../../../shared/app-screens.ts";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import { fieldsOf, type Ops, type WindowRequest } from "../../ai-control/op.ts";
 import { redrawn, until, wait } from "../../ai-control/waits.ts";
 import { refreshTool } from "../../base/data/questions.ts";
-import { routeFromHash, type ScreenRoute } from "../../base/routes.ts";
+import { routeFromHash } from "../../base/routes.ts";
 import { chartView, marketFor, marketScreen, requireControl } from "../../market/handles/reach.ts";
-import { chartOnly, type PanelTabId, showPanelTab } from "../../market/state.ts";
+import { chartOnly, showPanelTab } from "../../market/state.ts";
 import { terminalOpen } from "../../panels/open-terminal.ts";
 import { categoryFromHash } from "../../settings/categories.ts";
 import { lastCategory } from "../../settings/last-category.ts";
 import { chatWanted } from "../frame/chat-open.ts";
 import { chartViewAnswer } from "./view-answer.ts";
-
-const APP_SCREENS: readonly ScreenRoute[] = [
-  "ringkasan",
-  "pasar",
-  "kalender",
-  "order",
-  "alert",
-  "otomasi",
-  "jurnal",
-  "report",
-  "analytic",
-  "pengaturan",
-  "bantuan",
-  "semua-akun",
-];
-const MARKET_TABS: readonly PanelTabId[] = ["posisi", "analisis", "berita", "gambar", "data", "alert", "watchlist"];
 
 const SCREEN_OPENS_MS = 350;
 const FIGURES_COME_MS = 10_000;
