@@ -144,24 +144,16 @@ test("the table keeps its order under a hand that closes one row after the other
   await page.getByRole("button", { name: "Show Toolbox" }).click();
   const closes = page.locator(".toolbox-table").getByRole("button", { name: /^(TAKE CUAN|CLOSE)/ });
   await expect.poll(() => closes.count()).toBe(3);
-  const press = async () => {
+  await closes.first().hover();
+  for (const left of [2, 1]) {
     await page.mouse.down();
     await page.mouse.up();
-  };
-  for (const left of [2, 1]) {
-    await closes.first().hover({ position: { x: 2, y: 4 } });
-    await closes.first().hover();
-    await press();
     // The sell is in profit now, and would come first.
     terminal.setPrice("XAUUSD", 2330, 20);
     await expect.poll(() => closes.count()).toBe(left);
     // Sooner, it would be the second press of a hand that shakes.
     await page.waitForTimeout(1200);
   }
-  // Nobody has gone to the row that came under the resting hand.
-  await press();
-  await page.getByRole("dialog").getByText("It asks this time").waitFor();
-  await page.keyboard.press("Escape");
   expect([...positions.keys()]).toEqual([loser]);
 
   // With larger text the window is as low as this, and both lists still show a position that can be closed.
@@ -209,9 +201,8 @@ test("the second press of an unsteady hand sends, closes and puts away nothing, 
     await pressAgain(cards.first().locator(".entry-card-action"));
     expect(positions.size).toBe(left);
     await expect.poll(() => cards.count()).toBe(left);
-    // Sooner, or for a hand that has only rested there, the next one's button would ask.
+    // Sooner, the next one's button would ask.
     await page.waitForTimeout(1200);
-    await page.mouse.move(0, 0);
   }
 
   await page.evaluate(() => zuv.saveSettings({ instantClose: false }));

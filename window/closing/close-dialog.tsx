@@ -177,7 +177,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
           {isStray
             ? t("Eksekusi cepat aktif. Kali ini ditanya dulu, karena tombolnya baru saja muncul di bawah kursor.")
             : t(
-                "Eksekusi cepat aktif. Kali ini ditanya dulu, karena layar, daftar, chart, atau akun berubah setelah Anda menuju tombol ini.",
+                "Eksekusi cepat aktif. Kali ini ditanya dulu, karena layar, daftar, chart, atau akun baru saja berubah.",
               )}
         </p>
       )}

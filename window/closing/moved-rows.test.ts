@@ -97,46 +97,6 @@ test.each([
   expect([isHeldAt(freeAt - 1), isHeldAt(freeAt)]).toEqual([true, false]);
 });
 
-test("a press on a row that has come under a resting pointer asks however late, until the pointer moves", async () => {
-  vi.useFakeTimers();
-  vi.stubGlobal("document", new EventTarget());
-  vi.stubGlobal("requestAnimationFrame", (paint: () => void) => paint());
-  onTestFinished(() => {
-    vi.unstubAllGlobals();
-    vi.useRealTimers();
-  });
-  vi.resetModules();
-  const { MovedRows, noteOwnClose: noteClose } = await import("./moved-rows.ts");
-  const moved = new MovedRows();
-  const hand = (type: string, clientX: number, detail = 1) => {
-    const facts = { timeStamp: performance.now(), clientX, clientY: 0, detail };
-    const event = new Event(type);
-    for (const [name, value] of Object.entries(facts)) Object.defineProperty(event, name, { value });
-    document.dispatchEvent(event);
-  };
-  const isHeld = (clientX: number, detail?: number) => {
-    vi.advanceTimersByTime(10_000);
-    hand("pointermove", clientX);
-    hand("click", clientX, detail);
-    return [2, 3].map((ticket) => moved.isHeld(ticket));
-  };
-  moved.change([], rows(1, 2));
-  vi.advanceTimersByTime(10_000);
-  hand("pointermove", 100);
-  expect(isHeld(100)).toEqual([false, false]);
-  noteClose(1);
-  moved.change(rows(1, 2), rows(2, 3));
-  // A hand that only shakes hasn't gone anywhere, and a key presses what has the focus.
-  expect([isHeld(100), isHeld(104), isHeld(100, 0)]).toEqual([
-    [true, true],
-    [true, true],
-    [false, false],
-  ]);
-  hand("pointermove", 120);
-  hand("pointermove", 100);
-  expect(isHeld(100)).toEqual([false, false]);
-});
-
 test("a press on a row that has just moved asks instead of closing at once", () => {
   // The page's own clock would hold the presses of the next test, whose clock begins anew.
   vi.useFakeTimers();

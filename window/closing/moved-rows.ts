@@ -41,38 +41,13 @@ const AGAIN_MS = 1000;
 
 // A busy window hears late of a press, and what counts is when it was made.
 let pressedAt: number | undefined;
-/** A key presses the button that has the focus, wherever that has moved to. */
-let isByPointer = false;
-for (const type of ["click", "keydown"] as const)
-  globalThis.document?.addEventListener(
-    type,
-    ({ timeStamp, detail }) => {
-      pressedAt = timeStamp;
-      isByPointer = type === "click" && detail > 0;
-    },
-    true,
-  );
-
-/** A hand that only rests, or presses again where it is, shakes no farther. */
-const REST_PX = 8;
-/** Where the pointer has gone, and when. */
-let aim = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY };
-for (const type of ["pointermove", "pointerdown"] as const)
-  globalThis.document?.addEventListener(
-    type,
-    ({ clientX: x, clientY: y, timeStamp }) => {
-      const hasGone = Math.hypot(x - aim.x, y - aim.y) > REST_PX;
-      if (hasGone || type === "pointerdown") aim = { x, y, at: hasGone ? timeStamp : aim.at };
-    },
-    true,
-  );
+for (const type of ["click", "keydown"])
+  globalThis.document?.addEventListener(type, ({ timeStamp }) => (pressedAt = timeStamp), true);
 
 /** One list's rows that have moved. The same position may stand still in another list. */
 export class MovedRows {
   /** From when on a press on a row is meant for it; on the page's clock. */
   readonly #meantFrom = new Map<number, number>();
-  /** When a row was first seen at the place where it stands. */
-  readonly #cameAt = new Map<number, number>();
   readonly #takesProfits: boolean;
 
   /** `takesProfits`: the buttons of the rows in profit read TAKE CUAN, and the others don't. */
@@ -92,28 +67,22 @@ export class MovedRows {
       if (unwatched) return painted + AIM_MS;
       return isPrompt ? Math.max(painted + AIM_MS, latest + AGAIN_MS) : painted + AGAIN_MS;
     };
-    const came = now.flatMap(({ ticket }, place) => (before[place]?.ticket === ticket ? [] : [ticket]));
-    if (tickets.length + came.length > 0) this.#note(tickets, came, meantFrom);
+    if (tickets.length > 0) this.#note(tickets, meantFrom);
     if (!unwatched && othersMoved(before, now)) holdPresses("row");
   }
 
-  #note(tickets: readonly number[], came: readonly number[], meantFrom: (painted: number) => number): void {
-    const seen = (painted: number) => {
-      for (const ticket of tickets) this.#meantFrom.set(ticket, meantFrom(painted));
-      for (const ticket of came) this.#cameAt.set(ticket, painted);
+  #note(tickets: readonly number[], meantFrom: (painted: number) => number): void {
+    const seen = (from: number) => {
+      for (const ticket of tickets) this.#meantFrom.set(ticket, from);
     };
     seen(Number.POSITIVE_INFINITY);
     // A busy window paints late, too, and nobody sees the move before that.
-    requestAnimationFrame(() => seen(performance.now()));
+    requestAnimationFrame(() => seen(meantFrom(performance.now())));
   }
 
-  /**
-   * Whether a press on this row may have been meant for another. However late it comes: a pointer that has rested since
-   * before the row stood there was never moved to it.
-   */
+  /** Whether a press on this row may have been meant for another. */
   isHeld(ticket: number): boolean {
-    if (isPressHeld("row") || (pressedAt ?? performance.now()) < (this.#meantFrom.get(ticket) ?? 0)) return true;
-    return isByPointer && aim.at < (this.#cameAt.get(ticket) ?? Number.NEGATIVE_INFINITY);
+    return isPressHeld("row") || (pressedAt ?? performance.now()) < (this.#meantFrom.get(ticket) ?? 0);
   }
 }
 
