@@ -77,6 +77,10 @@ export function wantedStop(
 export const isSecured = ({ type, sl, price_open }: Position, offset: number): boolean =>
   sl > 0 && directionOf(type) * (sl - price_open) >= offset - NOISE;
 
+/** Whether a break-even can set in at all: a position whose target is no farther away closes before. */
+export const setsInBeforeTarget = ({ type, tp, price_open }: Position, trigger: number): boolean =>
+  tp === 0 || directionOf(type) * (tp - price_open) > trigger;
+
 /** Whether the rule can still move the position's stop. A break-even that has moved it has done all that it was for. */
 export const canMoveStop = (
   { trail, be_offset = 0 }: Pick<Extract<ExpertRule, { action: "auto" }>, "trail" | "be_offset">,

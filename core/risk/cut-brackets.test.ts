@@ -137,6 +137,20 @@ test.each([
   },
 );
 
+test("a break-even that comes late is left out where the target comes before it would set in", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const account = core.rt.online()[0];
+  terminal.setPrice("XAUUSD", 2000);
+  const heal = terminal.fault("trade", { refuse: "busy", match: ({ action }) => action === "auto" });
+  const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.02, sl: 1980, tps: [2004, 2020], be_trigger: 5 };
+  const { legs } = await core.call("place_bracket_order", entry);
+  heal();
+  await asProgram(() => setLateRules(core.rt, account));
+  expect([...terminal.expert.autos.keys()]).toEqual([legs[1].result.order]);
+  await core.stop();
+});
+
 test.each([
   ["the last answer is lost", { match: { dry: 0, tp: 2030 }, drop: "after", times: 1 }, [2030]],
   ["the line keeps breaking", { match: { action: "auto" }, drop: "before", times: 5 }, [2010]],

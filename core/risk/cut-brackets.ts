@@ -8,7 +8,7 @@ import { asProgram } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder, foundOf } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditLog, BracketUnderWay } from "../store/audit.ts";
-import { isSecured, setFirstRule, wantedStop } from "./auto-stops.ts";
+import { isSecured, setFirstRule, setsInBeforeTarget, wantedStop } from "./auto-stops.ts";
 import { announce } from "./bundles/under-way.ts";
 import { noteFound } from "./found-again.ts";
 import { noteLostOrders } from "./lost-orders.ts";
@@ -157,7 +157,10 @@ async function setRules(
   const { broker, guard } = account;
   const ruled = new Set((await broker.getAutoRules()).map(({ ticket }) => ticket));
   const bare = positions.filter(
-    (position) => !ruled.has(position.ticket) && !isSecured(position, break_even.be_offset),
+    (position) =>
+      !ruled.has(position.ticket) &&
+      !isSecured(position, break_even.be_offset) &&
+      setsInBeforeTarget(position, break_even.be_trigger),
   );
   if (waits) return { ...none, missing: [...bare, ...orders].map(({ ticket }) => ticket) };
   for (const position of bare) {
@@ -172,9 +175,8 @@ async function setRules(
       const { executed } = await asProgram(() => setFirstRule(guard, ticket, break_even), account);
       (executed ? set : missing).push(ticket);
     } catch (error) {
-      // Its target comes before the rule would set in, it has closed meanwhile, or somebody has decided otherwise since.
-      if (refusedFor(error, "beyond_target", "position_gone", "ea_position_gone")) continue;
-      if (refusedFor(error, "auto_stop_set_since", "changed_since")) continue;
+      // It has closed meanwhile, or somebody has decided otherwise since.
+      if (refusedFor(error, "position_gone", "ea_position_gone", "auto_stop_set_since", "changed_since")) continue;
       rt.log(`no break-even rule for ${ticket} (${account.key}):`, errorText(error));
       (isOfLine(error) ? later : missing).push(ticket);
     }

@@ -1,6 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import { joined } from "../base/joined.ts";
 import { caseGoesOnText } from "./case-goes-on.ts";
+import { copyStaysText } from "./ea/copies.ts";
 import { offerAlertBack } from "./offer-back.ts";
 import type { PriceAlert } from "./records.ts";
 import { removeAlert, returnAlert } from "./store.ts";
@@ -9,6 +10,8 @@ import { removeAlert, returnAlert } from "./store.ts";
 export async function deleteAlert(alert: PriceAlert): Promise<boolean> {
   const stored = await removeAlert(alert.id);
   const text = alert.line ? t("Alert garis dihapus.") : t("Alert dihapus.");
-  if (stored) offerAlertBack(joined(" ", text, await caseGoesOnText(alert)), alert, () => returnAlert(alert));
-  return stored;
+  if (!stored) return false;
+  const goesOn = joined(" ", text, copyStaysText(alert), await caseGoesOnText(alert));
+  offerAlertBack(goesOn, alert, () => returnAlert(alert));
+  return true;
 }

@@ -25,6 +25,9 @@ export const startWatching = (account: string | undefined): void =>
 export const stopWatching = (account: string | undefined): void =>
   watching.set(new Map([...watching.get()].filter(([key]) => key !== account)));
 
+/** Whether the account is connected, with its broker's prices. */
+export const isWatching = (account: string | undefined): boolean => watching.get().has(account);
+
 /** Does nothing for an account that has gone: its last pass may end later. */
 export function noteFound(account: string | undefined, found: Found): void {
   if (watching.get().has(account)) watching.set(new Map([...watching.get(), [account, found]]));

@@ -71,8 +71,7 @@ test("a press on a row whose profit has just gone asks, as its button reads CLOS
 
 test.each([
   ["at once, a second after that press", 200, 1000],
-  ["soon, half a second after the row was seen to move", 800, 1300],
-  ["late, a second after the row was seen to move", 1500, 2500],
+  ["later, a second after the row was seen to move", 800, 1800],
 ])("the next row can be closed again where the press before closed its own %s", async (_, movedAt, freeAt) => {
   vi.useFakeTimers();
   vi.stubGlobal("document", new EventTarget());

@@ -34,8 +34,8 @@ export function othersMoved(before: readonly Listed[], now: readonly Listed[]): 
 /** From seeing that a row has moved to the press that takes it into account. */
 const AIM_MS = 500;
 /**
- * The same for a hand that is there already, and may be pressing again because the broker was slow. Where the row moved
- * sooner than that after a press, nobody has had to wait: then it counts from the press, which an unsteady hand may repeat.
+ * The same for a hand that is there already, and may be pressing again because the broker was slow. Where the row moved within
+ * half a second of a press, nobody has had to wait: then it counts from the press, which an unsteady hand may repeat.
  */
 const AGAIN_MS = 1000;
 
@@ -62,10 +62,10 @@ export class MovedRows {
   change(before: readonly Listed[], now: readonly Listed[], unwatched = false): void {
     const tickets = [...movedRows(before, now), ...(this.#takesProfits ? lostRows(before, now) : [])];
     const latest = pressedAt ?? Number.NEGATIVE_INFINITY;
-    const isPrompt = performance.now() - latest < AGAIN_MS;
+    const isPrompt = performance.now() - latest < AIM_MS;
     const meantFrom = (painted: number) => {
       if (unwatched) return painted + AIM_MS;
-      return isPrompt ? Math.max(painted + AIM_MS, latest + AGAIN_MS) : painted + AGAIN_MS;
+      return isPrompt ? latest + AGAIN_MS : painted + AGAIN_MS;
     };
     if (tickets.length > 0) this.#note(tickets, meantFrom);
     if (!unwatched && othersMoved(before, now)) holdPresses("row");

@@ -76,6 +76,8 @@ export const marketChart = {
   "Harga {price} disalin.": "Price {price} copied.",
   "Harga tidak bisa disalin.": "The price could not be copied.",
   "Alert dihapus.": "Alert deleted.",
+  "EA di MT5 masih menyimpan alert ini dan bisa membunyikannya. ZUV baru bisa menghapusnya bila terbuka saat MT5 itu tersambung lagi.":
+    "The EA in MT5 still has this alert and may ring for it. ZUV can only remove it if it is open when that MT5 connects again.",
   "Peluang Tim #{id} yang dibukanya masih berjalan dan bisa membuka posisi. Batalkan di layar Tim Trading AI.":
     "Team case #{id}, which it opened, is still running and may open a position. Cancel it on the AI Trading Team screen.",
   "{name} gagal, jadi alert ini tidak berbunyi: {error}": "{name} fails, so this alert can't fire: {error}",

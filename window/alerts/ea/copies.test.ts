@@ -5,7 +5,8 @@ import { fireAlert } from "../monitor/fire.ts";
 import { AlertWatcher } from "../monitor/watcher.ts";
 import { patchAlert, priceAlerts, removeAlert, returnAlert } from "../store.ts";
 import { alertWith } from "../testing.ts";
-import { awaitCopy, forgetCopy, placeCopy, setDueCopies, settleCopies, takeUpCopies } from "./copies.ts";
+import { startWatching, stopWatching } from "../watching.ts";
+import { awaitCopy, copyStaysText, forgetCopy, placeCopy, setDueCopies, settleCopies, takeUpCopies } from "./copies.ts";
 
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: vi.fn() }));
 vi.mock("../monitor/fire.ts", () => ({ fireAlert: vi.fn() }));
@@ -117,6 +118,18 @@ test("a new alert's copy can wait for the price, and one that its user deletes a
   await keeps("price_above 1.1");
   await patchAlert("a", { price: 1.2 });
   await keeps("price_above 1.2");
+});
+
+test("who stops an alert is told of its copy while the terminal is away, and only then", async () => {
+  const [alert] = priceAlerts.get();
+  const isTold = () => copyStaysText(alert) !== undefined;
+  startWatching("mine");
+  expect(isTold()).toBe(false);
+  stopWatching("mine");
+  expect(isTold()).toBe(true);
+  await removeAlert("a");
+  await keeps();
+  expect(isTold()).toBe(false);
 });
 
 test("a copy is changed once its terminal is back, and another alert that has its number now is left", async () => {

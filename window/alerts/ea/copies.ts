@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
 import { clockOffsetOf } from "../../base/clocks.ts";
 import { actorNow, asActor } from "../../base/data/actor.ts";
@@ -9,6 +10,7 @@ import { fireAlert } from "../monitor/fire.ts";
 import { isChannelOp, isPlainPriceAlert, opensTeamCase, type PriceAlert } from "../records.ts";
 import { priceAlerts } from "../store.ts";
 import { alertMessage, lateText, noticeTitle } from "../texts.ts";
+import { isWatching } from "../watching.ts";
 import { noTeamText } from "../words.ts";
 
 const eaCopy = z.object({
@@ -61,6 +63,15 @@ export function useEaCopied(): (alert: PriceAlert) => boolean | undefined {
     if (level !== undefined) return copy && copy.ea?.level === level;
     return copy?.ea?.level !== undefined || undefined;
   };
+}
+
+/** For who stops an alert while its expert is away, and still has the copy. */
+export function copyStaysText({ id }: PriceAlert): string | undefined {
+  const copy = copies.get()[id];
+  if (!copy || isWatching(copy.account) || (copy.ea?.level === undefined && !copy.asked)) return undefined;
+  return t(
+    "EA di MT5 masih menyimpan alert ini dan bisa membunyikannya. ZUV baru bisa menghapusnya bila terbuka saat MT5 itu tersambung lagi.",
+  );
 }
 
 function keep(id: string, { account, symbol }: Place, has: Pick<EaCopy, "ea" | "asked"> = {}): void {

@@ -14,6 +14,7 @@ import { Button } from "../../base/widgets/button.tsx";
 import { EmptyLine } from "../../base/widgets/empty-state.tsx";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { NumberHeads } from "../../base/widgets/number-heads.tsx";
+import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { AlertStateChip } from "../state-chip.tsx";
 import { forgetCopy } from "./copies.ts";
 import { eaKindLabel, isPriceKind } from "./kinds.ts";
@@ -94,6 +95,7 @@ function EaAlertTable({ rows, withAccount, stale, onDelete }: TableProps) {
                   small
                   kind="quiet"
                   disabled={stale}
+                  {...SINGLE_PRESS}
                   onClick={() => onDelete(row)}
                   {...aiConfirm("alert", about, `${row.account} ${row.id} ${about}`)}
                 >
