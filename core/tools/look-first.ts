@@ -1,8 +1,9 @@
 import { errorText } from "../../shared/error-text.ts";
 import { isRecord, recordOf } from "../../shared/is-record.ts";
-import { because, isFor, Refusal, reasonsOf, refuse, toAi } from "../../shared/refusals/refusals.ts";
+import { because, isFor, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf } from "../../shared/result.ts";
+import { textOf } from "../../shared/text-of.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { hasItsBroker, lacksItsBroker } from "../broker/line.ts";
 import { type Caller, type LostOrder, lastingName, type Thread, theCall } from "../call/call.ts";
@@ -251,7 +252,12 @@ export async function lookingFirst(
   if (lost.length > 0 && adds) {
     const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name)));
     const where = { account: account.key, tools: AND.format(tools), orders: AND.format(new Set(lost.map(named))) };
-    if (isSending) throw refuse("order_on_its_way", where);
+    // The gate, which writes down each refusal, hasn't been asked yet.
+    const refusal = (why: readonly Reason[]) => {
+      const action = tool.name === "preview_close_position" ? "close" : "open";
+      return account.guard.refusal({ ...args, action }, textOf(args.symbol) || undefined, why);
+    };
+    if (isSending) throw refusal([because("order_on_its_way", where)]);
     const parts = lost.flatMap(({ partly }) => partly ?? []);
     const { audit } = account.guard;
     const told = audit.toldOrders(account.key);
@@ -263,7 +269,7 @@ export async function lookingFirst(
         : because("part_unread", { ...where, why: parts });
     // Its lists don't count as a look then, so whoever isn't told why looks again and again.
     const isAway = await lacksItsBroker(account.broker);
-    throw new Refusal(isAway ? [unread, because("look_needs_broker")] : [unread]);
+    throw refusal(isAway ? [unread, because("look_needs_broker")] : [unread]);
   }
   const note = () => void lostOn(account, thread).push(...orders());
   const sends = isSent && account.guard.mode === "LIVE";
