@@ -131,6 +131,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       watchOf: (ticket) => stores.watches.ofTicket(key, ticket),
       onBundleProgress: hooks.onBundleProgress,
       onAiSends: hooks.onAiSends,
+      onLookedFor(token) {
+        const outcome = rt.outcomeOf(token);
+        if (outcome && (outcome.ok || outcome.fate !== "unknown")) hooks.onLostKnown(token, outcome);
+      },
       onNewOrder(by, order) {
         const waiting = all().flatMap(({ guard }) => guard.previews.noteSent(by, order));
         for (const { token, alsoSent = [] } of waiting) hooks.onAlsoSent(token, alsoSent);

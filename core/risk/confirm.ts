@@ -295,7 +295,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     }
     if (opens) {
       guard.sent.add();
-      void followLost(guard);
+      void followLost(guard, preview.token);
     }
     throw told;
   }

@@ -74,15 +74,17 @@ export async function lookForLost(guard: TradeGuard, isLast = false): Promise<bo
 
 /**
  * Looks until it is known what became of the orders whose answers were lost. If the line stays away, the look at its return
- * finds them.
+ * finds them. `token` is that of the order that was lost just now.
  */
-export async function followLost(guard: TradeGuard): Promise<void> {
+export async function followLost(guard: TradeGuard, token?: string): Promise<void> {
   const { broker, opts } = guard;
-  if (await lookUntil(() => lookForLost(guard), Boolean, opts.lostMs)) return;
-  if (!(await lineBack(broker, opts.lostMs))) return;
-  // A terminal that is just back may still be fetching its deals.
-  await sleep(LATE_MS, undefined, { ref: false });
-  await lookForLost(guard, true);
+  if (!(await lookUntil(() => lookForLost(guard), Boolean, opts.lostMs))) {
+    if (!(await lineBack(broker, opts.lostMs))) return;
+    // A terminal that is just back may still be fetching its deals.
+    await sleep(LATE_MS, undefined, { ref: false });
+    await lookForLost(guard, true);
+  }
+  if (token && broker.ready) opts.onLookedFor?.(token);
 }
 
 /** The orders whose answers were lost and of which the log doesn't know yet what became of them, the oldest first. */
