@@ -27,7 +27,7 @@ import { endAtTarget } from "./risk/bundles/reached-grids.ts";
 import { tellCutBrackets } from "./risk/cut-brackets.ts";
 import { tellCutRequests } from "./risk/cut-requests.ts";
 import { noteConfirmed } from "./risk/filled.ts";
-import { lookForLost } from "./risk/found-again.ts";
+import { followLost } from "./risk/found-again.ts";
 import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
 import { noteExpert, tellLostRules } from "./risk/lost-rules.ts";
@@ -131,6 +131,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       watchOf: (ticket) => stores.watches.ofTicket(key, ticket),
       onBundleProgress: hooks.onBundleProgress,
       onAiSends: hooks.onAiSends,
+      onLookedFor(token) {
+        const outcome = rt.outcomeOf(token);
+        if (outcome && (outcome.ok || outcome.fate !== "unknown")) hooks.onLostKnown(token, outcome);
+      },
       onNewOrder(by, order) {
         const waiting = all().flatMap(({ guard }) => guard.previews.noteSent(by, order));
         for (const { token, alsoSent = [] } of waiting) hooks.onAlsoSent(token, alsoSent);
@@ -375,7 +379,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   const cut = [tellCutGrids, tellCutBrackets, tellCutOrders, tellCutChanges, tellCutRequests, tellRemovedConditionals];
   const lookForOthers = async ({ accounts }: Runtime, key: string) => {
     const known = accounts.get(key);
-    if (known) await lookForLost(known.guard);
+    if (known) await followLost(known.guard);
   };
   const settled = [recordEquity, ...cut, tellLostRules, settleLostAnswers, lookForOthers];
   const onceSettled = (account: string, heard: number | null) => {

@@ -135,7 +135,7 @@ export interface WindowApi {
   slipAside(token: string): void;
   /** An AI has confirmed an order itself, which leaves now. */
   onSlipLeaves: Push<[token: string]>;
-  /** An AI client confirmed the offered order itself. */
+  /** An AI client confirmed the offered order itself, or it is known now what became of one whose answer was lost. */
   onSlipAnswered: Push<[token: string, answer: IpcResult<ConfirmResult>]>;
   /** The new orders that the AI whose order is offered has sent meanwhile. */
   onSlipAlsoSent: Push<[token: string, orders: readonly SentOrder[]]>;

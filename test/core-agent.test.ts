@@ -192,6 +192,7 @@ test.each([
 ])("asked %j, the chat's AI writes down %j as a wish of the %s", async (question, text, created_by) => {
   const saved = begin(callerNamed("chat"), () => core.call("set_preference", { key: "k", text }), { question });
   expect(await saved).toMatchObject({ created_by });
+  expect("next" in (await saved)).toBe(created_by !== "user");
 });
 
 test("an approval of a version that was replaced meanwhile approves nothing", async () => {

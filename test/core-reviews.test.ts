@@ -185,6 +185,7 @@ test("after the broker's clock has changed, a day and a week before it keep what
   expect((await report(4)).closed).toMatchObject([{ at: "2026-03-25T17:20:00.000Z", profit: 30 }]);
   expect((await report(5)).closed).toMatchObject([{ at: "2026-03-25T16:20:00.000Z" }]);
   expect(await core.call("get_weekly_review", { weeks_ago: 1 })).toMatchObject({
+    counted: expect.stringContaining("the broker's clock"),
     server_utc_offset_hours: 2,
     journal: [{ note: "Monday at the broker" }],
   });

@@ -100,18 +100,19 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
   };
 }
 
-/** What the broker has shown since to have gone through is no longer told as unknown, nor told twice. */
+/** What is known by now to have gone through, or not, is no longer told as unknown, nor told twice. */
 function asKnownNow(audit: AuditLog, account: string, rows: readonly AuditEntry[]): AuditEntry[] {
   const told = new Set<number>();
   const known = rows.map((row): AuditEntry => {
     const { token, outcome } = row;
     if (outcome !== "unknown" || !token) return row;
-    const done = audit
-      .of(token)
-      .find(({ id, action, outcome }) => id > row.id && action === row.action && outcome === "executed");
-    if (done) told.add(done.id);
+    const later = audit.of(token).filter(({ id, action }) => id > row.id && action === row.action);
+    const done = later.find(({ outcome }) => outcome === "executed");
+    const undone = later.find(({ outcome }) => outcome === "failed");
+    for (const end of [done, undone]) if (end) told.add(end.id);
     const order = audit.sentWith([token], account).get(token);
-    return done || order ? { ...row, outcome: "executed", detail: done?.detail ?? { order } } : row;
+    if (done || order) return { ...row, outcome: "executed", detail: done?.detail ?? { order } };
+    return undone ? { ...row, outcome: "failed", detail: undone.detail } : row;
   });
   return known.filter(({ id }) => !told.has(id));
 }

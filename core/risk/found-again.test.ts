@@ -1,7 +1,8 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { type SimulatedTerminal, startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { hasItsBroker } from "../broker/line.ts";
 import { begin } from "../call/call.ts";
 import { lookForLost } from "./found-again.ts";
 import "../../test/owners-call.ts";
@@ -107,3 +108,46 @@ test.each([
   },
   40_000,
 );
+
+test("an order whose answer was lost is soon told as sent and closed again, or as never sent", async () => {
+  const core = await startCore();
+  onTestFinished(core.stop);
+  const terminal = await core.terminal({ reconnectEvery: 300 });
+  const [{ guard, key }] = core.rt.accounts.values();
+  const ai = { kind: "ai", client: "chat" } as const;
+  const preview = () => begin(ai, () => core.call("preview_order", { ...order, type: "market" }), { thread: {} });
+  const { confirm_token: token } = await preview();
+  terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+  await expect(core.call("confirm_trade", { confirm_token: token })).rejects.toThrow("MAY have been executed");
+  const [ticket] = terminal.account.positions.keys();
+  terminal.close(ticket);
+  await expect
+    .poll(() => core.rt.outcomeOf(token), { timeout: 5000 })
+    .toMatchObject({
+      data: { fate: "sent", result: { order: ticket, why: [{ code: "lost_order_closed" }] } },
+    });
+  // A new conversation has nothing to look for.
+  const { confirm_token: other } = await preview();
+
+  const request = { ...order, action: "open", comment: "zuv-other" };
+  const at = Date.now() - 60_000;
+  guard.audit.record("unknown", {
+    token: other,
+    action: "open",
+    symbol: "XAUUSD",
+    request,
+    detail: { error: "No answer" },
+    account: key,
+    at,
+  });
+  await expect(preview()).rejects.toThrow("you have not looked since");
+  terminal.brokerUp(false);
+  await expect.poll(() => hasItsBroker(guard.broker)).toBe(false);
+  await lookForLost(guard, true);
+  expect(core.rt.outcomeOf(other)).toMatchObject({ fate: "unknown" });
+  terminal.brokerUp(true);
+  await lookForLost(guard, true);
+  expect(core.rt.outcomeOf(other)).toMatchObject({ fate: "refused", why: [{ code: "order_absent" }] });
+  expect(await preview()).toHaveProperty("confirm_token");
+  expect(await warnings(core)).toMatchObject([[{ code: "order_absent" }], [{ code: "lost_order_closed" }]]);
+});

@@ -1,16 +1,24 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
-import { because } from "../../shared/refusals/refusals.ts";
+import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { problemOf } from "../../shared/result.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import type { Deal, Position } from "../bridge/records.ts";
-import { type FoundOrder, foundTickets } from "../desks/find-order.ts";
+import { hasItsBroker, lineBack } from "../broker/line.ts";
+import { asProgram } from "../call/call.ts";
+import { daysSince, type FoundOrder, foundTickets } from "../desks/find-order.ts";
 import { lookUntil } from "../desks/looks.ts";
-import { noteFilled, noteSeen } from "./filled.ts";
+import type { UnansweredOrder } from "../store/audit.ts";
+import { noteFilled, noteSeen, noteTrouble } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { mended } from "./missing-levels.ts";
+import { LATE_MS } from "./unsure-orders.ts";
 
 const DAY_S = 86_400;
+/** Later nobody asks any more what became of an order. */
+const ASKED_MS = 7 * DAY_S * 1000;
 
 /**
  * Whoever finds orders again, after a lost answer or the program's end, has them looked through here. Answers what their
@@ -33,36 +41,109 @@ export async function noteFound(guard: TradeGuard, found: FoundOrder): Promise<R
 
 /**
  * For lost orders that nobody else looks for, such as a single one while the program goes on, and for answered ones whose
- * positions nobody has seen since, as the program ended.
+ * positions nobody has seen since, as the program ended. Answers whether it is known by now what became of all. `isLast`: what
+ * is nowhere at the broker now never came.
  */
-export async function lookForLost(guard: TradeGuard): Promise<void> {
+export async function lookForLost(guard: TradeGuard, isLast = false): Promise<boolean> {
   const { audit, broker, opts } = guard;
-  if (!broker.ready) return;
+  if (!broker.ready) return false;
   try {
     // Whoever tells of a bundle that is under way, or was cut short, looks at all of its positions together.
-    if (audit.entries(opts.accountKey ?? "").length > 0) return;
+    if (audit.entries(opts.accountKey ?? "").length > 0) return false;
+    const lost = unsettled(guard);
+    const late = lost.filter(({ at }) => isLast && Date.now() - Date.parse(at) > LATE_MS);
+    const isLinked = lost.length > 0 && (await hasItsBroker(broker));
     // An order that fills between the two reads is then met twice, and not never.
     const orders = await broker.getPendingOrders();
     const positions = await broker.getPositions();
+    const closed = lost[0] ? await closedSince(guard, lost[0].at, positions) : [];
     const unseen = audit.unseenLevels(opts.accountKey ?? "");
-    const news = [...(await takeNews(guard, { orders, positions, closed: [] })), ...unseen];
+    const news = [...(await takeNews(guard, { orders, positions, closed })), ...unseen];
     // One by one: each may be an order of its own.
     for (const position of positions) if (news.includes(position.ticket)) await compare(guard, [position], true);
     const ended = unseen.filter((ticket) => !positions.some((position) => position.ticket === ticket));
     if (ended.length > 0) noteSeen(guard, ended);
+    noteClosed(guard, lost, closed, news);
+    if (late.length > 0 && isLinked && (await hasItsBroker(broker))) noteAbsent(guard, late);
+    return unsettled(guard).length === 0;
   } catch (error) {
     opts.log?.("could not look for lost orders:", errorText(error));
+    return false;
   }
 }
 
-/** Looks for an order whose answer was lost just now. If the line stays away, the look at its return finds it. */
-export async function followLost(guard: TradeGuard, token: string): Promise<void> {
-  const { audit, opts } = guard;
-  const look = async () => {
-    await lookForLost(guard);
-    return typeof audit.sentWith([token], opts.accountKey ?? "").get(token) === "number";
-  };
-  await lookUntil(look, Boolean, opts.lostMs);
+/**
+ * Looks until it is known what became of the orders whose answers were lost. If the line stays away, the look at its return
+ * finds them. `token` is that of the order that was lost just now.
+ */
+export async function followLost(guard: TradeGuard, token?: string): Promise<void> {
+  const { broker, opts } = guard;
+  if (!(await lookUntil(() => lookForLost(guard), Boolean, opts.lostMs))) {
+    if (!(await lineBack(broker, opts.lostMs))) return;
+    // A terminal that is just back may still be fetching its deals.
+    await sleep(LATE_MS, undefined, { ref: false });
+    await lookForLost(guard, true);
+  }
+  if (token && broker.ready) opts.onLookedFor?.(token);
+}
+
+/** The orders whose answers were lost and of which the log doesn't know yet what became of them, the oldest first. */
+function unsettled({ audit, opts }: TradeGuard): UnansweredOrder[] {
+  return audit
+    .unansweredOrders(opts.accountKey ?? "")
+    .filter(({ isLost, at }) => isLost && Date.now() - Date.parse(at) < ASKED_MS)
+    .filter(({ token }) => audit.of(token).at(-1)?.outcome !== "failed");
+}
+
+/** The entry deals of positions that have closed again, by their stop say, before anybody looked. */
+async function closedSince({ broker }: TradeGuard, at: string, positions: readonly Position[]): Promise<Deal[]> {
+  const open = new Set(positions.map(({ ticket }) => ticket));
+  const deals = await broker.getHistory(daysSince(at, Date.now()));
+  return deals.filter((deal) => deal.entry === "IN" && !open.has(deal.position_id));
+}
+
+/** Tells of the lost orders that were sent and have closed again: no list of positions shows them. */
+function noteClosed(
+  guard: TradeGuard,
+  lost: readonly UnansweredOrder[],
+  closed: readonly Deal[],
+  news: readonly number[],
+): void {
+  const found = ticketsOf(guard, lost);
+  for (const { token, symbol, request } of lost) {
+    const ticket = found.get(token);
+    if (!ticket || !news.includes(ticket) || !closed.some((deal) => deal.position_id === ticket)) continue;
+    const why = [because("lost_order_closed", { symbol, side: request.side, ticket })];
+    noteTrouble(guard, token, why);
+    guard.opts.onTrouble?.({ event: "warning", symbol, why });
+  }
+}
+
+/** Tells of those that are nowhere at the broker. Should one come all the same, whoever finds it knows better. */
+function noteAbsent(guard: TradeGuard, lost: readonly UnansweredOrder[]): void {
+  const found = ticketsOf(guard, lost);
+  for (const order of lost) {
+    if (found.get(order.token)) continue;
+    const why = noteUnsent(guard, order);
+    guard.opts.onTrouble?.({ event: "warning", symbol: order.symbol, why });
+  }
+}
+
+const ticketsOf = ({ audit, opts }: TradeGuard, orders: readonly UnansweredOrder[]) =>
+  audit.sentWith(
+    orders.map(({ token }) => token),
+    opts.accountKey ?? "",
+  );
+
+/** Writes down that an order whose answer was lost never came to the broker. */
+export function noteUnsent(
+  guard: TradeGuard,
+  { token, symbol, request }: Pick<UnansweredOrder, "token" | "symbol" | "request">,
+): Reason[] {
+  const why = [because("order_absent", { symbol, side: request.side })];
+  const row = { token, action: "open", symbol, request, detail: problemOf(new Refusal(why)) };
+  asProgram(() => guard.auditSafe("failed", { ...row, account: guard.opts.accountKey }));
+  return why;
 }
 
 /** The tickets of the lost orders among these of which nobody has told their user yet; from now on, somebody has. */

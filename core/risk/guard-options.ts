@@ -40,6 +40,8 @@ export interface GuardOptions {
   onBundleProgress?: (progress: BundleProgress) => void;
   /** An AI sends the order with this token by itself, right now. */
   onAiSends?: (token: string) => void;
+  /** The program has looked for the order with this token, whose answer was lost. */
+  onLookedFor?: (token: string) => void;
   /** A new order that this caller prepared has gone out, or may have, whichever way. */
   onNewOrder?: (by: Caller, order: SentOrder) => void;
   log?: (...words: string[]) => void;

@@ -29,6 +29,9 @@ test("an order whose answer was lost is told as sent once it was found, alone or
   audit.record("previewed", row("grid", { legs: ["a", "b"] }));
   for (const token of ["a", "b"]) audit.record("unknown", { ...row(token, { error: "No answer" }), symbol: "X" });
   expect(outcomeOf(audit, "a")).toMatchObject({ ok: false, fate: "unknown" });
+  // Given up as never sent, it came all the same.
+  audit.record("failed", row("a", { error: "Not there" }));
+  expect(outcomeOf(audit, "a")).toMatchObject({ ok: false, fate: "refused" });
   for (const [i, order] of audit.unansweredOrders("A").entries()) audit.foundOrder("A", order, 7 + i);
   expect(outcomeOf(audit, "a")).toEqual({
     ok: true,

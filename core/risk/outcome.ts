@@ -47,7 +47,9 @@ function answered(
 
 /** An order whose answer was lost, once it was seen at the broker. */
 function foundAgain(audit: AuditLog, { outcome, token, account }: AuditEntry): Outcome | undefined {
-  const order = outcome === "unknown" && token && account && audit.sentWith([token], account).get(token);
+  // One that was given up as never sent may have come all the same.
+  const isLost = outcome === "unknown" || outcome === "failed";
+  const order = isLost && token && account && audit.sentWith([token], account).get(token);
   return order ? { ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result: { order } } } : undefined;
 }
 

@@ -1,7 +1,7 @@
 import type { OpenRequest, PendingOrder, Position } from "../bridge/records.ts";
 
 /** How long a broker that has timed out may still carry an order out. */
-const LATE_MS = 10_000;
+export const LATE_MS = 10_000;
 
 export interface OutOrder extends Pick<OpenRequest, "symbol" | "side" | "comment"> {
   /** Its preview's. */

@@ -707,7 +707,10 @@ export class AuditLog {
     return orders;
   }
 
-  /** The orders of an AI client (`lastingName`) whose answers were lost within the last `ms`, also where its user sent them. */
+  /**
+   * The orders of an AI client (`lastingName`) whose answers were lost within the last `ms`, also where its user sent them.
+   * Without new orders that never came to the broker, as is known by now.
+   */
   lostBy(
     client: string | undefined,
     account: string,
@@ -718,7 +721,9 @@ export class AuditLog {
       this.#db,
       `SELECT at, token, symbol, request FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
        AS lost WHERE outcome = 'unknown' AND at > ? AND EXISTS (SELECT 1 FROM audit AS asked
-         WHERE (asked.id = lost.id OR asked.token = lost.token) AND asked.source || coalesce(':' || asked.client, '') = ?)`,
+         WHERE (asked.id = lost.id OR asked.token = lost.token) AND asked.source || coalesce(':' || asked.client, '') = ?)
+       AND NOT EXISTS (SELECT 1 FROM audit AS ended
+         WHERE ended.token = lost.token AND ended.action = 'open' AND ended.outcome = 'failed')`,
     )
       .all(account, since, client ?? "")
       .map((row) => ({ ...row, request: JSON.parse(row.request) }));

@@ -23,12 +23,15 @@ async function aiCore() {
 }
 
 test("a client whose order may have been executed gets no new one before it has looked", async () => {
-  const { terminal, call } = await aiCore();
+  const { core, terminal, call, account } = await aiCore();
   const buy = () => call("quick_order", { symbol: "XAUUSD", side: "BUY", volume: 0.01 });
 
   terminal.fault("trade", LOST);
   await expect(buy()).rejects.toThrow("MAY have been executed: check get_positions");
   for (const _ of [1, 2]) await expect(buy()).rejects.toThrow(UNREAD);
+  const { key } = core.rt.resolve(account);
+  // The day's report of what AIs did counts these, too.
+  expect(core.rt.audit.recent(3, key).map(({ outcome }) => outcome)).toEqual(["rejected", "rejected", "unknown"]);
   // It may have been opened and stopped out already.
   await call("get_positions");
   await expect(buy()).rejects.toThrow(/call get_trade_history for that account/);

@@ -1,8 +1,9 @@
 import { errorText } from "../../shared/error-text.ts";
 import { isRecord, recordOf } from "../../shared/is-record.ts";
-import { because, isFor, Refusal, reasonsOf, refuse, toAi } from "../../shared/refusals/refusals.ts";
+import { because, isFor, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf } from "../../shared/result.ts";
+import { textOf } from "../../shared/text-of.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { hasItsBroker, lacksItsBroker } from "../broker/line.ts";
 import { type Caller, type LostOrder, lastingName, type Thread, theCall } from "../call/call.ts";
@@ -36,6 +37,8 @@ interface OnItsWay {
   told: WeakSet<Thread>;
   /** Set once it is through, if its client hasn't heard what became of it: by `lastingName`, as it may have been started anew. */
   missedBy?: string;
+  /** Nobody has: its answer was lost. */
+  isLost?: boolean;
 }
 
 const onTheirWay = new WeakMap<TradingAccount["guard"], Set<OnItsWay>>();
@@ -74,30 +77,35 @@ function lostOrder(symbol: unknown, request: unknown): LostOrder[] {
 const listOf = (account: string, tool: string) => `${account} ${tool}`;
 
 /**
- * Those of a client on one account. What an earlier session of it has lost counts as well: it may not have been told. Not so
- * what the program has found at the broker by now: whoever asks for the like of that is told of it there.
+ * The orders of this client of which nobody knows what became. Not those that the program has found at the broker by now, nor
+ * those that never came there: whoever asks for the like of one is told of it in the preview.
  */
-function lostOn({ key, guard }: TradingAccount, thread: Thread): LostOrder[] {
-  thread.lost ??= new Map();
-  const known = thread.lost.get(key);
-  if (known) return known;
-  const sinceLook = steadyNow() - (thread.looks?.get(key) ?? 0);
-  const rows = guard.audit.lostBy(lastingName(), key, Math.min(sinceLook, REMEMBERED_MS));
+function unknownOf({ key, guard }: TradingAccount, ms = REMEMBERED_MS) {
+  const rows = guard.audit.lostBy(lastingName(), key, ms);
   const tickets = guard.audit.sentWith(
     rows.flatMap(({ token }) => token ?? []),
     key,
   );
-  const earlier = rows
-    .filter(({ token }) => !token || !tickets.get(token))
-    .flatMap(({ at, token, symbol, request }) => {
-      const orders = lostOrder(symbol, request).map((order) => ({ ...order, token }));
-      const lostAt = steadyNow() - (Date.now() - Date.parse(at));
-      // An earlier question of the talk may have looked in one of the lists.
-      for (const { unread } of orders) {
-        for (const tool of unread) if ((thread.looks?.get(listOf(key, tool)) ?? 0) > lostAt) unread.delete(tool);
-      }
-      return orders.filter(({ unread }) => unread.size > 0);
-    });
+  return rows.filter(({ token }) => !token || !tickets.get(token));
+}
+
+/** Those of a client on one account. What an earlier session of it has lost counts as well: it may not have been told. */
+function lostOn(account: TradingAccount, thread: Thread): LostOrder[] {
+  const { key } = account;
+  thread.lost ??= new Map();
+  const known = thread.lost.get(key);
+  if (known) return known;
+  const sinceLook = steadyNow() - (thread.looks?.get(key) ?? 0);
+  const rows = unknownOf(account, Math.min(sinceLook, REMEMBERED_MS));
+  const earlier = rows.flatMap(({ at, token, symbol, request }) => {
+    const orders = lostOrder(symbol, request).map((order) => ({ ...order, token }));
+    const lostAt = steadyNow() - (Date.now() - Date.parse(at));
+    // An earlier question of the talk may have looked in one of the lists.
+    for (const { unread } of orders) {
+      for (const tool of unread) if ((thread.looks?.get(listOf(key, tool)) ?? 0) > lostAt) unread.delete(tool);
+    }
+    return orders.filter(({ unread }) => unread.size > 0);
+  });
   thread.lost.set(key, earlier);
   return earlier;
 }
@@ -142,11 +150,11 @@ function leave(
   { guard }: TradingAccount,
   orders: OnItsWay["orders"],
   talk?: number,
-): (missedBy: string | undefined) => void {
+): (missedBy: string | undefined, isLost?: boolean) => void {
   const order: OnItsWay = { since: steadyNow(), talk, orders, told: new WeakSet() };
   const all = onTheirWay.get(guard) ?? new Set();
   onTheirWay.set(guard, all.add(order));
-  return (missedBy) => void Object.assign(order, { missedBy, through: steadyNow() });
+  return (missedBy, isLost) => void Object.assign(order, { missedBy, isLost, through: steadyNow() });
 }
 
 /** With a note, a list is only what was last known; the history has one when it is long, too. */
@@ -163,12 +171,13 @@ function isSlow(account: TradingAccount, thread: Thread, asked: number): boolean
   const looked = thread.looks?.get(account.key) ?? 0;
   let slow = false;
   for (const order of all) {
-    const { since, through = Number.POSITIVE_INFINITY, talk, missedBy, told, orders } = order;
+    const { since, through = Number.POSITIVE_INFINITY, talk, missedBy, isLost, told, orders } = order;
     if (steadyNow() - through > REMEMBERED_MS) all.delete(order);
     const hung = asked - since > PATIENCE_MS && asked < through;
     // The answer that a talk didn't wait for stands before its next question.
     const read = talk !== undefined && talk === thread.talk ? Math.max(looked, thread.asked ?? 0) : looked;
-    if (!hung && (missedBy !== lastingName() || through < read)) continue;
+    const isMissed = missedBy === lastingName() && through >= read && !(isLost && unknownOf(account).length === 0);
+    if (!hung && !isMissed) continue;
     slow ||= order.through === undefined;
     if (!told.has(thread)) lostOn(account, thread).push(...orders());
     told.add(thread);
@@ -197,7 +206,7 @@ async function sentForAi(
     isLost = fateOf(error) === "unknown";
     throw error;
   } finally {
-    arrived(isLost ? lastingName(ai) : undefined);
+    arrived(isLost ? lastingName(ai) : undefined, isLost);
   }
 }
 
@@ -243,7 +252,12 @@ export async function lookingFirst(
   if (lost.length > 0 && adds) {
     const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name)));
     const where = { account: account.key, tools: AND.format(tools), orders: AND.format(new Set(lost.map(named))) };
-    if (isSending) throw refuse("order_on_its_way", where);
+    // The gate, which writes down each refusal, hasn't been asked yet.
+    const refusal = (why: readonly Reason[]) => {
+      const action = tool.name === "preview_close_position" ? "close" : "open";
+      return account.guard.refusal({ ...args, action }, textOf(args.symbol) || undefined, why);
+    };
+    if (isSending) throw refusal([because("order_on_its_way", where)]);
     const parts = lost.flatMap(({ partly }) => partly ?? []);
     const { audit } = account.guard;
     const told = audit.toldOrders(account.key);
@@ -255,7 +269,7 @@ export async function lookingFirst(
         : because("part_unread", { ...where, why: parts });
     // Its lists don't count as a look then, so whoever isn't told why looks again and again.
     const isAway = await lacksItsBroker(account.broker);
-    throw new Refusal(isAway ? [unread, because("look_needs_broker")] : [unread]);
+    throw refusal(isAway ? [unread, because("look_needs_broker")] : [unread]);
   }
   const note = () => void lostOn(account, thread).push(...orders());
   const sends = isSent && account.guard.mode === "LIVE";

@@ -153,6 +153,7 @@ describe("what an AI changes can be put back, and only that", () => {
       chart: false,
       data: 5,
       parts: ["journal", "watchlists", "alerts"],
+      talks: [],
       trades: 0,
       waiting: 0,
       kept: 1,
@@ -382,6 +383,19 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(journal()).toEqual(["kept"]);
   });
 
+  test("it is known in which conversation of AI Chat it was made", async () => {
+    await core.terminal();
+    const call = await tools();
+    const note = (talk: number) =>
+      begin(callerNamed("chat"), () => call("add_journal_note", { note: `AI ${talk}` }), {
+        thread: { talk },
+        signal: new AbortController().signal,
+      });
+    await note(3);
+    await note(4);
+    expect(await actions.undoAi()).toMatchObject({ data: 1, talks: [4] });
+  });
+
   test("chart and settings go back, but not what the user set since; orders are counted", async () => {
     let charts: unknown = 1;
     answers.chart_snapshot = () => ({ snap: { charts } });
@@ -396,7 +410,7 @@ describe("what an AI changes can be put back, and only that", () => {
     actions.aiCalled({ ...sent, text: '{"mode":"LIVE","executed":true}' });
     actions.aiCalled({ ...sent, text: '{"mode":"DRY_RUN","executed":false}' });
 
-    const nothing = { data: 0, parts: [], waiting: 0, kept: 0, later: [], failed: [] };
+    const nothing = { data: 0, parts: [], talks: [], waiting: 0, kept: 0, later: [], failed: [] };
     const report = { ...nothing, settings: ["theme"], chart: true, trades: 1 };
     expect(await actions.undoAi()).toEqual(report);
     expect(settings).toMatchObject({ theme: "light", closeSound: true, priceRefreshMs: 250 });

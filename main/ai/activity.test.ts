@@ -281,6 +281,8 @@ test.each<[string, boolean, unknown, string]>([
   ["set_conditional_order", true, { id: 4 }, "menunggu syarat, #4"],
   ["calc_lot_size", true, { lots: 0.1 }, "0.1 lot"],
   ["save_trade_plan", true, { id: 9 }, "rencana #9"],
+  ["set_preference", true, { created_by: "chat" }, "belum berlaku: konfirmasi di Pengaturan > AI > Konteks AI"],
+  ["set_preference", true, { created_by: "user" }, ""],
   ["ui_click", true, { target: "Simpan (button)" }, "“Simpan”"],
   ["ui_click", true, { target: "(unnamed) (button)" }, ""],
   [

@@ -148,7 +148,11 @@ export function governAi(shell: Shell): AiGovernance {
       if (isStarted) startedOn = undefined;
     },
     resume: (ai) => steps.resume(ai),
-    undo: undoAi,
+    async undo(ai) {
+      const report = await undoAi(ai);
+      shell.services.chat?.notePutBack(report);
+      return report;
+    },
     settle: settleAi,
     stop(ai) {
       // The chat works in this program. Any other AI can't be ended from here, only kept out.

@@ -36,6 +36,8 @@ export interface UndoReport extends OrdersLeft {
   data: number;
   /** What `data` counts. */
   parts: DataPart[];
+  /** The conversations of AI Chat in which all this was changed. */
+  talks: number[];
   /** What somebody else has changed again since: this stays as it is now. */
   kept: number;
   /** What goes back by itself once its terminal can do it, and why that can't yet. */
@@ -68,6 +70,7 @@ interface Work {
   source: UiSource;
   /** What an outside client calls itself. */
   client?: string;
+  readonly talks: Set<number>;
   /** Of its latest call: the chat has one for its whole answer to a question, however long it thinks in between. */
   signal?: AbortSignal;
   since: number;
@@ -139,6 +142,8 @@ export class AiUndo {
     const goesOn = last?.unfinished || isSameCall || (isSoon && !asksAnew);
     const work = last && goesOn && !last.isOver ? last : this.#newWork(source);
     work.signal = signal ?? work.signal;
+    const talk = (call?.press ?? call)?.thread?.talk;
+    if (source === "chat" && talk !== undefined) work.talks.add(talk);
     this.#works.delete(ai);
     this.#works.set(ai, work);
     for (const old of [...this.#works.keys()].slice(0, -KEEP_WORKS)) this.#works.delete(old);
@@ -272,7 +277,8 @@ export class AiUndo {
     work.unfinished = failed.length > 0;
     // An AI often orders first and then draws or sets an alert for it: to its user that is one piece of work.
     const { trades, waiting } = orders.left(work, work.since - GOES_ON_MS);
-    const report = { settings: settings.done, chart, data, parts: [...parts], trades, waiting, kept, later, failed };
+    const done = { settings: settings.done, chart, data, parts: [...parts], talks: [...work.talks] };
+    const report = { ...done, trades, waiting, kept, later, failed };
     const left = `trades-left=${trades} waiting=${waiting}`;
     const whose = client ? `${source} ${client}` : source;
     log(`ui: undo by the user (${whose}): ${settings.done} chart=${chart} data=${data} kept=${kept} ${left}`);
@@ -335,6 +341,7 @@ export class AiUndo {
     return {
       source,
       client: clientName(),
+      talks: new Set(),
       since: now,
       last: this.#shownMs(),
       settings: new Changes(([key]) => key),

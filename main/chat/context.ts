@@ -108,3 +108,21 @@ export function cutShortNote(why: CutShort | undefined): string {
   const end = reason ? `tidak selesai dijawab: ${quoted(reason, 300)}` : "dihentikan sebelum selesai";
   return ` Permintaan pengguna sebelum pesan ini ${end}. Permintaan itu tidak berlaku lagi: jangan dikerjakan kecuali pengguna memintanya lagi atau minta dilanjutkan.`;
 }
+
+/** What the undo of an AI's work puts back; the settings have names of their own. */
+const PARTS = new Map([
+  ["alerts", "alert"],
+  ["chart", "tampilan chart"],
+  ["drawings", "gambar di chart"],
+  ["journal", "catatan jurnal"],
+  ["watchlists", "watchlist"],
+  ["scripts", "skrip chart"],
+  ["routines", "rutinitas"],
+]);
+
+/** The model reads in its own calls that all this is there. */
+export function putBackNote(parts: readonly string[]): string {
+  if (parts.length === 0) return "";
+  const list = parts.map((part) => PARTS.get(part) ?? `pengaturan ${part}`).join(", ");
+  return ` Sejak pesan sebelumnya, pengguna menekan "Kembalikan" untuk hasil kerja Anda (${list}): yang Anda buat di sana sudah dihapus, dan yang Anda ubah atau hapus kembali seperti semula, kecuali yang sudah diubah lagi sesudahnya. Jangan menyebutnya masih ada atau aktif: baca ulang dulu.`;
+}

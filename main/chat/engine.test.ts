@@ -385,6 +385,20 @@ test("what failed or was stopped no longer counts as asked for, and stays told i
   expect([noted(), next.engine.cutShort(conv)]).toEqual([expect.not.stringContaining("sebelum pesan ini"), undefined]);
 });
 
+test("the next question tells the model once what its user has put back", async () => {
+  const noted = () => model.messages.at(-1).messages.at(-1).content.at(-2).text;
+  model.script.push({ text: "The alert is set." }, { text: "It is gone." }, { text: "Yes." });
+  await chat.ask("Set an alert");
+  const report = { talks: [conv], chart: true, data: 2, trades: 0, waiting: 0, kept: 0, later: [], failed: [] };
+  chat.engine.notePutBack({ ...report, parts: ["alerts", "drawings"], settings: ["theme"] });
+  // Also after a new start of the program.
+  const next = start();
+  await next.ask("Is it still active?");
+  expect(noted()).toContain("(alert, gambar di chart, tampilan chart, pengaturan theme)");
+  await next.ask("Sure?");
+  expect(noted()).not.toContain("Kembalikan");
+});
+
 const cut: AnthropicStep = { text: "one two three", breakAfter: 5 };
 const stale: AnthropicStep = { status: 400, error: "Invalid signature in thinking block" };
 test.each([

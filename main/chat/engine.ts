@@ -2,6 +2,7 @@ import type { Thread } from "../../core/call/call.ts";
 import { steadyNow } from "../../core/steady-clock.ts";
 import type { ChatSettingsView, ChatTranscriptItem } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
+import type { UndoReport } from "../ai/undo.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import { nearLimit, overLimit } from "./limits.ts";
 import { withOutcomes } from "./prepared.ts";
@@ -97,6 +98,13 @@ export class ChatEngine {
   /** The heads-up before a spending limit. */
   warning(settings: ChatSettingsView): string | undefined {
     return nearLimit(settings, this.#hooks.store);
+  }
+
+  /** The model would take for there what its user has put back. */
+  notePutBack({ talks, parts, later, chart, settings }: UndoReport): void {
+    const { store } = this.#hooks;
+    const back = [...parts, ...(later.length > 0 ? ["alerts"] : []), ...(chart ? ["chart"] : []), ...settings];
+    for (const conv of talks) store.notePutBack(conv, [...new Set([...store.putBack(conv), ...back])]);
   }
 
   async #follow(conv: number, turn: ChatTurn, question: string): Promise<void> {

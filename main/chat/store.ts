@@ -70,7 +70,7 @@ export class ChatStore {
     this.#db = openDb(file);
     this.#db.exec(SCHEMA);
     addColumns(this.#db, "messages", { why: "TEXT" });
-    addColumns(this.#db, "conversations", { cut_short: "TEXT" });
+    addColumns(this.#db, "conversations", { cut_short: "TEXT", put_back: "TEXT" });
     this.#db.pragma("foreign_keys = ON");
     this.#now = now;
   }
@@ -114,6 +114,16 @@ export class ChatStore {
 
   noteCutShort(id: number, why: CutShort | undefined): void {
     sql(this.#db, "UPDATE conversations SET cut_short = ? WHERE id = ?").run(why ? JSON.stringify(why) : null, id);
+  }
+
+  /** What its user has put back of the model's work since their last question. */
+  putBack(id: number): string[] {
+    const query = "SELECT put_back FROM conversations WHERE id = ?";
+    return JSON.parse(sql<{ put_back: string | null }>(this.#db, query).get(id)?.put_back ?? "[]");
+  }
+
+  notePutBack(id: number, parts: readonly string[]): void {
+    sql(this.#db, "UPDATE conversations SET put_back = ? WHERE id = ?").run(JSON.stringify(parts), id);
   }
 
   /** What was spent on it stays counted. */

@@ -22,7 +22,7 @@ import { otherPrice, usageRow } from "../providers/prices.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import { isWholeInput } from "../providers/tool-input.ts";
 import type { ToolHost } from "../tool-host.ts";
-import { type ChatContext, contextNote, cutShortNote } from "./context.ts";
+import { type ChatContext, contextNote, cutShortNote, putBackNote } from "./context.ts";
 import { sendable } from "./history.ts";
 import { historyWindow } from "./history-window.ts";
 import { overLimit } from "./limits.ts";
@@ -135,7 +135,7 @@ export class ChatTurn {
     // A slow terminal must not keep a stopped question from the conversation.
     const stopped = once(this.#stop.signal, "abort").then(() => "");
     const state = await Promise.race([context().then(contextNote), stopped]);
-    const note = state + cutShortNote(store.cutShort(this.#conv)) + orders;
+    const note = state + cutShortNote(store.cutShort(this.#conv)) + putBackNote(store.putBack(this.#conv)) + orders;
     this.#keep({
       role: "user",
       content: [
@@ -143,6 +143,7 @@ export class ChatTurn {
         { type: "text", text: question },
       ],
     });
+    store.notePutBack(this.#conv, []);
     // Holds until the answer is there, also after a stop or a kill.
     store.noteCutShort(this.#conv, {});
     if (!isFirst) return;

@@ -82,7 +82,7 @@ export const PROVIDER_LOCAL_HINT =
   'Berjalan di komputer ini, tanpa API key dan tanpa biaya. Aplikasinya harus terbuka, modelnya sudah diunduh dan bisa memanggil tool, dan panjang konteksnya paling sedikit 32.000 token (bawaan Ollama 4.096 memotong daftar tool, sehingga model mengarang nama tool). Model lokal lebih lambat; sebaiknya pilih "Inti saja".';
 
 export const CHAT_COST_HINT =
-  "Biaya adalah perkiraan dari jumlah token. Peringatan muncul saat pemakaian mencapai 80% dari batas, dan asisten berhenti di 100%. Mengirim lebih sedikit riwayat lebih hemat, tetapi asisten melupakan bagian percakapan yang lebih lama.";
+  "Biaya adalah perkiraan dari jumlah token. Peringatan muncul saat pemakaian mencapai 80% dari batas, dan asisten berhenti di 100%. Mengirim lebih sedikit riwayat lebih hemat, tetapi asisten melupakan bagian percakapan yang lebih lama. Jumlah pertanyaan itu paling banyak: dalam percakapan panjang, yang terkirim bisa tinggal separuhnya.";
 export const RELEASE_LOCATION_HINT =
   "Isi folder bersama, path ke latest.json, atau alamat https yang memuat installer Zuvara terbaru. Aplikasi mengecek saat dibuka dan tiap 6 jam, lalu memberi tahu bila ada versi baru. Pemasangannya tetap Anda lakukan sendiri.";
 export const FOREIGN_POSITIONS_HINT =

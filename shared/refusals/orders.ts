@@ -106,6 +106,11 @@ export const ORDER_REASONS = {
     id: "Order {side} {symbol} terakhir yang jawabannya hilang ternyata tidak terkirim.",
     en: "The latest {side} order of {symbol} whose answer was lost did not go through.",
   }),
+  lost_order_closed: wording<{ symbol: string; side: Side; ticket: number }>({
+    ai: "the {side} order of {symbol} whose answer was lost did go through, and its position #{ticket} has been closed since: see get_trade_history",
+    id: "Order {side} {symbol} yang jawabannya hilang ternyata sudah terkirim, dan posisinya #{ticket} sudah ditutup lagi.",
+    en: "The {side} order of {symbol} whose answer was lost did go through, and its position #{ticket} has been closed since.",
+  }),
   order_closed_since: wording<{ symbol: string; side: Side; tickets: readonly number[] }>({
     ai: ({ symbol, side, tickets }) =>
       `an earlier ${side} order of ${symbol} whose answer was lost did go through, and has been closed since: ${firstOf(tickets)}, see get_trade_history. Send this one only if the user wants another`,

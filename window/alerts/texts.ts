@@ -59,13 +59,16 @@ export const conditionSummary = (alert: PriceAlert): string =>
 
 export const alertTitle = (alert: PriceAlert): string => alert.name.trim() || conditionSummary(alert);
 
-/** The title of a firing's notice. A study, or a name that the user gave, may leave open which symbol is meant. */
-export function noticeTitle(alert: PriceAlert, message: string): string {
-  const title = alertTitle(alert);
+/** What is told of an alert, with its symbol: a study, or a name that the user gave, may leave open which one is meant. */
+export function withSymbol(alert: PriceAlert, told: string, message = ""): string {
   const { symbol, tf } = alert;
-  if (`${title} ${message}`.includes(symbol)) return title;
-  return `${conditionNeedsCandles(alert) ? `${symbol} ${tf}` : symbol}: ${title}`;
+  if (`${told} ${message}`.includes(symbol)) return told;
+  return `${conditionNeedsCandles(alert) ? `${symbol} ${tf}` : symbol}: ${told}`;
 }
+
+/** The title of a firing's notice. */
+export const noticeTitle = (alert: PriceAlert, message: string): string =>
+  withSymbol(alert, alertTitle(alert), message);
 
 /** The text of a firing's notice. `level` is where a drawn line stood. */
 export function alertMessage(alert: PriceAlert, price: number, at: number, level?: number): string {

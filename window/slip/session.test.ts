@@ -168,6 +168,19 @@ test.each([
   expect(slips.shown()?.phase).toMatchObject({ at: "failed", unsure: true });
 });
 
+test("a slip that can't tell what came of its order tells it once the program has found out", async () => {
+  const { desk: slips, open, asked } = desk();
+  const slip = open({ preview });
+  const pressed = slip.confirm();
+  asked[0].answer({ ok: false, error: "no answer", fate: "unknown" });
+  await pressed;
+  slips.answered("a", { ok: false, error: "paused", fate: "refused" });
+  expect(slip.phase).toMatchObject({ at: "failed", unsure: true });
+  const why = [{ code: "order_absent" as const, facts: { symbol: "XAUUSD", side: "BUY" as const } }];
+  slips.answered("a", { ok: false, error: "not there", fate: "refused", why });
+  expect(slip.phase).toMatchObject({ at: "failed", unsure: false });
+});
+
 test("what came of an order that hung is shown over the next questions until its user has closed it", async () => {
   const { desk: slips, open, asked, clock } = desk();
   const first = open({ preview });

@@ -454,6 +454,12 @@ export class SlipSession {
       older.answered(token, answer);
       if (older.hasNews) this.overtake(older);
     }
+    const lost = isUnsure(this.#phase) ? previewOf(this.#phase) : undefined;
+    // Of a late press, a refusal tells nothing of the order itself.
+    if (lost?.confirm_token === token && (answer.ok || isFor(answer.why, "order_absent"))) {
+      this.#end(lost, answer);
+      return;
+    }
     const preview = this.request.preview as SlipPreview | undefined;
     if (preview?.confirm_token !== token) return;
     // If this client came too late as well, its answer tells nothing of the order.

@@ -6,7 +6,7 @@ import type { Broker } from "../../broker/broker.ts";
 import { asProgram } from "../../call/call.ts";
 import { brokerTimeAt, daysSince, findOrder, foundTickets } from "../../desks/find-order.ts";
 import type { Runtime } from "../../runtime.ts";
-import { noteFound } from "../found-again.ts";
+import { noteFound, noteUnsent } from "../found-again.ts";
 import { setLate, tellReached } from "../lost-rules.ts";
 import { ownMagics } from "../magic.ts";
 import { tellEach } from "../tell-each.ts";
@@ -150,6 +150,7 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
       await rt.hooks.onOrderCut({ ...order, hasArrived, hasEnded, why });
       known.guard.unsure.announced(foundTickets(found));
       known.guard.unsure.toldLost([], [token]);
+      if (!hasArrived) noteUnsent(known.guard, { token, symbol, request });
       rt.audit.arrived(token);
     };
   });

@@ -2,6 +2,9 @@ import { z } from "zod";
 import { buildWeeklyReview } from "../../report/weekly-review.ts";
 import { defineTool } from "../tool.ts";
 
+const COUNTED =
+  "whole days of the broker's clock; the app's top bar counts Today and This week from 00:00 WIB, so it may show other figures";
+
 export const weeklyReviewTools = [
   defineTool({
     name: "get_weekly_review",
@@ -13,6 +16,6 @@ export const weeklyReviewTools = [
     unasked: "always",
     live: true,
     input: { weeks_ago: z.int().min(0).max(520).default(0).describe("0 = the current week, 1 = last week") },
-    run: ({ weeks_ago }, rt) => buildWeeklyReview(rt, weeks_ago),
+    run: async ({ weeks_ago }, rt) => ({ counted: COUNTED, ...(await buildWeeklyReview(rt, weeks_ago)) }),
   }),
 ];

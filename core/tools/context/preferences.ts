@@ -4,6 +4,9 @@ import { defineTool } from "../tool.ts";
 import { areWordsOf } from "./own-words.ts";
 import { preferenceBrief, whosePreferences } from "./parts.ts";
 
+const UNCONFIRMED =
+  'Not in force yet: tell the user that it counts once they confirm it in the app, under Settings > AI > "Konteks AI" (English "AI context").';
+
 export const preferenceTools = [
   defineTool({
     name: "set_preference",
@@ -25,7 +28,8 @@ export const preferenceTools = [
     },
     run(preference, rt) {
       const by = areWordsOf(theCall().question ?? "", preference.text) ? "user" : author();
-      return preferenceBrief(rt.context.setPreference(preference, by));
+      const saved = preferenceBrief(rt.context.setPreference(preference, by));
+      return { ...saved, ...(by !== "user" && { next: UNCONFIRMED }) };
     },
   }),
 

@@ -552,6 +552,8 @@ export const mainAi = {
   "Menulis ringkasan sesi": "Writing the session summary",
   "Membaca preferensi Anda": "Reading your preferences",
   "Mencatat preferensi Anda": "Noting your preferences",
+  "belum berlaku: konfirmasi di Pengaturan > AI > Konteks AI":
+    "not in force yet: confirm it in Settings > AI > AI context",
   "Membaca strategi": "Reading strategies",
   "Menyimpan strategi": "Saving a strategy",
   "Mengubah status strategi": "Changing a strategy's status",

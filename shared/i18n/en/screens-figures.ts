@@ -93,7 +93,7 @@ export const screensFigures = {
   "{n} pertanyaan terakhir": "Last {n} questions",
   "Seluruh percakapan": "Whole conversation",
   [CHAT_COST_HINT]:
-    "The cost is an estimate from the token count. A warning shows when usage reaches 80% of a limit, and the assistant stops at 100%. Sending less history costs less, but the assistant forgets older parts of the conversation.",
+    "The cost is an estimate from the token count. A warning shows when usage reaches 80% of a limit, and the assistant stops at 100%. Sending less history costs less, but the assistant forgets older parts of the conversation. That number of questions is the most: in a long conversation, only half of them may be sent.",
 
   // Risk-limit field names
   "Lot per order": "Lot per order",

@@ -105,7 +105,7 @@ test("a script's line is asked for by its name, and one that never ran says what
     { ...plot, label: "Buy" },
   ];
   registerScriptStudy(scriptStudyDefinition(script, { ...drawn, plots }));
-  await create({ indicator });
+  expect(await create({ indicator })).toMatchObject({ condition: expect.stringMatching(/^EURUSD H1: Mine \(Buy\)/) });
   expect(first().source).toMatchObject({ plot: "p1", label: "Buy", name: "Mine (Buy)" });
 });
 

@@ -1,7 +1,7 @@
 import type { AlertLogRecord, AppAlertRecord } from "../../../shared/app-alerts.ts";
 import { type AlertCondition, type AlertLogEntry, alertConditions, type PriceAlert } from "../records.ts";
 import { scriptTroubleOf } from "../script-trouble.ts";
-import { conditionSummary, namesUnknownStudy } from "../texts.ts";
+import { conditionSummary, namesUnknownStudy, withSymbol } from "../texts.ts";
 import { whyUnwatched } from "../watching.ts";
 
 const isoOrNull = (at: number | null | undefined) => (at ? new Date(at).toISOString() : null);
@@ -36,7 +36,7 @@ export const alertToolRecord = (alert: PriceAlert): AppAlertRecord => ({
   timeframe: alert.tf,
   state: alert.state,
   not_watched: notWatched(alert),
-  condition: conditionSummary(alert),
+  condition: withSymbol(alert, conditionSummary(alert)),
   ...conditionRecord(alert),
   ...(alert.line && { value: null, line_drawing_id: alert.line.drawing }),
   bars: alert.bars,
