@@ -114,7 +114,7 @@ async function checkAndSend(
   // One before it may have lost its answer while this one waited for its turn.
   if (preview.leavesBy !== undefined && request.action === "open" && guard.mode === "LIVE" && !theCall().thread) {
     const { symbol, side } = request;
-    if (guard.unsure.lostLike(request).length > 0) refuseFor([because("order_still_out", { symbol, side })]);
+    if (guard.unsure.hasNews(request, checked?.at)) refuseFor([because("order_still_out", { symbol, side })]);
   }
   // The checks took time: the mode, the limits or the pause may have changed meanwhile. From here on nothing waits.
   refuseStopped();
@@ -287,7 +287,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
       ...row,
       detail: { ...problemOf(told), ...(lost && { changed, held: preview.held?.volume }) },
     });
-    if (out && lost) out.lostAt = guard.now();
+    if (out && lost) guard.unsure.lose(out, guard.now());
     else if (out) guard.unsure.end(out);
     if (!lost) {
       const offTick = await offTickOf(guard, preview.request, preview.symbol, error);
