@@ -170,6 +170,8 @@ export type ExpertRule =
       /** The expert never got it, or may not have. */
       unset?: true | "unsure";
       gone?: Gone;
+      /** The profit was there already when it was to get it again: it does once that is below the target. */
+      passed?: true;
       strayed?: string;
     }
   | AlertRule;
