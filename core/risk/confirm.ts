@@ -260,6 +260,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const changed = dryRun ? undefined : changedLevels(preview);
   let result: TradeReply;
   preview.left = mode;
+  const left_at = new Date().toISOString();
   if (byAi()) guard.opts.onAiSends?.(preview.token);
   // Whoever sends another order has read of those before it on its preview. An AI's user may not have.
   if (!dryRun && theCall().by.kind === "owner") {
@@ -285,7 +286,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
       : await ofGoneOrder(guard, preview, error);
     guard.auditSafe(lost ? "unknown" : "failed", {
       ...row,
-      detail: { ...problemOf(told), ...(lost && { changed, held: preview.held?.volume }) },
+      detail: { ...problemOf(told), ...(lost && { changed, held: preview.held?.volume, left_at }) },
     });
     if (out && lost) guard.unsure.lose(out, guard.now());
     else if (out) guard.unsure.end(out);

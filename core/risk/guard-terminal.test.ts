@@ -6,6 +6,7 @@ import { isOpening } from "../../test/team-plan.ts";
 import { begin, callerNamed, OWNER } from "../call/call.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { TradeGuard } from "./guard.ts";
+import { noteLostOrders } from "./lost-orders.ts";
 import { outcomeOf } from "./outcome.ts";
 import type { NewOrder } from "./previews/new-order.ts";
 import { UnsureOrders } from "./unsure-orders.ts";
@@ -302,6 +303,20 @@ test.each<[string, ("before" | "after" | "closed")[], absent: { count: number; o
     await (unread.length > 0 ? expect(click).rejects.toThrow("did go through") : click);
   },
 );
+
+test("of two lost orders alike, the one that left as the position came is told as sent", async () => {
+  const { guard, terminal, audit } = await start({});
+  const { ticket, comment } = terminal.open({ ...buy, comment: "zuvara-test", own: true });
+  const now = Date.now();
+  // The first hung until the second could leave, which then hung as well.
+  for (const [token, left] of [["first", now - 25_000] as const, ["second", now] as const]) {
+    const order = { token, action: "open", symbol: "XAUUSD", request: { ...buy, action: "open", comment } };
+    audit.record("unknown", { ...order, at: left + 25_000, detail: { left_at: new Date(left).toISOString() } });
+  }
+  await noteLostOrders(guard, [...terminal.account.positions.values()]);
+  const sent = audit.sentWith(["first", "second"], guard.opts.accountKey!);
+  expect([sent.get("first"), sent.get("second")]).toEqual([null, ticket]);
+});
 
 test("a click that waited behind one whose order was lost, and is open, isn't sent", async () => {
   const { guard, terminal } = await start({});
