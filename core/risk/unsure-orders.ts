@@ -245,7 +245,9 @@ export class UnsureOrders {
    * latest: of those their user has surely not read yet.
    */
   see(entries: readonly Entry[]): void {
-    const unknown = entries.filter(({ ticket }) => !this.#known.has(ticket));
+    // One that was filled between two readings stands on both lists.
+    const each = new Map(entries.map((entry) => [entry.ticket, entry]));
+    const unknown = [...each.values()].filter(({ ticket }) => !this.#known.has(ticket));
     for (const [i, entry] of unknown.entries()) {
       const { ticket } = entry;
       const alike = [...this.#out].filter((order) => isLike(order, entry));
