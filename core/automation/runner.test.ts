@@ -541,6 +541,8 @@ describe("orders that the expert keeps", () => {
     const why = [{ code: "conditional_unfound", facts: { on: `Zuvara-Demo:${now}` } }];
     expect(row(id)).toMatchObject({ status: "failed", data: { fate: "unknown", why } });
     expect(notes).toMatchObject([{ body: expect.stringContaining("tidak ada di akun") }]);
+    // It is no lost order of the account that is connected now.
+    expect(core.rt.audit.recent(9).filter(({ outcome }) => outcome === "unknown")).toEqual([]);
 
     terminal.account.positions.set(ticket, position);
     terminal.account.deals.push(deal);
@@ -583,6 +585,8 @@ describe("orders that the expert keeps", () => {
     const sent = status === "sent";
     const { data, ...found } = row(id)!;
     expect([found.status, terminal.expert.conditions.size]).toEqual([status, 0]);
+    const logged = core.rt.audit.recent(1, when === "unheard" && status === "failed" ? ACCOUNT : other);
+    expect(logged).toMatchObject([{ outcome: status === "sent" ? "executed" : "rejected" }]);
     expect(sent ? data.result : data).toMatchObject({ why: codes.map((code) => ({ code })) });
     const why = [{ code: "conditional_elsewhere", facts: { id, on: other, of: ACCOUNT, sent } }];
     const told = (account: string) => core.rt.events.recent({ kind: "warning", account }).map(({ data }) => data.why);

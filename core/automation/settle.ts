@@ -96,12 +96,14 @@ async function accountWith(rt: Runtime, row: ConditionalRow, ticket: number): Pr
   return undefined;
 }
 
-/** Its ticket stays with the row: whichever account connects later is asked for it, too. */
+/**
+ * Its ticket stays with the row: whichever account connects later is asked for it, too. Until then no account's log has it: one
+ * would take it for a lost order of its own.
+ */
 function endUnfound(rt: Runtime, row: ConditionalRow, { result }: Ended): void {
   const late = row.status === "cancelled" ? [because("conditional_sent_late")] : [];
   const why = [...late, because("conditional_unfound", { on: rt.account().key })];
   endUnsent(rt, { ...row, data: { ...row.data, result: readOutcome(result) } }, "unknown", why);
-  record(rt, row, "unknown", { error: why.map(toAi).join("; "), why, by: "ea" });
 }
 
 /**
@@ -151,7 +153,10 @@ function settleHere(rt: Runtime, row: ConditionalRow, { status, result }: Ended)
     const why = [...away, reason];
     endUnsent(rt, { ...row, data }, isOpen ? "unknown" : "refused", why, at);
     const refusal = retcode === undefined ? "rejected" : "failed";
-    record(rt, row, isOpen ? "unknown" : refusal, { error: why.map(toAi).join("; "), why, by: "ea" });
+    const detail = { error: why.map(toAi).join("; "), why, by: "ea" };
+    // One that was tried unheard was so on its own account, as far as anybody knows.
+    const triedOn = doneAt === undefined && rt.accounts.has(own) ? own : key;
+    rt.withAccount(triedOn, () => record(rt, row, isOpen ? "unknown" : refusal, detail));
     return;
   }
   const reply: TradeReply = isRecord(outcome) ? outcome : {};

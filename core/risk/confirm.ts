@@ -114,7 +114,7 @@ async function checkAndSend(
   // One before it may have lost its answer while this one waited for its turn.
   if (preview.leavesBy !== undefined && request.action === "open" && guard.mode === "LIVE" && !theCall().thread) {
     const { symbol, side } = request;
-    if (guard.unsure.lostLike(request).length > 0) refuseFor([because("order_still_out", { symbol, side })]);
+    if (guard.unsure.hasNews(request, checked?.at)) refuseFor([because("order_still_out", { symbol, side })]);
   }
   // The checks took time: the mode, the limits or the pause may have changed meanwhile. From here on nothing waits.
   refuseStopped();
@@ -260,6 +260,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const changed = dryRun ? undefined : changedLevels(preview);
   let result: TradeReply;
   preview.left = mode;
+  const left_at = new Date().toISOString();
   if (byAi()) guard.opts.onAiSends?.(preview.token);
   // Whoever sends another order has read of those before it on its preview. An AI's user may not have.
   if (!dryRun && theCall().by.kind === "owner") {
@@ -285,9 +286,9 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
       : await ofGoneOrder(guard, preview, error);
     guard.auditSafe(lost ? "unknown" : "failed", {
       ...row,
-      detail: { ...problemOf(told), ...(lost && { changed, held: preview.held?.volume }) },
+      detail: { ...problemOf(told), ...(lost && { changed, held: preview.held?.volume, left_at }) },
     });
-    if (out && lost) out.lostAt = guard.now();
+    if (out && lost) guard.unsure.lose(out, guard.now());
     else if (out) guard.unsure.end(out);
     if (!lost) {
       const offTick = await offTickOf(guard, preview.request, preview.symbol, error);

@@ -6,6 +6,7 @@ import { isOpening } from "../../test/team-plan.ts";
 import { begin, callerNamed, OWNER } from "../call/call.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { TradeGuard } from "./guard.ts";
+import { noteLostOrders } from "./lost-orders.ts";
 import { outcomeOf } from "./outcome.ts";
 import type { NewOrder } from "./previews/new-order.ts";
 import { UnsureOrders } from "./unsure-orders.ts";
@@ -260,6 +261,75 @@ test("a lost order that never arrived is told as that, until the next one", asyn
   expect([await isTold(), await isTold()]).toEqual([true, true]);
   await guard.quickOpen(buy);
   expect(await isTold()).toBe(false);
+});
+
+test.each<[string, ("before" | "after" | "closed")[], absent: { count: number; others: boolean }]>([
+  ["the first never arrived", ["before", "after"], { count: 1, others: true }],
+  ["the second never arrived", ["after", "before"], { count: 1, others: false }],
+  ["the last of three did arrive", ["before", "before", "after"], { count: 2, others: true }],
+  ["neither arrived", ["before", "before"], { count: 2, others: false }],
+  ["the second did arrive, and has closed since", ["before", "closed"], { count: 1, others: true }],
+])(
+  "of several lost orders alike it is told what came of which, as far as that is sure: %s",
+  async (_, drops, absent) => {
+    const { guard, terminal } = await start({});
+    let unread: number[] = [];
+    for (const drop of drops) {
+      const { confirm_token } = await guard.previewOpen(buy);
+      const before = [...terminal.account.positions.keys()];
+      terminal.fault("trade", {
+        ...{ drop: drop === "before" ? drop : "after", times: 1 },
+        match: ({ dry }) => dry === "0",
+      });
+      await expect(guard.confirm(confirm_token)).rejects.toThrow("MAY have been executed");
+      unread = [...terminal.account.positions.keys()].filter((ticket) => !before.includes(ticket));
+      if (drop === "closed") terminal.close(unread[0]);
+      await running!.connected();
+    }
+    const now = guard.now() + 20_000;
+    vi.spyOn(guard, "now").mockImplementation(() => now);
+    const { why = [] } = await guard.previewOpen(buy);
+    const facts = { symbol: "XAUUSD", side: "BUY" } as const;
+    expect(
+      why.filter((one) => isFor([one], "order_arrived", "order_closed_since", "order_still_out", "order_absent")),
+    ).toEqual([
+      ...(unread.length > 0
+        ? [because(drops.includes("closed") ? "order_closed_since" : "order_arrived", { ...facts, tickets: unread })]
+        : []),
+      because("order_absent", { ...facts, ...absent }),
+    ]);
+    // No click goes without a slip while its user hasn't read of one that is open.
+    const click = guard.quickOpen(buy);
+    await (unread.length > 0 ? expect(click).rejects.toThrow("did go through") : click);
+  },
+);
+
+test("of two lost orders alike, the one that left as the position came is told as sent", async () => {
+  const { guard, terminal, audit } = await start({});
+  const { ticket, comment } = terminal.open({ ...buy, comment: "zuvara-test", own: true });
+  const now = Date.now();
+  // The first hung until the second could leave, which then hung as well.
+  for (const [token, left] of [["first", now - 25_000] as const, ["second", now] as const]) {
+    const order = { token, action: "open", symbol: "XAUUSD", request: { ...buy, action: "open", comment } };
+    audit.record("unknown", { ...order, at: left + 25_000, detail: { left_at: new Date(left).toISOString() } });
+  }
+  await noteLostOrders(guard, [...terminal.account.positions.values()]);
+  const sent = audit.sentWith(["first", "second"], guard.opts.accountKey!);
+  expect([sent.get("first"), sent.get("second")]).toEqual([null, ticket]);
+});
+
+test("a click that waited behind one whose order was lost, and is open, isn't sent", async () => {
+  const { guard, terminal } = await start({});
+  // Long enough for the second one to look again.
+  const lost = { refuse: "rejected: retcode 10012", delay: 1700, times: 1 };
+  terminal.fault("trade", { ...lost, match: ({ dry }) => dry === "0" });
+  const out = terminal.next("trade");
+  const clicks = [guard.quickOpen(buy), guard.quickOpen(buy)];
+  const ends = [expect(clicks[0]).rejects.toThrow("MAY"), expect(clicks[1]).rejects.toThrow("had no answer yet")];
+  await out;
+  terminal.open({ ...buy, comment: "zuvara-test", own: true });
+  await Promise.all(ends);
+  expect(terminal.account.positions.size).toBe(1);
 });
 
 test("until an order is answered or found, a preview of another like it says so", async () => {

@@ -486,7 +486,7 @@ export class TradeGuard {
   condRecord(outcome: AuditOutcome, { id, ...end }: CondEnd): void {
     if (outcome === "executed" || outcome === "unknown") this.sent.add(false, end.at);
     if (outcome === "unknown") {
-      this.unsure.leave({ ...end.request, token: conditionalToken(id) }).lostAt = this.now();
+      this.unsure.lose(this.unsure.leave({ ...end.request, token: conditionalToken(id) }), this.now());
     }
     if (outcome === "executed" || outcome === "unknown") {
       this.#noteSent(theCall().by, openedOrder(end.request, end.symbol, conditionalToken(id)));

@@ -24,8 +24,8 @@ export async function noteLostOrders(guard: TradeGuard, entries: readonly Entry[
     const ticket = ticketOf(entry);
     if (known.has(ticket) || isCopy(entry, magics)) continue;
     const alike = [...unanswered].flatMap((order) => {
-      const { symbol, at, request } = order;
-      const since = timeOf(entry) - brokerTimeAt(at, told, now) - CLOCK_CHANGE_S;
+      const { symbol, leftAt, request } = order;
+      const since = timeOf(entry) - brokerTimeAt(leftAt, told, now) - CLOCK_CHANGE_S;
       const isAlike =
         symbol === entry.symbol && sanitize(request.comment) === entry.comment && entry.type.startsWith(request.side);
       const hasItsTarget = "tp" in entry && entry.tp === request.tp;

@@ -65,7 +65,7 @@ test("what an expert was to do by itself and has forgotten is told once, as long
   terminal.drop();
   await expect
     .poll(() => told, { timeout: 10_000 })
-    .toEqual([{ account: core.rt.active, stops: ["EURUSD", "USDCAD"], grids: ["AUDUSD"] }]);
+    .toEqual([{ account: core.rt.active, stops: ["EURUSD", "USDCAD"], grids: ["AUDUSD"], passed: [] }]);
   expect([...terminal.expert.alerts.values()]).toMatchObject([
     { kind: "equity_below", threshold: 4000 },
     { kind: "price_above", threshold: 4900, symbol: "XAUUSD" },
@@ -252,6 +252,27 @@ test.each([
   },
   40_000,
 );
+
+test("a grid that passed its target while its terminal was on another account gets it again once it is below", async () => {
+  const { rt, terminal, tickets, told } = await startGrid("executed");
+  const basket = { id: 7, target: 20, tickets };
+  terminal.expert.baskets.set(7, basket);
+  const account = rt.active!;
+  for (const login of [7, 50_012_345]) {
+    await terminal.offline();
+    Object.assign(terminal.options, { login });
+    terminal.expert.baskets.clear();
+    await terminal.online();
+    await expect.poll(() => rt.bridge.isConnected(`Zuvara-Demo:${login}`)).toBe(true);
+    terminal.setPrice("XAUUSD", 2001.5, 0);
+  }
+  const passed = [{ symbol: "XAUUSD", profit: 30, target: 20 }];
+  await expect.poll(() => told, { timeout: 10_000 }).toEqual([{ account, stops: [], grids: [], passed }]);
+  expect(terminal.expert.baskets.size).toBe(0);
+  terminal.setPrice("XAUUSD", 2000.5, 0);
+  await expect.poll(() => [...terminal.expert.baskets.values()], { timeout: 10_000 }).toEqual([basket]);
+  expect(rt.audit.goneExpertRules(account)).toEqual([]);
+}, 30_000);
 
 test("while its user reads of one target that wasn't set, another is, and that one stays unset", async () => {
   const { rt, terminal, told } = await startGrid("failed", new Promise(() => {}));

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
@@ -21,10 +22,17 @@ export interface LostRules {
   stops: string[];
   /** The symbol of each grid that is no longer closed at its profit. */
   grids: string[];
+  /** The grids that passed their target while their terminal was on another account. */
+  passed: { symbol: string; profit: number; target: number }[];
 }
+
+/** How often it is looked whether the profit of such a grid has fallen below its target. */
+const PASSED_LOOK_MS = 5000;
 
 type BasketRule = Extract<ExpertRule, { action: "basket" }>;
 
+/** The accounts with such grids. */
+const passing = new Set<string>();
 /** The accounts whose experts are being asked. */
 const looking = new Set<string>();
 /** What each account's user is being told of. That may take hours, and keeps no other rule from being set meanwhile. */
@@ -101,15 +109,19 @@ async function findLostRules(
     const isBack = first && !rule.gone && (await asProgram(() => setBack(rt, known, rule, first.symbol), known));
     if (!isBack) gone.push(rule);
   }
-  const lost: LostRules = { account, stops: [], grids: [] };
+  const grids = gone.some(({ action }) => action === "basket") ? await known.guard.listGrids() : [];
+  const lost: LostRules = { account, stops: [], grids: [], passed: [] };
   const rules: GuardingRule[] = [];
   const over: BasketRule[] = [];
   for (const rule of gone) {
     const [first] = neededFor(rule, positions, orders);
     if (first) {
-      lost[rule.action === "auto" ? "stops" : "grids"].push(first.symbol);
+      const grid = grids.find(({ grid_id }) => rule.action === "basket" && grid_id === rule.id);
+      const passed = grid && passedTarget(rule, grid.floating);
+      if (grid && passed) lost.passed.push({ symbol: grid.symbol, profit: grid.floating, target: passed });
+      else lost[rule.action === "auto" ? "stops" : "grids"].push(first.symbol);
       rules.push(rule);
-      rt.audit.keepExpertRule(account, { ...rule, gone: "untold" });
+      rt.audit.keepExpertRule(account, { ...rule, gone: "untold", ...(passed && { passed: true }) });
     } else if (rule.action === "basket" && rule.unset !== true) over.push(rule);
   }
   await tellReached(rt, known, over);
@@ -127,7 +139,46 @@ async function findLostRules(
     rt.log(`lost alerts could not be set again (${account}):`, errorText(error)),
   );
   for (const rule of gone) if (neededFor(rule, positions, orders).length === 0) rt.audit.dropExpertRule(account, rule);
+  void setPassed(rt, known);
   return rules.length > 0 ? { lost, rules } : undefined;
+}
+
+/** The target that this profit is at, if the expert has lost it as its terminal was on another account. */
+const passedTarget = (rule: GuardingRule, profit: number): number | undefined =>
+  rule.action === "basket" && rule.strayed && !rule.unset && rule.target && profit >= rule.target
+    ? rule.target
+    : undefined;
+
+/** Gives the expert the targets that were passed again, each once its grid's profit is below it. */
+async function setPassed(rt: Runtime, known: TradingAccount): Promise<void> {
+  const { key, broker } = known;
+  if (passing.has(key)) return;
+  passing.add(key);
+  const passed = () =>
+    rt.audit.goneExpertRules(key).flatMap((rule) => (rule.action === "basket" && rule.passed ? rule : []));
+  try {
+    // After another absence of its terminal, lost rules are looked for anew.
+    while (broker.ready && passed().length > 0) {
+      await lookAtPassed(rt, known, passed()).catch((error) => {
+        if (!isOfLine(error)) throw error;
+      });
+      await sleep(PASSED_LOOK_MS, undefined, { ref: false });
+    }
+  } catch (error) {
+    rt.log(`the passed targets of grids could not be looked after (${key}):`, errorText(error));
+  } finally {
+    passing.delete(key);
+  }
+}
+
+async function lookAtPassed(rt: Runtime, known: TradingAccount, rules: readonly BasketRule[]): Promise<void> {
+  const grids = await known.guard.listGrids();
+  const isLinked = await hasItsBroker(known.broker);
+  for (const rule of rules) {
+    if (grids.some(({ grid_id }) => grid_id === rule.id)) {
+      await asProgram(() => setLate(rt, known, rule, "grid_target_back"), known);
+    } else if (isLinked) rt.audit.dropExpertRule(known.key, rule);
+  }
 }
 
 type Known = Pick<ExpertRule, "action" | "id">;

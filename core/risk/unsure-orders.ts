@@ -14,7 +14,9 @@ export interface OutOrder extends Pick<OpenRequest, "symbol" | "side" | "comment
   isTold?: boolean;
 }
 
-const isLike = ({ symbol, side, comment }: OutOrder, entry: Position | PendingOrder): boolean =>
+type Entry = Position | PendingOrder;
+
+const isLike = ({ symbol, side, comment }: OutOrder, entry: Entry): boolean =>
   entry.symbol === symbol && entry.comment === comment && entry.type.startsWith(side);
 
 /**
@@ -65,10 +67,17 @@ export class UnsureOrders {
     );
   }
 
-  /** The lost ones of the same symbol and side that no list has shown yet. */
+  /** Whether one of the same symbol and side may still arrive, or was lost since then and has arrived, unread by its user. */
+  hasNews(like: Pick<OpenRequest, "symbol" | "side">, since = Number.POSITIVE_INFINITY): boolean {
+    const isNew = ([ticket, { symbol, side, lostAt = 0 }]: [number, OutOrder]) =>
+      symbol === like.symbol && side === like.side && lostAt >= since && this.#isNews(ticket, "");
+    return this.lostLike(like).length > 0 || [...this.#arrived].some(isNew);
+  }
+
+  /** The lost ones of the same symbol and side that no list has shown yet, the latest first, as in `see`. */
   unseenLike(like: Pick<OpenRequest, "symbol" | "side">): OutOrder[] {
     const late = [...this.#unseen].filter(({ symbol, side }) => symbol === like.symbol && side === like.side);
-    return [...this.lostLike(like), ...late];
+    return [...late, ...this.lostLike(like)].reverse();
   }
 
   knownTickets(): number[] {
@@ -81,7 +90,8 @@ export class UnsureOrders {
    */
   looked(order: OutOrder, closed?: number, ticket = closed): void {
     const isLate = this.#unseen.delete(order);
-    if (ticket !== undefined) {
+    const owner = ticket && (this.#arrived.get(ticket) ?? this.#closed.get(ticket));
+    if (ticket !== undefined && (!owner || owner === order)) {
       this.end(order, ticket);
       (closed === undefined ? this.#arrived : this.#closed).set(ticket, order);
     } else if (isLate) this.#absent.add(order);
@@ -107,9 +117,16 @@ export class UnsureOrders {
     this.#readBy.set(ai, [...(this.#readBy.get(ai) ?? []), ...closed]);
   }
 
-  /** Whether the latest lost one of the same symbol and side surely never arrived. */
-  isAbsent({ symbol, side }: Pick<OpenRequest, "symbol" | "side">): boolean {
-    return [...this.#absent].some((order) => order.symbol === symbol && order.side === side);
+  /**
+   * How many of the same symbol and side surely never arrived, once none of them may still arrive. `others`: they aren't the
+   * latest ones that were lost, or may not be.
+   */
+  absentLike(like: Pick<OpenRequest, "symbol" | "side">): { count: number; others: boolean } {
+    const isSuch = ({ symbol, side }: OutOrder) => symbol === like.symbol && side === like.side;
+    const absent = this.lostLike(like).length > 0 ? [] : [...this.#absent].filter(isSuch);
+    const since = Math.min(...absent.map(({ lostAt = 0 }) => lostAt));
+    const found = [...this.#arrived.values(), ...this.#closed.values()].filter(isSuch);
+    return { count: absent.length, others: found.some(({ lostAt = 0 }) => lostAt >= since) };
   }
 
   /** The tickets of those of the same symbol and side that did arrive and are still among these entries. */
@@ -174,6 +191,14 @@ export class UnsureOrders {
     return order;
   }
 
+  /** No answer came. Which of those alike arrives can't be told: their user hears anew of what becomes of each. */
+  lose(order: OutOrder, now: number): void {
+    order.lostAt = now;
+    for (const one of this.#out) {
+      if (one.symbol === order.symbol && one.side === order.side && one.comment === order.comment) one.isTold = false;
+    }
+  }
+
   /**
    * For a start: these answers were lost with the program, or before its end; with the tickets of those that were found since.
    * `tickets` are the orders that are accounted for: their entries may look like a lost one's. `told`: the lost ones of which
@@ -185,11 +210,12 @@ export class UnsureOrders {
     told: ReadonlyMap<string, number | null>,
     now: number,
   ): void {
-    for (const { ticket, ...order } of lost) {
-      if (told.get(order.token)) continue;
+    for (const { ticket: found, ...order } of lost) {
+      const ticket = found ?? told.get(order.token);
       // It may have been cancelled or closed since, so that no list shows it.
       if (ticket) {
-        this.#arrived.set(ticket, order);
+        this.#arrived.set(ticket, { ...order, lostAt: now });
+        if (told.has(order.token)) this.#told.add(ticket);
         continue;
       }
       Object.assign(this.leave(order), { lostAt: now, leftAt: order.leftAt, isTold: told.has(order.token) });
@@ -198,7 +224,7 @@ export class UnsureOrders {
   }
 
   /** Whether this entry is that of the order with this token, whose answer is still on its way. */
-  isOut(token: string, entry: Position | PendingOrder): boolean {
+  isOut(token: string, entry: Entry): boolean {
     if (this.#known.has(entry.ticket)) return false;
     return [...this.#out].some((order) => order.token === token && isLike(order, entry));
   }
@@ -214,28 +240,35 @@ export class UnsureOrders {
     return [...this.#early.values()];
   }
 
-  /** Looks for the unsure orders among the program's entries. */
-  see(entries: readonly (Position | PendingOrder)[]): void {
-    for (const entry of entries) {
+  /**
+   * Looks for the unsure orders among the program's entries. Where more alike were lost than have come, these count as the
+   * latest: of those their user has surely not read yet.
+   */
+  see(entries: readonly Entry[]): void {
+    // One that was filled between two readings stands on both lists.
+    const each = new Map(entries.map((entry) => [entry.ticket, entry]));
+    const unknown = [...each.values()].filter(({ ticket }) => !this.#known.has(ticket));
+    for (const [i, entry] of unknown.entries()) {
       const { ticket } = entry;
-      if (this.#known.has(ticket)) continue;
       const alike = [...this.#out].filter((order) => isLike(order, entry));
       // The entry may belong to an order whose answer is still on its way.
       if (alike.some(({ lostAt }) => lostAt === undefined)) {
         if ("time_setup" in entry) this.#early.set(ticket, entry);
         continue;
       }
-      if (alike[0]) {
-        this.#out.delete(alike[0]);
-        this.#arrived.set(ticket, alike[0]);
-        if (alike[0].isTold) this.#told.add(ticket);
+      if (alike.length > 0) {
+        const come = unknown.slice(i).filter((other) => isLike(alike[0], other)).length;
+        const order = alike[Math.max(0, alike.length - come)];
+        this.#out.delete(order);
+        this.#arrived.set(ticket, order);
+        if (order.isTold) this.#told.add(ticket);
       }
       this.#known.add(ticket);
     }
   }
 
   /** As `see`; answers how many may still come. */
-  missing(entries: readonly (Position | PendingOrder)[], now: number, isLinked: boolean): number {
+  missing(entries: readonly Entry[], now: number, isLinked: boolean): number {
     this.see(entries);
     const lost = [...this.#out].filter(({ lostAt }) => lostAt !== undefined);
     const late = lost.filter(({ lostAt = now }) => isLinked && now - lostAt > LATE_MS);

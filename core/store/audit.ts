@@ -170,6 +170,8 @@ export type ExpertRule =
       /** The expert never got it, or may not have. */
       unset?: true | "unsure";
       gone?: Gone;
+      /** The profit was there already when it was to get it again: it does once that is below the target. */
+      passed?: true;
       strayed?: string;
     }
   | AlertRule;
@@ -217,6 +219,7 @@ export interface UnansweredOrder {
   isAwaited: boolean;
   /** When it left, or its answer was given up. */
   at: string;
+  leftAt: string;
   token: string;
   symbol: string;
   request: OpenRequest;
@@ -833,11 +836,12 @@ export class AuditLog {
     type Row = Omit<UnansweredOrder, "request" | "isLost" | "isAwaited">;
     return sql<Row & { request: string; isLost: number; isAwaited: number }>(
       this.#db,
-      `SELECT isLost, isAwaited, at, token, symbol, request,
+      `SELECT isLost, isAwaited, at, leftAt, token, symbol, request,
          (SELECT json_extract(asked.detail, '$.bracket') FROM audit AS asked
           WHERE asked.token = sent.token AND asked.outcome = 'previewed') AS bracket
-       FROM (SELECT 1 AS isLost, 0 AS isAwaited, at, token, symbol, request FROM audit WHERE account = ? AND ${LOST}
-         UNION ALL SELECT 0, lone = 1 AND source IS NULL, at, token, symbol, request FROM outgoing
+       FROM (SELECT 1 AS isLost, 0 AS isAwaited, at, coalesce(detail ->> 'left_at', at) AS leftAt, token, symbol, request
+         FROM audit WHERE account = ? AND ${LOST}
+         UNION ALL SELECT 0, lone = 1 AND source IS NULL, at, at, token, symbol, request FROM outgoing
          WHERE account = ? AND action = 'open') AS sent
        WHERE token NOT IN (SELECT token FROM found_orders)`,
     )

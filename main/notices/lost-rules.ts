@@ -3,14 +3,23 @@ import type { MessageBox } from "../../desktop/dialogs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { Shell } from "../shell.ts";
 import { tellAndLead } from "./cut-grid.ts";
+import { figure } from "./notifier.ts";
 
 const names = (symbols: readonly string[]): string => [...new Set(symbols)].join(", ");
 
-function question({ stops, grids }: LostRules, whose: string | undefined): MessageBox {
+function question({ stops, grids, passed }: LostRules, whose: string | undefined, currency: string): MessageBox {
+  const hasForgotten = stops.length + grids.length > 0;
   const detail = [
-    t(
-      "Ini terjadi bila MT5 dipasang ulang, dipindah ke komputer lain, login ke akun lain saat ZUV tertutup, atau terputus saat aturannya dikirim.",
+    ...passed.map(({ symbol, profit, target }) =>
+      t(
+        "Untung grid {symbol} melewati target totalnya ({target} {currency}) saat MT5 ada di akun lain. Saat MT5 kembali, untungnya {profit} {currency}. ZUV tidak menutupnya sendiri: Anda bisa menutupnya di panel Grid. Begitu untungnya turun di bawah target, targetnya dipasang lagi.",
+        { symbol, profit: figure(profit), target: figure(target), currency },
+      ),
     ),
+    hasForgotten &&
+      t(
+        "Ini terjadi bila MT5 dipasang ulang, dipindah ke komputer lain, login ke akun lain saat ZUV tertutup, atau terputus saat aturannya dikirim.",
+      ),
     stops.length > 0 &&
       t(
         "Break-even atau trailing stop untuk {n} posisi ({symbols}) tidak berjalan lagi: SL-nya tetap di tempat terakhir. Pasang lagi bila masih perlu.",
@@ -23,15 +32,20 @@ function question({ stops, grids }: LostRules, whose: string | undefined): Messa
   ];
   return {
     kind: "warning",
-    message: t("EA melupakan aturan otomatis") + (whose ? ` (${whose})` : ""),
+    message:
+      (hasForgotten ? t("EA melupakan aturan otomatis") : t("Grid sudah melewati target totalnya")) +
+      (whose ? ` (${whose})` : ""),
     detail: detail.filter(Boolean).join("\n\n"),
-    buttons: [t("Lihat posisi"), t("Mengerti")],
+    buttons: [hasForgotten ? t("Lihat posisi") : t("Buka panel Grid"), t("Mengerti")],
   };
 }
 
-/** Its first button leads to the positions. */
+/** Its first button leads to the positions, or to the grids if it is about these alone. */
 export function tellLostRules(shell: Shell, lost: LostRules): Promise<void> {
-  const { account } = lost;
-  const ask = () => question(lost, shell.services.runtime!.book.noteName(account));
-  return tellAndLead(shell, account, ask, "ringkasan:posisi");
+  const { account, stops, grids } = lost;
+  const ask = () => {
+    const { book } = shell.services.runtime!;
+    return question(lost, book.noteName(account), book.get(account)?.last?.currency ?? "");
+  };
+  return tellAndLead(shell, account, ask, stops.length + grids.length > 0 ? "ringkasan:posisi" : "pasar:grid");
 }

@@ -31,6 +31,20 @@ export interface WaitingConditional {
   condition: Condition;
 }
 
+/** Orders whose answers were lost, and that never arrived. */
+export interface AbsentOrders {
+  symbol: string;
+  side: Side;
+  count: number;
+  /** They may not be the latest that were lost. */
+  others: boolean;
+}
+
+function absentText({ symbol, side, count, others }: AbsentOrders): string {
+  if (count === 1) return `${others ? "another" : "the latest"} ${side} order of ${symbol} whose answer was lost`;
+  return `${others ? `${count} other` : `the latest ${count}`} ${side} orders of ${symbol} whose answers were lost`;
+}
+
 const CHANGED = {
   price: "Harga order",
   "stop loss": "Stop loss",
@@ -101,10 +115,13 @@ export const ORDER_REASONS = {
     en: ({ symbol, side, tickets }) =>
       `An earlier ${side} order of ${symbol}, whose answer was lost, did go through: ${firstOf(tickets)}. Send this one only if you want another.`,
   }),
-  order_absent: wording<{ symbol: string; side: Side }>({
-    ai: "the latest {side} order of {symbol} whose answer was lost did NOT go through: nothing of it is at the broker",
-    id: "Order {side} {symbol} terakhir yang jawabannya hilang ternyata tidak terkirim.",
-    en: "The latest {side} order of {symbol} whose answer was lost did not go through.",
+  /** Beside one that did arrive, it must not be taken for that. */
+  order_absent: wording<AbsentOrders>({
+    ai: (absent) =>
+      `${absentText(absent)} did NOT go through: nothing of ${absent.count > 1 ? "them" : "it"} is at the broker`,
+    id: ({ symbol, side, count, others }) =>
+      `${count > 1 ? `${count} order` : "Order"} ${side} ${symbol} ${others ? "lain" : "terakhir"} yang jawabannya hilang ternyata tidak terkirim.`,
+    en: (absent) => `${absentText(absent).replace(/^./, (first) => first.toUpperCase())} did not go through.`,
   }),
   lost_order_closed: wording<{ symbol: string; side: Side; ticket: number }>({
     ai: "the {side} order of {symbol} whose answer was lost did go through, and its position #{ticket} has been closed since: see get_trade_history",

@@ -1,6 +1,4 @@
 import { t } from "../../shared/i18n/t.ts";
-import { isFor } from "../../shared/refusals/refusals.ts";
-import { remarkTexts } from "../base/errors.ts";
 import { formatNumber } from "../base/format.ts";
 import { bulkFigures, orderFigures, type SlipUnits } from "./figures.ts";
 import { SlipGridRest } from "./grid-rest.tsx";
@@ -10,6 +8,7 @@ import { SlipMovedPrice } from "./moved-price.tsx";
 import { SlipNews } from "./news.tsx";
 import { SlipPassedOrders } from "./passed-orders.tsx";
 import { newOrderSymbol, type SlipPreview } from "./preview.ts";
+import { slipRemarks } from "./remarks.ts";
 import { SlipRows } from "./rows.tsx";
 import { SlipStillWaiting } from "./still-waiting.tsx";
 import { type LevelsBefore, undoneMoves } from "./undone-moves.ts";
@@ -21,20 +20,27 @@ interface SlipDetailsProps {
   account: string | undefined;
   before: LevelsBefore | undefined;
   isOvertaken: boolean;
+  /** What came of it stands below. */
+  hasResult: boolean;
   /** How many of its orders may have left. */
   left: number;
   onPrice(price: number): void;
 }
 
 /** The figures of a preview, and what speaks against it. */
-export function SlipDetails({ preview, units, account, before, isOvertaken, left, onPrice }: SlipDetailsProps) {
-  const { legs, grid_action, bulk_action, warnings = [], why, overtaken = [], passed } = preview;
+export function SlipDetails({
+  preview,
+  units,
+  account,
+  before,
+  isOvertaken,
+  hasResult,
+  left,
+  onPrice,
+}: SlipDetailsProps) {
+  const { legs, grid_action, bulk_action, overtaken = [], passed } = preview;
   const undone = undoneMoves(preview, before).filter(({ name }) => !overtaken.some((one) => one.name === name));
-  // How many orders of the grid wait by now, `SlipGridRest` tells.
-  const told = remarkTexts(
-    warnings,
-    why?.filter((reason) => !isFor([reason], "grid_orders_stay")),
-  );
+  const told = slipRemarks(preview, hasResult);
   const moveFacts = ({ name, from, to }: (typeof overtaken)[number]) => ({
     what: { price: t("Harga order"), sl: "Stop loss", tp: "Take profit" }[name],
     change: levelChangeText({ from, to }, units.digits),

@@ -235,6 +235,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
               account={slip.account}
               before={slip.request.before}
               isOvertaken={slip.isOvertaken}
+              hasResult={phase.at === "failed"}
               left={mayHaveLeft(phase)}
               onPrice={slip.seePrice}
             />

@@ -145,11 +145,10 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const doubts = earlier ? doubtsOf(guard, request, earlier, quick) : [];
   // No preview tells of these: whoever clicks is asked by the slip first. An AI client has to look instead.
   if (quick && doubts.length > 0 && !theCall().thread) throw guard.refusal(asked, symbol, doubts);
-  const isAbsent = earlier !== undefined && guard.unsure.isAbsent(request);
+  const absent = earlier && guard.unsure.absentLike(request);
   const warnings = [
     ...doubts,
-    // Beside an older one that did arrive, it would be taken for that.
-    ...(isAbsent ? [because("order_absent", { symbol, side })] : []),
+    ...(absent?.count ? [because("order_absent", { symbol, side, ...absent })] : []),
     ...(ofGrid ? [] : addingWarnings(guard, side, symbol, holdings)),
     ...(type === "market"
       ? []

@@ -106,6 +106,9 @@ export const main = {
     "The break-even or trailing stop of {n} position{+s} ({symbols}) no longer runs: the SL stays where it last was. Set it again if you still need it.",
   "Grid {symbols} tidak ditutup lagi saat target totalnya tercapai. Di panel Grid Anda bisa memasang TP.":
     "The {symbols} grid is no longer closed when its total target is reached. You can set a TP in the Grid panel.",
+  "Grid sudah melewati target totalnya": "A grid has passed its total target",
+  "Untung grid {symbol} melewati target totalnya ({target} {currency}) saat MT5 ada di akun lain. Saat MT5 kembali, untungnya {profit} {currency}. ZUV tidak menutupnya sendiri: Anda bisa menutupnya di panel Grid. Begitu untungnya turun di bawah target, targetnya dipasang lagi.":
+    "The profit of the {symbol} grid passed its total target ({target} {currency}) while MT5 was on another account. It was {profit} {currency} when MT5 came back. ZUV doesn't close the grid by itself: you can do so in the Grid panel. Once the profit falls below the target, the target is set again.",
   "{text} Akun {label}.": "{text} Account {label}.",
   "Port {port} sedang dipakai program lain, biasanya Claude Desktop atau Claude Code dengan server rizod-ivava. Tutup program itu; aplikasi tersambung sendiri begitu port kosong.":
     "Port {port} is in use by another program, usually Claude Desktop or Claude Code with the rizod-ivava server. Close that program; the app connects by itself as soon as the port is free.",

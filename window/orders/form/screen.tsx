@@ -119,7 +119,7 @@ export function OrderFormScreen() {
           ) : (
             <GridForm
               {...{ symbol, quote, currency, maxLot }}
-              basketOk={eaVersionAtLeast(active?.ea, "1.27")}
+              basketOk={!connected || eaVersionAtLeast(active?.ea, "1.27")}
               entriesLeft={limits.data?.assistant_entries_left}
               live={mode === "LIVE"}
               start={gridStart}
