@@ -147,7 +147,7 @@ test("an order whose answer was lost is soon told as sent and closed again, or a
   expect(core.rt.outcomeOf(other)).toMatchObject({ fate: "unknown" });
   terminal.brokerUp(true);
   await lookForLost(guard, true);
-  expect(core.rt.outcomeOf(other)).toMatchObject({ fate: "refused", why: [{ code: "order_absent" }] });
+  expect(core.rt.outcomeOf(other)).toMatchObject({ fate: "refused", why: [{ code: "lost_order_absent" }] });
   expect(await preview()).toHaveProperty("confirm_token");
-  expect(await warnings(core)).toMatchObject([[{ code: "order_absent" }], [{ code: "lost_order_closed" }]]);
+  expect(await warnings(core)).toMatchObject([[{ code: "lost_order_absent" }], [{ code: "lost_order_closed" }]]);
 });

@@ -140,7 +140,7 @@ export function noteUnsent(
   guard: TradeGuard,
   { token, symbol, request }: Pick<UnansweredOrder, "token" | "symbol" | "request">,
 ): Reason[] {
-  const why = [because("order_absent", { symbol, side: request.side })];
+  const why = [because("lost_order_absent", { symbol, side: request.side, volume: request.volume })];
   const row = { token, action: "open", symbol, request, detail: problemOf(new Refusal(why)) };
   asProgram(() => guard.auditSafe("failed", { ...row, account: guard.opts.accountKey }));
   return why;

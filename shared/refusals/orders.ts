@@ -123,6 +123,14 @@ export const ORDER_REASONS = {
       `${count > 1 ? `${count} order` : "Order"} ${side} ${symbol} ${others ? "lain" : "terakhir"} yang jawabannya hilang ternyata tidak terkirim.`,
     en: (absent) => `${absentText(absent).replace(/^./, (first) => first.toUpperCase())} did not go through.`,
   }),
+  /** Said of the order itself: another one like it may have arrived. */
+  lost_order_absent: wording<{ symbol: string; side: Side; volume: number }>({
+    ai: "this {side} order of {volume} lot {symbol}, whose answer was lost, did NOT go through: it is not at the broker",
+    id: ({ symbol, side, volume }) =>
+      `Order ${side} ${symbol} ${number(volume)} lot ini, yang jawabannya hilang, ternyata tidak terkirim.`,
+    en: ({ symbol, side, volume }) =>
+      `This ${side} order of ${number(volume)} lot ${symbol}, whose answer was lost, did not go through.`,
+  }),
   lost_order_closed: wording<{ symbol: string; side: Side; ticket: number }>({
     ai: "the {side} order of {symbol} whose answer was lost did go through, and its position #{ticket} has been closed since: see get_trade_history",
     id: "Order {side} {symbol} yang jawabannya hilang ternyata sudah terkirim, dan posisinya #{ticket} sudah ditutup lagi.",

@@ -176,7 +176,7 @@ test("a slip that can't tell what came of its order tells it once the program ha
   await pressed;
   slips.answered("a", { ok: false, error: "paused", fate: "refused" });
   expect(slip.phase).toMatchObject({ at: "failed", unsure: true });
-  const why = [{ code: "order_absent" as const, facts: { symbol: "XAUUSD", side: "BUY" as const } }];
+  const why = [because("lost_order_absent", { symbol: "XAUUSD", side: "BUY", volume: 0.1 })];
   slips.answered("a", { ok: false, error: "not there", fate: "refused", why });
   expect(slip.phase).toMatchObject({ at: "failed", unsure: false });
 });

@@ -456,7 +456,7 @@ export class SlipSession {
     }
     const lost = isUnsure(this.#phase) ? previewOf(this.#phase) : undefined;
     // Of a late press, a refusal tells nothing of the order itself.
-    if (lost?.confirm_token === token && (answer.ok || isFor(answer.why, "order_absent"))) {
+    if (lost?.confirm_token === token && (answer.ok || isFor(answer.why, "lost_order_absent"))) {
       this.#end(lost, answer);
       return;
     }
