@@ -130,7 +130,7 @@ test("a grid whose first order would open far from its previewed price is judged
   expect((await guard.confirm(fine.confirm_token)).result.comment).toBe("5 of 5 done");
 });
 
-test("a mode switched while a grid is sent keeps the rest of it from going", async () => {
+test("a mode switched while a grid is sent keeps the rest of it from going, and what has left gets its total target", async () => {
   const { guard, paper, rows } = paperGuard();
   const { confirm_token } = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });
   paper.onAsk = (command) => {
@@ -138,8 +138,10 @@ test("a mode switched while a grid is sent keeps the rest of it from going", asy
   };
   const { mode, result } = await guard.confirm(confirm_token);
   expect(mode).toBe("LIVE");
-  expect(result).toMatchObject({ comment: "2 of 5 done", basket: { set: false } });
-  expect(paper.sent).toHaveLength(2);
+  expect(result).toMatchObject({ comment: "2 of 5 done", basket: { set: true } });
+  const tickets = paper.sent.flatMap(({ action }, i) => (action === "open" ? result.steps![i].order : []));
+  expect(tickets).toHaveLength(2);
+  expect(paper.sent.slice(2)).toMatchObject([{ action: "basket", tickets: tickets.join(",") }]);
   expect(rows.filter(({ outcome, action }) => outcome === "rejected" && action === "open")).toHaveLength(3);
 });
 
