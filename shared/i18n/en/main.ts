@@ -145,8 +145,8 @@ export const main = {
   "terkena stop out": "closed by a stop out",
   "{what} {threshold} (sekarang {value}).": "{what} {threshold} (now {value}).",
   "{grid} mencapai target total, akun {label}": "{grid} reached its total target, account {label}",
-  "EA menutup yang sudah dikenalnya, dan sisanya tidak dikirim. Hasil {profit} {currency}.":
-    "The EA closed what it knew of, and the rest was not sent. Result {profit} {currency}.",
+  "EA menutup yang sudah dikenalnya, dan sisanya tidak dikirim. Hasil yang ditutup EA: {profit} {currency}.":
+    "The EA closed what it knew of, and the rest was not sent. Result of what the EA closed: {profit} {currency}.",
   "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.":
     "Its positions were closed and its remaining orders cancelled. Result {profit} {currency}.",
   "Periksa {symbol}, akun {label}": "Check {symbol}, account {label}",
