@@ -145,6 +145,31 @@ test("a mode switched while a grid is sent keeps the rest of it from going, and 
   expect(rows.filter(({ outcome, action }) => outcome === "rejected" && action === "open")).toHaveLength(3);
 });
 
+test.each([
+  ["goes on where it fits them", { max_orders_per_hour: 50 }, "5 of 5 done", undefined],
+  ["ends at the limit of entries", { max_assistant_entries: 3 }, "3 of 5 done", "entries_full_now"],
+  [
+    "ends where its symbol is no longer allowed",
+    { allowed_symbols: ["EURUSD"] },
+    "2 of 5 done",
+    "symbol_not_allowed_now",
+  ],
+  ["ends where all of it risks too much", { max_risk_per_trade_usd: 40 }, "2 of 5 done", "grid_risk_above_limit_now"],
+] as const)("a grid that is being sent while limits are saved %s", async (_, saved, comment, code) => {
+  const { guard, paper, limits } = paperGuard();
+  const { confirm_token } = await guard.previewGrid({ ...grid, sl_mode: "distance", sl: 10 });
+  paper.onAsk = (command) => {
+    // While the third order is being checked.
+    if (command !== "snapshot" || paper.sent.length !== 2 || guard.era > 0) return;
+    Object.assign(limits, saved);
+    guard.forgetPreviews();
+  };
+  const { result } = await guard.confirm(confirm_token);
+  expect(guard.era).toBe(1);
+  expect(result.comment).toBe(comment);
+  expect(result.steps?.at(-1)?.why?.[0].code).toBe(code);
+});
+
 test("a distance that was most likely counted in points is told, and one in price isn't", async () => {
   const { guard } = paperGuard();
   const warned = async (sl: number) => {
