@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import type { BundleProgress } from "../../../shared/orders.ts";
-import { because, isFor, refusedFor } from "../../../shared/refusals/refusals.ts";
+import { because, isFor, reasonsOf, refusedFor } from "../../../shared/refusals/refusals.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { Deal } from "../../bridge/records.ts";
 import type { ConfirmResult } from "../confirm.ts";
@@ -168,6 +168,20 @@ test.each([
   expect(guard.era).toBe(1);
   expect(result.comment).toBe(comment);
   expect(result.steps?.at(-1)?.why?.[0].code).toBe(code);
+});
+
+test("a grid's preview counts what another one still has to send", async () => {
+  const { guard, paper } = paperGuard({ max_assistant_entries: 12 });
+  const { confirm_token } = await guard.previewGrid(grid);
+  const told: unknown[] = [];
+  paper.onAsk = async (command) => {
+    if (command !== "trade" || paper.sent.length !== 2 || told.length > 0) return;
+    told.push("asked");
+    told.push((await guard.previewGrid({ ...grid, first_price: 1980 })).entries_after);
+    told.push(await guard.previewGrid({ ...grid, first_price: 1980, orders: 8 }).catch(reasonsOf));
+  };
+  await guard.confirm(confirm_token);
+  expect(told.slice(1)).toMatchObject(["10 of 12", [{ code: "grid_entries_full", facts: { n: 8, used: 5 } }]]);
 });
 
 test("a distance that was most likely counted in points is told, and one in price isn't", async () => {
