@@ -60,8 +60,8 @@ export const main = {
   "ZUV tertutup saat mengubah SL, TP, atau harga. Semuanya masih seperti sebelumnya, dan ZUV tidak mengubahnya sendiri.":
     "ZUV was closed while it changed a stop loss, take profit or price. All of it is as it was, and ZUV doesn't change it by itself.",
   "Pengiriman grid {symbol} terputus": "Sending the grid of {symbol} was cut short",
-  "ZUV tertutup saat mengirim grid ini. Dari {orders} order, {filled} terisi dan {waiting} menunggu.":
-    "ZUV was closed while it sent this grid. Of {orders} orders, {filled} are filled and {waiting} are waiting.",
+  "ZUV tertutup saat mengirim grid ini. Sesudah ZUV dibuka lagi, dari {orders} order ada {filled} yang terisi dan {waiting} yang menunggu.":
+    "ZUV was closed while it sent this grid. Once ZUV was open again, {filled} of {orders} orders were filled and {waiting} were waiting.",
   "{n} order lainnya tidak ada di broker, dan ZUV tidak mengirimnya lagi.":
     "The other {n} aren't at the broker, and ZUV doesn't send them any more.",
   "Target total {n} {currency} tidak terpasang: EA tidak menutup grid ini saat untungnya tercapai.":
