@@ -25,8 +25,8 @@ const refused = new Refused(500);
 const told = new WeakMap<TradeGuard, Set<number>>();
 
 /**
- * The expert has closed what it knew of this grid, at this time. If that was still being sent, or was cut short by the program's end, it is
- * over: no more of it leaves, and what comes of it all the same is closed.
+ * The expert has closed what it knew of this grid, at this time. If that was still being sent, or was cut short by the
+ * program's end, it is over: no more of it leaves, and what comes of it all the same is closed.
  */
 export function endAtTarget(guard: TradeGuard, gridId: number, at = Date.now()): void {
   const { audit, opts, previews } = guard;
