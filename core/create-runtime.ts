@@ -411,7 +411,12 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     if (event.event === "cond") return eaCondDone(account, event);
     if (event.event === "deal") afterDeals(account);
     const guard = accounts.get(account)?.guard;
-    if (event.event === "basket" && guard) endAtTarget(guard, Number(event.id));
+    if (event.event === "basket" && guard) {
+      // It may have happened while nobody was there to hear it.
+      const now = bridge.brokerTimeAt(account, Date.now());
+      const ago = now && event.time ? Math.max(0, now - event.time) : 0;
+      endAtTarget(guard, Number(event.id), Date.now() - ago * 1000);
+    }
     try {
       // It has done its work: a new terminal doesn't get it again.
       if (event.event === "alert") rt.audit.dropExpertRule(account, { action: "alert", id: Number(event.id) });

@@ -27,10 +27,12 @@ interface BridgeEventsHooks {
 const STROKE_MS = 300;
 /** The broker's history has a closed trade a little later than the expert tells of it. */
 const HISTORY_AFTER_MS = [200, 1500];
+/** What came of a grid after its target is closed a moment after the rest. */
+const REST_AFTER_MS = 3000;
 
 /** The expert tells what the price made of a trade: what it brought, with swap and costs, stands in the history. */
 async function withCosts(rt: Runtime, event: EaEvent, account: string): Promise<EaEvent> {
-  for (const ms of HISTORY_AFTER_MS) {
+  for (const ms of [...HISTORY_AFTER_MS, ...(event.early ? [REST_AFTER_MS] : [])]) {
     await sleep(ms, undefined, { ref: false });
     const known = rt.accounts.get(account);
     if (!known) break;
@@ -85,12 +87,10 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
     const whose = who(account);
     if (closedBy(event)) tellClosed(event, whose);
     else if (event.event === "basket") {
-      void withCosts(rt, event, account)
-        .catch(() => event)
-        .then((told) => {
-          const early = rt.audit.reachedGrids(account).some(({ id }) => id === event.id);
-          notifier.event({ ...withGridName(rt.audit, told, account), early }, whose);
-        });
+      const reached = { ...event, early: rt.audit.reachedGrids(account).some(({ id }) => id === event.id) };
+      void withCosts(rt, reached, account)
+        .catch(() => reached)
+        .then((told) => notifier.event(withGridName(rt.audit, told, account), whose));
     } else notifier.event(event, whose);
     if (event.event !== "alert") return;
     const text = t("{text} Akun {label}.", { text: alertText(event, whose.currency), label: whose.label });

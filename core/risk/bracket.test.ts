@@ -37,6 +37,21 @@ describe("a bracket", () => {
     expect(answer.break_even_notes).toBeUndefined();
   });
 
+  test.each([
+    ["goes on where it fits them", { max_orders_per_hour: 50 }, undefined],
+    ["names the one that it no longer fits", { max_risk_per_trade_usd: 50 }, "risk_above_limit"],
+  ])("that is being sent while limits are saved %s", async (_, saved, code) => {
+    const { guard, paper, limits } = paperGuard();
+    paper.onAsk = (command) => {
+      if (command !== "trade" || guard.era > 0) return;
+      Object.assign(limits, saved);
+      guard.forgetPreviews();
+    };
+    const { legs } = await guard.bracket(bracket);
+    expect(legs.map(({ sent }) => sent)).toEqual([true, !code, !code]);
+    expect(legs[1].why?.[0].code).toBe(code);
+  });
+
   test("whose last targets a desk has left out keeps its break-even rule", async () => {
     const { guard } = paperGuard();
     const plan = { ...bracket, tps: [2010], be_trigger: 12 };

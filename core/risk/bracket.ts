@@ -124,10 +124,13 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   /** The first attempt spends the token, so another one needs a new preview. */
   async function confirmLeg(i: number): Promise<ConfirmResult> {
     if (!guard.has(tokens[i])) {
+      // Other limits were saved meanwhile, by which all of it is one trade, too.
+      const risky = era === guard.era ? [] : await wholeRiskProblems(guard, request, info);
+      if (risky.length > 0) throw guard.refusal({ action: "bracket", ...request }, symbol, risky);
       await previewLeg(i);
       note();
     }
-    guard.assertEra(era);
+    if (!guard.previews.isOfMode(era)) guard.assertEra(era);
     const confirm = async () => {
       const answer = await guard.confirm(tokens[i]);
       if (answer.result.order) whole.tickets.add(answer.result.order);

@@ -8,6 +8,7 @@ import type { TradeReply } from "../bridge/records.ts";
 import { isOfLine } from "../broker/line.ts";
 import { byAi, lastingName, sleptSince, theCall } from "../call/call.ts";
 import { noteRuleChange } from "./auto-stops.ts";
+import { type Bundle, ordersOf } from "./bundles/bundle.ts";
 import { endLate, endWith } from "./bundles/end-sending.ts";
 import { answerLost } from "./fate.ts";
 import { addWarnings } from "./filled.ts";
@@ -30,6 +31,7 @@ import {
   recheckClose,
   recheckEach,
   recheckGain,
+  recheckGrid,
   recheckOpen,
 } from "./recheck.ts";
 import { ticketsOf } from "./turns.ts";
@@ -80,6 +82,7 @@ async function checkAndSend(
   const { request } = preview;
   const row = previewRow(preview);
   const opens = request.action === "open";
+  const whole = guard.previews.wholeOf(preview);
   const refuseFor = (reasons: readonly Reason[], noted = reasons.map(toAi)) => {
     if (reasons.length === 0) return;
     guard.auditSafe("rejected", { ...row, detail: { reasons: noted, why: reasons } });
@@ -87,7 +90,8 @@ async function checkAndSend(
   };
   const refuseStopped = () => {
     if (preview.declined) refuseFor([preview.declined]);
-    if (preview.era !== guard.era) refuseFor([guard.previews.whyOver(preview.era)]);
+    const isOver = whole ? !guard.previews.isOfMode(preview.era) : preview.era !== guard.era;
+    if (isOver) refuseFor([guard.previews.whyOver(preview.era)]);
     if (guard.now() > (preview.leavesBy ?? Number.POSITIVE_INFINITY)) refuseFor([because("click_too_old")]);
     if (opens && sleptSince()) refuseFor([because("computer_slept")]);
     // Whoever works by themselves may have prepared it a moment ago, for what they were asked in simulation.
@@ -103,13 +107,16 @@ async function checkAndSend(
   const expired = guard.expired(preview);
   if (expired) refuseFor([expired], ["token expired"]);
   refuseFor(accountProblems(guard, preview.account));
-  const problems = await recheck(guard, preview, checked).catch((error) => {
-    guard.auditSafe("failed", { ...row, detail: problemOf(error) });
-    throw error;
-  });
-  // Without its token: that isn't the end of it.
-  if (asksAgain(preview, problems)) throw guard.refusal(request, preview.symbol, problems);
-  refuseFor(problems);
+  for (let era: number | undefined; era !== guard.era; ) {
+    era = guard.era;
+    const problems = await recheck(guard, preview, whole, checked).catch((error) => {
+      guard.auditSafe("failed", { ...row, detail: problemOf(error) });
+      throw error;
+    });
+    // Without its token: that isn't the end of it.
+    if (asksAgain(preview, problems)) throw guard.refusal(request, preview.symbol, problems);
+    refuseFor(problems);
+  }
   if (request.action === "open" && preview.unread) refuseFor(await unmeantProblems(guard, request, preview.unread));
   // One before it may have lost its answer while this one waited for its turn.
   if (preview.leavesBy !== undefined && request.action === "open" && guard.mode === "LIVE" && !theCall().thread) {
@@ -172,13 +179,19 @@ function accountProblems(guard: TradeGuard, previewed: string | undefined): Reas
   ];
 }
 
-async function recheck(guard: TradeGuard, preview: StoredPreview, checked: QuickCheck | undefined): Promise<Reason[]> {
+async function recheck(
+  guard: TradeGuard,
+  preview: StoredPreview,
+  whole: Bundle | undefined,
+  checked: QuickCheck | undefined,
+): Promise<Reason[]> {
   const { request } = preview;
   const isCovered = checked !== undefined && coversNext(guard, checked);
   let problems: Reason[] = [];
   if (request.action === "open" && !isCovered) {
     problems = [
       ...(await recheckOpen(guard, request, preview.unread)),
+      ...(whole && preview.era !== guard.era ? await recheckGrid(guard, ordersOf(whole), true) : []),
       ...(await recheckAgreed(guard, preview)),
       ...(await recheckClicked(guard, preview)),
     ];

@@ -65,7 +65,8 @@ function aboutOf(request: Asked | TradeRequest, symbol: string): PreviewSubject 
  * - An order is sent by its user, or by the very caller who prepared it; see `core/call/may.ts`.
  * - No new order is judged by a figure that can't be read; closing, cancelling and protecting need none of those.
  * - Closing, cancelling and protecting wait for no other order; see `Turns`.
- * - In DRY_RUN nothing is sent, and what was begun in one mode never sends in the other.
+ * - In DRY_RUN nothing is sent, and what was begun in one mode never sends in the other. Only the total target of a grid still
+ *   reaches the expert, for the orders that have left.
  * - While trading by AI is paused, no AI sends anything.
  */
 export class TradeGuard {

@@ -49,8 +49,11 @@ const looks = new WeakMap<TradeGuard, Look>();
 export const isFreshlyOpened = ({ time }: Position, serverTime: number): boolean => serverTime - time <= FRESH_S;
 
 /** Whether a position lacks a level that nobody has taken off. */
-export const wasLeftOut = (broker: Pick<Broker, "hadLevel">, position: Position, level: Level): boolean =>
-  position[level] === 0 && !broker.hadLevel(position.ticket, level);
+export const wasLeftOut = (
+  broker: Pick<Broker, "hadLevel">,
+  position: Pick<Position, "ticket" | Level>,
+  level: Level,
+): boolean => position[level] === 0 && !broker.hadLevel(position.ticket, level);
 
 /** Whoever looks after what the present caller has sent: nobody reads at once what an AI or a condition has opened. */
 export const keeperOf = (guard: TradeGuard): TradeGuard | undefined =>

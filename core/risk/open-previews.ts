@@ -106,7 +106,7 @@ export class OpenPreviews {
   /** The tokens that were dropped because the mode changed. */
   readonly #ofOtherMode = new Set<string>();
 
-  /** Grows whenever all previews are dropped; work that was begun in an older era sends nothing any more. */
+  /** Grows whenever all previews are dropped; what was begun in an older era, and hasn't begun to leave, is over. */
   get era(): number {
     return this.#era;
   }
@@ -137,6 +137,18 @@ export class OpenPreviews {
     const declined = this.#declined.get(token);
     if (declined) return spent(declined);
     return spent(because(this.#ofOtherMode.has(token) ? "mode_changed" : "preview_spent"));
+  }
+
+  /** What is being sent in several steps, of which this is one. */
+  wholeOf(preview: StoredPreview): Bundle | undefined {
+    const isOf = (each: StoredPreview | Bundle): each is Bundle =>
+      "legs" in each && each.legs.some((leg) => leg.preview === preview);
+    return [...this.#underWay.values()].find(isOf);
+  }
+
+  /** Whether the mode is still the one of that era. What has begun to leave goes on under other limits, if it fits those. */
+  isOfMode(era: number): boolean {
+    return era >= this.#modeSince;
   }
 
   /** Why work that was begun in an older era sends nothing any more. */

@@ -140,13 +140,20 @@ export async function recheckClicked({ broker, limits }: TradeGuard, preview: St
 
 /**
  * A grid is one trade. If its first order opens at the market, all of it may lose more by now than its preview said, also
- * where no single order is above the limit.
+ * where no single order is above the limit. So it may where the limit is another one by now.
  */
-export async function recheckGrid({ limits, broker }: TradeGuard, orders: readonly OpenRequest[]): Promise<Reason[]> {
-  if (orders.every(({ type }) => type !== "market")) return [];
+export async function recheckGrid(
+  { limits, broker }: TradeGuard,
+  orders: readonly OpenRequest[],
+  isLimitNew = false,
+): Promise<Reason[]> {
+  if (!isLimitNew && orders.every(({ type }) => type !== "market")) return [];
   const { symbol } = orders[0];
   await broker.prime({ symbol });
-  if (limits.max_risk_per_trade_usd === null) return [];
+  const limit = "max_risk_per_trade_usd";
+  const most = limits[limit];
+  if (most === null) return [];
+  if (orders.some(({ sl }) => !sl)) return [because("grid_stop_loss_required", { limit, most })];
   const [info, account] = await Promise.all([broker.checked.getSymbolInfo(symbol), broker.checked.getAccount()]);
   return movedPriceProblems(limits, orders, info, account);
 }

@@ -414,17 +414,13 @@ export class AuditLog {
     sql(this.#db, "DELETE FROM missing_levels WHERE account = ? AND ticket = ?").run(account, ticket);
   }
 
-  /** The grids of which nothing may stay, and since when that is known. */
+  /** The grids of which nothing may stay, and since when. */
   reachedGrids(account: string): { id: number; at: number }[] {
     return sql<{ id: number; at: number }>(this.#db, "SELECT id, at FROM reached_grids WHERE account = ?").all(account);
   }
 
-  keepReached(account: string, id: number): void {
-    sql(this.#db, "INSERT OR REPLACE INTO reached_grids (account, id, at) VALUES (?, ?, ?)").run(
-      account,
-      id,
-      Date.now(),
-    );
+  keepReached(account: string, id: number, at: number): void {
+    sql(this.#db, "INSERT OR REPLACE INTO reached_grids (account, id, at) VALUES (?, ?, ?)").run(account, id, at);
   }
 
   dropReached(account: string, id: number): void {

@@ -26,11 +26,11 @@ function cutGridQuestion(grid: CutGrid, whose: string | undefined, currency: str
   const lost = orders - filled - waiting;
   const detail = [
     whichGrid(grid),
-    t("ZUV tertutup saat mengirim grid ini. Dari {orders} order, {filled} terisi dan {waiting} menunggu.", {
-      orders,
-      filled,
-      waiting,
-    }),
+    // It may stand there for hours, and other orders fill.
+    t(
+      "ZUV tertutup saat mengirim grid ini. Sesudah ZUV dibuka lagi, dari {orders} order ada {filled} yang terisi dan {waiting} yang menunggu.",
+      { orders, filled, waiting },
+    ),
     ...why.map(toUser),
     lost > 0 && t("{n} order lainnya tidak ada di broker, dan ZUV tidak mengirimnya lagi.", { n: lost }),
     unsetTarget !== undefined &&

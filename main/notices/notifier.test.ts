@@ -59,10 +59,12 @@ test("a grid that reached its target is told with what it brought", () => {
   const basket = { event: "basket", id: 5, target: 80, profit: 81.5 };
   notifier.event(basket, account);
   notifier.event({ ...basket, early: true }, account);
+  notifier.event({ ...basket, early: true, grid_result: -79 }, account);
   const note = { title: "Grid mencapai target total, akun Utama", route: "ringkasan", account: account.key };
   expect(shown).toEqual([
     { ...note, body: "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil 81,50 USD." },
-    { ...note, body: "EA menutup yang sudah dikenalnya, dan sisanya tidak dikirim. Hasil 81,50 USD." },
+    { ...note, body: "EA menutup yang sudah dikenalnya, dan sisanya tidak dikirim. Hasil yang ditutup EA: 81,50 USD." },
+    { ...note, body: "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil seluruh grid −79,00 USD." },
   ]);
 });
 

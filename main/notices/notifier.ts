@@ -153,14 +153,18 @@ export class Notifier {
       const note = {
         title: t("{grid} mencapai target total, akun {label}", { grid: gridName(event), label: account.label }),
         // While it was being sent something may have come of it that the expert doesn't know.
-        body: event.early
-          ? t("EA menutup yang sudah dikenalnya, dan sisanya tidak dikirim. Hasil {profit} {currency}.", result)
-          : event.grid_result === undefined
-            ? t("Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.", result)
-            : t("Posisinya ditutup dan sisa ordernya dibatalkan. Hasil seluruh grid {profit} {currency}.", {
-                profit: `${Number(event.grid_result) < 0 ? "−" : "+"}${figure(Math.abs(Number(event.grid_result)))}`,
-                currency: account.currency,
-              }),
+        body:
+          event.early && event.grid_result === undefined
+            ? t(
+                "EA menutup yang sudah dikenalnya, dan sisanya tidak dikirim. Hasil yang ditutup EA: {profit} {currency}.",
+                result,
+              )
+            : event.grid_result === undefined
+              ? t("Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.", result)
+              : t("Posisinya ditutup dan sisa ordernya dibatalkan. Hasil seluruh grid {profit} {currency}.", {
+                  profit: `${Number(event.grid_result) < 0 ? "−" : "+"}${figure(Math.abs(Number(event.grid_result)))}`,
+                  currency: account.currency,
+                }),
         route: "ringkasan",
       } as const;
       this.#show(dated(note, event, account), account);

@@ -265,6 +265,14 @@ export const GRID_REASONS = {
     en: ({ tickets, why }, say) =>
       `This grid has reached its total target, but #${tickets.join(", #")} could not be closed or cancelled yet. ZUV keeps trying.${["", ...why.map(say)].join(" ")}`,
   }),
+  grid_rest_kept: wording<{ tickets: readonly number[]; isChanged: boolean }>({
+    ai: ({ tickets, isChanged }) =>
+      `the grid has reached its profit target, but ${tickets.join(", ")} of it stays, and the app doesn't close it: ${isChanged ? "its price or levels were changed after it was sent" : "that was a while ago, and the price has moved on"}. Tell the user, who decides`,
+    id: ({ tickets, isChanged }) =>
+      `Target total grid ini sudah tercapai, tetapi #${tickets.join(", #")} masih ada. ${isChanged ? "Harga, SL, atau TP-nya sudah diubah setelah dikirim" : "Targetnya tercapai beberapa waktu lalu dan harga sudah bergerak"}, jadi ZUV tidak menutupnya: Anda yang memutuskan.`,
+    en: ({ tickets, isChanged }) =>
+      `This grid has reached its total target, but #${tickets.join(", #")} is still there. ${isChanged ? "Its price, SL or TP was changed after it was sent" : "The target was reached a while ago and the price has moved on"}, so ZUV doesn't close it: the decision is yours.`,
+  }),
   grid_changed_early: wording({
     ai: "The stop loss or take profit of this grid was changed while it was being sent: what was sent after that has the new ones.",
     id: "SL atau TP grid ini diubah saat masih dikirim, jadi order sesudahnya memakai yang baru.",

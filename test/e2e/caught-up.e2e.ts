@@ -46,15 +46,18 @@ test("a grid that was cut short by a kill is told, and so is its closing; its us
 
   const { page: next, program: second } = await openProgram(dataDir);
   const told = next.getByRole("alertdialog", { name: "Pengiriman grid XAUUSD terputus" });
-  await told.getByText("Dari 3 order, 1 terisi dan 1 menunggu.").waitFor();
+  await told.getByText("dari 3 order ada 1 yang terisi dan 1 yang menunggu.").waitFor();
   // Another one may run on the same symbol.
   const name = await told.getByText(/^Grid \d\d\.\d\d\.\d\d · BUY XAUUSD · [\d.,]+\n/).textContent();
   // The target that it was to get is set now.
   expect([...terminal.expert.baskets.values()]).toMatchObject([
     { target: 50, tickets: [expect.anything(), expect.anything()] },
   ]);
+  terminal.account.tradeAllowed = false;
   await told.getByRole("button", { name: "Buka panel Grid" }).click();
   await next.getByText("1 dari 2 (0,01 lot)").waitFor();
+  await next.getByText("Diblokir: Akun ini tidak diizinkan trading.").waitFor();
+  terminal.account.tradeAllowed = true;
   await next.getByRole("heading", { name: name!.split(" · ")[0] }).waitFor();
   const events = await next.evaluate(() => zuv.tool("get_events", { kind: "warning" }));
   expect(JSON.stringify(events)).toContain("grid_target_late");

@@ -3,13 +3,13 @@ import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { type Armed, armedText, type KeptByExpert } from "../account/armed.ts";
 import { Elsewhere } from "../account/elsewhere.tsx";
+import { TerminalBlock } from "../account/terminal-block.tsx";
 import { useAiRuns } from "../ai/use-ai-runs.ts";
 import { opensTeamCase } from "../alerts/records.ts";
 import { priceAlerts } from "../alerts/store.ts";
 import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { useTool } from "../base/data/use-tool.ts";
-import { problemLine } from "../base/errors.ts";
 import { askedTab } from "../base/routes.ts";
 import { unlessHeld } from "../base/state/held-presses.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
@@ -184,14 +184,6 @@ function useWaitingFirst(): (rows: readonly Listed[]) => ReactNode[] {
     const [above, below] = [true, false].map((waited) => rows.filter(({ key }) => first.has(key) === waited));
     return [...above, ...below].map(({ key, row }) => <Fragment key={key}>{row}</Fragment>);
   };
-}
-
-/** That the terminal may not trade: nothing on this screen could send an order then. */
-function TerminalBlock() {
-  const { connected } = useApp();
-  const limits = useTool("get_trade_limits", undefined, 10_000, connected).data?.ea_limits;
-  if (!connected || !limits || "error" in limits || !limits.why) return null;
-  return <ErrorText>{t("Diblokir: {reason}", { reason: problemLine(limits) })}</ErrorText>;
 }
 
 /** Everything that acts by itself: its user can follow and stop it here without asking an AI. */

@@ -1,5 +1,6 @@
 import { type MouseEvent, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { TerminalBlock } from "../account/terminal-block.tsx";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
@@ -54,6 +55,7 @@ export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, 
   }
   return (
     <section className="grid-groups" aria-label={t("Grid")} {...AI_DENY}>
+      {listedGrids.data?.some(({ basket_profit }) => basket_profit !== null) && <TerminalBlock />}
       {grids.map((grid) => {
         const { grid_id, symbol } = grid;
         const digits = digitsOf(symbol);

@@ -1,7 +1,7 @@
 import type { TradePreview } from "../../../shared/orders.ts";
 import { because, Refusal, reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import type { TradeRequest } from "../../bridge/records.ts";
+import type { OpenRequest, TradeRequest } from "../../bridge/records.ts";
 import { hasItsBroker } from "../../broker/line.ts";
 import type { ConfirmResult } from "../confirm.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -136,6 +136,10 @@ export async function previewWhole<P extends TradePreview<Figures>>(
 /** Closing may be tried all the same: the line may be back by the time of the yes. */
 export const brokerAwayWarnings = async ({ mode, broker }: TradeGuard): Promise<Reason[]> =>
   mode === "LIVE" && !(await hasItsBroker(broker)) ? [because("broker_away_now")] : [];
+
+/** The new orders of it. */
+export const ordersOf = ({ legs }: Bundle): OpenRequest[] =>
+  legs.flatMap(({ preview: { request } }) => (request.action === "open" ? request : []));
 
 export function bundleRow({ token, kind, symbol, grid_id, account }: Bundle) {
   const request = kind === "bulk" ? { bulk: true } : { grid_id };

@@ -24,7 +24,7 @@ export function targetEarly(guard: TradeGuard, bundle: Bundle) {
   const give = async () => {
     const grid = (await guard.listGrids()).find(({ grid_id }) => grid_id === id);
     const tickets = grid ? membersOf(grid).join(",") : "";
-    if (isOver() || guard.mode !== "LIVE" || !tickets || tickets === given) return;
+    if (isOver() || !tickets || tickets === given) return;
     given = tickets;
     await guard.broker.trade({ action: "basket", id, target, tickets }, false);
     if (!isOver()) guard.audit.keepExpertRule(guard.opts.accountKey ?? "", { action: "basket", id, target });

@@ -1,5 +1,5 @@
 import type { BundleStep } from "../../../shared/orders.ts";
-import { because, isFor, Refusal, reasonsOf, toAi } from "../../../shared/refusals/refusals.ts";
+import { because, isFor, reasonsOf, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { type Problem, problemOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
@@ -32,12 +32,8 @@ export async function setBasket(
     const tickets = await comeOf(guard, bundle, steps, persist);
     if (tickets.length === 0) return unset(because("grid_unsent"));
     request.tickets = tickets.join(",");
-    // A pause of AIs keeps no exit from the orders that have left.
-    const setTarget = async () => {
-      if (guard.mode === "DRY_RUN") throw new Refusal([because("simulation_began")]);
-      await guard.broker.trade(request, false);
-    };
-    await persist(setTarget, { twice: true });
+    // Neither a pause of AIs nor simulation, begun meanwhile, keeps its exit from the orders that have left.
+    await persist(() => guard.broker.trade(request, false), { twice: true });
     guard.auditSafe("executed", { ...row, detail: { tickets } });
     return { set: true, target, tickets };
   } catch (error) {

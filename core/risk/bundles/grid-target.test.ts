@@ -70,3 +70,30 @@ test("a grid that is over stays so: an order that opens before its answer comes 
   const told = core.rt.events.recent({ account: core.rt.active, kind: "warning" }).flatMap(({ data }) => data.why);
   expect(told).toMatchObject([{ code: "grid_rest_ended" }, { code: "grid_rest_stays" }]);
 }, 30_000);
+
+test("of a grid at its target, what was changed since it was sent and a position found late are left to their owner", async () => {
+  const grid = { orders: 4, first_price: 1990 };
+  const { core, terminal, comment, send } = await withGrid(grid, { waitingOrdersMs: 100 });
+  await send();
+  const { audit, bridge, events, active: account = "" } = core.rt;
+  const id = Number(comment.split(" ").at(-1));
+  const [first, second, third, fourth] = terminal.account.orders.values();
+  terminal.expert.baskets.clear();
+  // As if the program had been away since then.
+  audit.outgoing({ token: "cut", action: "grid", symbol: "XAUUSD", request: { grid_id: id, orders: 4 }, account });
+  third.sl = 1900;
+  terminal.setPrice("XAUUSD", 1984, 0);
+  terminal.account.positions.get(first.ticket)!.tp = 2050;
+  bridge.tellEvent(account, { event: "basket", id, target: 20, profit: 21, time: bridge.brokerTime(account)! - 3600 });
+  const told = () => events.recent({ account, kind: "warning" }).flatMap(({ data }) => data.why);
+  const kept = (tickets: number[], isChanged: boolean) => ({ code: "grid_rest_kept", facts: { tickets, isChanged } });
+  await expect.poll(() => terminal.account.orders.has(fourth.ticket)).toBe(false);
+  await expect.poll(told).toHaveLength(3);
+  expect(told()).toEqual(
+    expect.arrayContaining([kept([first.ticket, third.ticket], true), kept([second.ticket], false)]),
+  );
+  expect([...terminal.account.positions.keys()]).toEqual([first.ticket, second.ticket]);
+  expect([...terminal.account.orders.keys()]).toEqual([third.ticket]);
+  audit.arrived("cut");
+  await expect.poll(() => audit.reachedGrids(account)).toEqual([]);
+}, 30_000);

@@ -25,7 +25,7 @@ export async function setTarget(guard: TradeGuard, grid: GridGroup, target: numb
  */
 export async function joinTarget(guard: TradeGuard, symbol: string, comment: string | undefined): Promise<Reason[]> {
   const id = gridIdOf(comment);
-  if (id === undefined || guard.mode !== "LIVE" || !guard.broker.basketSupported()) return [];
+  if (id === undefined || !guard.broker.basketSupported()) return [];
   const join = async () => {
     const target = (await guard.broker.listBaskets()).find((basket) => basket.id === id)?.target;
     const grid = target && (await guard.listGrids()).find(({ grid_id }) => grid_id === id);

@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import type { BundleProgress } from "../../../shared/orders.ts";
-import { because, isFor, refusedFor } from "../../../shared/refusals/refusals.ts";
+import { because, isFor, reasonsOf, refusedFor } from "../../../shared/refusals/refusals.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { Deal } from "../../bridge/records.ts";
 import type { ConfirmResult } from "../confirm.ts";
@@ -130,7 +130,7 @@ test("a grid whose first order would open far from its previewed price is judged
   expect((await guard.confirm(fine.confirm_token)).result.comment).toBe("5 of 5 done");
 });
 
-test("a mode switched while a grid is sent keeps the rest of it from going", async () => {
+test("a mode switched while a grid is sent keeps the rest of it from going, and what has left gets its total target", async () => {
   const { guard, paper, rows } = paperGuard();
   const { confirm_token } = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });
   paper.onAsk = (command) => {
@@ -138,9 +138,50 @@ test("a mode switched while a grid is sent keeps the rest of it from going", asy
   };
   const { mode, result } = await guard.confirm(confirm_token);
   expect(mode).toBe("LIVE");
-  expect(result).toMatchObject({ comment: "2 of 5 done", basket: { set: false } });
-  expect(paper.sent).toHaveLength(2);
+  expect(result).toMatchObject({ comment: "2 of 5 done", basket: { set: true } });
+  const tickets = paper.sent.flatMap(({ action }, i) => (action === "open" ? result.steps![i].order : []));
+  expect(tickets).toHaveLength(2);
+  expect(paper.sent.slice(2)).toMatchObject([{ action: "basket", tickets: tickets.join(",") }]);
   expect(rows.filter(({ outcome, action }) => outcome === "rejected" && action === "open")).toHaveLength(3);
+});
+
+test.each([
+  ["goes on where it fits them", { max_orders_per_hour: 50 }, "5 of 5 done", undefined],
+  ["ends at the limit of entries", { max_assistant_entries: 3 }, "3 of 5 done", "entries_full_now"],
+  [
+    "ends where its symbol is no longer allowed",
+    { allowed_symbols: ["EURUSD"] },
+    "2 of 5 done",
+    "symbol_not_allowed_now",
+  ],
+  ["ends where all of it risks too much", { max_risk_per_trade_usd: 40 }, "2 of 5 done", "grid_risk_above_limit_now"],
+] as const)("a grid that is being sent while limits are saved %s", async (_, saved, comment, code) => {
+  const { guard, paper, limits } = paperGuard();
+  const { confirm_token } = await guard.previewGrid({ ...grid, sl_mode: "distance", sl: 10 });
+  paper.onAsk = (command) => {
+    // While the third order is being checked.
+    if (command !== "snapshot" || paper.sent.length !== 2 || guard.era > 0) return;
+    Object.assign(limits, saved);
+    guard.forgetPreviews();
+  };
+  const { result } = await guard.confirm(confirm_token);
+  expect(guard.era).toBe(1);
+  expect(result.comment).toBe(comment);
+  expect(result.steps?.at(-1)?.why?.[0].code).toBe(code);
+});
+
+test("a grid's preview counts what another one still has to send", async () => {
+  const { guard, paper } = paperGuard({ max_assistant_entries: 12 });
+  const { confirm_token } = await guard.previewGrid(grid);
+  const told: unknown[] = [];
+  paper.onAsk = async (command) => {
+    if (command !== "trade" || paper.sent.length !== 2 || told.length > 0) return;
+    told.push("asked");
+    told.push((await guard.previewGrid({ ...grid, first_price: 1980 })).entries_after);
+    told.push(await guard.previewGrid({ ...grid, first_price: 1980, orders: 8 }).catch(reasonsOf));
+  };
+  await guard.confirm(confirm_token);
+  expect(told.slice(1)).toMatchObject(["10 of 12", [{ code: "grid_entries_full", facts: { n: 8, used: 5 } }]]);
 });
 
 test("a distance that was most likely counted in points is told, and one in price isn't", async () => {

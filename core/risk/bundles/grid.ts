@@ -23,6 +23,7 @@ import {
 } from "../stop-out.ts";
 import { fixed, stepDecimals } from "../volume.ts";
 import { previewWhole } from "./bundle.ts";
+import { comingOf } from "./end-sending.ts";
 import { type GridLeg, type GridRequest, gridComment, gridIdAt, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
 import { type GridGroup, groupGrids } from "./group-grids.ts";
 
@@ -54,10 +55,12 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
   const [entries, account] = await Promise.all([entriesBeforeOrder(guard), broker.checked.getAccount()]);
+  const coming = stillToCome(guard);
+  const used = entries.count + coming;
   const perLot = (end: number) => moneyPerPriceAt(end, info, account.currency);
   const totals = gridTotals(legs, request.side, perLot, info);
   const tooMuch = [
-    ...countProblems(guard, legs.length, entries.count),
+    ...countProblems(guard, legs.length, used, guard.ordersLastHour() + coming),
     ...(request.tp_mode === "basket" && !broker.basketSupported() ? [because("grid_target_needs_ea")] : []),
     ...gridRiskProblems(guard, account.currency, info, totals.loss_if_all_sl),
   ];
@@ -147,7 +150,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     margin: fixed(margin, 2),
     currency: account.currency,
     ...(end && { expires_at_server_time: end }),
-    entries_after: `${entries.count + legs.length} of ${limits.max_assistant_entries}`,
+    entries_after: `${used + legs.length} of ${limits.max_assistant_entries}`,
     ...remarks("warnings", [...warnings, ...once]),
   };
   const bundle = {
@@ -162,9 +165,12 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
 
 const money = (value: number | null) => (value === null ? null : fixed(value, 2));
 
-function countProblems(guard: TradeGuard, n: number, used: number): Reason[] {
-  const { max_assistant_entries: maxEntries, max_orders_per_hour: maxSent } = guard.limits;
-  const sent = guard.ordersLastHour();
+/** How many orders of other grids, which are being sent, have no answer yet. */
+const stillToCome = ({ mode, previews }: TradeGuard): number =>
+  mode === "LIVE" ? sum(previews.grids(), (grid) => (grid.declined ? 0 : comingOf(grid).length)) : 0;
+
+function countProblems({ limits }: TradeGuard, n: number, used: number, sent: number): Reason[] {
+  const { max_assistant_entries: maxEntries, max_orders_per_hour: maxSent } = limits;
   const problems: Reason[] = [];
   if (used + n > maxEntries) {
     problems.push(because("grid_entries_full", { limit: "max_assistant_entries", n, used, most: maxEntries }));

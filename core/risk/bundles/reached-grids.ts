@@ -1,67 +1,112 @@
 import { errorText } from "../../../shared/error-text.ts";
 import { because, reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import { NOISE } from "../../analysis/round.ts";
 import { asProgram } from "../../call/call.ts";
 import { Turns } from "../../desks/turns.ts";
 import type { TradeGuard } from "../guard.ts";
+import { wasLeftOut } from "../missing-levels.ts";
 import { Refused } from "../refused.ts";
 import { holdBack } from "./end-sending.ts";
 import { membersOf } from "./grid-target.ts";
 import type { GridGroup } from "./group-grids.ts";
 
-/** What was on its way as the target was reached, or as the program ended, may open as late as this. */
+/**
+ * What was on its way as the target was reached, or as the program ended, may open as late as this. A position that is still
+ * open then is its owner's to close: the price may have gone anywhere since.
+ */
 const LATE_MS = 60_000;
 
 /** One look at an account at a time: two would close the same position. */
 const turns = new Turns<TradeGuard>();
 /** The grids of which something couldn't be closed. */
 const refused = new Refused(500);
+/** The entries that their owner was told to decide on. */
+const told = new WeakMap<TradeGuard, Set<number>>();
 
 /**
- * The expert has closed what it knew of this grid. If that was still being sent, or was cut short by the program's end, it is
- * over: no more of it leaves, and what comes of it all the same is closed.
+ * The expert has closed what it knew of this grid, at this time. If that was still being sent, or was cut short by the
+ * program's end, it is over: no more of it leaves, and what comes of it all the same is closed.
  */
-export function endAtTarget(guard: TradeGuard, gridId: number): void {
+export function endAtTarget(guard: TradeGuard, gridId: number, at = Date.now()): void {
   const { audit, opts, previews } = guard;
   const account = opts.accountKey ?? "";
   for (const grid of previews.grids()) {
     if (grid.grid_id === gridId) holdBack(grid, because("grid_target_reached"));
   }
   if (!audit.grids(account).some(({ request }) => request.grid_id === gridId)) return;
-  audit.keepReached(account, gridId);
+  audit.keepReached(account, gridId, at);
   audit.dropExpertRule(account, { action: "basket", id: gridId });
 }
 
 /**
  * Closes and cancels what is left of the grids that are over, as often as it takes. It goes by the terminal's lists: an order
- * may fill before its answer comes, or without one. Answers what stays for now; its user is told of everything else here.
+ * may fill before its answer comes, or without one. Answers what stays; its user is told of everything else here.
  */
 export function closeReached(guard: TradeGuard): Promise<Reason[]> {
   return turns.take(guard, async () => {
-    const { audit, opts, previews } = guard;
-    const reached = audit.reachedGrids(opts.accountKey ?? "");
+    const { audit, opts } = guard;
+    const account = opts.accountKey ?? "";
+    const reached = audit.reachedGrids(account);
     if (reached.length === 0 || guard.mode !== "LIVE" || !guard.broker.ready) return [];
     const grids = await guard.listGrids();
     const stays: Reason[] = [];
     for (const { id, at } of reached) {
       const grid = grids.find(({ grid_id }) => grid_id === id);
-      const mayCome = previews.grids().some(({ grid_id }) => grid_id === id) || Date.now() - at < LATE_MS;
-      if (grid) stays.push(...(await closeRest(guard, grid)));
-      else if (!mayCome) audit.dropReached(opts.accountKey ?? "", id);
+      const isLate = Date.now() - at >= LATE_MS;
+      const { kept, rest } = grid ? await leaveToOwner(guard, grid, isLate) : { kept: [], rest: [] };
+      stays.push(...kept);
+      if (grid && rest.length > 0) stays.push(...(await closeRest(guard, grid, rest)));
+      // Until its user has read that it was cut short, this keeps what is left of it from getting its target again.
+      const mayCome = !isLate || audit.grids(account).some(({ request }) => request.grid_id === id);
+      if (rest.length === 0 && !mayCome) audit.dropReached(account, id);
     }
     return stays;
   });
 }
 
-async function closeRest(guard: TradeGuard, { grid_id, symbol, positions, orders }: GridGroup): Promise<Reason[]> {
-  const all = [...positions, ...orders];
+type Entry = GridGroup["positions"][number] | GridGroup["orders"][number];
+
+/** Tells the owner what is theirs to decide on: what somebody has changed since it was sent, and a position found late. */
+async function leaveToOwner(guard: TradeGuard, { symbol, positions, orders }: GridGroup, isLate: boolean) {
+  const { audit, broker, opts } = guard;
+  const all: Entry[] = [...positions, ...orders];
+  const asked = audit.askedWith(opts.accountKey ?? "", membersOf({ positions, orders }));
+  const { tick_size } = await broker.getSymbolInfo(symbol);
+  // The broker rounds a price to its ticks.
+  const differs = (now: number, sent = 0) => Math.abs(now - sent) > tick_size / 2 + NOISE;
+  const isChanged = (entry: Entry) => {
+    const sent = asked.get(entry.ticket);
+    if (!sent) return false;
+    const isMoved = entry.kind === "order" && differs(entry.price_open, sent.price);
+    const levels = (["sl", "tp"] as const).filter((level) => !wasLeftOut(broker, entry, level));
+    return isMoved || levels.some((level) => differs(entry[level], sent[level]));
+  };
+  const changed = all.filter(isChanged);
+  const late = isLate ? positions.filter((position) => !changed.includes(position)) : [];
+  const known = told.get(guard) ?? new Set();
+  told.set(guard, known);
+  const kept = [changed, late].flatMap((entries) => {
+    if (entries.length === 0) return [];
+    const tickets = entries.map(({ ticket }) => ticket);
+    const reason = because("grid_rest_kept", { tickets, isChanged: entries === changed });
+    const isNews = tickets.some((ticket) => !known.has(ticket));
+    for (const ticket of tickets) known.add(ticket);
+    if (isNews) opts.onTrouble?.({ event: "warning", symbol, why: [reason] });
+    return reason;
+  });
+  const rest = all.filter((entry) => !changed.includes(entry) && !late.some(({ ticket }) => ticket === entry.ticket));
+  return { kept, rest };
+}
+
+async function closeRest(guard: TradeGuard, { grid_id, symbol }: GridGroup, all: readonly Entry[]): Promise<Reason[]> {
   if (refused.isPausing(guard, grid_id)) {
     return [because("grid_rest_stays", { tickets: all.map(({ ticket }) => ticket), why: [] })];
   }
   const ended: number[] = [];
   const failed: number[] = [];
   const why = new Map<string, Reason>();
-  const end = async ({ ticket, kind }: (typeof all)[number]) => {
+  const end = async ({ ticket, kind }: Entry) => {
     try {
       const preview = kind === "order" ? guard.previewCancel(ticket) : guard.previewClose(ticket, undefined, true);
       await guard.confirm((await preview).confirm_token);

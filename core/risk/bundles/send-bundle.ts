@@ -22,7 +22,7 @@ import { guardPersistence, LOST_MS } from "../persistence.ts";
 import { recheckAgreed, recheckGain, recheckGrid } from "../recheck.ts";
 import { requestsOf, ticketsOf } from "../turns.ts";
 import { closedUnanswered } from "../unclosed.ts";
-import { type Bundle, type BundleLeg, bundleRow, previewStep } from "./bundle.ts";
+import { type Bundle, type BundleLeg, bundleRow, ordersOf, previewStep } from "./bundle.ts";
 import { targetEarly } from "./early-target.ts";
 import { endSending, hasEnded } from "./end-sending.ts";
 import { setBasket } from "./final-target.ts";
@@ -235,7 +235,7 @@ function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
 
 /** A grid goes as one trade or not at all. */
 async function refuseMovedPrice(guard: TradeGuard, bundle: Bundle): Promise<void> {
-  const orders = bundle.legs.flatMap(({ preview: { request } }) => (request.action === "open" ? request : []));
+  const orders = ordersOf(bundle);
   if (orders.length === 0) return;
   const check = async () => {
     const problems = await recheckGrid(guard, orders);

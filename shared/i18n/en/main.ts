@@ -60,8 +60,8 @@ export const main = {
   "ZUV tertutup saat mengubah SL, TP, atau harga. Semuanya masih seperti sebelumnya, dan ZUV tidak mengubahnya sendiri.":
     "ZUV was closed while it changed a stop loss, take profit or price. All of it is as it was, and ZUV doesn't change it by itself.",
   "Pengiriman grid {symbol} terputus": "Sending the grid of {symbol} was cut short",
-  "ZUV tertutup saat mengirim grid ini. Dari {orders} order, {filled} terisi dan {waiting} menunggu.":
-    "ZUV was closed while it sent this grid. Of {orders} orders, {filled} are filled and {waiting} are waiting.",
+  "ZUV tertutup saat mengirim grid ini. Sesudah ZUV dibuka lagi, dari {orders} order ada {filled} yang terisi dan {waiting} yang menunggu.":
+    "ZUV was closed while it sent this grid. Once ZUV was open again, {filled} of {orders} orders were filled and {waiting} were waiting.",
   "{n} order lainnya tidak ada di broker, dan ZUV tidak mengirimnya lagi.":
     "The other {n} aren't at the broker, and ZUV doesn't send them any more.",
   "Target total {n} {currency} tidak terpasang: EA tidak menutup grid ini saat untungnya tercapai.":
@@ -148,8 +148,8 @@ export const main = {
   "terkena stop out": "closed by a stop out",
   "{what} {threshold} (sekarang {value}).": "{what} {threshold} (now {value}).",
   "{grid} mencapai target total, akun {label}": "{grid} reached its total target, account {label}",
-  "EA menutup yang sudah dikenalnya, dan sisanya tidak dikirim. Hasil {profit} {currency}.":
-    "The EA closed what it knew of, and the rest was not sent. Result {profit} {currency}.",
+  "EA menutup yang sudah dikenalnya, dan sisanya tidak dikirim. Hasil yang ditutup EA: {profit} {currency}.":
+    "The EA closed what it knew of, and the rest was not sent. Result of what the EA closed: {profit} {currency}.",
   "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.":
     "Its positions were closed and its remaining orders cancelled. Result {profit} {currency}.",
   "Periksa {symbol}, akun {label}": "Check {symbol}, account {label}",
