@@ -156,6 +156,7 @@ describe("what an AI changes can be put back, and only that", () => {
       trades: 0,
       waiting: 0,
       kept: 1,
+      heirs: [],
       later: [],
       failed: [],
     });
@@ -330,6 +331,67 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(thresholds()).toEqual([1.3]);
   });
 
+  test("what several AIs have changed one after the other is its user's own again, whichever is put back first", async () => {
+    const terminal = await core.terminal();
+    const call = await tools();
+    const as = <T>(name: string, work: () => T) => begin({ kind: "ai", client: "mcp", session: name, name }, work);
+    let own: object[] = [{ id: "own", symbol: "EURUSD", price: 1, name: "mine", state: "active", created: 1 }];
+    let chart: unknown = 0;
+    answers.snapshot = () => own;
+    answers.ui_click = ({ patch }) => {
+      const told = () => ({ alerts: { list: own, log: [{ id: "firing" }] }, chart: null });
+      const was = told();
+      own = [{ ...own[0], ...(patch as object) }];
+      return { kind: "alert", undo: { was, left: told() } };
+    };
+    answers.restore = ({ list }) => {
+      own = list as object[];
+      return { changed: 1 };
+    };
+    answers.chart_snapshot = () => ({ snap: { chart } });
+    answers.layout_set = (request) => (chart = request.charts);
+    answers.chart_restore = ({ snap, left }) => {
+      const isLeft = (left as { chart: unknown }).chart === chart;
+      if (isLeft) ({ chart } = snap as { chart: unknown });
+      return { restored: isLeft };
+    };
+    const state = () => ({
+      lists: core.rt.withAccount(ACCOUNT, () => core.rt.watchlists.list()),
+      expert: [...terminal.expert.alerts.values()].map(({ threshold }) => threshold),
+      theme: settings.theme,
+      ...{ own, chart },
+    });
+    await call("save_watchlist", { name: "Core", symbols: ["XAUUSD", "EURUSD"] });
+    terminal.expert.addAlert("price_above", "EURUSD", 1.9);
+    const before = state();
+    const change = (name: string, n: number) =>
+      as(name, async () => {
+        const [{ id }] = terminal.expert.alerts.values();
+        await call("save_watchlist", { name: "Core", symbols: [["EURUSD"], ["XAUUSD"], ["GBPUSD"]][n % 3] });
+        await call("update_alert", { id, value: 1.3 + n / 10 });
+        await actions.appPort({ op: "ui_click", patch: n % 2 ? { name: `${name} ${n}` } : { price: 2 + n } });
+        await actions.appPort({ op: "layout_set", charts: n + 1 });
+        await actions.appPort({ op: "settings_set", patch: { theme: ["dark", "system"][n % 2] } });
+        steps.end();
+      });
+    const orders = [
+      { changed: "ab", back: "ab" },
+      { changed: "abc", back: "abc" },
+      { changed: "abc", back: "bac" },
+      { changed: "aba", back: "ab" },
+      { changed: "aba", back: "ba" },
+    ];
+    for (const { changed, back } of orders) {
+      for (const [n, name] of [...changed].entries()) await change(name, n);
+      for (const name of back) await actions.undoAi(keyOf("mcp", name)).catch(() => {});
+      expect([changed, back, state()]).toEqual([changed, back, before]);
+    }
+
+    for (const [n, name] of [..."ab"].entries())
+      await as(name, () => call("save_watchlist", { name: "Core", symbols: [["EURUSD"], ["XAUUSD"]][n] }));
+    await expect(actions.undoAi(keyOf("mcp", "a"))).rejects.toThrow("kembalikan juga perubahan b.");
+  });
+
   test("an alert that an AI has set although the line broke can be put back once that is known", async () => {
     const terminal = await core.terminal();
     const call = await tools();
@@ -396,7 +458,7 @@ describe("what an AI changes can be put back, and only that", () => {
     actions.aiCalled({ ...sent, text: '{"mode":"LIVE","executed":true}' });
     actions.aiCalled({ ...sent, text: '{"mode":"DRY_RUN","executed":false}' });
 
-    const nothing = { data: 0, parts: [], waiting: 0, kept: 0, later: [], failed: [] };
+    const nothing = { data: 0, parts: [], waiting: 0, kept: 0, heirs: [], later: [], failed: [] };
     const report = { ...nothing, settings: ["theme"], chart: true, trades: 1 };
     expect(await actions.undoAi()).toEqual(report);
     expect(settings).toMatchObject({ theme: "light", closeSound: true, priceRefreshMs: 250 });

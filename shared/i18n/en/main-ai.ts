@@ -444,6 +444,8 @@ export const mainAi = {
   "Tidak ada yang bisa dikembalikan.": "There is nothing to put back.",
   "Semuanya sudah diubah lagi sesudahnya, jadi tetap seperti sekarang.":
     "All of it was changed again since, so it stays as it is now.",
+  "Untuk yang seperti sebelum AI, kembalikan juga perubahan {ai}":
+    "To have it as before the AIs, put back the changes by {ai} too",
   "Belum bisa dikembalikan: {why}": "Not put back yet: {why}",
   "Dikembalikan otomatis begitu MT5 siap: {why}": "Put back by itself as soon as MT5 is ready: {why}",
   Kembalikan: "Put back",
