@@ -408,7 +408,7 @@ describe("what an AI changes can be put back, and only that", () => {
     const call = await tools();
     const note = (text: string) => asAi(() => call("add_journal_note", { note: text }));
     await note("seen");
-    now += 60_000;
+    actions.settleAi(keyOf("terminal"), true);
     for (const text of ["locked", "locked, too", "unlocked"]) {
       await note(text);
       now += 600_000;
@@ -428,6 +428,7 @@ describe("what an AI changes can be put back, and only that", () => {
     const { signal } = new AbortController();
     await answering(signal, "wrong");
     now += 60_000;
+    actions.settleAi(keyOf("chat"), true);
     await answering(signal, "wrong, too");
     expect((await actions.undoAi()).data).toBe(2);
     expect(journal()).toEqual(["wanted"]);

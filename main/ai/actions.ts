@@ -167,7 +167,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       actionLog.add(done, now());
       return report;
     },
-    settleAi: (ai) => undo.settle(ai),
+    settleAi: (...work) => undo.settle(...work),
     aiCalled(call) {
       activity.record(call);
       const source = uiSourceOf(call.source);

@@ -17,8 +17,10 @@ import { AccountChanges, type DataPart, type DataStore } from "./undo-account.ts
 import { AppAlertChanges, type AskAppAlerts } from "./undo-app-alerts.ts";
 import { Changes, nextChange, type OfAll, type PutBack } from "./undo-changes.ts";
 
-/** A change this soon after the AI's last one continues its work. Later the AI's bar is gone, and what it offered stays. */
-const GOES_ON_MS = 30_000;
+/** A change this soon after the AI's last one continues its work, unless its user has left that as it is. */
+const GOES_ON_MS = 300_000;
+/** An order this soon before the AI's first change belongs to the same work. */
+const ORDER_BEFORE_MS = 30_000;
 const SNAPSHOT_MS = 1500;
 /** The window may have to open the chart's screen first. */
 const OPEN_CHART_MS = 12_000;
@@ -77,8 +79,11 @@ interface Work {
   since: number;
   /** Some of it could not be put back yet: what the AI changes next goes with it. */
   unfinished?: boolean;
-  /** Its user has done with it: what the AI changes next is another one. */
-  isOver?: boolean;
+  /**
+   * Its user keeps it: what the AI changes next is another one. "lapsed" is what was offered to be put back for its time:
+   * the chat may go on with that in the same answer.
+   */
+  over?: "done" | "lapsed";
   /** When it last changed something, by a clock that stands still while the window is locked. */
   last: number;
   settings: Changes<[ToolSetting, unknown]>;
@@ -147,7 +152,9 @@ export class AiUndo {
     // To its user, each question in the chat is a piece of work of its own, however soon it follows.
     const asksAnew = source === "chat" && signal !== undefined && !isSameCall;
     const goesOn = last?.unfinished || isSameCall || (isSoon && !asksAnew);
-    const work = last && goesOn && !last.isOver ? last : this.#newWork(source);
+    const isOver = last?.over === "done" || (last?.over === "lapsed" && !isSameCall);
+    const work = last && goesOn && !isOver ? last : this.#newWork(source);
+    work.over = undefined;
     work.signal = signal ?? work.signal;
     this.#works.delete(ai);
     this.#works.set(ai, work);
@@ -241,10 +248,10 @@ export class AiUndo {
     });
   }
 
-  /** The user keeps what this AI (`keyOf`) has changed so far. */
-  settle(ai: string): void {
+  /** The user keeps what this AI (`keyOf`) has changed so far: they said so, or let the time `lapse` to put it back. */
+  settle(ai: string, lapsed = false): void {
     const work = this.#works.get(ai);
-    if (work) work.isOver = true;
+    if (work) work.over = lapsed ? "lapsed" : "done";
   }
 
   /** Puts back the latest work of this AI (`keyOf`), or of the one that worked last. */
@@ -286,7 +293,7 @@ export class AiUndo {
     if (settings.kept > 0) for (const ai of settings.heirs) heirs.add(ai);
     work.unfinished = failed.length > 0;
     // An AI often orders first and then draws or sets an alert for it: to its user that is one piece of work.
-    const { trades, waiting } = orders.left(work, work.since - GOES_ON_MS);
+    const { trades, waiting } = orders.left(work, work.since - ORDER_BEFORE_MS);
     const back = { settings: settings.done, chart, data, parts: [...parts] };
     const report = { ...back, trades, waiting, kept, heirs: [...heirs], later, failed };
     const left = `trades-left=${trades} waiting=${waiting}`;
@@ -334,7 +341,10 @@ export class AiUndo {
     work.accounts.set(account, data);
     const told = () => {
       work.last = this.#shownMs();
-      if (changed(work)) this.#hooks.dataChanged(source);
+      if (!changed(work)) return;
+      // It is offered anew, with all that belongs to it.
+      if (work.over === "lapsed") work.over = undefined;
+      this.#hooks.dataChanged(source);
     };
     if (part === "drawings")
       call.push(
@@ -359,7 +369,7 @@ export class AiUndo {
   #ofAll<Part>(partOf: (work: Work) => Part | undefined): OfAll<Part> {
     return () =>
       [...this.#works.values()].flatMap((work) => {
-        const part = work.isOver ? undefined : partOf(work);
+        const part = work.over ? undefined : partOf(work);
         return part ? [[this.#hooks.nameOf(work.source, work.client), part] as const] : [];
       });
   }
