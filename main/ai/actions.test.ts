@@ -300,36 +300,39 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(core.rt.withAccount(ACCOUNT, () => core.rt.watchlists.list())).toMatchObject([{ symbols: ["GBPUSD"] }]);
   });
 
-  test("an alert that two AIs have changed goes back through both, whatever its number, also once its terminal is back", async () => {
-    const terminal = await core.terminal();
-    const { expert } = terminal;
-    const call = await tools();
-    const change = (name: string, id: number, value: number) =>
-      begin({ kind: "ai", client: "mcp", session: name, name }, () => call("update_alert", { id, value }));
-    const thresholds = () => [...expert.alerts.values()].map(({ threshold }) => threshold);
-    const changeTwice = async () => {
-      const { id } = await change("careful", [...expert.alerts.keys()][0], 1.4);
-      await change("sloppy", id, 1.5);
-    };
-    const undoBoth = async () => {
-      for (const name of ["sloppy", "careful"]) await actions.undoAi(keyOf("mcp", name));
-    };
-    expert.addAlert("price_above", "EURUSD", 1.3);
+  test.each([{ names: ["sloppy", "careful"] }, { names: ["careful", "sloppy"] }])(
+    "an alert that two AIs have changed goes back through both, also once its terminal is back: $names",
+    async ({ names }) => {
+      const terminal = await core.terminal();
+      const { expert } = terminal;
+      const call = await tools();
+      const change = (name: string, id: number, value: number) =>
+        begin({ kind: "ai", client: "mcp", session: name, name }, () => call("update_alert", { id, value }));
+      const thresholds = () => [...expert.alerts.values()].map(({ threshold }) => threshold);
+      const changeTwice = async () => {
+        const { id } = await change("careful", [...expert.alerts.keys()][0], 1.4);
+        await change("sloppy", id, 1.5);
+      };
+      const undoBoth = async () => {
+        for (const name of names) await actions.undoAi(keyOf("mcp", name));
+      };
+      expert.addAlert("price_above", "EURUSD", 1.3);
 
-    await changeTwice();
-    await undoBoth();
-    expect(thresholds()).toEqual([1.3]);
+      await changeTwice();
+      await undoBoth();
+      expect(thresholds()).toEqual([1.3]);
 
-    await changeTwice();
-    await terminal.offline();
-    while (core.rt.bridge.isConnected(ACCOUNT)) await once(core.rt.bridge, "disconnected");
-    await undoBoth();
-    const back = once(core.rt.bridge, "connected");
-    await terminal.online();
-    await back;
-    await putWaitingAlertsBack(core.rt, Date.now());
-    expect(thresholds()).toEqual([1.3]);
-  });
+      await changeTwice();
+      await terminal.offline();
+      while (core.rt.bridge.isConnected(ACCOUNT)) await once(core.rt.bridge, "disconnected");
+      await undoBoth();
+      const back = once(core.rt.bridge, "connected");
+      await terminal.online();
+      await back;
+      await putWaitingAlertsBack(core.rt, Date.now());
+      expect(thresholds()).toEqual([1.3]);
+    },
+  );
 
   test("what several AIs have changed one after the other is its user's own again, whichever is put back first", async () => {
     const terminal = await core.terminal();
