@@ -378,3 +378,12 @@ test("what an AI changed is offered until its user has been there for half a min
   expect([guideNow().on, guideNow().stopped, lapsed]).toEqual([false, [], ["careful"]]);
   stop();
 });
+
+test("whoever has put back one AI's work has time for that of the other", () => {
+  GUIDE_OPS.ui_note({ ...careful, undo: true });
+  GUIDE_OPS.ui_note({ ...sloppy, undo: true });
+  vi.advanceTimersByTime(29_000);
+  showStoppedResult(guideNow().stopped[0], "Put back");
+  vi.advanceTimersByTime(29_000);
+  expect(guideNow()).toMatchObject({ label: "sloppy", undo: true });
+});

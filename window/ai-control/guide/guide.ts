@@ -97,6 +97,8 @@ function tellStopped(bar: AiGuideState, byUser: boolean, goesOn?: StoppedAi["goe
 /** Says how the undo of a stopped AI's work went, unless that AI has changed something else meanwhile. */
 export function showStoppedResult(offer: StoppedAi, text: string, isUnfinished = false): void {
   const result = isUnfinished ? { unfinished: text } : { result: text, unfinished: undefined };
+  // It may say that another AI's work has to go back, too.
+  inBar.begin();
   if (guideNow().stopped.includes(offer)) showStopped({ ...offer, ...result });
 }
 
@@ -234,6 +236,7 @@ export function resumeGuide(): void {
 export function showUndoResult(line: string, isUnfinished = false): void {
   if (!guideNow().on) return;
   clearHighlight();
+  beside.begin();
   // In a hold the bar shows the hold's text in place of the line.
   const unfinished = isUnfinished ? line : undefined;
   setGuide({ undo: isUnfinished, unfinished, line, hold: guideNow().hold && line });
