@@ -51,8 +51,10 @@ export interface ToolRequest {
   /** Empty for a tool that is about no account. */
   account: string;
   args: Record<string, unknown>;
-  /** What it leaves to others, takes away or is about; with the name of its account, where the user has several. */
+  /** What it leaves to others, takes away or is about. */
   work: (Subject & Partial<Pick<LeftWork, "for" | "schedule">>) | undefined;
+  /** The name of the account that this belongs to, where the user has several. */
+  whose: string | undefined;
   /** What the user must allow first. */
   ask: Question | undefined;
 }

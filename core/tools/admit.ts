@@ -15,7 +15,7 @@ export async function admit(tool: AnyTool, account: string, args: Record<string,
   const asked: Subjects = [leaves ?? ends, await about()];
   const work = asked[0] ?? asked[1];
   const whose = rt.book.noteName(work?.account ?? account);
-  await rt.hooks.beforeTool({ tool, account, args, work: work && { ...work, account: whose }, ask });
+  await rt.hooks.beforeTool({ tool, account, args, work, whose, ask });
   if (!ask) return;
   // A yes is for what the question named. While it was open, its user or another AI may have changed that.
   const now: Subjects = [tool.leaves?.(args, rt) ?? tool.ends?.(args, rt), await about()];

@@ -124,6 +124,7 @@ export const memoryTools = [
       symbol: symbolText.optional(),
       tags: z.array(z.string().max(30)).max(10).optional(),
     },
+    about: ({ note }) => ({ prompt: oneLine(note, 200) }),
     run: async ({ note, ticket, symbol, tags }, rt) =>
       rt.journal.add({ note, ticket, symbol: await ownName(rt, symbol), tags, by: author(), mode: rt.mode }),
   }),

@@ -157,6 +157,7 @@ describe("what an AI changes can be put back, and only that", () => {
       trades: 0,
       waiting: 0,
       kept: 1,
+      heirs: [],
       later: [],
       failed: [],
     });
@@ -300,35 +301,99 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(core.rt.withAccount(ACCOUNT, () => core.rt.watchlists.list())).toMatchObject([{ symbols: ["GBPUSD"] }]);
   });
 
-  test("an alert that two AIs have changed goes back through both, whatever its number, also once its terminal is back", async () => {
+  test.each([{ names: ["sloppy", "careful"] }, { names: ["careful", "sloppy"] }])(
+    "an alert that two AIs have changed goes back through both, also once its terminal is back: $names",
+    async ({ names }) => {
+      const terminal = await core.terminal();
+      const { expert } = terminal;
+      const call = await tools();
+      const change = (name: string, id: number, value: number) =>
+        begin({ kind: "ai", client: "mcp", session: name, name }, () => call("update_alert", { id, value }));
+      const thresholds = () => [...expert.alerts.values()].map(({ threshold }) => threshold);
+      const changeTwice = async () => {
+        const { id } = await change("careful", [...expert.alerts.keys()][0], 1.4);
+        await change("sloppy", id, 1.5);
+      };
+      const undoBoth = async () => {
+        for (const name of names) await actions.undoAi(keyOf("mcp", name));
+      };
+      expert.addAlert("price_above", "EURUSD", 1.3);
+
+      await changeTwice();
+      await undoBoth();
+      expect(thresholds()).toEqual([1.3]);
+
+      await changeTwice();
+      await terminal.offline();
+      while (core.rt.bridge.isConnected(ACCOUNT)) await once(core.rt.bridge, "disconnected");
+      await undoBoth();
+      const back = once(core.rt.bridge, "connected");
+      await terminal.online();
+      await back;
+      await putWaitingAlertsBack(core.rt, Date.now());
+      expect(thresholds()).toEqual([1.3]);
+    },
+  );
+
+  test("what several AIs have changed one after the other is its user's own again, whichever is put back first", async () => {
     const terminal = await core.terminal();
-    const { expert } = terminal;
     const call = await tools();
-    const change = (name: string, id: number, value: number) =>
-      begin({ kind: "ai", client: "mcp", session: name, name }, () => call("update_alert", { id, value }));
-    const thresholds = () => [...expert.alerts.values()].map(({ threshold }) => threshold);
-    const changeTwice = async () => {
-      const { id } = await change("careful", [...expert.alerts.keys()][0], 1.4);
-      await change("sloppy", id, 1.5);
+    const as = <T>(name: string, work: () => T) => begin({ kind: "ai", client: "mcp", session: name, name }, work);
+    let own: object[] = [{ id: "own", symbol: "EURUSD", price: 1, name: "mine", state: "active", created: 1 }];
+    let chart: unknown = 0;
+    answers.snapshot = () => own;
+    answers.ui_click = ({ patch }) => {
+      const told = () => ({ alerts: { list: own, log: [{ id: "firing" }] }, chart: null });
+      const was = told();
+      own = [{ ...own[0], ...(patch as object) }];
+      return { kind: "alert", undo: { was, left: told() } };
     };
-    const undoBoth = async () => {
-      for (const name of ["sloppy", "careful"]) await actions.undoAi(keyOf("mcp", name));
+    answers.restore = ({ list }) => {
+      own = list as object[];
+      return { changed: 1 };
     };
-    expert.addAlert("price_above", "EURUSD", 1.3);
+    answers.chart_snapshot = () => ({ snap: { chart } });
+    answers.layout_set = (request) => (chart = request.charts);
+    answers.chart_restore = ({ snap, left }) => {
+      const isLeft = (left as { chart: unknown }).chart === chart;
+      if (isLeft) ({ chart } = snap as { chart: unknown });
+      return { restored: isLeft };
+    };
+    const state = () => ({
+      lists: core.rt.withAccount(ACCOUNT, () => core.rt.watchlists.list()),
+      expert: [...terminal.expert.alerts.values()].map(({ threshold }) => threshold),
+      theme: settings.theme,
+      ...{ own, chart },
+    });
+    await call("save_watchlist", { name: "Core", symbols: ["XAUUSD", "EURUSD"] });
+    terminal.expert.addAlert("price_above", "EURUSD", 1.9);
+    const before = state();
+    const change = (name: string, n: number) =>
+      as(name, async () => {
+        const [{ id }] = terminal.expert.alerts.values();
+        await call("save_watchlist", { name: "Core", symbols: [["EURUSD"], ["XAUUSD"], ["GBPUSD"]][n % 3] });
+        await call("update_alert", { id, value: 1.3 + n / 10 });
+        await actions.appPort({ op: "ui_click", patch: n % 2 ? { name: `${name} ${n}` } : { price: 2 + n } });
+        await actions.appPort({ op: "layout_set", charts: n + 1 });
+        await actions.appPort({ op: "settings_set", patch: { theme: ["dark", "system"][n % 2] } });
+        steps.end();
+      });
+    const orders = [
+      { changed: "ab", back: "ab" },
+      { changed: "abc", back: "abc" },
+      { changed: "abc", back: "bac" },
+      { changed: "aba", back: "ab" },
+      { changed: "aba", back: "ba" },
+    ];
+    for (const { changed, back } of orders) {
+      for (const [n, name] of [...changed].entries()) await change(name, n);
+      for (const name of back) await actions.undoAi(keyOf("mcp", name)).catch(() => {});
+      expect([changed, back, state()]).toEqual([changed, back, before]);
+    }
 
-    await changeTwice();
-    await undoBoth();
-    expect(thresholds()).toEqual([1.3]);
-
-    await changeTwice();
-    await terminal.offline();
-    while (core.rt.bridge.isConnected(ACCOUNT)) await once(core.rt.bridge, "disconnected");
-    await undoBoth();
-    const back = once(core.rt.bridge, "connected");
-    await terminal.online();
-    await back;
-    await putWaitingAlertsBack(core.rt, Date.now());
-    expect(thresholds()).toEqual([1.3]);
+    for (const [n, name] of [..."ab"].entries())
+      await as(name, () => call("save_watchlist", { name: "Core", symbols: [["EURUSD"], ["XAUUSD"]][n] }));
+    await expect(actions.undoAi(keyOf("mcp", "a"))).rejects.toThrow("kembalikan juga perubahan b.");
   });
 
   test("an alert that an AI has set although the line broke can be put back once that is known", async () => {
@@ -347,7 +412,7 @@ describe("what an AI changes can be put back, and only that", () => {
     const call = await tools();
     const note = (text: string) => asAi(() => call("add_journal_note", { note: text }));
     await note("seen");
-    now += 60_000;
+    actions.settleAi(keyOf("terminal"), true);
     for (const text of ["locked", "locked, too", "unlocked"]) {
       await note(text);
       now += 600_000;
@@ -367,6 +432,7 @@ describe("what an AI changes can be put back, and only that", () => {
     const { signal } = new AbortController();
     await answering(signal, "wrong");
     now += 60_000;
+    actions.settleAi(keyOf("chat"), true);
     await answering(signal, "wrong, too");
     expect((await actions.undoAi()).data).toBe(2);
     expect(journal()).toEqual(["wanted"]);
@@ -410,7 +476,7 @@ describe("what an AI changes can be put back, and only that", () => {
     actions.aiCalled({ ...sent, text: '{"mode":"LIVE","executed":true}' });
     actions.aiCalled({ ...sent, text: '{"mode":"DRY_RUN","executed":false}' });
 
-    const nothing = { data: 0, parts: [], talks: [], waiting: 0, kept: 0, later: [], failed: [] };
+    const nothing = { data: 0, parts: [], talks: [], waiting: 0, kept: 0, heirs: [], later: [], failed: [] };
     const report = { ...nothing, settings: ["theme"], chart: true, trades: 1 };
     expect(await actions.undoAi()).toEqual(report);
     expect(settings).toMatchObject({ theme: "light", closeSound: true, priceRefreshMs: 250 });

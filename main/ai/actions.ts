@@ -14,7 +14,7 @@ import { type WindowHooks, WindowOperations } from "./actions-window.ts";
 import type { AiActivity, AiCallRecord } from "./activity.ts";
 import { preparedBy, wasSent } from "./activity-outcome.ts";
 import { AiOrders } from "./ai-orders.ts";
-import type { AskUser } from "./ask-user.ts";
+import { type AskUser, uiLabel } from "./ask-user.ts";
 import { Operators } from "./operators.ts";
 import type { UiSteps } from "./ui-steps.ts";
 import { AiUndo, type UndoReport } from "./undo.ts";
@@ -69,6 +69,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     applySettings: hooks.applySettings,
     askScreen: (request, limitMs) => operations.askScreen(request, limitMs),
     askAppAlerts: asking.appAlerts,
+    nameOf: (source, client) => uiLabel(source, userData, client),
     isOperating: (ai) => operators.isOperating(ai),
     lockedMs: hooks.lockedMs,
     dataChanged: (source) => operations.tell(source, { undo: true, line: t("Mengubah data") }),
@@ -166,7 +167,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       actionLog.add(done, now());
       return report;
     },
-    settleAi: (ai) => undo.settle(ai),
+    settleAi: (...work) => undo.settle(...work),
     aiCalled(call) {
       activity.record(call);
       const source = uiSourceOf(call.source);

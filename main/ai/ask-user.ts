@@ -4,6 +4,7 @@ import type { AiCli } from "../../shared/ai-clients.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { refuse } from "../../shared/refusals/refusals.ts";
 import type { UiSource } from "../../shared/settings.ts";
+import { labelOf } from "../../shared/tool-labels.ts";
 import type { AskWindow } from "../page/ask-window.ts";
 import { lastAgent } from "../terminal/last-agent.ts";
 import { whileWanted } from "./caller.ts";
@@ -24,9 +25,9 @@ const OPENS_CASE: Words = { ask: "Buka peluang tim, yang ordernya dikirim dan di
 const QUESTIONS: Partial<Record<Question, Words>> = {
   watchlist: { ask: "Ubah watchlist{q}", delete: "Hapus watchlist{q}" },
   alert: { ask: "Pasang atau ubah alert{q}", delete: "Hapus alert{q}", deleteMany: "Hapus {n} alert sekaligus{q}" },
-  journal: { ask: "Tulis catatan jurnal", delete: "Hapus catatan jurnal{q}" },
+  journal: { ask: "Tulis catatan jurnal{q}", delete: "Hapus catatan jurnal{q}" },
   drawing: { ask: "Ubah gambar chart milik Anda{q}", delete: "Hapus gambar chart milik Anda{q}" },
-  export: { ask: "Ekspor berkas ke folder ZUV" },
+  export: { ask: "Ekspor berkas ke folder ZUV{q}" },
   language: { ask: "Ganti bahasa aplikasi" },
   look: { ask: "Ubah tampilan atau suara aplikasi" },
   chart: { ask: "Ubah chart (tata letak, gaya, atau indikator)" },
@@ -51,7 +52,8 @@ const STRUCTURE: Words = {
 /** Asked under the alerts' permission, as an alert hangs on the drawing or script that this changes. */
 const isWatched = (kind: Question, name: string): boolean => kind === "alert" && !name.endsWith("_alert");
 
-function wordsOf(kind: Question, name: string, { id }: Record<string, unknown>): Words | undefined {
+function wordsOf(kind: Question, name: string, { id, paused }: Record<string, unknown>): Words | undefined {
+  if (name === "pause_alert") return { ask: paused === false ? "Lanjutkan alert{q}" : "Jeda alert{q}" };
   if (kind === "chart" && name.endsWith("_routine")) return ROUTINE;
   if (name.endsWith("_chart_script")) return id === undefined ? NEW_SCRIPT : SCRIPT;
   if (name === "draw_chart_analysis") return NEW_STRUCTURE;
@@ -64,16 +66,19 @@ export function askWords(kind: Question, name: string, args: Record<string, unkn
   const question = wordsOf(kind, name, args);
   if (!question) return name;
   // A task is read whole: what matters may stand at its end.
-  const named = String(args.name ?? args.title ?? args.symbol ?? "").slice(0, 40);
+  const title = kind === "export" ? labelOf(name, args) : (args.name ?? args.title ?? args.symbol ?? "");
+  const named = String(title).slice(0, 40);
   // A routine is named, with the task that it leaves to an AI. That alone is for one account.
   const prompt = question === ROUTINE && !args.for ? undefined : args.prompt;
   const subject = question === ROUTINE && prompt ? `${named}: ${prompt}` : String(prompt ?? named);
-  // Its account may not be the one on the screen.
-  const whose = prompt && args.account ? ` (${t("akun {account}", { account: String(args.account) })})` : "";
-  const q = subject && ` "${subject}"${whose}`;
+  // Its account may not be the one on the screen. Scripts and routines are for all.
+  const isForAll = (question === ROUTINE && !prompt) || name.endsWith("_chart_script");
+  const whose = args.account && !isForAll ? ` (${t("akun {account}", { account: String(args.account) })})` : "";
+  const q = (subject && ` "${subject}"`) + whose;
   const n = Number(args.count ?? 1);
   const deletes = (n > 1 && question.deleteMany) || question.delete;
-  const isDeleting = /^(delete|cancel)_/.test(name) || (question === STRUCTURE && args.action === "remove");
+  const isDeleting =
+    (/^(delete|cancel)_/.test(name) && args.put_back !== true) || (question === STRUCTURE && args.action === "remove");
   const what = t((isDeleting && deletes) || question.ask, { q, n });
   return isWatched(kind, name) ? t("{what}. Ada alert yang memakainya", { what }) : what;
 }

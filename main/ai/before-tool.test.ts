@@ -114,11 +114,12 @@ test("an AI that would cancel what its user has set up asks first, and names it"
   await core.stop();
 });
 
-test("a question about alerts or notes tells which ones, how many, and whose", async () => {
+test("a question about the user's data tells what a yes does to which of it, how much, and whose it is", async () => {
+  const permissions = { ...PERMS_DEFAULT, alert: "ask", journal: "ask", watchlist: "ask", export: "ask" } as const;
   const asked: string[] = [];
   const core = await startCore({
     hooks: {
-      rules: () => ({ ...PAPER_RULES, permissions: { ...PERMS_DEFAULT, alert: "ask", journal: "ask" } }),
+      rules: () => ({ ...PAPER_RULES, permissions }),
       beforeTool: beforeTool({
         checkNotStopped: () => {},
         askUser: async (_, kind, tool, args) => void asked.push(askWords(kind, tool, args)),
@@ -135,6 +136,10 @@ test("a question about alerts or notes tells which ones, how many, and whose", a
   await chat("update_alert", { id, value: 4200 });
   core.rt.book.seen("Other:7", "7", "Other");
   await chat("delete_alert", { which: "all" });
+  await chat("save_watchlist", { name: "Core", symbols: ["XAUUSD"] });
+  await chat("rename_watchlist", { name: "core", new_name: "Main" });
+  await chat("add_journal_note", { note: "Too early" });
+  await chat("export_data", { what: "journal" });
   const note = core.rt.withAccount([...core.rt.accounts.keys()][0], () => core.rt.journal.add({ note: "Lesson" }));
   await chat("delete_journal_note", { id: note.id });
   expect(asked).toEqual([
@@ -142,6 +147,10 @@ test("a question about alerts or notes tells which ones, how many, and whose", a
     'Pasang atau ubah alert "XAUUSD harga naik ke atas 4100"',
     'Pasang atau ubah alert "XAUUSD harga naik ke atas 4100 → 4200"',
     'Hapus 2 alert sekaligus "floating di bawah −200 USD; XAUUSD harga naik ke atas 4200" (akun 50012345)',
+    'Ubah watchlist "Core: XAUUSD" (akun 50012345)',
+    'Ubah watchlist "Core → Main" (akun 50012345)',
+    'Tulis catatan jurnal "Too early" (akun 50012345)',
+    'Ekspor berkas ke folder ZUV "Mengekspor data" (akun 50012345)',
     'Hapus catatan jurnal "Lesson" (akun 50012345)',
   ]);
   await core.stop();

@@ -16,10 +16,10 @@ interface BeforeToolHooks {
 /** What happens before an AI's tool runs: the user is asked where they want to be, and what it changes is noted. */
 export const beforeTool =
   ({ checkNotStopped, askUser, noteDataWrite }: BeforeToolHooks) =>
-  async ({ tool, account, args, work, ask }: ToolRequest): Promise<void> => {
+  async ({ tool, account, args, work, whose, ask }: ToolRequest): Promise<void> => {
     const source = uiSourceOf(sourceOf());
     if (!source) return;
     if (DATA_TOOLS.has(tool.name)) checkNotStopped();
-    if (ask) await askUser(source, ask, tool.name, { ...args, schedule: undefined, ...work });
+    if (ask) await askUser(source, ask, tool.name, { ...args, schedule: undefined, ...work, account: whose });
     await noteDataWrite(source, tool.name, account, args);
   };

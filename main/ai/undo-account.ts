@@ -7,7 +7,7 @@ import { type RoutineTask, restoreRoutineTasks, routineTasks } from "../../core/
 import { eaAlertText } from "../../shared/alert-kinds.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { Changes, type PutBack } from "./undo-changes.ts";
+import { Changes, type OfAll, type PutBack } from "./undo-changes.ts";
 
 const STORES = ["drawings", "journal", "watchlists", "scripts", "routines"] as const;
 export type DataStore = (typeof STORES)[number];
@@ -23,23 +23,32 @@ const rowId = ({ id }: StoredRow) => String(id);
 export class AccountChanges {
   readonly #core: Runtime;
   readonly #account: string;
-  readonly #rows: Record<DataStore, Changes<StoredRow>> = {
-    drawings: new Changes(rowId),
-    journal: new Changes(rowId),
-    // Their names are unique in whatever letter case.
-    watchlists: new Changes(({ name }) => String(name).toLowerCase()),
-    scripts: new Changes(rowId),
-    routines: new Changes(rowId),
-  };
+  readonly #ofAll: OfAll<AccountChanges>;
+  readonly #rows: Record<DataStore, Changes<StoredRow>>;
   /** The routines' schedules, which go back with them. */
-  readonly #routineTasks = new Changes<RoutineTask>(({ id }) => String(id));
+  readonly #routineTasks: Changes<RoutineTask>;
   /** The terminal's alerts that the AI set, and those that it deleted while they were waiting. */
   #setAlerts: readonly MadeAlert[] = [];
   #deletedAlerts: readonly MadeAlert[] = [];
 
-  constructor(core: Runtime, account: string) {
+  constructor(core: Runtime, account: string, ofAll: OfAll<AccountChanges>) {
     this.#core = core;
     this.#account = account;
+    this.#ofAll = ofAll;
+    const rows = (store: DataStore, keyOf = rowId) =>
+      new Changes(keyOf, () => ofAll().map(([ai, changes]) => [ai, changes.#rows[store]]));
+    this.#rows = {
+      drawings: rows("drawings"),
+      journal: rows("journal"),
+      // Their names are unique in whatever letter case.
+      watchlists: rows("watchlists", ({ name }) => String(name).toLowerCase()),
+      scripts: rows("scripts"),
+      routines: rows("routines"),
+    };
+    this.#routineTasks = new Changes(
+      ({ id }) => String(id),
+      () => ofAll().map(([ai, changes]) => [ai, changes.#routineTasks]),
+    );
   }
 
   get size(): number {
@@ -91,6 +100,7 @@ export class AccountChanges {
   /** What anybody changed after the AI stays as it is. */
   async putBack(tell: (part: DataPart) => void): Promise<PutBack> {
     const back = { done: 0, kept: 0 };
+    const heirs: string[] = [];
     for (const store of STORES) {
       const changes = this.#rows[store];
       if (changes.size === 0) continue;
@@ -101,11 +111,11 @@ export class AccountChanges {
       if (restored > 0) tell(store);
       back.done += restored;
       back.kept += kept.length;
-      changes.clear();
+      heirs.push(...changes.clear());
     }
     const alerts = await this.#putBackAlerts();
     if (alerts.done > 0) tell("alerts");
-    return { done: back.done + alerts.done, kept: back.kept + alerts.kept, later: alerts.later };
+    return { done: back.done + alerts.done, kept: back.kept + alerts.kept, later: alerts.later, heirs };
   }
 
   /**
@@ -135,6 +145,8 @@ export class AccountChanges {
     const { done, kept, left, errors } = await putAlertsBack(this.#core, this.#account, { set, deleted });
     this.#setAlerts = [];
     this.#deletedAlerts = [];
+    // Another AI may have changed one that this AI had set: the undo of that would set this AI's again.
+    for (const [, others] of this.#ofAll()) others.#deletedAlerts = without(others.#deletedAlerts, set);
     const why = (alert: MadeAlert) => (errors.has(alert) ? errorText(errors.get(alert)) : t("EA belum tersambung"));
     return { done, kept, later: [...left.set, ...left.deleted].map((alert) => `${eaAlertText(alert)}: ${why(alert)}`) };
   }

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { recordOf } from "../../shared/is-record.ts";
-import { Changes, type PutBack, same } from "./undo-changes.ts";
+import { Changes, type OfAll, type PutBack, same } from "./undo-changes.ts";
 
 /** The window's own price alerts, as far as they matter here; the rest of each goes along unread. */
 const alertsSchema = z.array(z.looseObject({ id: z.string(), state: z.string(), created: z.number() }));
@@ -29,13 +29,15 @@ const idOf = ({ id }: AppAlert) => id;
 /** What one AI changed among the window's price alerts. */
 export class AppAlertChanges {
   readonly #ask: AskAppAlerts;
-  readonly #changes = new Changes<AppAlert>(idOf, takenBack);
+  readonly #changes: Changes<AppAlert>;
   /** All that were there as the AI's changes ended. One that isn't among them was set since. */
   readonly #left = new Set<string>();
   #cleared: z.output<typeof logSchema> = [];
 
-  constructor(ask: AskAppAlerts) {
+  constructor(ask: AskAppAlerts, ofAll: OfAll<AppAlertChanges>) {
     this.#ask = ask;
+    const changes = () => ofAll().map(([ai, alerts]) => [ai, alerts.#changes] as const);
+    this.#changes = new Changes(idOf, changes, takenBack);
   }
 
   get size(): number {
@@ -69,9 +71,9 @@ export class AppAlertChanges {
     const { before, after } = this.#changes;
     const list = putBack(await this.#read(), before, after, (alert) => !this.#left.has(alert.id));
     const { changed } = (await this.#ask({ op: "restore", list, log: this.#cleared })) as { changed: number };
-    this.#changes.clear();
+    const heirs = this.#changes.clear();
     this.#cleared = [];
-    return { done: Number(changed > 0), kept: overtaken(list, before, after) };
+    return { done: Number(changed > 0), kept: overtaken(list, before, after), heirs };
   }
 
   async #read(): Promise<AppAlert[]> {

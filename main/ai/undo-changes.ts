@@ -6,10 +6,28 @@ export interface PutBack {
   kept: number;
   /** What goes back by itself as soon as its terminal can do it, and why that can't yet. */
   later?: readonly string[];
+  /** The AIs that have changed the same since: what was there before now comes back with the undo of theirs. */
+  heirs?: readonly string[];
 }
+
+/** The same part of what each AI changed whose work can still be put back, with the AI's name. */
+export type OfAll<Part> = () => readonly (readonly [ai: string, part: Part])[];
+
+let changes = 0;
+/** Tells which of two AIs' changes is the later one. */
+export const nextChange = (): number => {
+  changes += 1;
+  return changes;
+};
 
 /** A record without an AI's changes, where that found it as `before` and left it as `after`. None where there was none. */
 type TakeBack<Item> = (now: Item | undefined, before: Item | undefined, after: Item | undefined) => Item | undefined;
+
+interface Changed<Item> {
+  before?: Item;
+  after?: Item;
+  at: number;
+}
 
 /**
  * What one AI changed among some records: each as it was before the AI's first change and as its last one left it. If
@@ -17,15 +35,18 @@ type TakeBack<Item> = (now: Item | undefined, before: Item | undefined, after: I
  */
 export class Changes<Item> {
   readonly #keyOf: (item: Item) => string;
+  readonly #ofAll: OfAll<Changes<Item>>;
   readonly #takeBack: TakeBack<Item>;
-  readonly #changed = new Map<string, { before?: Item; after?: Item }>();
+  readonly #changed = new Map<string, Changed<Item>>();
 
   /** With `takeBack` only a part of a record may be the AI's; else somebody's change makes all of it theirs. */
   constructor(
     keyOf: (item: Item) => string,
+    ofAll: OfAll<Changes<Item>>,
     takeBack: TakeBack<Item> = (now, before, after) => (same(now, after) ? before : now),
   ) {
     this.#keyOf = keyOf;
+    this.#ofAll = ofAll;
     this.#takeBack = takeBack;
   }
 
@@ -50,9 +71,10 @@ export class Changes<Item> {
       const found = old.get(key);
       if (same(found, left)) continue;
       const known = this.#changed.get(key);
+      if (known) this.#passOn(key, known);
       const begin = known ? this.#takeBack(found, known.before, known.after) : found;
       if (same(begin, left)) this.#changed.delete(key);
-      else this.#changed.set(key, { before: begin, after: left });
+      else this.#changed.set(key, { before: begin, after: left, at: nextChange() });
     }
   }
 
@@ -62,8 +84,25 @@ export class Changes<Item> {
     return [...this.#changed].flatMap(([key, { before }]) => (same(present.get(key), before) ? [] : key));
   }
 
-  clear(): void {
+  /** To be called once they were put back. Answers the AIs that have changed the same since (`PutBack.heirs`). */
+  clear(): string[] {
+    const heirs = [...this.#changed].flatMap(([key, change]) => this.#passOn(key, change));
     this.#changed.clear();
+    return heirs;
+  }
+
+  /** Takes this change out from under those that other AIs have built on it: theirs now begin where it began. */
+  #passOn(key: string, { before, after, at }: Changed<Item>): string[] {
+    return this.#ofAll().flatMap(([ai, others]) => {
+      const later = others.#changed.get(key);
+      if (!later || later.at <= at) return [];
+      const begin = this.#takeBack(later.before, before, after);
+      if (same(begin, later.before)) return [];
+      const left = this.#takeBack(later.after, before, after);
+      if (same(begin, left)) others.#changed.delete(key);
+      else others.#changed.set(key, { ...later, before: begin, after: left });
+      return ai;
+    });
   }
 
   #byKey(items: readonly Item[]): Map<string, Item> {

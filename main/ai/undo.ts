@@ -15,10 +15,12 @@ import { aiKey, keyOf } from "./ai-key.ts";
 import type { AiOrders, OrdersLeft } from "./ai-orders.ts";
 import { AccountChanges, type DataPart, type DataStore } from "./undo-account.ts";
 import { AppAlertChanges, type AskAppAlerts } from "./undo-app-alerts.ts";
-import { Changes, type PutBack } from "./undo-changes.ts";
+import { Changes, nextChange, type OfAll, type PutBack } from "./undo-changes.ts";
 
-/** A change this soon after the AI's last one continues its work. Later the AI's bar is gone, and what it offered stays. */
-const GOES_ON_MS = 30_000;
+/** A change this soon after the AI's last one continues its work, unless its user has left that as it is. */
+const GOES_ON_MS = 300_000;
+/** An order this soon before the AI's first change belongs to the same work. */
+const ORDER_BEFORE_MS = 30_000;
 const SNAPSHOT_MS = 1500;
 /** The window may have to open the chart's screen first. */
 const OPEN_CHART_MS = 12_000;
@@ -40,6 +42,8 @@ export interface UndoReport extends OrdersLeft {
   talks: number[];
   /** What somebody else has changed again since: this stays as it is now. */
   kept: number;
+  /** The AIs that have changed it again: with the undo of theirs it is as before both. */
+  heirs: string[];
   /** What goes back by itself once its terminal can do it, and why that can't yet. */
   later: string[];
   /** Why the rest could not be put back. It waits for the next undo. */
@@ -55,6 +59,8 @@ interface UndoHooks {
   askAppAlerts: AskAppAlerts;
   /** Whether an operation of this AI in the window runs now. */
   isOperating: (ai: string) => boolean;
+  /** How the window names an AI. */
+  nameOf: (source: UiSource, client?: string) => string;
   /** The AI's data write has ended and left something that can be put back. */
   dataChanged: (source: UiSource) => void;
   /** How long the window has been locked, all in all. */
@@ -76,15 +82,24 @@ interface Work {
   since: number;
   /** Some of it could not be put back yet: what the AI changes next goes with it. */
   unfinished?: boolean;
-  /** Its user has done with it: what the AI changes next is another one. */
-  isOver?: boolean;
+  /**
+   * Its user keeps it: what the AI changes next is another one. "lapsed" is what was offered to be put back for its time:
+   * the chat may go on with that in the same answer.
+   */
+  over?: "done" | "lapsed";
   /** When it last changed something, by a clock that stands still while the window is locked. */
   last: number;
   settings: Changes<[ToolSetting, unknown]>;
   appAlerts: AppAlertChanges;
   accounts: Map<string, AccountChanges>;
   /** The chart right before each of the AI's changes, and as that left it; the window alone can read them. */
-  chart: { snap: unknown; left: unknown }[];
+  chart: ChartChange[];
+}
+
+interface ChartChange {
+  snap: unknown;
+  left: unknown;
+  at: number;
 }
 
 interface Followed<T> {
@@ -140,7 +155,9 @@ export class AiUndo {
     // To its user, each question in the chat is a piece of work of its own, however soon it follows.
     const asksAnew = source === "chat" && signal !== undefined && !isSameCall;
     const goesOn = last?.unfinished || isSameCall || (isSoon && !asksAnew);
-    const work = last && goesOn && !last.isOver ? last : this.#newWork(source);
+    const isOver = last?.over === "done" || (last?.over === "lapsed" && !isSameCall);
+    const work = last && goesOn && !isOver ? last : this.#newWork(source);
+    work.over = undefined;
     work.signal = signal ?? work.signal;
     const talk = (call?.press ?? call)?.thread?.talk;
     if (source === "chat" && talk !== undefined) work.talks.add(talk);
@@ -165,7 +182,8 @@ export class AiUndo {
       const { was, left } = ownChanges.safeParse(undo).data ?? {};
       if (was && left) await this.#quietly(() => work.appAlerts.note(was.alerts, left.alerts));
       const [snap, after] = [was?.chart, left?.chart];
-      if (snap && after && chart(answer) && !isDeepStrictEqual(snap, after)) work.chart.push({ snap, left: after });
+      if (snap && after && chart(answer) && !isDeepStrictEqual(snap, after))
+        work.chart.push({ snap, left: after, at: nextChange() });
       return answer;
     } finally {
       work.last = this.#shownMs();
@@ -193,7 +211,7 @@ export class AiUndo {
         const answer = await operate();
         // The window gets more time to answer: it is drawing the change, which can't be undone without this snapshot.
         const left = snap && chart?.(answer) && (await this.#chartSnapshot(false, OPEN_CHART_MS));
-        if (left && !isDeepStrictEqual(snap, left)) work.chart.push({ snap, left });
+        if (left && !isDeepStrictEqual(snap, left)) work.chart.push({ snap, left, at: nextChange() });
         return answer;
       } finally {
         work.settings.note(before, this.#toolSettings());
@@ -235,10 +253,10 @@ export class AiUndo {
     });
   }
 
-  /** The user keeps what this AI (`keyOf`) has changed so far. */
-  settle(ai: string): void {
+  /** The user keeps what this AI (`keyOf`) has changed so far: they said so, or let the time `lapse` to put it back. */
+  settle(ai: string, lapsed = false): void {
     const work = this.#works.get(ai);
-    if (work) work.isOver = true;
+    if (work) work.over = lapsed ? "lapsed" : "done";
   }
 
   /** Puts back the latest work of this AI (`keyOf`), or of the one that worked last. */
@@ -249,6 +267,7 @@ export class AiUndo {
     const { log, orders } = this.#hooks;
     const failed: string[] = [];
     const later: string[] = [];
+    const heirs = new Set<string>();
     let kept = 0;
     const parts = new Set<DataPart>();
     /** One part that fails keeps no other from going back. */
@@ -257,6 +276,8 @@ export class AiUndo {
         const back = await work();
         kept += back.kept;
         later.push(...(back.later ?? []));
+        // Of what is all as it was before, the user misses nothing.
+        if (back.kept > 0) for (const ai of back.heirs ?? []) heirs.add(ai);
         return back.done;
       } catch (error) {
         log(`ui: undo of ${part} failed: ${errorText(error)}`);
@@ -274,17 +295,21 @@ export class AiUndo {
     // Last, for another language loads the window's page anew.
     const settings = this.#putBackSettings(work);
     kept += settings.kept;
+    if (settings.kept > 0) for (const ai of settings.heirs) heirs.add(ai);
     work.unfinished = failed.length > 0;
     // An AI often orders first and then draws or sets an alert for it: to its user that is one piece of work.
-    const { trades, waiting } = orders.left(work, work.since - GOES_ON_MS);
-    const done = { settings: settings.done, chart, data, parts: [...parts], talks: [...work.talks] };
-    const report = { ...done, trades, waiting, kept, later, failed };
+    const { trades, waiting } = orders.left(work, work.since - ORDER_BEFORE_MS);
+    const back = { settings: settings.done, chart, data, parts: [...parts], talks: [...work.talks] };
+    const report = { ...back, trades, waiting, kept, heirs: [...heirs], later, failed };
     const left = `trades-left=${trades} waiting=${waiting}`;
     const whose = client ? `${source} ${client}` : source;
     log(`ui: undo by the user (${whose}): ${settings.done} chart=${chart} data=${data} kept=${kept} ${left}`);
     if (!chart && data + settings.done.length + later.length + failed.length === 0) {
       const isOvertaken = "Semuanya sudah diubah lagi sesudahnya, jadi tetap seperti sekarang.";
-      throw new Error(t(kept > 0 ? isOvertaken : "Tidak ada yang bisa dikembalikan."));
+      if (kept === 0) throw new Error(t("Tidak ada yang bisa dikembalikan."));
+      const ai = report.heirs.join(", ");
+      const further = ai && ` ${t("Untuk yang seperti sebelum AI, kembalikan juga perubahan {ai}", { ai })}.`;
+      throw new Error(t(isOvertaken) + further);
     }
     return report;
   }
@@ -311,11 +336,20 @@ export class AiUndo {
     if (!runtime) return;
     const work = this.begin(source, !this.#hooks.isOperating(aiKey() ?? ""));
     work.last = this.#shownMs();
-    const data = work.accounts.get(account) ?? new AccountChanges(runtime, account);
+    const data =
+      work.accounts.get(account) ??
+      new AccountChanges(
+        runtime,
+        account,
+        this.#ofAll((one) => one.accounts.get(account)),
+      );
     work.accounts.set(account, data);
     const told = () => {
       work.last = this.#shownMs();
-      if (changed(work)) this.#hooks.dataChanged(source);
+      if (!changed(work)) return;
+      // It is offered anew, with all that belongs to it.
+      if (work.over === "lapsed") work.over = undefined;
+      this.#hooks.dataChanged(source);
     };
     if (part === "drawings")
       call.push(
@@ -336,6 +370,15 @@ export class AiUndo {
     }
   }
 
+  /** This part of all works whose AIs' changes can still be put back. */
+  #ofAll<Part>(partOf: (work: Work) => Part | undefined): OfAll<Part> {
+    return () =>
+      [...this.#works.values()].flatMap((work) => {
+        const part = work.over ? undefined : partOf(work);
+        return part ? [[this.#hooks.nameOf(work.source, work.client), part] as const] : [];
+      });
+  }
+
   #newWork(source: UiSource): Work {
     const now = this.#hooks.now();
     return {
@@ -344,8 +387,14 @@ export class AiUndo {
       talks: new Set(),
       since: now,
       last: this.#shownMs(),
-      settings: new Changes(([key]) => key),
-      appAlerts: new AppAlertChanges(this.#hooks.askAppAlerts),
+      settings: new Changes(
+        ([key]) => key,
+        this.#ofAll(({ settings }) => settings),
+      ),
+      appAlerts: new AppAlertChanges(
+        this.#hooks.askAppAlerts,
+        this.#ofAll(({ appAlerts }) => appAlerts),
+      ),
       accounts: new Map(),
       chart: [],
     };
@@ -359,10 +408,17 @@ export class AiUndo {
 
   /** Change by change, the last one first; the window leaves what is no longer as the AI left it. */
   async #putBackChart({ chart }: Work): Promise<PutBack> {
-    const back = { done: 0, kept: 0 };
+    const back = { done: 0, kept: 0, heirs: [] as string[] };
     for (const change of chart.toReversed()) {
-      const answer = await this.#hooks.askScreen({ op: "chart_restore", ...change }, OPEN_CHART_MS);
+      const { snap, left, at } = change;
+      const answer = await this.#hooks.askScreen({ op: "chart_restore", snap, left }, OPEN_CHART_MS);
       chart.splice(chart.indexOf(change), 1);
+      for (const [ai, others] of this.#ofAll((work) => work.chart)()) {
+        const later = others.find((one) => one.at > at && isDeepStrictEqual(one.snap, left));
+        if (!later) continue;
+        later.snap = snap;
+        back.heirs.push(ai);
+      }
       if (isRecord(answer) && answer.restored === true) back.done += 1;
       // The user may have put it back themselves.
       else if (!isDeepStrictEqual(await this.#chartSnapshot(false), change.snap)) back.kept += 1;
@@ -376,13 +432,12 @@ export class AiUndo {
   }
 
   /** Answers the keys that went back: those which still are as the AI left them. */
-  #putBackSettings({ settings }: Work): { done: ToolSetting[]; kept: number } {
+  #putBackSettings({ settings }: Work): { done: ToolSetting[]; kept: number; heirs: string[] } {
     const left = new Map(settings.after);
     const now = new Map(this.#toolSettings());
     const old = settings.before.filter(([key]) => now.get(key) === left.get(key));
     const kept = settings.before.filter(([key, value]) => ![left.get(key), value].includes(now.get(key))).length;
     if (old.length > 0) this.#hooks.applySettings(Object.fromEntries(old));
-    settings.clear();
-    return { done: old.map(([key]) => key), kept };
+    return { done: old.map(([key]) => key), kept, heirs: settings.clear() };
   }
 }

@@ -11,6 +11,7 @@ import { attempt, type Ipc } from "./ipc.ts";
 
 /** The AI that the bar is about whose button was pressed. */
 const whoseWork = z.object({ by: z.enum(UI_SOURCES).optional(), session: z.string().optional() });
+const settledWork = whoseWork.extend({ lapsed: z.boolean().optional() });
 const whichAi = z.object({ who: z.string() });
 
 /** The window may call every tool, the sending ones too: its calls are the user's, unless an AI's click set them off. */
@@ -30,8 +31,8 @@ export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
       return attempt(() => ai.undo(by && keyOf(by, session)));
     }
     if (name === "ui:settle") {
-      const { by, session } = whoseWork.parse(args);
-      return attempt(() => by && ai.settle(keyOf(by, session)));
+      const { by, session, lapsed } = settledWork.parse(args);
+      return attempt(() => by && ai.settle(keyOf(by, session), lapsed));
     }
     if (name === "ui:stop") return attempt(() => ai.stop(whichAi.parse(args).who));
     return (await development?.(String(name), args)) ?? call(name, args, actor);

@@ -78,6 +78,8 @@ test("levels that are being typed are still there after another screen or a refu
   await show("pasar");
   await page.locator(`[data-line="p${ticket}:sl"] .line-name`).click({ button: "right" });
   await page.getByRole("menuitem", { name: "Change SL / TP…" }).click();
+  // An AI's question about its buttons names the position.
+  await page.locator(`.levels-dialog[data-ai-about="Buy 0.01 lot XAUUSD #${ticket}"]`).waitFor();
   await inDialog.fill("2320");
   await show("ringkasan");
   expect(await inRow.inputValue()).toBe("2310");

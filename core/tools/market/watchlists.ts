@@ -22,7 +22,7 @@ const writesLists = {
 function aboutList(rt: Runtime, name: string, then?: readonly string[]): Subject | undefined {
   const list = rt.watchlists.get(name);
   const symbols = [list?.symbols, then].flatMap((held) => (held ? [held.join(", ")] : []));
-  return list && { prompt: `${list.name}: ${symbols.join(" → ")}` };
+  return symbols.length > 0 ? { prompt: `${list?.name ?? name}: ${symbols.join(" → ")}` } : undefined;
 }
 
 export const watchlistTools = [
@@ -68,6 +68,7 @@ export const watchlistTools = [
     description: "Give a saved watchlist another name; its symbols and their order stay.",
     ...writesLists,
     input: { name: z.string().min(1), new_name: listName },
+    about: ({ name, new_name }, rt) => ({ prompt: `${rt.watchlists.get(name)?.name ?? name} → ${new_name}` }),
     run: ({ name, new_name }, rt) => rt.watchlists.rename(name, new_name),
   }),
 

@@ -336,10 +336,12 @@ export const mainAi = {
   "Hapus {n} alert sekaligus{q}": "Delete {n} alerts at once{q}",
   "Pasang atau ubah alert{q}": "Set or change an alert{q}",
   "Hapus catatan jurnal{q}": "Delete journal note{q}",
-  "Tulis catatan jurnal": "Write a journal note",
+  "Jeda alert{q}": "Pause alert{q}",
+  "Lanjutkan alert{q}": "Resume alert{q}",
+  "Tulis catatan jurnal{q}": "Write a journal note{q}",
   "Ubah gambar chart milik Anda{q}": "Change your chart drawing{q}",
   "Hapus gambar chart milik Anda{q}": "Delete your chart drawing{q}",
-  "Ekspor berkas ke folder ZUV": "Export a file to the ZUV folder",
+  "Ekspor berkas ke folder ZUV{q}": "Export a file to the ZUV folder{q}",
   "Ganti bahasa aplikasi": "Change the app's language",
   "Ubah tampilan atau suara aplikasi": "Change how the app looks or sounds",
   "Matikan notifikasi desktop, juga saat posisi kena SL atau TP":
@@ -444,6 +446,8 @@ export const mainAi = {
   "Tidak ada yang bisa dikembalikan.": "There is nothing to put back.",
   "Semuanya sudah diubah lagi sesudahnya, jadi tetap seperti sekarang.":
     "All of it was changed again since, so it stays as it is now.",
+  "Untuk yang seperti sebelum AI, kembalikan juga perubahan {ai}":
+    "To have it as before the AIs, put back the changes by {ai} too",
   "Belum bisa dikembalikan: {why}": "Not put back yet: {why}",
   "Dikembalikan otomatis begitu MT5 siap: {why}": "Put back by itself as soon as MT5 is ready: {why}",
   Kembalikan: "Put back",

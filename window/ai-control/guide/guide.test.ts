@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userWords } from "../../../shared/refusals/refusals.ts";
-import { emit } from "../../base/state/events.ts";
+import { emit, listen } from "../../base/state/events.ts";
 import { requireControl } from "../../market/handles/reach.ts";
 import { giveUp, inTurn } from "../act/turns.ts";
 import { noteActiveAccount } from "../map/refs.ts";
 import { answerConsent } from "./consent.ts";
 import {
+  endUndoOffer,
   holdUndoOffers,
   noteRead,
   resumeGuide,
@@ -15,8 +16,9 @@ import {
   stopAsSeen,
   stopGuide,
 } from "./guide.ts";
+import { noteUserIsHere } from "./offer-time.ts";
 import { GUIDE_OPS } from "./ops.ts";
-import { guideNow, isBarShown, isNotice } from "./state.ts";
+import { guideNow, isBarShown, isNotice, subscribeGuide } from "./state.ts";
 
 const show = () => showGuide({}, "Here");
 const ask = (what: string, kind = "alert", ai = {}) =>
@@ -25,9 +27,15 @@ const outside = (label: string) => ({ by: "mcp", who: `mcp:${label}`, session: l
 const [careful, sloppy] = [outside("careful"), outside("sloppy")];
 
 let now = Date.now();
-beforeEach(() => void vi.useFakeTimers({ now }));
+let isAtWork = true;
+subscribeGuide(() => isAtWork && noteUserIsHere());
+beforeEach(() => {
+  isAtWork = true;
+  vi.useFakeTimers({ now });
+});
 afterEach(() => {
   stopGuide(false);
+  endUndoOffer();
   // The next test begins after any stop of this one.
   now = Date.now() + 60_000;
   vi.useRealTimers();
@@ -245,6 +253,7 @@ test("whoever stops an outside AI that was acting reads that it trades on, also 
   showGuide(sloppy, "Clicking", "act");
   expect(guideNow()).toMatchObject({ on: true, label: "sloppy", stopped: [told] });
   stopGuide(false);
+  endUndoOffer();
 
   for (const pointing of [() => showGuide(sloppy, "Here"), () => showGuide({ by: "chat" }, "Clicking", "act")]) {
     pointing();
@@ -344,8 +353,37 @@ test("what an AI did stays to be put back while another has the bar, and is offe
   vi.advanceTimersByTime(3_600_000);
   expect(offers()).toEqual(["sloppy here", "careful here"]);
   unlock();
+  noteUserIsHere();
   vi.advanceTimersByTime(29_000);
   expect(offers()).toHaveLength(2);
   vi.advanceTimersByTime(1000);
   expect(offers()).toEqual([]);
+});
+
+test("what an AI changed is offered until its user has been there for half a minute, and then is theirs", () => {
+  const lapsed: (string | undefined)[] = [];
+  const stop = listen("zuv:undo-lapsed", ({ session }) => lapsed.push(session));
+  isAtWork = false;
+  GUIDE_OPS.ui_note({ ...careful, undo: true });
+  vi.advanceTimersByTime(3_600_000);
+  expect(guideNow()).toMatchObject({ on: false, stopped: [{ ai: "careful", goesOn: "here" }] });
+  // It goes on with its work.
+  showGuide(careful, "Here");
+  vi.advanceTimersByTime(29_000);
+  expect(guideNow()).toMatchObject({ on: true, undo: true });
+  noteUserIsHere();
+  vi.advanceTimersByTime(29_999);
+  expect([guideNow().undo, lapsed]).toEqual([true, []]);
+  vi.advanceTimersByTime(1);
+  expect([guideNow().on, guideNow().stopped, lapsed]).toEqual([false, [], ["careful"]]);
+  stop();
+});
+
+test("whoever has put back one AI's work has time for that of the other", () => {
+  GUIDE_OPS.ui_note({ ...careful, undo: true });
+  GUIDE_OPS.ui_note({ ...sloppy, undo: true });
+  vi.advanceTimersByTime(29_000);
+  showStoppedResult(guideNow().stopped[0], "Put back");
+  vi.advanceTimersByTime(29_000);
+  expect(guideNow()).toMatchObject({ label: "sloppy", undo: true });
 });

@@ -3,16 +3,18 @@ import { t } from "../../../shared/i18n/t.ts";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { uiSourceOf } from "../../../shared/settings.ts";
 import { STOP_HOLD_MS } from "../../../shared/ui-control.ts";
-import { listen } from "../../base/state/events.ts";
+import { emit, listen } from "../../base/state/events.ts";
 import { stored } from "../../base/state/stored.ts";
 import { squeezeText } from "../map/squeeze.ts";
 import { type WindowRequest, whoAsks } from "../op.ts";
 import { countdown } from "./countdown.ts";
+import { offerTime } from "./offer-time.ts";
 import { clearHighlight } from "./pointer.ts";
 import { type AiGuideState, guideNow, isBarShown, type StoppedAi, setGuide } from "./state.ts";
 
 const GUIDE_IDLE_MS = 30_000;
-const UNDO_OFFER_MS = 30_000;
+/** From one look whether the user has seen what they are offered to the next. */
+const LOOK_MS = 1000;
 /** From another AI's coming into the bar to a press that is meant for that one. */
 const AIM_MS = 500;
 const LONGEST_LABEL = 24;
@@ -28,17 +30,46 @@ listen("zuv:chat-asked", () => {
 });
 
 // The guide doesn't end while a question is open: the answer starts the count again.
-const idle = countdown(() => guideNow().ask || stopGuide(false));
+const idle = countdown(() => {
+  const { ask, undo, unfinished } = guideNow();
+  if (ask) return;
+  const left = undo ? inBar.leftMs() : 0;
+  if (left === "unseen") stopGuide(false, "here");
+  else if (left > 0) idle.start(left);
+  else {
+    if (undo && !unfinished) emit("zuv:undo-lapsed", guideNow());
+    stopGuide(false);
+  }
+});
 
-const undoOffer = countdown(() => endUndoOffer());
+/** The time of what the AI's bar offers to put back, and of what stands beside it. */
+const [inBar, beside] = [offerTime(), offerTime()];
+
+const undoOffer = countdown(() => {
+  const left = beside.leftMs();
+  if (left !== 0) return undoOffer.start(left === "unseen" ? LOOK_MS : left);
+  for (const offer of guideNow().stopped) if (!offer.unfinished) emit("zuv:undo-lapsed", offer);
+  endUndoOffer();
+});
+
+function startUndoOffer(): void {
+  beside.begin();
+  undoOffer.start(LOOK_MS);
+}
+
+/** The bar's AI has changed something that can be put back. */
+export function offerUndoInBar(): void {
+  inBar.begin();
+  setGuide({ undo: true });
+}
 
 let isHeld = false;
 
 function showStopped(offer: StoppedAi): StoppedAi {
   const { stopped } = guideNow();
   const at = stopped.findIndex((one) => isSame(one, offer));
+  if (!isHeld) startUndoOffer();
   setGuide({ stopped: at < 0 ? [...stopped, offer] : stopped.with(at, offer) });
-  if (!isHeld) undoOffer.start(UNDO_OFFER_MS);
   return offer;
 }
 
@@ -48,7 +79,7 @@ export function holdUndoOffers(): () => void {
   undoOffer.cancel();
   return () => {
     isHeld = false;
-    undoOffer.start(UNDO_OFFER_MS);
+    startUndoOffer();
   };
 }
 
@@ -66,6 +97,8 @@ function tellStopped(bar: AiGuideState, byUser: boolean, goesOn?: StoppedAi["goe
 /** Says how the undo of a stopped AI's work went, unless that AI has changed something else meanwhile. */
 export function showStoppedResult(offer: StoppedAi, text: string, isUnfinished = false): void {
   const result = isUnfinished ? { unfinished: text } : { result: text, unfinished: undefined };
+  // It may say that another AI's work has to go back, too.
+  inBar.begin();
   if (guideNow().stopped.includes(offer)) showStopped({ ...offer, ...result });
 }
 
@@ -114,7 +147,10 @@ export function showGuide(request: WindowRequest, line: string, mode: AiGuideSta
   const worker = workerIn(request);
   const now = guideNow();
   const offer = now.stopped.find((one) => isSame(one, worker));
-  if (offer) endUndoOffer(offer);
+  if (offer) {
+    endUndoOffer(offer);
+    inBar.begin();
+  }
   const who = whoAsks(request);
   const goesOn = now.who === who;
   if (isBarShown(now) && !goesOn) {
@@ -164,7 +200,6 @@ export function stopGuide(
 ): void {
   idle.cancel();
   clearHighlight();
-  if (!left) endUndoOffer();
   const bar = guideNow();
   if (!bar.on) return;
   if (byUser) noteStop(bar.who, Date.now());
@@ -201,6 +236,7 @@ export function resumeGuide(): void {
 export function showUndoResult(line: string, isUnfinished = false): void {
   if (!guideNow().on) return;
   clearHighlight();
+  beside.begin();
   // In a hold the bar shows the hold's text in place of the line.
   const unfinished = isUnfinished ? line : undefined;
   setGuide({ undo: isUnfinished, unfinished, line, hold: guideNow().hold && line });

@@ -6,7 +6,7 @@ import { beforeOthers, isOthersTurn } from "../act/turns.ts";
 import { squeezeText } from "../map/squeeze.ts";
 import { fieldsOf, type Ops, whoAsks } from "../op.ts";
 import { askUserConsent } from "./consent.ts";
-import { keepGuide, offerUndo, showGuide, showUndone, userJustStopped } from "./guide.ts";
+import { keepGuide, offerUndo, offerUndoInBar, showGuide, showUndone, userJustStopped } from "./guide.ts";
 import { uiHighlight } from "./highlight.ts";
 import { uiScroll } from "./scroll.ts";
 import { guideNow, setGuide } from "./state.ts";
@@ -38,7 +38,8 @@ export const GUIDE_OPS: Ops = {
     const { line = before.who === whoAsks(request) ? before.line : "", undo, hold } = fieldsOf(request, NOTE);
     showGuide(request, squeezeText(line, LONGEST_LINE), "act");
     if (hold) keepGuide(HOLD_IDLE_MS);
-    setGuide({ undo: undo ?? guideNow().undo, hold: squeezeText(hold, LONGEST_SENTENCE) || undefined });
+    setGuide({ hold: squeezeText(hold, LONGEST_SENTENCE) || undefined });
+    if (undo) offerUndoInBar();
     return { shown: true };
   },
 

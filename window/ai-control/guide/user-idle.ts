@@ -4,6 +4,7 @@ import { keyboardTaken } from "../../base/widgets/layers.ts";
 import type { WindowRequest } from "../op.ts";
 import { until } from "../waits.ts";
 import { checkStillWanted } from "./guide.ts";
+import { noteUserIsHere } from "./offer-time.ts";
 import { guideNow, setGuide } from "./state.ts";
 
 export const USER_IDLE_MS = 1500;
@@ -65,6 +66,7 @@ export const userWentOn = (since: number, control: Element): boolean =>
 
 function noteAct(event: Event): void {
   const { isTrusted, target, type } = event;
+  if (isTrusted) noteUserIsHere();
   const answersTheAi = target instanceof Element && target.closest("[data-ai-overlay]");
   if (!isTrusted || answersTheAi) return;
   userActedAt = Date.now();
@@ -78,6 +80,7 @@ function noteAct(event: Event): void {
 
 /** The first move without a button counts as a release, too: a release outside the window isn't told. */
 function noteRelease({ isTrusted, buttons }: PointerEvent): void {
+  if (isTrusted) noteUserIsHere();
   if (!isTrusted || !pressed || buttons !== 0) return;
   userActedAt = Date.now();
   pressed = false;

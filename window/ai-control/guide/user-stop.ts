@@ -1,6 +1,6 @@
 import { failed } from "../../../shared/result.ts";
 import { windowApi } from "../../base/api.ts";
-import { emit } from "../../base/state/events.ts";
+import { emit, listen } from "../../base/state/events.ts";
 import { keyboardTaken } from "../../base/widgets/layers.ts";
 import { isAtRest } from "../act/turns.ts";
 import { endUndoOffer, noteRead, offerUndo, showStoppedResult, stopAsSeen } from "./guide.ts";
@@ -30,8 +30,10 @@ export async function stopByUser(): Promise<void> {
 }
 
 /** The user has done with what an AI changed: the next "Put back" leaves it as it is. */
-const settle = ({ by, session }: Pick<StoppedAi, "by" | "session">) =>
-  void windowApi.tool("ui:settle", { by, session }).catch(reportError);
+const settle = ({ by, session }: Pick<StoppedAi, "by" | "session">, lapsed?: true) =>
+  void windowApi.tool("ui:settle", { by, session, lapsed }).catch(reportError);
+
+listen("zuv:undo-lapsed", (offer) => settle(offer, true));
 
 export function settleByUser(offer: StoppedAi): void {
   endUndoOffer(offer);

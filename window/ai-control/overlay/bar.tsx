@@ -31,7 +31,7 @@ const partNames = (): Record<string, string> => ({
 async function putBack({ by, session, label: ai }: Worker): Promise<[result: string, isUnfinished: boolean]> {
   const answer = await windowApi.tool("ui:undo", { by, session }).catch(failed);
   if (!answer.ok) return [answer.error, false];
-  const { settings, chart, parts: data, trades, waiting, kept, later, failed: left } = recordOf(answer.data);
+  const { settings, chart, parts: data, trades, waiting, kept, heirs, later, failed: left } = recordOf(answer.data);
   const why = Array.isArray(left) ? left.join("; ") : "";
   const names = partNames();
   const what = [
@@ -46,6 +46,9 @@ async function putBack({ by, session, label: ai }: Worker): Promise<[result: str
       t("Dikembalikan otomatis begitu MT5 siap: {why}", { why: later.join("; ") }),
     why && t("Belum bisa dikembalikan: {why}", { why }),
     Number(kept) > 0 && t("{n} perubahan tetap karena sudah diubah lagi sesudahnya", { n: Number(kept) }),
+    Array.isArray(heirs) &&
+      heirs.length > 0 &&
+      t("Untuk yang seperti sebelum AI, kembalikan juga perubahan {ai}", { ai: heirs.join(", ") }),
     Number(trades) > 0 && t("{n} order atau perubahan posisi darinya tidak dikembalikan", { n: Number(trades) }),
     Number(waiting) > 0 && t("{n} order bersyarat darinya masih menunggu: lihat Otomasi", { n: Number(waiting) }),
   ];

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from "react";
+import type { UiSource } from "../../../shared/settings.ts";
 
 /**
  * What one part of the window tells the others, and with which detail. Only what happens stands here; that a value
@@ -13,6 +14,8 @@ interface WindowEvents {
   "zuv:chat-stopped": undefined;
   /** The user has stopped an AI that worked in the window: this session's, or that of a kind that has one only. */
   "zuv:ai-stopped": string;
+  /** The user has seen what this AI changed, and left it so for as long as "Put back" was offered. */
+  "zuv:undo-lapsed": { by?: UiSource; session?: string };
   /** A close in the window closed at least one position. */
   "zuv:closed": undefined;
   /** A press on a close button did nothing: the button had only just come under the hand. */

@@ -3,7 +3,7 @@ import { formatNumber } from "../../base/format.ts";
 import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
-import type { ListedPosition } from "../../closing/position-rules.ts";
+import { entriesText, type ListedPosition } from "../../closing/position-rules.ts";
 import { AutoStopNote } from "../../orders/auto-stop.tsx";
 import { LevelFields, type LevelTyping, useLevelTyping } from "../../orders/level-fields.tsx";
 import type { LevelChanges, LevelName, Levels } from "../../orders/typed-levels.ts";
@@ -47,7 +47,7 @@ export function LevelsDialog(props: LevelsDialogProps) {
       actions={actions}
       onClose={onClose}
       onSubmit={() => typing.submit(onSubmit)}
-      ai={aiConfirm("position")}
+      ai={aiConfirm("position", position ? entriesText([position]) : name)}
     >
       {position && (
         <p>
