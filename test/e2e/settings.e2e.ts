@@ -39,7 +39,7 @@ test("the owner sets limits, gives one account its own, and lets orders really g
   await page.evaluate('location.hash = "/order"');
   await lot.waitFor({ state: "detached" });
   await page.evaluate('location.hash = "/pengaturan/akun"');
-  await page.getByText("Belum disimpan, belum berlaku.").waitFor();
+  await page.getByText("Belum disimpan, belum berlaku. Yang berlaku: 0,05.").waitFor();
   expect(await lot.inputValue()).toBe("0,02");
   await page.getByRole("button", { name: "Simpan perubahan" }).click();
   await saved.waitFor();

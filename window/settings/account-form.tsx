@@ -235,7 +235,9 @@ function OwnLimits({ account, form, isActive, figures, onChange }: OwnLimitsProp
                         {t("Pakai bawaan lagi")}
                       </button>
                     )}{" "}
-                    {form.texts[field] !== saved?.[field] && <NotInForce />}
+                    {form.texts[field] !== saved?.[field] && (
+                      <NotInForce now={saved && ownText({ ...form, texts: saved }, field)} />
+                    )}
                   </>
                 }
               >

@@ -150,7 +150,8 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
     if (!note && !(field in own) && !isNew) return undefined;
     return (
       <>
-        {note} {field in own && <OwnLimit field={field} limit={own[field]} />} {isNew && <NotInForce />}
+        {note} {field in own && <OwnLimit field={field} limit={own[field]} />}{" "}
+        {isNew && <NotInForce now={saved.numbers[field]} />}
       </>
     );
   };

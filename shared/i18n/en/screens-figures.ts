@@ -128,6 +128,7 @@ export const screensFigures = {
   "Batas yang lama hilang: order baru menunggu sampai Anda menyimpan ini.":
     "Your own limits were lost: new orders wait until you have saved these.",
   "Belum disimpan, belum berlaku.": "Not saved, not in force yet.",
+  "Yang berlaku: {value}.": "In force: {value}.",
   "Perubahan ini belum disimpan dan belum berlaku.": "These changes are not saved and not in force yet.",
   "Tersimpan dan langsung berlaku.": "Saved and in effect.",
   "Yang terbuka atau menunggu pada saat yang sama, bukan per hari.": "Open or waiting at the same time, not per day.",
