@@ -52,6 +52,19 @@ describe("a bracket", () => {
     expect(legs[1].why?.[0].code).toBe(code);
   });
 
+  test.each([
+    ["a tick", 0.1, [true, true, true]],
+    ["so far that all of it would risk too much", 3, [true, false, false]],
+  ])("whose price runs by %s once its first order is open", async (_, by, sent) => {
+    const { guard, paper } = paperGuard({ max_risk_per_trade_usd: 105 });
+    const { ask } = paper.gold;
+    paper.onAsk = (command) => {
+      if (command === "trade") paper.gold.ask = ask + by;
+    };
+    const { legs } = await guard.bracket(bracket);
+    expect(legs.map((leg) => leg.sent)).toEqual(sent);
+  });
+
   test("whose last targets a desk has left out keeps its break-even rule", async () => {
     const { guard } = paperGuard();
     const plan = { ...bracket, tps: [2010], be_trigger: 12 };

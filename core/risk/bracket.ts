@@ -78,6 +78,9 @@ export interface Bracket {
   note?: string;
 }
 
+/** Once its first order is open, an entry may come to risk so much more than is allowed. */
+const SLACK = 0.1;
+
 /** One entry with one stop and several targets. Every order is previewed before the first one is sent. */
 export async function placeBracket(guard: TradeGuard, request: BracketRequest): Promise<Bracket> {
   const { era, mode } = guard;
@@ -131,6 +134,8 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       note();
     }
     if (!guard.previews.isOfMode(era)) guard.assertEra(era);
+    const grown = i > 0 && type === "market" ? await grownRisk(guard, request, symbol) : [];
+    if (grown.length > 0) throw guard.refusal({ action: "bracket", ...request }, symbol, grown);
     const confirm = async () => {
       const answer = await guard.confirm(tokens[i]);
       if (answer.result.order) whole.tickets.add(answer.result.order);
@@ -285,6 +290,17 @@ async function wholeRiskProblems(guard: TradeGuard, request: BracketRequest, inf
   if (guard.limits.max_risk_per_trade_usd === null || !entry) return [];
   const { currency } = await guard.broker.checked.getAccount();
   return riskProblems(guard.limits, currency, info, { volume, entry, sl });
+}
+
+/**
+ * While the first orders open, the price may run until all of them together risk more than is allowed: then the others stay
+ * away. A tick keeps none of them.
+ */
+async function grownRisk(guard: TradeGuard, request: BracketRequest, symbol: string): Promise<Reason[]> {
+  await guard.broker.prime({ symbol });
+  const now = await guard.broker.checked.getSymbolInfo(symbol);
+  const most = { ...request, volume: request.volume / (1 + SLACK) };
+  return (await wholeRiskProblems(guard, most, now)).length > 0 ? wholeRiskProblems(guard, request, now) : [];
 }
 
 /**
