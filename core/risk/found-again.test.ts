@@ -150,4 +150,11 @@ test("an order whose answer was lost is soon told as sent and closed again, or a
   expect(core.rt.outcomeOf(other)).toMatchObject({ fate: "refused", why: [{ code: "lost_order_absent" }] });
   expect(await preview()).toHaveProperty("confirm_token");
   expect(await warnings(core)).toMatchObject([[{ code: "lost_order_absent" }], [{ code: "lost_order_closed" }]]);
+
+  // After a restart neither is under way or news.
+  await core.stop();
+  const next = await startCore({ folder: core.folder });
+  await next.terminal();
+  expect(next.rt.accounts.get(key)?.guard.unsure.any).toBe(false);
+  await next.stop();
 });

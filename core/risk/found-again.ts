@@ -92,7 +92,7 @@ function unsettled({ audit, opts }: TradeGuard): UnansweredOrder[] {
   return audit
     .unansweredOrders(opts.accountKey ?? "")
     .filter(({ isLost, at }) => isLost && Date.now() - Date.parse(at) < ASKED_MS)
-    .filter(({ token }) => audit.of(token).at(-1)?.outcome !== "failed");
+    .filter(({ token }) => !audit.neverCame(token));
 }
 
 /** The entry deals of positions that have closed again, by their stop say, before anybody looked. */

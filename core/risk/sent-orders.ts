@@ -68,7 +68,9 @@ function sentBefore(guard: Surroundings): Sent[] {
     guard.closes.recover(guard.audit.lostCloses(accountKey, HOUR_MS));
     const orders = guard.audit.opened(accountKey, HOUR_MS);
     const steady = (at: number) => now - Math.max(0, clock - at);
-    const unanswered = orders.flatMap(({ at, lost }) => (lost ? { ...lost, leftAt: steady(at) } : []));
+    const unanswered = orders.flatMap(({ at, lost }) =>
+      lost && !guard.audit.neverCame(lost.token) ? { ...lost, leftAt: steady(at) } : [],
+    );
     if (unanswered.length > 0) {
       const found = guard.audit.sentWith(
         unanswered.map(({ token }) => token),

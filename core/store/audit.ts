@@ -848,6 +848,11 @@ export class AuditLog {
       }));
   }
 
+  /** Whether it is known by now that this order, whose answer was lost, never came to the broker. */
+  neverCame(token: string): boolean {
+    return this.of(token).findLast(({ outcome }) => outcome !== "rejected")?.outcome === "failed";
+  }
+
   /** What has this ticket at the broker is that order. */
   foundOrder(account: string, { token, bracket }: UnansweredOrder, ticket: number): void {
     sql(
