@@ -389,7 +389,17 @@ test("the next question tells the model once what its user has put back", async 
   const noted = () => model.messages.at(-1).messages.at(-1).content.at(-2).text;
   model.script.push({ text: "The alert is set." }, { text: "It is gone." }, { text: "Yes." });
   await chat.ask("Set an alert");
-  const report = { talks: [conv], chart: true, data: 2, trades: 0, waiting: 0, kept: 0, heirs: [], later: [], failed: [] };
+  const report = {
+    talks: [conv],
+    chart: true,
+    data: 2,
+    trades: 0,
+    waiting: 0,
+    kept: 0,
+    heirs: [],
+    later: [],
+    failed: [],
+  };
   chat.engine.notePutBack({ ...report, parts: ["alerts", "drawings"], settings: ["theme"] });
   // Also after a new start of the program.
   const next = start();
