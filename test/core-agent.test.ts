@@ -30,6 +30,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   vi.restoreAllMocks();
+  vi.unstubAllEnvs();
   await core.stop();
 });
 
@@ -698,6 +699,17 @@ describe("tasks", () => {
     expect(Date.parse((await update({ run_now: true })).next_run)).toBeLessThanOrEqual(Date.now());
     await core.call("cancel_automation", { id: made.id });
     await expect(update({ paused: true })).rejects.toThrow("(status cancelled)");
+  });
+
+  test("on weekdays in WIB, which may be others for their user, name the next runs by the user's clock", async () => {
+    vi.stubEnv("TZ", "UTC");
+    const when = { prompt, at_wib: "03:30", repeat: "weekdays" };
+    const { next_runs_on_users_clock: runs } = await core.call("schedule_task", when);
+    const days = runs.map((run: string) => /^(\w+) .*20:30$/.exec(run)?.[1]);
+    expect(new Set(days)).toEqual(new Set(["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday"]));
+    vi.stubEnv("TZ", "Asia/Bangkok");
+    const daily = await core.call("schedule_task", { ...when, repeat: "daily" });
+    expect(daily).not.toHaveProperty("next_runs_on_users_clock");
   });
 
   test("run once at the moment they were made for, however they are paused and resumed", async () => {
