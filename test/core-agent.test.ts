@@ -78,6 +78,12 @@ test("a trade plan whose stop the price has met says so, also once the price is 
 });
 
 describe("context", () => {
+  test("a text in place of a list is told as that alone", async () => {
+    const save = (done: unknown) => core.call("save_session_summary", { about: "a", status: "s", done });
+    await expect(save("Looked at gold, and sold nothing")).rejects.toThrow(/expected array, received string at done$/);
+    await expect(save(Array(21).fill("Looked"))).rejects.toThrow(/expected array to have <=20 items at done$/);
+  });
+
   test("a note ages, and tells the way of its prices", async () => {
     const note = await core.call("save_handoff", { goal: "g", status: "s", symbols: ["xauusd", "NOPE"] });
     expect(note).toMatchObject({ symbols: ["XAUUSD"], prices: [{ bid: 4000 }], created_by: "user" });
