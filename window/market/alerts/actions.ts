@@ -11,12 +11,10 @@ import { formatNumber } from "../../base/format.ts";
 import { currentAccountKey } from "../../base/state/account-key.ts";
 import { noteLastingDeed } from "../../base/state/lasting-deed.ts";
 import type { MenuItem } from "../../base/widgets/menu.tsx";
-import { isLocked } from "../../drawings/prefs.ts";
-import type { ChartDrawings } from "../../drawings/store/chart-drawings.ts";
 import { copyPriceItem } from "../menus/copy-price.ts";
 import type { MenuScope } from "../menus/scope.ts";
 import { sayBad, setNote } from "../messages.ts";
-import { type AlertLine, alertOfLine, movedAlert } from "./alert-lines.ts";
+import { alertOfLine, movedAlert } from "./alert-lines.ts";
 import { lineName } from "./choices.ts";
 import { openAlertDraft } from "./open.ts";
 
@@ -28,33 +26,8 @@ function tell(stored: Promise<boolean>, done: string | null): void {
 
 export const dropAlert = (alert: PriceAlert): void => tell(deleteAlert(alert), null);
 
-/** What is drawn on the chart, and what changes it. */
-interface Drawn extends Pick<ChartDrawings, "change"> {
-  shown: readonly ChartDrawing[];
-}
-
-/**
- * Takes the horizontal lines at a price to another one. The line of an alert that is set there covers them, so whoever drags
- * one of them has the alert in hand, and means both.
- */
-function levelMover(price: number, digits: number, { shown, change }: Drawn): (to: number) => void {
-  const isThere = ({ kind, points: [{ p }] }: ChartDrawing) =>
-    (kind === "hline" || kind === "hray") && Math.abs(p - price) < 10 ** -digits / 2;
-  const levels = shown.filter((drawing) => isThere(drawing) && !isLocked(drawing));
-  return (to) => {
-    for (const { id, points } of levels) change(id, { points: [{ ...points[0], p: to }] });
-    // An undo that began with the lines would part them from the alert.
-    if (levels.length > 0) noteLastingDeed("alert");
-  };
-}
-
 /** A pan of the chart that begins on an alert's line moves that: nobody remembers where it was. */
-async function moveAlert(
-  alert: PriceAlert,
-  moved: Partial<PriceAlert>,
-  { from, to }: { from: number; to: number },
-  moveLevels: (to: number) => void,
-): Promise<boolean> {
+async function moveAlert(alert: PriceAlert, moved: Partial<PriceAlert>, to: number): Promise<boolean> {
   const { id, price, price2, state, digits } = alert;
   // Any other line stays where it is dropped, without a moment at its old place.
   if (alert.notify.team && !(await mayLetWait({ ...alert, ...moved }))) return true;
@@ -64,23 +37,17 @@ async function moveAlert(
     moved.state === state
       ? t("Alert dipindah ke {price}.", facts)
       : t("Alert dipindah ke {price}. Alert ini aktif lagi.", facts);
-  if (!stored) return false;
-  moveLevels(to);
-  offerAlertBack(text, alert, async () => {
-    if (!(await patchAlert(id, { price, price2, state }))) return false;
-    moveLevels(from);
-    return true;
-  });
-  return true;
+  if (stored) offerAlertBack(text, alert, () => patchAlert(id, { price, price2, state }));
+  return stored;
 }
 
-export function moveAlertLine({ id, price: from }: Pick<AlertLine, "id" | "price">, to: number, drawn: Drawn): void {
-  const alert = alertOfLine(priceAlerts.get(), id);
-  const moved = alert && movedAlert(alert, id, to);
+export function moveAlertLine(lineId: string, price: number): void {
+  const alert = alertOfLine(priceAlerts.get(), lineId);
+  const moved = alert && movedAlert(alert, lineId, price);
   if (!moved) return;
   // If the alert has expired, it would expire again before it could fire: the dialog asks for a new expiry.
   if (alert.state === "fired" && hasExpired(alert, Date.now())) openAlertDraft(undefined, { ...alert, ...moved });
-  else tell(moveAlert(alert, moved, { from, to }, levelMover(from, alert.digits, drawn)), null);
+  else tell(moveAlert(alert, moved, price), null);
 }
 
 export function alertLineMenu(alert: PriceAlert): MenuItem[] {

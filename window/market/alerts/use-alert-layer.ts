@@ -3,7 +3,6 @@ import { alertAccountMatches, type PriceAlert } from "../../alerts/records.ts";
 import { priceAlerts } from "../../alerts/store.ts";
 import type { ChartLayer } from "../../base/chart/layer.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
-import { useShown } from "../../drawings/layer/use-drawings-layer.tsx";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { showMenu } from "../menus/open-menu.tsx";
@@ -31,7 +30,6 @@ export function useAlertLines(): AlertLine[] {
 export function useAlertLayer(): ChartLayer {
   const editor = useDrawingEditor();
   const lines = useAlertLines();
-  const drawings = useShown(editor.drawings, useMarket().plan.id);
   useToldElsewhere();
   // While the candles are still another symbol's, its prices are no place for these lines.
   const shown = useMarketCandles().candleSymbol === useMarket().brokerSymbol;
@@ -42,7 +40,7 @@ export function useAlertLayer(): ChartLayer {
     run(alert);
   };
   return useAlertLinesLayer(shown ? lines : NONE, useAlertColor(), {
-    onMove: (line, price) => moveAlertLine(line, price, { shown: drawings, change: editor.drawings.change }),
+    onMove: ({ id }, price) => moveAlertLine(id, price),
     onDelete: (line) => act(line, dropAlert),
     onMenu: (line, at) => act(line, (alert) => showMenu(at, alertLineMenu(alert))),
   });
