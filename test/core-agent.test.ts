@@ -30,6 +30,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   vi.restoreAllMocks();
+  vi.unstubAllEnvs();
   await core.stop();
 });
 
@@ -77,6 +78,12 @@ test("a trade plan whose stop the price has met says so, also once the price is 
 });
 
 describe("context", () => {
+  test("a text in place of a list is told as that alone", async () => {
+    const save = (done: unknown) => core.call("save_session_summary", { about: "a", status: "s", done });
+    await expect(save("Looked at gold, and sold nothing")).rejects.toThrow(/expected array, received string at done$/);
+    await expect(save(Array(21).fill("Looked"))).rejects.toThrow(/expected array to have <=20 items at done$/);
+  });
+
   test("a note ages, and tells the way of its prices", async () => {
     const note = await core.call("save_handoff", { goal: "g", status: "s", symbols: ["xauusd", "NOPE"] });
     expect(note).toMatchObject({ symbols: ["XAUUSD"], prices: [{ bid: 4000 }], created_by: "user" });
@@ -698,6 +705,17 @@ describe("tasks", () => {
     expect(Date.parse((await update({ run_now: true })).next_run)).toBeLessThanOrEqual(Date.now());
     await core.call("cancel_automation", { id: made.id });
     await expect(update({ paused: true })).rejects.toThrow("(status cancelled)");
+  });
+
+  test("on weekdays in WIB, which may be others for their user, name the next runs by the user's clock", async () => {
+    vi.stubEnv("TZ", "UTC");
+    const when = { prompt, at_wib: "03:30", repeat: "weekdays" };
+    const { next_runs_on_users_clock: runs } = await core.call("schedule_task", when);
+    const days = runs.map((run: string) => /^(\w+) .*20:30$/.exec(run)?.[1]);
+    expect(new Set(days)).toEqual(new Set(["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday"]));
+    vi.stubEnv("TZ", "Asia/Bangkok");
+    const daily = await core.call("schedule_task", { ...when, repeat: "daily" });
+    expect(daily).not.toHaveProperty("next_runs_on_users_clock");
   });
 
   test("run once at the moment they were made for, however they are paused and resumed", async () => {

@@ -167,6 +167,8 @@ test("the bridge's status and the list of accounts need no account", async () =>
     accounts: [{ account: "Demo:1" }, { account: "Real:2", alias: "Cents", ea: "1.27" }],
     round_trip_ms: expect.any(Number),
   });
+  const { connectedAt } = await begin({ kind: "ai", client: "mcp" }, () => core.call("bridge_status"));
+  expect(Date.now() - Date.parse(connectedAt)).toBeLessThan(60_000);
   const { accounts } = await core.call("list_accounts");
   expect(accounts).toMatchObject([
     { account: "Demo:1", active: true, demo: true },

@@ -48,6 +48,11 @@ export function nextRun(s: Schedule, after: number): number | undefined {
   return isOver ? undefined : run;
 }
 
+export function nextRuns(schedule: Schedule, from: number, count: number): number[] {
+  const run = count > 0 ? nextRun(schedule, from) : undefined;
+  return run === undefined ? [] : [run, ...nextRuns(schedule, run, count - 1)];
+}
+
 function nextOnce({ tz = DEFAULT_TZ, date, time }: Schedule, after: number): number | undefined {
   if (!date || !time || !YMD.test(date) || !HHMM.test(time)) return undefined;
   const [year, month, day] = date.split("-").map(Number);

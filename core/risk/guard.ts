@@ -379,7 +379,7 @@ export class TradeGuard {
     holdBack(preview, reason);
     if (preview.left) return true;
     if (unsent === "declined" && !this.expired(preview)) this.declined.add(preview, this.now());
-    this.#reject(preview, { reasons: ["declined by the user"], why: [reason] });
+    this.#reject(preview, remarks("reasons", [reason]));
     return false;
   }
 

@@ -13,7 +13,7 @@ export function withBrokerTimes(value: unknown): unknown {
   if (typeof value === "string") return BROKER_TIME.test(value) ? withoutZone(value) : value;
   if (Array.isArray(value)) return value.map(withBrokerTimes);
   if (value instanceof Pictured) return new Pictured(withBrokerTimes(value.answer), value.png);
-  if (!isRecord(value)) return value;
+  if (!isRecord(value) || value instanceof Date) return value;
   const parts = Object.entries(value).map(([name, part]) => {
     if (name === "time" && typeof part === "number") return [name, withoutZone(isoFromUnix(part))];
     // A strategy's own figures stay as they were written.

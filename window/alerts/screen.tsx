@@ -11,6 +11,7 @@ import { AlertDialog } from "./dialog/dialog.tsx";
 import { draftOfAlert } from "./dialog/draft.ts";
 import { EaAlertForm } from "./ea/form.tsx";
 import { EaAlertList } from "./ea/list.tsx";
+import type { AlertRemark } from "./panel/alert-row.tsx";
 import { AlertsPanel } from "./panel/panel.tsx";
 import type { PriceAlert } from "./records.ts";
 import "./screen.css";
@@ -23,7 +24,7 @@ function EditDialog({ edit, onClose }: { edit: PriceAlert; onClose(): void }) {
   return <AlertDialog draft={draftOfAlert(edit)} bid={quote?.bid} onClose={onClose} onSettings={settings} />;
 }
 
-function ChartAlerts() {
+function ChartAlerts({ Remark }: Pick<AlertsScreenProps, "Remark">) {
   const [edit, setEdit] = useState<PriceAlert>();
   return (
     <Section title={t("Alert dari chart")}>
@@ -32,13 +33,13 @@ function ChartAlerts() {
           "Dibuat dari layar Pasar (Alt+A, klik kanan, atau tombol plus di sumbu harga), dengan pilihan kondisi, pesan, dan suara. Dipantau oleh aplikasi ini, jadi hanya aktif saat aplikasi berjalan.",
         )}
       </p>
-      <AlertsPanel onEdit={setEdit} />
+      <AlertsPanel onEdit={setEdit} Remark={Remark} />
       {edit && <EditDialog edit={edit} onClose={() => setEdit(undefined)} />}
     </Section>
   );
 }
 
-function EaAlerts({ chartSymbol }: AlertsScreenProps) {
+function EaAlerts({ chartSymbol }: Pick<AlertsScreenProps, "chartSymbol">) {
   const [choice, choose] = useAccountChoice();
   const [error, setError] = useState<string>();
   return (
@@ -58,6 +59,8 @@ function EaAlerts({ chartSymbol }: AlertsScreenProps) {
 interface AlertsScreenProps {
   /** Of the active chart, without the broker's suffix. */
   chartSymbol: string;
+  /** What its chart has to say of an alert. */
+  Remark: AlertRemark;
 }
 
 /** Both kinds of alert: those that this window watches, and those that the expert keeps inside the terminal. */
@@ -65,7 +68,7 @@ export const AlertsScreen = (props: AlertsScreenProps) => (
   <WhileConnected what="Alert" known>
     <Page className="alerts-screen">
       <PageHead title={t("Alert")} />
-      <ChartAlerts />
+      <ChartAlerts {...props} />
       <EaAlerts {...props} />
     </Page>
   </WhileConnected>

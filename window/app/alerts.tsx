@@ -1,4 +1,5 @@
 import { AlertsScreen } from "../alerts/screen.tsx";
+import { DrawnElsewhere } from "../market/alerts/drawn-elsewhere.tsx";
 import { useMultiChart } from "../market/charts/multi-chart.ts";
 import { chosenSymbol } from "../market/state.ts";
 
@@ -7,5 +8,5 @@ export function Alerts() {
   const { slots, active } = useMultiChart();
   // Until the market screen has been opened on this account, it has none, and would open with this one.
   const shown = chosenSymbol.use();
-  return <AlertsScreen chartSymbol={slots[active]?.symbol ?? shown} />;
+  return <AlertsScreen chartSymbol={slots[active]?.symbol ?? shown} Remark={DrawnElsewhere} />;
 }

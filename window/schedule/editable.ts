@@ -84,12 +84,6 @@ export function validateSchedule(value: EditableSchedule, now = Date.now()): str
   return problem ?? (value.end?.date && isOver() ? t("Tanggal berakhirnya sudah lewat.") : undefined);
 }
 
-/** By the arithmetic that the main process runs tasks with. */
-export function nextRuns(schedule: Schedule, from: number, count: number): number[] {
-  const run = count > 0 ? nextRun(schedule, from) : undefined;
-  return run === undefined ? [] : [run, ...nextRuns(schedule, run, count - 1)];
-}
-
 const CANDLES_A_WEEK = { H1: 120, H4: 30, D1: 5 };
 
 export function runsPerWeek(schedule: Schedule): number {

@@ -1,12 +1,12 @@
 import { useState } from "react";
-import { CANDLE_TFS, SCHEDULE_KINDS, SESSION_IDS } from "../../core/automation/schedule.ts";
+import { CANDLE_TFS, nextRuns, SCHEDULE_KINDS, SESSION_IDS } from "../../core/automation/schedule.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { useNow } from "../base/clocks.ts";
 import { MomentInput } from "../base/widgets/moment-input.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { Select } from "../base/widgets/select.tsx";
 import { Advanced } from "./advanced.tsx";
-import { type EditableSchedule, nextRuns, runsPerWeek, validateSchedule } from "./editable.ts";
+import { type EditableSchedule, runsPerWeek, validateSchedule } from "./editable.ts";
 import { RepeatFields } from "./repeat-fields.tsx";
 import { type PartProps, Row } from "./row.tsx";
 import {

@@ -1,13 +1,6 @@
 import { expect, test } from "vitest";
-import { scheduleInput } from "../../core/automation/schedule.ts";
-import {
-  defaultSchedule,
-  type EditableSchedule,
-  nextRuns,
-  runsPerWeek,
-  scheduleRequest,
-  validateSchedule,
-} from "./editable.ts";
+import { nextRuns, scheduleInput } from "../../core/automation/schedule.ts";
+import { defaultSchedule, type EditableSchedule, runsPerWeek, scheduleRequest, validateSchedule } from "./editable.ts";
 import { ownClockText, runTimeText, scheduleEndText, scheduleText } from "./texts.ts";
 import { dateInZone, userZone } from "./zones.ts";
 
@@ -37,6 +30,7 @@ test.each<[Fields, string, number?]>([
 test("a time of another zone is also told by the user's own clock", () => {
   const own = (fields: Fields, zone: string) => ownClockText(made(fields), WINTER, zone);
   expect(own({ times: ["09:00"] }, "UTC")).toBe("Berikutnya, menurut jam komputer ini: Sen 12 Jan 02.00.");
+  expect(own({ times: ["03:30"] }, "UTC")).toMatch(/: Min 11 Jan 20.30 \(Senin, Selasa, Rabu, Kamis, Minggu\)\.$/);
   expect(own({ times: ["09:00"] }, "Asia/Bangkok")).toBe("");
   expect(own({ kind: "candle" }, "UTC")).toBe("");
 });

@@ -1,7 +1,7 @@
-import { DEFAULT_TZ, nextRun, type Schedule, wallOf } from "../../core/automation/schedule.ts";
+import { DEFAULT_TZ, nextRun, nextRuns, type Schedule, wallOf } from "../../core/automation/schedule.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { clockDigits, monthShort, weekdayLong, weekdayShort } from "../base/format.ts";
-import { WEEK_ORDER, WORK_DAYS } from "./editable.ts";
+import { runsPerWeek, WEEK_ORDER, WORK_DAYS } from "./editable.ts";
 import { userZone, zoneLabel } from "./zones.ts";
 
 const KIND_LABELS: Record<Schedule["kind"], Phrase> = {
@@ -80,14 +80,21 @@ export function scheduleText(schedule: Schedule, now = Date.now()): string {
   }
 }
 
-/** When it runs next by this computer's clock; empty where the schedule's own clock shows the same time. */
+/**
+ * When it runs next by this computer's clock, and on which weekdays if those are others there; empty where the schedule's own
+ * clock shows the same time.
+ */
 export function ownClockText(schedule: Schedule, now = Date.now(), own = userZone()): string {
   // Of a candle's schedule no clock is named.
   const run = schedule.kind === "candle" ? undefined : nextRun(schedule, now);
   if (run === undefined) return "";
   const here = runTimeText(own, run);
   if (here === runTimeText(schedule.tz ?? DEFAULT_TZ, run)) return "";
-  return `${t("Berikutnya, menurut jam komputer ini: {times}", { times: here })}.`;
+  const { kind, days = [] } = schedule;
+  const week = kind === "repeat" ? nextRuns(schedule, now, runsPerWeek(schedule)) : [];
+  const daysHere = week.map((at) => wallOf(own, at).wd);
+  const times = daysHere.every((day) => days.includes(day)) ? here : `${here} (${scheduleDaysText(daysHere)})`;
+  return `${t("Berikutnya, menurut jam komputer ini: {times}", { times })}.`;
 }
 
 /** Empty when it has no end. */

@@ -7,8 +7,10 @@ import { showNote } from "../../automation/outcome.ts";
 import { type AutomationOf, type ScheduledTask, TASK_REPEATS, type TaskRepeat } from "../../automation/records.ts";
 import {
   askedSchedule,
+  DEFAULT_TZ,
   HHMM,
   nextRun,
+  nextRuns,
   nextWib,
   readSchedule,
   repeatWord,
@@ -36,6 +38,26 @@ const minuteText = (at: number) => new Date(at).toISOString().slice(0, 16).repla
 const howMany = (...inputs: unknown[]) => inputs.filter((input) => input !== undefined).length;
 
 export const nextRunOf = ({ status, due_at }: TaskRow) => (status === "pending" ? due_at : null);
+
+/** So many name every day of a schedule for weekdays. */
+const RUNS_NAMED = 5;
+
+/**
+ * The next runs by this computer's clock, its user's, where the schedule's own clock shows another time: then they may fall on
+ * other weekdays, too.
+ */
+export function onUsersClock(task: Pick<TaskRow, "due_at" | "data">) {
+  const schedule = taskSchedule(task);
+  const due = Date.parse(task.due_at);
+  const [day, clock] = [
+    { weekday: "long", day: "numeric", month: "long" },
+    { hour: "2-digit", minute: "2-digit" },
+  ] as const;
+  const shown = (at: number, timeZone?: string) => new Date(at).toLocaleString("en-GB", { ...day, ...clock, timeZone });
+  if (shown(due) === shown(due, schedule?.tz ?? DEFAULT_TZ)) return {};
+  const later = schedule ? nextRuns(schedule, due, RUNS_NAMED - 1) : [];
+  return { next_runs_on_users_clock: [due, ...later].map((at) => shown(at)) };
+}
 
 export const hasTaskRoom = (rt: Runtime): boolean =>
   rt.automations.list("task", { status: "pending", limit: MAX_TASKS }).length < MAX_TASKS;
@@ -83,7 +105,8 @@ export function putTask(rt: Runtime, work: TaskWork, { due, repeat, at_wib, sche
   refuseTwin(rt, account, task, due);
   checkTaskRoom(rt);
   const { id, due_at } = rt.automations.add("task", account, task, author(), due, clientName());
-  return { id, due, runs_at: due_at, runs_at_wib: wibMoment(due), repeat, schedule };
+  const runs = { runs_at: due_at, runs_at_wib: wibMoment(due), ...onUsersClock({ due_at, data: task }) };
+  return { id, due, runs, repeat, schedule };
 }
 
 export const addTask = async (rt: Runtime, work: TaskWork, when: TaskTime) =>
@@ -148,15 +171,14 @@ export const scheduleTaskTools = [
       if (word !== "once" && !at_wib) throw unfit("a repeating task needs at_wib (or use schedule)");
       const prompt = text.replace(/\s+/g, " ");
       const when = { in_minutes, at_wib, repeat: word, schedule: asked };
-      const { id, due, runs_at, runs_at_wib, repeat, schedule } = await addTask(rt, { prompt }, when);
+      const { id, due, runs, repeat, schedule } = await addTask(rt, { prompt }, when);
       const whose = rt.book.noteName(rt.account().key);
       const body = `${whose ? `${whose}, ` : ""}${minuteText(due)} UTC: ${prompt}`;
       showNote(rt, ct("Tugas terjadwal #{id} dibuat", { id }), body.slice(0, 300));
       return {
         id,
         account: rt.account().key || null,
-        runs_at,
-        runs_at_wib,
+        ...runs,
         repeat,
         schedule,
         prompt,
@@ -238,6 +260,7 @@ export const updateTaskTools = [
         which: oneLine(changed.data.prompt, 200),
         status: changed.status,
         next_run: nextRunOf(changed),
+        ...(asked && onUsersClock(changed)),
         schedule: taskSchedule(changed) ?? null,
         ...(going && { goes_on: going }),
       };

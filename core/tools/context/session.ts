@@ -10,18 +10,21 @@ import { accountOf, preferenceBrief, strategyBrief, whosePreferences } from "./p
 const id = z.int().positive();
 const goal = z.string().max(1000);
 const status = z.string().max(2000);
-const lines = z.array(z.string().max(400)).max(20);
+
+/** Its length isn't checked by `max`: where a plain text comes instead, that counts its letters, and complains of them as well. */
+const listOf = (longest: number, most: number) =>
+  z
+    .array(z.string().max(longest))
+    .refine((list) => list.length <= most, `Too big: expected array to have <=${most} items`)
+    .meta({ maxItems: most });
+const lines = listOf(400, 20);
 
 const noteFields = {
   goal: goal.describe("What the user is after, in a sentence or two"),
   decisions: lines.default([]).describe("Decisions already taken (by the user, or with them)"),
   status: status.describe("Where things stand now: what is open, what was just done"),
   open_questions: lines.default([]).describe("What is not decided yet and needs the user"),
-  symbols: z
-    .array(z.string().max(40))
-    .max(10)
-    .default([])
-    .describe("Symbols this is about: their prices are stored with the note"),
+  symbols: listOf(40, 10).default([]).describe("Symbols this is about: their prices are stored with the note"),
   strategy_id: id.optional(),
 };
 

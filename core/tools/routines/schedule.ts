@@ -8,7 +8,7 @@ import type { AutomationStore } from "../../automation/store.ts";
 import { author, clientName } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { cancelHanded, handedOn } from "../agent/started.ts";
-import { type FirstRun, firstRun, hasTaskRoom, MAX_TASKS, nextRunOf, putTask } from "../agent/tasks.ts";
+import { type FirstRun, firstRun, hasTaskRoom, MAX_TASKS, nextRunOf, onUsersClock, putTask } from "../agent/tasks.ts";
 import { routineLeft } from "../work-left.ts";
 
 /** A routine's schedule is a scheduled task that names it. A routine has one at most. */
@@ -43,6 +43,7 @@ export function scheduleView({ automations, accounts }: Runtime, name: string) {
     schedule: taskSchedule(task) ?? null,
     paused: task.status === "paused",
     next: nextRunOf(task),
+    ...(task.status === "pending" && onUsersClock(task)),
     task: task.id,
     runs: task.data.runs,
   };

@@ -129,14 +129,13 @@ async function scheduleCase(rt: Runtime, team: TeamRequest, when: TaskTime) {
   if (when.repeat !== "once" && !at_wib) throw unfit("a repeating case needs at_wib");
   checkRequest(team.request);
   const prompt = flat(`Tim Trading AI, ${team.symbol}: ${team.request}`, 1000);
-  const { id, runs_at, runs_at_wib, repeat } = await addTask(rt, { prompt, team }, when);
+  const { id, runs, repeat } = await addTask(rt, { prompt, team }, when);
   return {
     scheduled: true as const,
     task_id: id,
     symbol: team.symbol,
     request: team.request,
-    runs_at,
-    runs_at_wib,
+    ...runs,
     repeat,
     note: "The case opens by itself at that time, while the app is open and this account is connected. It is listed by list_automations and removed with cancel_automation.",
   };

@@ -53,6 +53,17 @@ test.each([
   await expect(call("confirm_trade", { confirm_token })).rejects.toThrow(why);
 });
 
+test.each([
+  [undefined, "the user declined this order"],
+  ["replaced", "a later slip of yours took this one's place"],
+  ["over", "this preview no longer holds"],
+] as const)("the audit log tells why an order wasn't sent (%s)", async (how, why) => {
+  const { confirm_token } = await call("preview_order", buy);
+  begin(OWNER, () => core.rt.decline(confirm_token, how));
+  const { entries } = await call("get_audit_log", { limit: 1 });
+  expect(entries).toMatchObject([{ outcome: "rejected", detail: { reasons: [expect.stringContaining(why)] } }]);
+});
+
 test("the same holds for closing and changing a position, and not for an AI whose orders only its user sends", async () => {
   const held = { symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, sl: 1 } as const;
   const [{ ticket }, other] = [terminal.open(held), terminal.open(held)];

@@ -132,6 +132,8 @@ export const marketChart = {
     "A sloping line on a {kind} chart takes no alert: alerts read candles",
   "Garis miring di skala logaritmik tidak bisa dipasangi alert: alert menghitungnya di skala biasa":
     "A sloping line on a logarithmic scale takes no alert: alerts follow it on the ordinary scale",
+  "Alert garis miring mengikuti garisnya di candle dan skala biasa, bukan seperti yang terlihat di chart sekarang.":
+    "Alerts on sloping lines follow them over candles on the ordinary scale, not as the chart shows them now.",
   "Harga sudah di dalam zona": "The price is already inside the zone",
   "Pasang alert saat harga masuk zona ({price})": "Set an alert for when the price enters the zone ({price})",
   "Simpan ke jurnal": "Save to the journal",

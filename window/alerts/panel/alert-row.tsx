@@ -1,3 +1,4 @@
+import type { ComponentType } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { maskLogin } from "../../account/account.ts";
 import { useAsShown, useHideAccountNumbers } from "../../account/hidden-numbers.ts";
@@ -20,6 +21,8 @@ import { accountOf, useWhyUnwatched } from "../watching.ts";
 import { lineEndsText, lineGoneText, noTeamText, teamAccountUnknownText, teamRequestText } from "../words.ts";
 import { type ListedAlert, watchedChart } from "./listing.ts";
 
+export type AlertRemark = ComponentType<{ alert: PriceAlert }>;
+
 interface AlertRowProps extends ListedAlert {
   /** It is on another symbol than the host shows. */
   elsewhere: boolean;
@@ -27,6 +30,7 @@ interface AlertRowProps extends ListedAlert {
   /** Whether the expert keeps a copy of it; nothing where none is wanted. */
   inEa: boolean | undefined;
   onEdit?(alert: PriceAlert): void;
+  Remark: AlertRemark;
   /** Told whether a change was stored. */
   onStored(stored: boolean): void;
 }
@@ -73,7 +77,7 @@ function useObstacle({ alert, lineGone, inEa }: AlertRowProps, why: WhyUnwatched
 }
 
 export function AlertRow(row: AlertRowProps) {
-  const { alert, elsewhere, inEa, onEdit, onStored } = row;
+  const { alert, elsewhere, inEa, onEdit, Remark, onStored } = row;
   const asShown = useAsShown();
   const title = asShown(row.title);
   const { state, account, notify } = alert;
@@ -101,6 +105,7 @@ export function AlertRow(row: AlertRowProps) {
           {accounts.length > 1 && <AccountTag a={accounts.find(({ key }) => key === account)} />}
         </p>
         {why && <p className="al-note warn">{why}</p>}
+        <Remark alert={alert} />
         {opensTeamCase(alert) && <p className="al-note">{asShown(teamRequestText(alert))}</p>}
         {state === "fired" && alert.noTeam && <p className="al-note warn">{noTeamText()}</p>}
         {opensTeamCase(alert) && onlySimulates && <p className="al-note warn">{t("Akun real: simulasi")}</p>}

@@ -17,7 +17,7 @@ import { useEaCopied } from "../ea/copies.ts";
 import type { PriceAlert } from "../records.ts";
 import { alertLog, markLogRead, priceAlerts, saveAlertLog } from "../store.ts";
 import { type AlertChoice, notStoredText, worded } from "../words.ts";
-import { AlertRow } from "./alert-row.tsx";
+import { type AlertRemark, AlertRow } from "./alert-row.tsx";
 import { type AlertSort, foundAlerts, sortedAlerts } from "./listing.ts";
 import "../alerts.css";
 import "./panel.css";
@@ -36,6 +36,8 @@ interface AlertsPanelProps {
   isShown?(symbol: string): boolean;
   onNew?(): void;
   onEdit?(alert: PriceAlert): void;
+  /** What the host has to say of an alert. */
+  Remark: AlertRemark;
 }
 
 interface View {
@@ -43,7 +45,13 @@ interface View {
   sort: AlertSort;
 }
 
-function AlertList({ isShown, onEdit, view, onView }: AlertsPanelProps & { view: View; onView(view: View): void }) {
+function AlertList({
+  isShown,
+  onEdit,
+  Remark,
+  view,
+  onView,
+}: AlertsPanelProps & { view: View; onView(view: View): void }) {
   const list = priceAlerts.use();
   const missing = useMissingLineAlerts(list);
   const isCopied = useEaCopied();
@@ -84,7 +92,7 @@ function AlertList({ isShown, onEdit, view, onView }: AlertsPanelProps & { view:
           {({ alert, title }) => (
             <AlertRow
               key={alert.id}
-              {...{ alert, title, onEdit }}
+              {...{ alert, title, onEdit, Remark }}
               elsewhere={isShown?.(alert.symbol) === false}
               lineGone={missing.has(alert.id)}
               inEa={isCopied(alert)}

@@ -22,17 +22,21 @@ export interface ShownOn {
   scale: PriceScaleMode;
 }
 
+/**
+ * Whether a line that `canFollow` is elsewhere for its alert than on a chart like this, which draws it straight on its own
+ * scale, and over its own bars.
+ */
+export const isDrawnElsewhere = ({ points: [first, second] }: ChartDrawing, { kind, scale }: ShownOn): boolean =>
+  first.p !== second.p && (scale === "log" || isPriceChartKind(kind));
+
 /** Why a line that `canFollow` takes no alert on a chart like this. */
-export function whyNoAlert(drawing: ChartDrawing, { kind, scale }: ShownOn): string | undefined {
-  const [first, second] = drawing.points;
-  if (scale === "log" && first.p !== second.p) {
-    return t("Garis miring di skala logaritmik tidak bisa dipasangi alert: alert menghitungnya di skala biasa");
-  }
-  // Such a chart draws it straight over its own bars, and over the candles it would run elsewhere.
-  if (isPriceChartKind(kind) && first.p !== second.p) {
-    return t("Garis miring di chart {kind} tidak bisa dipasangi alert: alert membaca candle", {
-      kind: chartKindLabel(kind),
-    });
+export function whyNoAlert(drawing: ChartDrawing, on: ShownOn): string | undefined {
+  if (isDrawnElsewhere(drawing, on)) {
+    return on.scale === "log"
+      ? t("Garis miring di skala logaritmik tidak bisa dipasangi alert: alert menghitungnya di skala biasa")
+      : t("Garis miring di chart {kind} tidak bisa dipasangi alert: alert membaca candle", {
+          kind: chartKindLabel(on.kind),
+        });
   }
   return leadsOn(drawing)
     ? undefined

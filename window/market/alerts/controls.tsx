@@ -11,6 +11,7 @@ import { chartKindOf, priceScaleOf } from "../symbol-prefs.ts";
 import { lineAlertOf, toggleLineAlert } from "./actions.ts";
 import { isLowerLine } from "./alert-lines.ts";
 import { canFollow, whyNoAlert } from "./choices.ts";
+import { DrawnElsewhere } from "./drawn-elsewhere.tsx";
 import { openAlertDraft } from "./open.ts";
 import { useAlertLines } from "./use-alert-layer.ts";
 import "./controls.css";
@@ -42,6 +43,7 @@ export function AlertsPane() {
       isShown={(name) => name === symbol || name === brokerSymbol}
       onNew={() => facts && openAlertDraft()}
       onEdit={(alert) => openAlertDraft(undefined, alert)}
+      Remark={DrawnElsewhere}
     />
   );
 }

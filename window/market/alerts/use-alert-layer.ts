@@ -11,6 +11,7 @@ import { useAlertColor } from "../settings/look.ts";
 import { alertLineMenu, dropAlert, moveAlertLine } from "./actions.ts";
 import { useAlertLinesLayer } from "./alert-layer.tsx";
 import { type AlertLine, alertLines, alertOfLine } from "./alert-lines.ts";
+import { useToldElsewhere } from "./drawn-elsewhere.tsx";
 
 const NONE: readonly AlertLine[] = [];
 
@@ -29,6 +30,7 @@ export function useAlertLines(): AlertLine[] {
 export function useAlertLayer(): ChartLayer {
   const editor = useDrawingEditor();
   const lines = useAlertLines();
+  useToldElsewhere();
   // While the candles are still another symbol's, its prices are no place for these lines.
   const shown = useMarketCandles().candleSymbol === useMarket().brokerSymbol;
   const act = (line: AlertLine, run: (alert: PriceAlert) => void) => {

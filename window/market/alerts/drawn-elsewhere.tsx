@@ -1,0 +1,45 @@
+import { useEffect } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { DRAWING_REUSE_MS } from "../../alerts/drawn-lines.ts";
+import { alertDrawnLines, type PriceAlert } from "../../alerts/records.ts";
+import { priceAlerts } from "../../alerts/store.ts";
+import { useTool } from "../../base/data/use-tool.ts";
+import { useMarket } from "../context.tsx";
+import { useDrawingEditor } from "../drawings/context.tsx";
+import { setNote } from "../messages.ts";
+import { chartKindOf, priceScaleOf } from "../symbol-prefs.ts";
+import { isDrawnElsewhere } from "./choices.ts";
+
+const elsewhereText = () =>
+  t("Alert garis miring mengikuti garisnya di candle dan skala biasa, bukan seperti yang terlihat di chart sekarang.");
+
+const follows = (alert: PriceAlert, id: number) => alertDrawnLines(alert).some(({ drawing }) => drawing === id);
+
+/** Stands in the list of alerts with those whose line is elsewhere on their symbol's chart. */
+export function DrawnElsewhere({ alert }: { alert: PriceAlert }) {
+  const kind = chartKindOf(alert.symbol).use();
+  const { mode: scale } = priceScaleOf(alert.symbol).use();
+  const hasLine = alertDrawnLines(alert).length > 0;
+  const drawings = useTool("list_chart_drawings", undefined, DRAWING_REUSE_MS, hasLine).data?.drawings ?? [];
+  const isElsewhere = drawings.some((line) => follows(alert, line.id) && isDrawnElsewhere(line, { kind, scale }));
+  return isElsewhere && <p className="al-note warn">{elsewhereText()}</p>;
+}
+
+/** Says so, too, when the chart gets such a scale, or such bars. */
+export function useToldElsewhere(): void {
+  const { symbol } = useMarket();
+  const { drawings } = useDrawingEditor();
+  useEffect(() => {
+    const [chartKind, priceScale] = [chartKindOf(symbol), priceScaleOf(symbol)];
+    const tell = () => {
+      const on = { kind: chartKind.get(), scale: priceScale.get().mode };
+      const active = priceAlerts.get().filter(({ state }) => state === "active");
+      const isFollowed = ({ id }: { id: number }) => active.some((alert) => follows(alert, id));
+      if (drawings.list.some((line) => isFollowed(line) && isDrawnElsewhere(line, on))) setNote(elsewhereText());
+    };
+    const stops = [chartKind.subscribe(tell), priceScale.subscribe(tell)];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [symbol, drawings]);
+}
