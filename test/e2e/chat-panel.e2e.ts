@@ -41,7 +41,7 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   // The second click doesn't stop the answer.
   await chat.getByRole("button", { name: "Send", exact: true }).dblclick();
 
-  // The second corrects the first, which waits behind it. Escape puts a slip aside, "Cancel" is a no.
+  // The second waits behind the first. Escape puts a slip aside, "Cancel" is a no.
   const slip = slipOf(page);
   const viewSlip = chat.getByRole("button", { name: "View slip" });
   const log = chat.getByRole("log");
@@ -50,10 +50,11 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
     /Reading the account\s+Creating an order preview XAUUSD.*It is ready\. <b>raw<\/b> news trap/s,
   );
   expect(await chat.getByRole("link").allInnerTexts()).toEqual(["news", "old", "mail"]);
-  await slip.getByText("2,330.00").waitFor();
+  await slip.getByText("1 more slip from AIs").waitFor();
+  await slip.getByText("2,340.00").waitFor();
   await expect.poll(() => slip.getByRole("button", { name: "Send order" }).isEnabled()).toBe(true);
   await page.keyboard.press("Escape");
-  await slip.getByText("2,340.00").waitFor();
+  await slip.getByText("2,330.00").waitFor();
   await slip.getByRole("button", { name: "Cancel" }).click();
   await log.getByText("You declined this order").waitFor();
   expect(terminal.sent).toBe(0);
@@ -62,7 +63,7 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   await slip.getByRole("button", { name: "Send order" }).click();
   await slip.getByRole("button", { name: "Done" }).click();
   await log.getByText("Sent to the broker.").waitFor();
-  expect([...terminal.account.positions.values()]).toMatchObject([{ sl: 2330 }]);
+  expect([...terminal.account.positions.values()]).toMatchObject([{ sl: 2340 }]);
   expect(await viewSlip.count()).toBe(0);
 
   // The bar's stop is the chat's own.

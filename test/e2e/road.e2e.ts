@@ -99,29 +99,36 @@ const WATCH_SLIPS = `
 `;
 
 test("a press meant for one order never sends the one that took its place", async () => {
-  const { dataDir, page } = await openRoad();
+  const { dataDir, page, terminal } = await openRoad();
   const ai = await joinAi(dataDir);
   await page.evaluate(WATCH_SLIPS);
   await prepare(ai);
   await slipOf(page).getByText("BUY MARKET").waitFor();
   await prepare(ai, { ...ORDER, sl: 2345 });
-  await slipOf(page).getByText("2,345.00").waitFor();
+  await slipOf(page).getByText("SL 2,340.00 → 2,345.00").waitFor();
   expect(await page.evaluate("ready")).toEqual([false, false]);
-  await until("the button", () => slipOf(page).locator(".slip-send").isEnabled());
+  // However late it comes.
+  await slipOf(page).locator(".slip-send").click();
+  expect(terminal.sent).toBe(0);
+  await slipOf(page).getByRole("button", { name: "Send order" }).click();
+  await slipOf(page).getByText("Sent to the broker").waitFor();
+  expect([...terminal.account.positions.values()]).toMatchObject([{ sl: 2345 }]);
 });
 
 test("a press that was meant for what lies under an AI's slip is no answer; the orders of both sides are asked about", async () => {
   const { dataDir, page } = await openRoad();
   const ai = await joinAi(dataDir);
   const press = () => page.mouse.click(5, 300);
-  await prepare(ai);
-  await slipOf(page).getByText("BUY MARKET").waitFor();
+  const order = slipOf(page).locator(".slip-order");
+  const { confirm_token } = await prepare(ai);
+  await order.getByText("BUY MARKET").waitFor();
   await press();
-  const { confirm_token } = await prepare(ai, { symbol: "XAUUSD", side: "SELL", volume: 0.01 });
-  await slipOf(page).getByText("SELL MARKET").waitFor();
+  await prepare(ai, { symbol: "XAUUSD", side: "SELL", volume: 0.01 });
+  await slipOf(page).getByText("1 more slip from AIs to answer: SELL MARKET").waitFor();
+  await order.getByText("BUY MARKET").waitFor();
   await slipOf(page).locator(".slip-send:not(:disabled, [aria-disabled])").waitFor();
   await press();
-  await slipOf(page).getByText("BUY MARKET").waitFor();
+  await order.getByText("SELL MARKET").waitFor();
   await expect(ask(ai, "confirm_trade", { confirm_token })).rejects.toThrow("declined");
 });
 

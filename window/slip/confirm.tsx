@@ -94,6 +94,9 @@ interface SlipConfirmProps {
   mayCancel: boolean;
   /** The same for a no by Escape, which counts before a yes does. */
   mayLeave: boolean;
+  /** It stands where its user was reading something else. */
+  mustBeRead: boolean;
+  onRead(): void;
   onConfirm(): void;
   /** Makes the preview anew; one that an AI has made only that AI can. */
   onRenew(): void;
@@ -102,7 +105,8 @@ interface SlipConfirmProps {
 
 /** The question itself: how long it stands, what a yes does, and the two answers. */
 export function SlipConfirm(props: SlipConfirmProps) {
-  const { phase, account, label, userOnly, offered, mayCancel, mayLeave, onConfirm, onRenew, onCancel } = props;
+  const { phase, account, label, userOnly, offered, mayCancel, mayLeave, mustBeRead } = props;
+  const { onRead, onConfirm, onRenew, onCancel } = props;
   const now = useNow(500);
   const left = secondsLeft(phase, now);
   const armed = useArmed(offered ? "by itself" : "by a press") && mayLeave;
@@ -125,7 +129,9 @@ export function SlipConfirm(props: SlipConfirmProps) {
           ? t("MT5 belum menjawab. Menutup slip ini tidak menghentikan pengirimannya; hasilnya tampil begitu dijawab.")
           : isOutdated
             ? t("Belum ada yang dikirim.")
-            : consequence(preview, account)}
+            : mustBeRead
+              ? t("Slip ini muncul di tempat slip lain. Tombol untuk menyetujuinya menyusul.")
+              : consequence(preview, account)}
       </p>
       {/*
         The next question may take this one's place: a double click answers only one. Tab stops at a button that doesn't
@@ -141,9 +147,9 @@ export function SlipConfirm(props: SlipConfirmProps) {
           {...(userOnly && AI_DENY)}
           disabled={sending || expired || (isOutdated && !renews)}
           aria-disabled={!armed || undefined}
-          onClick={() => armed && (renews ? onRenew() : onConfirm())}
+          onClick={() => armed && (renews ? onRenew() : mustBeRead ? onRead() : onConfirm())}
         >
-          {sending ? t("Mengirim…") : renews ? t("Siapkan lagi") : label}
+          {sending ? t("Mengirim…") : renews ? t("Siapkan lagi") : mustBeRead ? t("Sudah saya baca") : label}
         </Button>
       </div>
     </>

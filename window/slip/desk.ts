@@ -2,17 +2,24 @@ import type { BundleProgress, ConfirmResult, SentOrder } from "../../shared/orde
 import type { IpcResult } from "../../shared/result.ts";
 import { emit } from "../base/state/events.ts";
 import { signal } from "../base/state/store.ts";
+import { changesSince } from "./instead.ts";
 import type { SlipRequest } from "./open-slip.ts";
-import { levelsSet } from "./preview.ts";
+import { levelsSet, type SlipPreview } from "./preview.ts";
 import { isUnsure, previewOf, type SlipOutside, SlipSession, type SlipSurroundings } from "./session.ts";
 
 const subjectOf = ({ from, preview }: SlipRequest): string => JSON.stringify([from, preview?.account, preview?.about]);
 
+/** The gate takes the very same order for one, and sends only the newer preview. */
+const isSame = (older: SlipPreview, newer: SlipPreview): boolean =>
+  !newer.legs && changesSince(older, newer).length === 0;
+
 /**
  * Whether an AI asks the older question again, with other lots or levels. A change of the target asks for nothing that a
- * change of the stop did: an older question that sets a level which the newer one leaves alone is still to be answered.
+ * change of the stop did: an older question that sets a level which the newer one leaves alone is still to be answered. So
+ * is whatever differs of AI Chat's, whose user may have asked for both.
  */
 function isAskedAgain(older: SlipRequest, newer: SlipRequest): boolean {
+  if (newer.ofChat && older.preview && newer.preview && !isSame(older.preview, newer.preview)) return false;
   const set = newer.preview ? levelsSet(newer.preview) : [];
   const isCovered = !older.preview || levelsSet(older.preview).every((level) => set.includes(level));
   return isCovered && subjectOf(older) === subjectOf(newer);
@@ -29,17 +36,18 @@ const isAside = (slip: SlipSession): boolean => slip.isAway && slip.phase.at ===
 const isTold = (slip: SlipSession): boolean => slip.hasNews || slip.leftUndone;
 
 /**
- * Shows one slip at a time, the newest. One whose order is just being sent is not lost to the next: it waits behind it
- * and comes back with its outcome.
+ * Shows one slip at a time: what its user opens comes at once. One whose order is just being sent is not lost to the next:
+ * it waits behind it and comes back with its outcome.
  *
- * What an AI asks by itself never takes the place of another's question, or of the user's own order: the press that was
- * meant for that one would send the AI's. Among its own questions the newest stands in front, since an AI that corrects
- * itself may send that one on a yes in its own chat; the others wait behind it. When it asks the same again, with other
- * levels, the old one goes. The chat's user can't ask for anything while a slip stands there, so its orders wait for one
- * another. Only what it prepares anew goes before the order that it corrects; that one still waits, since its user may have
- * asked for both. What an AI has sent by itself while its question waited is told all the same. If there is something newer
- * to tell or to ask, that slip names it: of all that a busy AI does, its user has one slip to put away. What has left
- * something undone stays on the screen until its user has put it away.
+ * What an AI asks never covers a question that its user is reading, be that its own: the press that was meant for that one
+ * would send the other. It waits, and the slip in front names it, since it may be a correction, or more urgent. Of those that
+ * wait an AI's newest is next, but AI Chat's come in turn. Only when an AI asks the same again, with other lots or levels,
+ * the old one goes; and what came of an order gives way to the next question. A slip that has come so tells what it stands
+ * instead of, and its user can't send it before they have said that they read it.
+ *
+ * What an AI has sent by itself while its question waited is told all the same. If there is something newer to tell or to
+ * ask, that slip names it: of all that a busy AI does, its user has one slip to put away. What has left something undone
+ * stays on the screen until its user has put it away.
  *
  * Whoever is writing, or has put a slip away and is on the way to something, perhaps to stop an AI that has run away, goes
  * on with that: until they rest, no AI's slip comes over it. Only after a yes to an AI's order its next one comes at once.
@@ -73,36 +81,30 @@ export class SlipDesk {
       this.#remove(slip),
     );
     const asksAgain = (other: SlipSession) => !other.hasNews && isAskedAgain(other.request, request);
-    if (request.ofChat) {
-      if (request.aside) {
-        this.#slips = [slip, ...this.#slips];
-        return void slip.putAway();
-      }
-      const isCorrected = before?.mayReturn && asksAgain(before);
-      if (before ? !isCorrected : this.#isUserBusy()) return void this.#wait(slip);
-    } else if (request.from !== undefined) {
+    if (request.aside) {
+      this.#slips = [slip, ...this.#slips];
+      return void slip.putAway();
+    }
+    if (request.from !== undefined) {
       for (const older of this.#waiting.filter(asksAgain)) {
         slip.replace(older);
         this.#remove(older);
       }
-      const isHeld = before && (before.isUnderWay || isUnsure(before.phase) || before.leftUndone);
-      const goesBefore = before && (asksAgain(before) || asks(before, request.from));
-      const waits = before ? isHeld && !goesBefore : this.#isUserBusy();
+      const isHeld = before && (request.ofChat || before.isUnderWay || isUnsure(before.phase) || before.leftUndone);
+      const isInstead = before?.phase.at === "ready" && asksAgain(before);
+      const waits = before ? isHeld && !isInstead : this.#isUserBusy();
       if (waits) return void this.#wait(slip);
+      if (before) slip.comeUnasked();
     }
     if (before?.request.from !== undefined && request.from !== undefined) {
       slip.place = before.place;
-      const isInstead = asksAgain(before) && !request.ofChat;
-      if (isInstead) slip.replace(before);
-      // A no to the same question is one to this as well. To another it isn't, and what had been answered asked for none.
-      if (!before.isUnderWay || !isInstead) slip.comeUnderHand();
+      if (asksAgain(before)) slip.replace(before);
+      // A no to the same question is one to this as well. What had been answered asked for none.
+      if (!before.isUnderWay) slip.comeUnderHand();
     }
     this.#slips = [...this.#slips, slip];
     if (before?.mayReturn && !request.ofChat) before.putAway();
-    else if (before?.isUnderWay && (request.ofChat || (asks(before, request.from) && !asksAgain(before)))) {
-      this.#slips = this.#slips.filter((other) => other !== before);
-      this.#waiting = [before, ...this.#waiting];
-    } else if (before && !before.isBack) {
+    else if (before && !before.isBack) {
       // Who goes on from their own order to the next has read what came of it.
       const isOwnNext = before.request.from === undefined && request.from === undefined;
       if (!isOwnNext && !asksAgain(before)) this.#pass(before);
@@ -127,8 +129,9 @@ export class SlipDesk {
     this.#changed.tell();
   }
 
-  /** How many more questions of AIs its user has still to answer. */
-  waiting = (): number => this.#waiting.filter((slip) => slip.phase.at === "ready" && slip.isUnderWay).length;
+  /** What else AIs ask its user, the next one first. */
+  waiting = (): readonly SlipPreview[] =>
+    this.#waiting.flatMap((slip) => (slip.phase.at === "ready" && slip.isUnderWay ? slip.phase.preview : []));
 
   /** The chat's user has written to it again, or has stopped it: what it had prepared no longer opens by itself. */
   putChatAside = (): void => {
@@ -174,6 +177,7 @@ export class SlipDesk {
   #putOff(slip: SlipSession): boolean {
     if (!slip.isUnread) return false;
     slip.keep();
+    slip.markRead();
     slip.place = slip.id;
     this.#slips = this.#slips.filter((other) => other !== slip);
     this.#waiting = [slip, ...this.#waiting];

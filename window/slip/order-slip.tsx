@@ -18,6 +18,7 @@ import type { SlipDesk } from "./desk.ts";
 import { SlipDetails } from "./details.tsx";
 import { isUnlimitedLeverage, type SlipUnits, ticketsText } from "./figures.ts";
 import { useGone } from "./gone.ts";
+import { insteadText, waitingText } from "./instead.ts";
 import { levelChangeText, slipDigits } from "./levels.ts";
 import { orderLine } from "./order-line.ts";
 import { SlipFailure, SlipOutcome } from "./outcome.tsx";
@@ -47,7 +48,8 @@ interface OrderSlipProps {
 export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSlipProps) {
   const phase = useSyncExternalStore(desk.subscribe, () => slip.phase);
   const isStopped = useSyncExternalStore(desk.subscribe, () => slip.isStopped);
-  const waiting = useSyncExternalStore(desk.subscribe, desk.waiting);
+  const waiting = useSyncExternalStore(desk.subscribe, () => waitingText(desk.waiting()));
+  const mustBeRead = useSyncExternalStore(desk.subscribe, () => slip.mustBeRead);
   const passed = useSyncExternalStore(desk.subscribe, desk.passed);
   const isKept = useSyncExternalStore(desk.subscribe, () => slip.isKept);
   const { accounts } = useApp();
@@ -95,22 +97,33 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
     );
   } else if (phase.at === "ready" || phase.at === "confirming") {
     const name = account && accounts.length > 1 ? accountName(account, hidden) : undefined;
+    const { instead } = slip;
     foot = (
-      <SlipConfirm
-        key={slip.timesMissed}
-        phase={phase}
-        account={account}
-        label={confirmLabel(phase.preview, name)}
-        userOnly={slip.userConfirms}
-        offered={slip.request.preview !== undefined}
-        isOver={gone?.isOver === true}
-        isOvertaken={Boolean(preview?.overtaken?.length)}
-        mayCancel={mayCancel}
-        mayLeave={mayLeave}
-        onConfirm={() => void slip.confirm(preview)}
-        onRenew={() => slip.renew()}
-        onCancel={decline}
-      />
+      <>
+        {phase.at === "ready" && instead && (
+          <p className="slip-caution" role="status">
+            {insteadText(instead, phase.preview, slip.request.sender)}
+          </p>
+        )}
+        <SlipConfirm
+          // Each of them is answered by a press of its own.
+          key={`${slip.timesMissed} ${mustBeRead}`}
+          phase={phase}
+          account={account}
+          label={confirmLabel(phase.preview, name)}
+          userOnly={slip.userConfirms}
+          offered={slip.request.preview !== undefined}
+          isOver={gone?.isOver === true}
+          isOvertaken={Boolean(preview?.overtaken?.length)}
+          mayCancel={mayCancel}
+          mayLeave={mayLeave}
+          mustBeRead={mustBeRead}
+          onRead={() => slip.markRead()}
+          onConfirm={() => void slip.confirm(preview)}
+          onRenew={() => slip.renew()}
+          onCancel={decline}
+        />
+      </>
     );
   } else {
     foot = (
@@ -164,18 +177,14 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
       userOnly={ofAi}
       title={slip.request.title}
       mode={preview?.mode}
-      phase={phase.at}
+      step={`${phase.at} ${mustBeRead}`}
       onClose={leave}
     >
       {account && (
         <SlipAccount account={account} caption={phase.at === "done" ? t("Akun") : t("Order untuk akun ini")} />
       )}
       {account && phase.at !== "done" && <SlipElsewhere account={account} />}
-      {phase.at === "ready" && waiting > 0 && (
-        <p className="muted" role="status">
-          {t("Sesudah slip ini masih ada {n} slip AI yang menunggu jawaban Anda.", { n: waiting })}
-        </p>
-      )}
+      {phase.at === "ready" && waiting && <p role="status">{waiting}</p>}
       {phase.at === "ready" && isKept && !slip.request.ofChat && (
         <p className="slip-caution" role="status">
           {t("Anda menekan tepat saat slip ini muncul. AI tidak bisa mengirimnya sampai Anda menjawab sekali lagi.")}

@@ -8,7 +8,8 @@ interface SlipFrameProps {
   title: string;
   /** None while there is no preview. */
   mode: ExecutionMode | undefined;
-  phase: string;
+  /** Where its course stands: the button that had the focus may be gone. */
+  step: string;
   /** What it asks about, in one line. */
   about: string;
   /** An AI prepared the order: no AI presses anything here, its own neither. */
@@ -20,7 +21,7 @@ interface SlipFrameProps {
 }
 
 /** The paper of the slip: a dialog over the whole window. Escape and a press beside it close it. */
-export function SlipFrame({ title, mode, phase, about, userOnly, onClose, foot, children }: SlipFrameProps) {
+export function SlipFrame({ title, mode, step, about, userOnly, onClose, foot, children }: SlipFrameProps) {
   const live = mode === "LIVE";
   const look = live ? "slip-live" : mode ? "slip-dry" : "";
   return (
@@ -28,7 +29,7 @@ export function SlipFrame({ title, mode, phase, about, userOnly, onClose, foot, 
       light
       titleId="slip-title"
       className={`slip ${look}`}
-      step={phase}
+      step={step}
       onClose={onClose}
       ai={userOnly ? AI_DENY : aiConfirm("order", about)}
     >

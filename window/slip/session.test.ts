@@ -591,8 +591,8 @@ test("after a yes to an AI's order its next one is asked about at once", async (
   const { desk: slips, open, asked, hand } = desk();
   hand.onWay = new Promise(() => {});
   const next = { ...preview, confirm_token: "b", about: { ...about, side: "SELL" } };
-  open({ from: "claude", preview: next });
   const first = open({ from: "claude", preview });
+  open({ from: "claude", preview: next });
   const pressed = first.confirm();
   asked[0].answer(sent);
   await pressed;
@@ -603,13 +603,14 @@ test("after a yes to an AI's order its next one is asked about at once", async (
 test("an AI's order tells which others its AI has sent meanwhile, also while it waits behind another", () => {
   const { desk: slips, open } = desk();
   const order = { entry: "c", account: "Real:1", about, order: "BUY MARKET 0.04 XAUUSD" };
-  const behind = open({ from: "claude", preview });
   const next = { ...preview, confirm_token: "b", about: { ...about, side: "SELL" } };
   const shown = open({ from: "claude", preview: next, alsoSent: [{ ...order, account: "Real:2" }] });
+  open({ from: "claude", preview });
   slips.alsoSent("a", [order]);
   slips.alsoSent("gone", [order]);
-  expect([behind.alsoSent, behind.isOvertaken]).toEqual([[order], true]);
   expect([shown.alsoSent[0].account, shown.isOvertaken]).toEqual(["Real:2", false]);
+  slips.close(shown);
+  expect(slips.shown()).toMatchObject({ alsoSent: [order], isOvertaken: true });
 });
 
 test("the user's own order tells what an AI has sent meanwhile", async () => {
@@ -631,7 +632,7 @@ test("an AI's order that was prepared after its last one was sent says nothing o
   expect([slips.shown() === next, next.isOvertaken]).toEqual([true, false]);
 });
 
-test("an AI's newest question stands before its earlier ones; with other lots or levels it takes the old one's place", () => {
+test("behind the slip that its user reads, an AI's newest question is next; with other lots or levels it takes the old one's place", () => {
   const { desk: slips, open, clock } = desk();
   const ask = (confirm_token: string, about: PreviewSubject) =>
     open({ from: "claude", preview: { ...preview, confirm_token, about } });
@@ -642,14 +643,14 @@ test("an AI's newest question stands before its earlier ones; with other lots or
   ask("second", { action: "cancel", symbol: "XAUUSD", ticket: 12 });
   ask("grid", { action: "grid_close", symbol: "XAUUSD", grid_id: 11 });
   ask("other grid", { action: "grid_close", symbol: "XAUUSD", grid_id: 12 });
-  expect(slips.waiting()).toBe(5);
+  expect(slips.waiting()).toHaveLength(5);
   clock.now += 1000;
   const shown: unknown[] = [];
   for (let slip = slips.shown(); slip; slip = slips.shown()) {
     shown.push(slip.request.preview?.confirm_token);
     slips.close(slip);
   }
-  expect(shown).toEqual(["other grid", "grid", "second", "first", "up again", "down"]);
+  expect(shown).toEqual(["up again", "other grid", "grid", "second", "first", "down"]);
 });
 
 test("a change of another level is a question of its own; one that sets them all takes the older ones' place", () => {
@@ -663,11 +664,12 @@ test("a change of another level is a question of its own; one that sets them all
   ask("stop", { sl: { from: 1.19, to: 1.205 }, tp: stays });
   ask("target", { sl: stays, tp: { from: 0, to: 1.22 } });
   ask("other target", { sl: stays, tp: { from: 0, to: 1.23 } });
-  expect([slips.shown()?.request.preview?.confirm_token, slips.waiting()]).toEqual(["other target", 1]);
+  const tokens = () => [slips.shown()!.request.preview!, ...slips.waiting()].map(({ confirm_token }) => confirm_token);
+  expect(tokens()).toEqual(["stop", "other target"]);
   open({ from: "rook", preview: ofSymbol("EURUSD") });
-  expect(slips.waiting()).toBe(2);
+  expect(tokens()).toEqual(["stop", "EURUSD", "other target"]);
   ask("both", { sl: { from: 1.19, to: 1.2 }, tp: { from: 0, to: 1.22 } });
-  expect([slips.shown()?.request.preview?.confirm_token, slips.waiting()]).toEqual(["both", 1]);
+  expect(tokens()).toEqual(["both", "EURUSD"]);
 });
 
 test.each(["confirm", "decline"] as const)(
@@ -680,23 +682,24 @@ test.each(["confirm", "decline"] as const)(
     ask("sell", "SELL");
     ask("0.03");
     const last = ask("0.02");
+    last.markRead();
     if (answer === "confirm") void last.confirm();
     else await slips.decline(last);
     expect(gate.declined.filter((token) => token !== "0.02")).toEqual(["replaced 0.05", "replaced 0.03"]);
   },
 );
 
-test("a grid that its AI sends while the AI's next question stands there comes before it, so that it can be stopped", () => {
+test("a grid that its AI sends while another of the AI's questions stands there comes before it, so that it can be stopped", () => {
   const { desk: slips, open, tell } = desk();
   const grid = { ...preview, about: { ...about, action: "grid" } };
-  const sending = open({ from: "ai", preview: grid });
-  const next = open({ from: "ai", preview: ofSymbol("EURUSD") });
+  const asking = open({ from: "ai", preview: ofSymbol("EURUSD") });
+  open({ from: "ai", preview: grid });
   tell("a", 1);
-  expect(slips.shown()).toBe(sending);
-  expect(sending.isUnread).toBe(true);
+  const sending = slips.shown()!;
+  expect([sending.phase.at, sending.isUnread]).toEqual(["confirming", true]);
   slips.answered("a", sent as never);
   slips.close(sending);
-  expect(slips.shown()).toBe(next);
+  expect(slips.shown()).toBe(asking);
 });
 
 test("a question that ran out while it waited isn't asked", () => {
@@ -802,20 +805,40 @@ test("an order of the chat that was put aside stays there when the page is loade
   expect([slips.shown(), slips.isAside(preview.confirm_token)]).toEqual([undefined, true]);
 });
 
-test("an order that the chat prepares anew stands before the one that it corrects, and neither is lost", async () => {
+const ofAi = { from: "claude" };
+const ofChat = { from: "chat", ofChat: true };
+const lots = (volume: number, more = {}) => ({ ...preview, order: `BUY MARKET ${volume} XAUUSD`, ...more });
+
+test.each([
+  ["the chat's second part", ofChat, lots(0.07), "waits"],
+  ["the chat's with another stop", ofChat, lots(0.01, { sl: 1990 }), "waits"],
+  ["the chat's very same order, of which the gate sends only the newer one", ofChat, lots(0.01), "instead"],
+  ["another symbol", ofAi, ofSymbol("EURUSD"), "waits"],
+  ["a close", ofAi, { ...preview, about: { ...about, action: "close", ticket: 7 } }, "waits"],
+  ["the same with other lots", ofAi, lots(0.2), "instead"],
+] as const)("behind or instead of the slip that its user reads: %s", async (_, ai, next, comes) => {
   const { desk: slips, open, asked, clock } = desk();
-  const ofChat = (confirm_token: string) =>
-    open({ ofChat: true, from: "chat", preview: { ...preview, confirm_token } });
-  ofChat("1.0 lots");
-  clock.now += 2000;
-  const right = ofChat("0.1 lots");
-  expect([right.request.preview?.confirm_token, right.isUnread, slips.waiting()]).toEqual(["0.1 lots", true, 1]);
-  clock.now += 2000;
-  void right.confirm();
+  const first = open({ ...ai, preview: lots(0.01) });
+  clock.now += 8000;
+  open({ ...ai, preview: { ...next, confirm_token: "b" } });
+  clock.now += 8000;
+  void slips.shown()!.confirm();
+  expect(asked.map(({ args }) => args.confirm_token)).toEqual(comes === "waits" ? ["a"] : []);
+  expect([slips.shown() === first, slips.waiting().length]).toEqual(comes === "waits" ? [true, 1] : [false, 0]);
+  if (comes === "waits") return;
+  slips.shown()!.markRead();
+  void slips.shown()!.confirm();
+  expect(asked.map(({ args }) => args.confirm_token)).toEqual(["b"]);
+});
+
+test("who was about to put away what came of their order doesn't send the AI's next one with that press", async () => {
+  const { desk: slips, open, asked } = desk();
+  const own = open({ preview });
+  void own.confirm();
   asked[0].answer(sent);
-  await vi.waitFor(() => expect(right.phase.at).toBe("done"));
-  slips.close(right);
-  expect(slips.shown()?.request.preview?.confirm_token).toBe("1.0 lots");
+  await vi.waitFor(() => expect(own.phase.at).toBe("done"));
+  const next = open({ ...ofAi, preview: ofSymbol("EURUSD") });
+  expect([slips.shown(), next.mustBeRead]).toEqual([next, true]);
 });
 
 test("no AI's slip comes over somebody who is writing", async () => {

@@ -108,6 +108,8 @@ export class SlipSession {
   /** Shared by the slips of AIs that took each other's place without a press of their user. */
   place: number;
   #replaced: readonly SlipSession[] = [];
+  #instead: SlipPreview | undefined;
+  #mustBeRead = false;
   /** Only an order that an AI's own click began may be sent by an AI's click; every other waits for the user. */
   readonly userConfirms: boolean;
   /** The account that was active when the slip opened. */
@@ -267,7 +269,7 @@ export class SlipSession {
   async confirm(shown?: SlipPreview): Promise<void> {
     const phase = this.#phase;
     const since = this.#outside.now();
-    if (phase.at !== "ready" || secondsLeft(phase, since) === 0) return;
+    if (phase.at !== "ready" || this.#mustBeRead || secondsLeft(phase, since) === 0) return;
     const { preview } = phase;
     const token = preview.confirm_token;
 
@@ -438,9 +440,29 @@ export class SlipSession {
     this.#cameUnderHandAt = this.#outside.now();
   }
 
+  /** It has come over what its user was reading, so that they may not have noticed: they have to say that they read it. */
+  get mustBeRead(): boolean {
+    return this.#mustBeRead;
+  }
+
+  comeUnasked(): void {
+    this.#mustBeRead = true;
+  }
+
+  markRead(): void {
+    this.#mustBeRead = false;
+    this.#changed();
+  }
+
   /** Takes the place of the AI's `older` one: what its user answers to this one is for both, and only this one may be sent. */
   replace(older: SlipSession): void {
     this.#replaced = [...this.#replaced, ...older.#replaced, older];
+    this.#instead = (older.#mustBeRead && older.#instead) || previewOf(older.#phase);
+  }
+
+  /** What its user has read last of those that it replaces. */
+  get instead(): SlipPreview | undefined {
+    return this.#instead;
   }
 
   #withdrawReplaced(): Promise<unknown> {

@@ -350,8 +350,14 @@ export const marketTrading = {
   "Sebelum ini, dari {sender}: {order}. {outcome}": "Before this, from {sender}: {order}. {outcome}",
   "Sebelum ini masih ada {n} hasil lain. Periksa tab Posisi dan tab Pending.":
     "Before this, there were {n} more result{+s}. Check the Positions and Pending tabs.",
-  "Sesudah slip ini masih ada {n} slip AI yang menunggu jawaban Anda.":
-    "After this one, you have {n} more slip{+s} from AIs to answer.",
+  "Sesudah slip ini masih ada {n} slip AI yang menunggu jawaban Anda: {orders}.":
+    "After this one, you have {n} more slip{+s} from AIs to answer: {orders}.",
+  "Slip ini menggantikan yang sebelumnya dari {sender}: {changes}.":
+    "This slip replaces the earlier one from {sender}: {changes}.",
+  "Slip ini menggantikan yang sebelumnya dari {sender}.": "This slip replaces the earlier one from {sender}.",
+  "Slip ini muncul di tempat slip lain. Tombol untuk menyetujuinya menyusul.":
+    "This slip has come where another stood. The button that approves it comes next.",
+  "Sudah saya baca": "I have read it",
   "Berlaku {n} detik lagi": "Valid for {n} more second{+s}",
   "Menekan tombol di bawah mengirim order sungguhan ke broker dengan uang asli.":
     "Pressing the button below sends a real order to the broker with real money.",
