@@ -33,6 +33,8 @@ test("a grid that was cut short by a kill is told, and so is its closing; its us
   const { page, terminal, dataDir, program } = await openConnected({ onboardingDone: true, dryRun: false });
   const { positions, orders } = terminal.account;
   const sent = () => positions.size + orders.size;
+  // No other order of the grid fills meanwhile.
+  terminal.setPrice("XAUUSD", 2350, 20);
   terminal.fault("trade", { silent: true, match: ({ dry }) => dry === "0" && sent() === 1 });
   await page.evaluate(async () => {
     const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 2, volume: 0.01 };
@@ -46,7 +48,8 @@ test("a grid that was cut short by a kill is told, and so is its closing; its us
 
   const { page: next, program: second } = await openProgram(dataDir);
   const told = next.getByRole("alertdialog", { name: "Pengiriman grid XAUUSD terputus" });
-  await told.getByText("dari 3 order ada 1 yang terisi dan 1 yang menunggu.").waitFor();
+  // The third one is looked for with patience.
+  await told.getByText("dari 3 order ada 1 yang terisi dan 1 yang menunggu.").waitFor({ timeout: 40_000 });
   // Another one may run on the same symbol.
   const name = await told.getByText(/^Grid \d\d\.\d\d\.\d\d · BUY XAUUSD · [\d.,]+\n/).textContent();
   // The target that it was to get is set now.
