@@ -7,6 +7,7 @@ import { asProgram, onAccount } from "./call/call.ts";
 import { closeReached } from "./risk/bundles/reached-grids.ts";
 import { setLateRules } from "./risk/cut-brackets.ts";
 import { lookForDropped } from "./risk/dropped-orders.ts";
+import { setPassed } from "./risk/lost-rules.ts";
 import { lookForMissing } from "./risk/missing-levels.ts";
 import { lookForOwedStops } from "./risk/overdue-stops.ts";
 import { lookForStuckStops } from "./risk/stuck-stops.ts";
@@ -47,6 +48,7 @@ const REPEATED: readonly Repeated[] = [
   owed("missing levels", 2000, (_, account) => lookForMissing(account)),
   owed("grids at their target", 1000, (_, { guard }) => closeReached(guard)),
   owed("late break-even rules", 2000, setLateRules),
+  owed("passed targets of grids", 5000, setPassed),
   owed("owed stops", 2000, (_, account) => lookForOwedStops(account)),
   owed("automatic stops", 3000, lookForStuckStops),
   {

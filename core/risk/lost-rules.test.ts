@@ -3,7 +3,8 @@ import type { DealReason } from "../../sim/terminal/account.ts";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { armedAccounts } from "../accounts/armed.ts";
-import type { LostRules } from "./lost-rules.ts";
+import { asProgram } from "../call/call.ts";
+import { type LostRules, setPassed } from "./lost-rules.ts";
 import "../../test/owners-call.ts";
 
 test("what an expert was to do by itself and has forgotten is told once, as long as it is needed", async () => {
@@ -270,7 +271,9 @@ test("a grid that passed its target while its terminal was on another account ge
   await expect.poll(() => told, { timeout: 10_000 }).toEqual([{ account, stops: [], grids: [], passed }]);
   expect(terminal.expert.baskets.size).toBe(0);
   terminal.setPrice("XAUUSD", 2000.5, 0);
-  await expect.poll(() => [...terminal.expert.baskets.values()], { timeout: 10_000 }).toEqual([basket]);
+  const known = rt.accounts.get(account)!;
+  const look = () => asProgram(() => setPassed(rt, known), known);
+  await expect.poll(() => look().then(() => [...terminal.expert.baskets.values()])).toEqual([basket]);
   expect(rt.audit.goneExpertRules(account)).toEqual([]);
 }, 30_000);
 

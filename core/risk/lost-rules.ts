@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
@@ -26,12 +25,9 @@ export interface LostRules {
   passed: { symbol: string; profit: number; target: number }[];
 }
 
-/** How often it is looked whether the profit of such a grid has fallen below its target. */
-const PASSED_LOOK_MS = 5000;
-
 type BasketRule = Extract<ExpertRule, { action: "basket" }>;
 
-/** The accounts with such grids. */
+/** The accounts whose passed targets are just being looked at. */
 const passing = new Set<string>();
 /** The accounts whose experts are being asked. */
 const looking = new Set<string>();
@@ -139,7 +135,6 @@ async function findLostRules(
     rt.log(`lost alerts could not be set again (${account}):`, errorText(error)),
   );
   for (const rule of gone) if (neededFor(rule, positions, orders).length === 0) rt.audit.dropExpertRule(account, rule);
-  void setPassed(rt, known);
   return rules.length > 0 ? { lost, rules } : undefined;
 }
 
@@ -150,34 +145,23 @@ const passedTarget = (rule: GuardingRule, profit: number): number | undefined =>
     : undefined;
 
 /** Gives the expert the targets that were passed again, each once its grid's profit is below it. */
-async function setPassed(rt: Runtime, known: TradingAccount): Promise<void> {
-  const { key, broker } = known;
-  if (passing.has(key)) return;
+export async function setPassed(rt: Runtime, known: TradingAccount): Promise<void> {
+  const { key, broker, guard } = known;
+  const passed = rt.audit.goneExpertRules(key).flatMap((rule) => (rule.action === "basket" && rule.passed ? rule : []));
+  if (passed.length === 0 || passing.has(key)) return;
   passing.add(key);
-  const passed = () =>
-    rt.audit.goneExpertRules(key).flatMap((rule) => (rule.action === "basket" && rule.passed ? rule : []));
   try {
-    // After another absence of its terminal, lost rules are looked for anew.
-    while (broker.ready && passed().length > 0) {
-      await lookAtPassed(rt, known, passed()).catch((error) => {
-        if (!isOfLine(error)) throw error;
-      });
-      await sleep(PASSED_LOOK_MS, undefined, { ref: false });
+    const grids = await guard.listGrids();
+    const isLinked = await hasItsBroker(broker);
+    for (const rule of passed) {
+      if (grids.some(({ grid_id }) => grid_id === rule.id)) await setLate(rt, known, rule, "grid_target_back");
+      else if (isLinked) rt.audit.dropExpertRule(key, rule);
     }
   } catch (error) {
-    rt.log(`the passed targets of grids could not be looked after (${key}):`, errorText(error));
+    // It is tried again once the line is back.
+    if (!isOfLine(error)) throw error;
   } finally {
     passing.delete(key);
-  }
-}
-
-async function lookAtPassed(rt: Runtime, known: TradingAccount, rules: readonly BasketRule[]): Promise<void> {
-  const grids = await known.guard.listGrids();
-  const isLinked = await hasItsBroker(known.broker);
-  for (const rule of rules) {
-    if (grids.some(({ grid_id }) => grid_id === rule.id)) {
-      await asProgram(() => setLate(rt, known, rule, "grid_target_back"), known);
-    } else if (isLinked) rt.audit.dropExpertRule(known.key, rule);
   }
 }
 
