@@ -266,22 +266,17 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const dryRun = mode === "DRY_RUN";
   const row = previewRow(preview);
   const opens = preview.request.action === "open";
-  const out =
-    preview.request.action === "open" && !dryRun
-      ? guard.unsure.leave({ ...preview.request, token: preview.token })
-      : undefined;
+  const { token, earlier = [] } = preview;
+  if (preview.request.action === "open" && !dryRun) guard.unsure.leave({ ...preview.request, token });
   const changed = dryRun ? undefined : changedLevels(preview);
   let result: TradeReply;
   preview.left = mode;
   const left_at = new Date().toISOString();
   if (byAi()) guard.opts.onAiSends?.(preview.token);
   // Whoever sends another order has read of those before it on its preview. An AI's user may not have.
-  if (!dryRun && theCall().by.kind === "owner") {
-    guard.unsure.told(preview.arrived ?? []);
-    guard.unsure.toldLost(preview.lost ?? [], preview.cut);
-  }
+  if (!dryRun && theCall().by.kind === "owner") guard.unsure.told(earlier);
   const ai = lastingName();
-  if (!dryRun && ai && preview.arrived) guard.unsure.readBy(ai, preview.arrived);
+  if (!dryRun && ai) guard.unsure.readBy(ai, earlier);
   if (!dryRun) guard.closes.note(preview.request, guard.now());
   if (!dryRun) noteRuleChange(guard, preview.request, true);
   try {
@@ -301,8 +296,8 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
       ...row,
       detail: { ...problemOf(told), ...(lost && { changed, held: preview.held?.volume, left_at }) },
     });
-    if (out && lost) guard.unsure.lose(out, guard.now());
-    else if (out) guard.unsure.end(out);
+    if (lost) guard.unsure.lose(token, guard.now());
+    else guard.unsure.end(token);
     if (!lost) {
       const offTick = await offTickOf(guard, preview.request, preview.symbol, error);
       throw offTick.length > 0 ? new Refusal(offTick) : outdated(told);
@@ -313,7 +308,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     }
     throw told;
   }
-  if (out) guard.unsure.end(out, result.order);
+  guard.unsure.end(token);
   if (opens) guard.sent.add(dryRun);
   const { bracket } = preview;
   const detail = bracket ? { ...result, bracket } : result;

@@ -46,7 +46,7 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
     const { token, symbol, request } = bracket;
     const come = await lookFor(rt, known, bracket);
     if (!come) return;
-    const { sent, tickets, found } = come;
+    const { sent, found } = come;
     const targets = request.legs.map(({ token, tp }) => ({ tp, state: stateOf(found, sent.get(token)) }));
     const { set, missing, later, overdue } = await setRules(rt, known, request, found);
     const rule = missing.length + later.length > 0 ? "missing" : set.length > 0 ? "set" : undefined;
@@ -59,7 +59,7 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
     const cut: CutBracket = { account, symbol, targets, rule, why };
     return async () => {
       await rt.hooks.onBracketCut(cut);
-      known.guard.unsure.told(tickets);
+      known.guard.unsure.told(request.legs.map((leg) => leg.token));
       if (!rule && targets.every(({ state }) => state !== "unsent")) {
         rt.audit.arrived(token);
         return;
@@ -129,7 +129,7 @@ async function lookFor(
   // What was seen may belong to another entry like this one that was cut short as well.
   await noteLostOrders(guard, [...seen.positions, ...seen.orders, ...seen.closed]);
   const now = sentNow();
-  return { ...now, found: foundOf(now.tickets, seen) };
+  return { sent: now.sent, found: foundOf(now.tickets, seen) };
 }
 
 function stateOf(

@@ -15,7 +15,8 @@ import type { TradeGuard } from "./guard.ts";
 import { lossInUsd } from "./loss.ts";
 import { keeperOf, mended, setMissing, wasLeftOut, whyClosed } from "./missing-levels.ts";
 import type { StoredPreview } from "./open-previews.ts";
-import { type NewOrder, oppositeWarnings } from "./previews/new-order.ts";
+import { oppositeWarnings } from "./previews/beside.ts";
+import type { NewOrder } from "./previews/new-order.ts";
 import { holdingsOn } from "./stop-out.ts";
 import { fixed } from "./volume.ts";
 

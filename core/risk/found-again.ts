@@ -51,7 +51,7 @@ export async function lookForLost(guard: TradeGuard, isLast = false): Promise<bo
     // Whoever tells of a bundle that is under way, or was cut short, looks at all of its positions together.
     if (audit.entries(opts.accountKey ?? "").length > 0) return false;
     const lost = unsettled(guard);
-    const late = lost.filter(({ at }) => isLast && Date.now() - Date.parse(at) > LATE_MS);
+    const late = lost.filter(({ token }) => isLast && guard.unsure.isLate(token, guard.now()));
     const isLinked = lost.length > 0 && (await hasItsBroker(broker));
     // An order that fills between the two reads is then met twice, and not never.
     const orders = await broker.getPendingOrders();
@@ -123,7 +123,8 @@ function noteClosed(
 function noteAbsent(guard: TradeGuard, lost: readonly UnansweredOrder[]): void {
   const found = ticketsOf(guard, lost);
   for (const order of lost) {
-    if (found.get(order.token)) continue;
+    // Another look may have told of it meanwhile.
+    if (found.get(order.token) || guard.audit.neverCame(order.token)) continue;
     const why = noteUnsent(guard, order);
     guard.opts.onTrouble?.({ event: "warning", symbol: order.symbol, why });
   }
@@ -143,6 +144,7 @@ export function noteUnsent(
   const why = [because("lost_order_absent", { symbol, side: request.side, volume: request.volume })];
   const row = { token, action: "open", symbol, request, detail: problemOf(new Refusal(why)) };
   asProgram(() => guard.auditSafe("failed", { ...row, account: guard.opts.accountKey }));
+  guard.unsure.found(token);
   return why;
 }
 

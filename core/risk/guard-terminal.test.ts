@@ -9,7 +9,6 @@ import { TradeGuard } from "./guard.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { outcomeOf } from "./outcome.ts";
 import type { NewOrder } from "./previews/new-order.ts";
-import { UnsureOrders } from "./unsure-orders.ts";
 import "../../test/owners-call.ts";
 
 const buy = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01 } as const;
@@ -169,22 +168,16 @@ test.each([0, 20_000])(
 
 test("one that was lost before the program's start is looked for from when it left", async () => {
   const { guard, terminal } = await start({});
-  terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
-  await expect(guard.quickOpen(buy)).rejects.toThrow("MAY have been executed");
-  const [{ ticket, comment }] = terminal.account.positions.values();
+  const { ticket, comment } = terminal.open({ ...buy, comment: "zuvara-test", own: true });
   terminal.close(ticket);
   for (const deal of terminal.account.deals) deal.time -= 600;
-  await running!.connected();
-  Object.assign(guard, { unsure: new UnsureOrders() });
-  const now = guard.now();
-  guard.unsure.recover(
-    [{ token: "t", symbol: "XAUUSD", side: "BUY", comment, leftAt: now - 600_000 }],
-    [],
-    new Map(),
-    now,
-  );
-  vi.spyOn(guard, "now").mockImplementation(() => now + 20_000);
-  const { why } = await guard.previewOpen(buy);
+  const request = { ...buy, action: "open", comment };
+  const lost = { token: "lost", action: "open", symbol: "XAUUSD", request, at: Date.now() - 600_000 };
+  guard.audit.record("unknown", lost);
+  const anew = new TradeGuard(guard.broker, guard.limits, guard.audit, guard.opts);
+  const now = anew.now();
+  vi.spyOn(anew, "now").mockImplementation(() => now + 20_000);
+  const { why } = await anew.previewOpen(buy);
   expect([isFor(why, "order_closed_since"), isFor(why, "order_absent")]).toEqual([true, false]);
 });
 

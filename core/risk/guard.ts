@@ -78,7 +78,7 @@ export class TradeGuard {
   readonly previews = new OpenPreviews();
   readonly turns = new Turns();
   readonly sent: SentOrders;
-  readonly unsure = new UnsureOrders((tokens, tickets) => this.#keepTold(tokens, tickets));
+  readonly unsure = new UnsureOrders((tokens) => this.#keepTold(tokens));
   readonly closes = new OwnCloses();
   readonly declined = new Declined();
   readonly toldFirst = new ToldFirst();
@@ -168,9 +168,9 @@ export class TradeGuard {
   }
 
   /** On a full disk, their user is only told once more after the next start. */
-  #keepTold(tokens: readonly string[], tickets: readonly number[]): void {
+  #keepTold(tokens: readonly string[]): void {
     try {
-      this.audit.noteTold(this.opts.accountKey ?? "", tokens, tickets);
+      this.audit.noteTold(this.opts.accountKey ?? "", tokens);
     } catch (error) {
       this.opts.log?.("what became known of lost orders could not be written down:", errorText(error));
     }
@@ -487,7 +487,9 @@ export class TradeGuard {
   condRecord(outcome: AuditOutcome, { id, ...end }: CondEnd): void {
     if (outcome === "executed" || outcome === "unknown") this.sent.add(false, end.at);
     if (outcome === "unknown") {
-      this.unsure.lose(this.unsure.leave({ ...end.request, token: conditionalToken(id) }), this.now());
+      const token = conditionalToken(id);
+      this.unsure.leave({ ...end.request, token });
+      this.unsure.lose(token, this.now());
     }
     if (outcome === "executed" || outcome === "unknown") {
       this.#noteSent(theCall().by, openedOrder(end.request, end.symbol, conditionalToken(id)));

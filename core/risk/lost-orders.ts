@@ -5,6 +5,9 @@ import { joinTarget } from "./bundles/grid-target.ts";
 import type { TradeGuard } from "./guard.ts";
 import { ownMagics } from "./magic.ts";
 
+/** The broker's clock tells whole seconds. */
+const SAME_S = 1;
+
 /**
  * The orders of an entry with several targets are held together by their tickets, and a lost answer takes one of these
  * along. So whoever has read what is at the broker has it looked through here: an entry that no answer told of is the lost
@@ -17,29 +20,30 @@ export async function noteLostOrders(guard: TradeGuard, entries: readonly Entry[
   const [magics, told] = await Promise.all([ownMagics(guard), broker.getAccount()]);
   const now = Date.now();
   // Read anew: another look may have found some meanwhile.
-  const unanswered = new Set(audit.unansweredOrders(account));
+  const unanswered = audit.unansweredOrders(account).sort((a, b) => b.leftAt.localeCompare(a.leftAt));
   const known = new Set(audit.knownTickets(account));
   const found: Entry[] = [];
-  for (const entry of [...entries, ...unsure.early]) {
+  // The latest first, as the orders alike: where fewer have come than were lost, their user has surely not read of these yet.
+  for (const entry of [...entries, ...unsure.early].sort((a, b) => ticketOf(b) - ticketOf(a))) {
     const ticket = ticketOf(entry);
     if (known.has(ticket) || isCopy(entry, magics)) continue;
-    const alike = [...unanswered].flatMap((order) => {
+    const alike = unanswered.flatMap((order) => {
       const { symbol, leftAt, request } = order;
       const since = timeOf(entry) - brokerTimeAt(leftAt, told, now) - CLOCK_CHANGE_S;
       const isAlike =
         symbol === entry.symbol && sanitize(request.comment) === entry.comment && entry.type.startsWith(request.side);
-      const hasItsTarget = "tp" in entry && entry.tp === request.tp;
-      return isAlike && since > -CLOCK_CHANGE_S ? { order, since, hasItsTarget } : [];
+      return isAlike && since > -CLOCK_CHANGE_S ? { order, off: Math.abs(since) } : [];
     });
     // Its target may have been moved since.
-    const [own] = alike.sort(
-      (a, b) => Number(b.hasItsTarget) - Number(a.hasItsTarget) || Math.abs(a.since) - Math.abs(b.since),
-    );
-    if (!own) continue;
-    unanswered.delete(own.order);
+    const exact = alike.filter(({ order }) => "tp" in entry && entry.tp === order.request.tp);
+    const [first, ...others] = exact.length > 0 ? exact : alike;
+    if (!first) continue;
+    const own = others.reduce((best, one) => (one.off < best.off - SAME_S ? one : best), first).order;
+    unanswered.splice(unanswered.indexOf(own), 1);
     known.add(ticket);
-    if (!own.order.isLost) continue;
-    audit.foundOrder(account, own.order, ticket);
+    if (!own.isLost) continue;
+    unsure.found(own.token, ticket, "position_id" in entry);
+    audit.foundOrder(account, own, ticket);
     found.push(entry);
   }
   for (const { symbol, comment } of found) await joinTarget(guard, symbol, comment);

@@ -11,7 +11,6 @@ import type { AutoRule } from "./auto-stops.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { BracketSending } from "./bundles/end-sending.ts";
 import type { Held, HeldEach, OrderChange } from "./previews/prepared.ts";
-import type { OutOrder } from "./unsure-orders.ts";
 
 /** What can be confirmed with a token. */
 export interface Confirmable {
@@ -70,11 +69,8 @@ export interface StoredPreview extends Confirmable {
   ofAll?: boolean;
   /** For a close of several: the entries with several targets that were being sent, and of which it closes all that had come. */
   brackets?: readonly BracketSending[];
-  /** The earlier orders of which its reader was told that they did go through. */
-  arrived?: readonly number[];
-  /** Those of which nobody knows yet whether they did, and the tokens of those that a kill cut short. */
-  lost?: readonly OutOrder[];
-  cut?: readonly string[];
+  /** The tokens of the earlier orders whose answers were lost, and of which its reader was told. */
+  earlier?: readonly string[];
 }
 
 /**

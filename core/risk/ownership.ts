@@ -6,6 +6,7 @@ import type { PendingOrder, Position } from "../bridge/records.ts";
 import { assertGone, LineError } from "../broker/line.ts";
 import { byAi, theCall } from "../call/call.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
+import { noteLostOrders } from "./lost-orders.ts";
 
 export const OTHERS = "manage_foreign_positions";
 
@@ -133,8 +134,12 @@ export async function assistantEntries(guard: TradeGuard, reads = guard.broker.c
     orders: orders.filter((each) => owns(guard, each)),
   };
   const entries = [...own.positions, ...own.orders];
-  const isLinked = guard.unsure.any && (await reads.getAccount()).broker_connected !== false;
-  return { ...own, count: entries.length + guard.unsure.missing(entries, asked, isLinked) };
+  guard.unsure.see(entries);
+  if (!guard.unsure.any) return { ...own, count: entries.length };
+  const failed = (error: unknown) => guard.opts.log?.("lost orders could not be looked for:", errorText(error));
+  await noteLostOrders(guard, entries).catch(failed);
+  const isLinked = (await reads.getAccount()).broker_connected !== false;
+  return { ...own, count: entries.length + guard.unsure.missing(asked, isLinked) };
 }
 
 /** For a new order: what a terminal without its broker lists doesn't tell how many entries are free. */

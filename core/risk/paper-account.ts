@@ -19,7 +19,7 @@ import type { AccountReads, Broker, PrimeTarget } from "../broker/broker.ts";
 import { type Level, LevelsSeen } from "../broker/levels-seen.ts";
 import { checkedReads, tolerantReads } from "../broker/readers.ts";
 import type { Rules } from "../call/may.ts";
-import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
+import { AuditLog, type AuditOutcome, type AuditRecord } from "../store/audit.ts";
 import { TradeGuard } from "./guard.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { riskLimitsSchema } from "./limits.ts";
@@ -218,29 +218,12 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
   const paper = new PaperAccount();
   const clock = { now: Date.UTC(2026, 0, 6, 12) };
   const rows: Row[] = [];
-  const audit = {
-    record: (outcome: AuditOutcome, entry: AuditRecord) => void rows.push({ outcome, ...entry }),
-    outgoing: () => {},
-    arrived: () => {},
-    endOutgoing: () => {},
-    opened: () => [],
-    lostCloses: () => [],
-    entries: () => [],
-    takenLately: () => [],
-    unansweredOrders: () => [],
-    sentWith: () => new Map(),
-    noteTold: () => {},
-    noteRemoval: () => {},
-    noteSetting: () => {},
-    hasRemovedRule: () => false,
-    askedWith: () => new Map(),
-    expertRules: () => [],
-    bracketWith: (_: string, ticket: number) => {
-      const sent = rows.flatMap(({ detail }) => (detail as { bracket?: string; order: number } | undefined) ?? []);
-      const bracket = sent.find(({ order }) => order === ticket)?.bracket;
-      return sent.flatMap((one) => (bracket && one.bracket === bracket ? one.order : []));
-    },
-  } as unknown as AuditLog;
+  const audit = new AuditLog(":memory:", () => "Paper:1");
+  const record = audit.record.bind(audit);
+  audit.record = (outcome, entry) => {
+    rows.push({ outcome, ...entry });
+    record(outcome, entry);
+  };
   const all = riskLimitsSchema.parse({
     max_lot_per_order: 1,
     max_assistant_entries: 100,

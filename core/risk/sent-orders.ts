@@ -68,19 +68,13 @@ function sentBefore(guard: Surroundings): Sent[] {
     guard.closes.recover(guard.audit.lostCloses(accountKey, HOUR_MS));
     const orders = guard.audit.opened(accountKey, HOUR_MS);
     const steady = (at: number) => now - Math.max(0, clock - at);
-    const unanswered = orders.flatMap(({ at, lost }) =>
-      lost && !guard.audit.neverCame(lost.token) ? { ...lost, leftAt: steady(at) } : [],
+    const lost = orders.flatMap((order) => (order.lost && !guard.audit.neverCame(order.lost.token) ? order.lost : []));
+    const found = guard.audit.sentWith(
+      lost.map(({ token }) => token),
+      accountKey,
     );
-    if (unanswered.length > 0) {
-      const found = guard.audit.sentWith(
-        unanswered.map(({ token }) => token),
-        accountKey,
-      );
-      const lost = unanswered.map((order) => ({ ...order, ticket: found.get(order.token) }));
-      // The oldest first, as a terminal lists their positions: those with the same comment are told apart by that alone.
-      lost.reverse();
-      guard.unsure.recover(lost, guard.audit.knownTickets(accountKey), guard.audit.toldOrders(accountKey), now);
-    }
+    const withTickets = lost.map((order) => ({ ...order, ticket: found.get(order.token) ?? undefined }));
+    guard.unsure.recover(withTickets, guard.audit.toldOrders(accountKey), now);
     return orders.map(({ at, simulated }) => ({ at: steady(at), simulated }));
   } catch (error) {
     log?.("the orders of the last hour could not be read from the audit log:", errorText(error));

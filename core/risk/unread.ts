@@ -5,13 +5,13 @@ import { resolveSymbol } from "../broker/symbol-names.ts";
 import { type LostOrder, lastingName, theCall } from "../call/call.ts";
 import type { TradeGuard } from "./guard.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
-import { addingWarnings, conditionalsLike, doubtsOf, oppositeWarnings, unsureLike } from "./previews/new-order.ts";
+import { addingWarnings, conditionalsLike, doubtsOf, oppositeWarnings, unsureLike } from "./previews/beside.ts";
 import { holdingsOn } from "./stop-out.ts";
 
 /** Whoever asks for the same later than this may have forgotten what it was told. */
 const REMEMBERED_MS = 10 * 60_000;
 
-/** Tickets, conditional orders, tokens of what a kill cut short, and orders whose answers were lost. */
+/** Tickets, conditional orders, and the tokens of orders whose answers were lost. */
 type Known = readonly unknown[];
 
 /** Lots that are worked out from a risk change with the price. */
@@ -51,14 +51,14 @@ const keyOf = ({ symbol, side }: Pick<OpenRequest, "symbol" | "side">) => JSON.s
 async function beside(guard: TradeGuard, request: Pick<OpenRequest, "symbol" | "side">) {
   const { symbol, side } = request;
   await guard.broker.prime({ symbol });
-  const earlier = guard.mode === "LIVE" ? unsureLike(guard, request, await entriesBeforeOrder(guard)) : undefined;
+  const unsure = guard.mode === "LIVE" ? unsureLike(guard, request, await entriesBeforeOrder(guard)) : undefined;
   const holdings = await holdingsOn(guard.broker, symbol);
   const same = [
     ...holdings.filter((held) => held.side === side).map(({ ticket }) => ticket),
     ...conditionalsLike(guard, side, symbol).map(({ id }) => `conditional ${id}`),
-    ...(earlier ? [...earlier.arrived, ...earlier.lost, ...earlier.cut] : []),
+    ...(unsure ? [...unsure.found.map(({ ticket }) => ticket), ...unsure.out] : []),
   ];
-  return { earlier, holdings, same };
+  return { unsure, holdings, same };
 }
 
 /** This AI has looked for an order whose answer was lost: it knows what is there on that side, and of nothing that comes later. */
@@ -80,9 +80,9 @@ export async function unmeantProblems(guard: TradeGuard, request: OpenRequest, l
   // when it was set, and nobody is there to ask again.
   if (by.kind !== "ai" || by.click || arranged) return [];
   const { symbol, side } = request;
-  const { earlier, holdings, same } = await beside(guard, request);
+  const { unsure, holdings, same } = await beside(guard, request);
   const why = [
-    ...(earlier ? doubtsOf(guard, request, earlier, true) : []),
+    ...(unsure ? doubtsOf(guard, request, unsure, true) : []),
     ...addingWarnings(guard, side, symbol, holdings),
     ...oppositeWarnings(request, symbol, holdings),
   ];

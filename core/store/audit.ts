@@ -879,24 +879,16 @@ export class AuditLog {
       .map(({ ticket }) => ticket);
   }
 
-  /** The user knows of these lost orders: by their tokens, or by their tickets where they were found. */
-  noteTold(account: string, tokens: readonly string[], tickets: readonly number[]): void {
-    sql(
-      this.#db,
-      `INSERT OR IGNORE INTO told_orders (token, account) SELECT value, ? FROM json_each(?)
-       UNION SELECT token, account FROM found_orders
-         WHERE account = ? AND ticket IN (SELECT value FROM json_each(?))`,
-    ).run(account, JSON.stringify(tokens), account, JSON.stringify(tickets));
+  /** The user knows of these lost orders. */
+  noteTold(account: string, tokens: readonly string[]): void {
+    const text = "INSERT OR IGNORE INTO told_orders (token, account) SELECT value, ? FROM json_each(?)";
+    sql(this.#db, text).run(account, JSON.stringify(tokens));
   }
 
-  /** The lost orders of which the user knows, by their tokens; with their tickets where they were found. */
-  toldOrders(account: string): Map<string, number | null> {
-    const rows = sql<{ token: string; ticket: number | null }>(
-      this.#db,
-      `SELECT told_orders.token, ticket FROM told_orders LEFT JOIN found_orders USING (token)
-       WHERE told_orders.account = ?`,
-    ).all(account);
-    return new Map(rows.map(({ token, ticket }) => [token, ticket]));
+  /** The tokens of the lost orders of which the user knows. */
+  toldOrders(account: string): Set<string> {
+    const rows = sql<{ token: string }>(this.#db, "SELECT token FROM told_orders WHERE account = ?").all(account);
+    return new Set(rows.map(({ token }) => token));
   }
 
   /** Whether a cancel of this order went out lately. */

@@ -106,7 +106,7 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     const cut: CutGrid = { account, grid_id, symbol, side, price, ...left, unsetTarget, why };
     return async () => {
       await rt.hooks.onGridCut(cut);
-      known.guard.unsure.told(foundTickets(found));
+      known.guard.unsure.told(known.guard.unsure.tokensOf(foundTickets(found)));
       if (sent === orders && unsetTarget === undefined) {
         rt.audit.arrived(token);
         return;
@@ -148,8 +148,7 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
     return async () => {
       const order = { account, symbol, side, type, volume, price, at };
       await rt.hooks.onOrderCut({ ...order, hasArrived, hasEnded, why });
-      known.guard.unsure.announced(foundTickets(found));
-      known.guard.unsure.toldLost([], [token]);
+      known.guard.unsure.announced([token]);
       if (!hasArrived) noteUnsent(known.guard, { token, symbol, request });
       rt.audit.arrived(token);
     };

@@ -116,10 +116,16 @@ function endBrackets({ brackets }: TradeGuard, ended: readonly BracketSending[] 
  * without one. The first of an entry with several targets is then all that has come of it.
  */
 export function noteListed(guard: TradeGuard, listed: readonly (Position | PendingOrder)[]): void {
-  const { brackets, unsure } = guard;
+  const { audit, brackets, opts, unsure } = guard;
   for (const bracket of brackets) {
     const [first] = bracket.tickets.size === 0 ? bracket.coming() : [];
-    const come = first && listed.find((entry) => unsure.isOut(first.token, entry));
+    const known =
+      first &&
+      audit.askedWith(
+        opts.accountKey ?? "",
+        listed.map(({ ticket }) => ticket),
+      );
+    const come = first && listed.find((entry) => unsure.isOut(first.token, entry) && !known?.has(entry.ticket));
     if (come) bracket.tickets.add(come.ticket);
   }
   unsure.see(listed.filter((entry) => owns(guard, entry)));

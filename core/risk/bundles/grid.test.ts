@@ -217,9 +217,9 @@ test.each(["positions", "limits", "trade"])(
 );
 
 test.each([
-  ["shows at the broker lets the rest go", 1, true, "4 of 5 done"],
+  ["shows at the broker lets the rest go", 1, true, "5 of 5 done"],
   ["stays unknown ends the grid", 1, false, "1 of 5 done"],
-  ["is followed by another ends the grid", 9, true, "1 of 5 done"],
+  ["is followed by another ends the grid", 9, true, "2 of 5 done"],
 ])("an order without an answer that %s", async (_, times, arrives, comment) => {
   const { guard, paper } = paperGuard();
   const { confirm_token } = await guard.previewGrid(grid);

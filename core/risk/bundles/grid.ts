@@ -11,7 +11,7 @@ import { distanceProblems, gridDistanceWarnings } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { dayLossAtStops } from "../loss.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
-import { oppositeWarnings } from "../previews/new-order.ts";
+import { oppositeWarnings } from "../previews/beside.ts";
 import {
   freeAt,
   freedAt,

@@ -15,7 +15,6 @@ import { addWarnings } from "../filled.ts";
 import { openedInGrid } from "../grid-rest.ts";
 import type { TradeGuard } from "../guard.ts";
 import { aiStopReason } from "../halt.ts";
-import { noteLostOrders } from "../lost-orders.ts";
 import { closing } from "../own-closes.ts";
 import { assistantEntries } from "../ownership.ts";
 import { guardPersistence, LOST_MS } from "../persistence.ts";
@@ -276,23 +275,18 @@ async function isKnownAgain(guard: TradeGuard, bundle: Bundle, letPass: () => Pr
   for (;;) {
     await letPass();
     const isLinked = await hasItsBroker(guard.broker);
-    if (isLinked && bundle.kind === "grid") await lookForSent(guard).catch(() => {});
+    if (isLinked && bundle.kind === "grid") await assistantEntries(guard).catch(() => {});
     if (isLinked && (bundle.kind !== "grid" || !guard.unsure.any)) return true;
     if (bundle.declined || steadyNow() >= end) return false;
     await sleep(pauseMs);
   }
 }
 
-async function lookForSent(guard: TradeGuard): Promise<void> {
-  const { positions, orders } = await assistantEntries(guard);
-  await noteLostOrders(guard, [...positions, ...orders]);
-}
-
 /** The ticket of an order whose answer was lost, if it was found since. Its user reads of it with the others. */
 function foundOrder({ audit, opts, unsure }: TradeGuard, { preview: { token } }: BundleLeg): number | undefined {
   try {
     const ticket = audit.sentWith([token], opts.accountKey ?? "").get(token) ?? undefined;
-    if (ticket !== undefined) unsure.told([ticket]);
+    if (ticket !== undefined) unsure.told([token]);
     return ticket;
   } catch (error) {
     opts.log?.("what became of a lost order could not be read from the audit log:", errorText(error));

@@ -4,12 +4,11 @@ import { lastCommission } from "../../analysis/deals.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPrice, moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { NOISE } from "../../analysis/round.ts";
-import { exact, sum } from "../../analysis/sum.ts";
 import { UnreadableFigureError } from "../../bridge/figures.ts";
-import type { OpenRequest, OrderType, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import type { OrderType, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { lastingName, theCall } from "../../call/call.ts";
+import { asProgram, theCall } from "../../call/call.ts";
 import { groupGrids } from "../bundles/group-grids.ts";
 import {
   entriesProblems,
@@ -23,8 +22,8 @@ import {
   stopProblems,
   symbolAllowed,
 } from "../checks.ts";
-import { noteClosedSince } from "../closed-since.ts";
 import { farLevelWarnings, levelProblems } from "../distances.ts";
+import { lookForLost } from "../found-again.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import {
   atStop,
@@ -51,6 +50,7 @@ import {
 import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
 import { volumeProblems } from "../volume-problems.ts";
+import { addingWarnings, doubtsOf, oppositeWarnings, unsureLike } from "./beside.ts";
 import { pendingPriceProblems } from "./pending-order.ts";
 import { type BrokerCheck, brokerCheck, refuseUnmarked } from "./prepared.ts";
 
@@ -77,9 +77,6 @@ export interface NewOrder {
 
 export const DEFAULT_COMMENT = "zuvara-test";
 
-/** How long an order counts as just sent. */
-const RECENT_MS = 10 * 60_000;
-
 /**
  * Checks a new order against every limit. A quick order leaves the expert's validation to the send, where the expert
  * validates anyway.
@@ -95,6 +92,10 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
 
   const netting = await nettingProblems(guard);
   if (netting.length > 0) throw guard.refusal(asked, symbol, netting);
+  // One may have closed again before anybody looked, by its stop say, so that no list of positions has ever shown it.
+  if (guard.mode === "LIVE" && guard.unsure.lostLike({ symbol, side }).length > 0) {
+    await asProgram(() => lookForLost(guard, true));
+  }
   const [allowed, entries] = await Promise.all([symbolAllowed(guard, symbol), entriesBeforeOrder(guard)]);
   const fences = allowed ? [] : [notAllowed(limits, symbol)];
   fences.push(...lotProblems(limits, volume), ...entriesProblems(limits, entries.count));
@@ -140,12 +141,11 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const levelNow = ({ margin_level }: { margin_level: number }) =>
     margin_level * (1 - (account.equity > 0 ? ofOrder.spread_cost / account.equity : 0));
   const after = { ...before, holdings: [...holdings, { side, volume, from: entry, sl: order.sl }] };
-  if (guard.mode === "LIVE") await noteClosedSince(guard, request, account.server_time);
-  const earlier = guard.mode === "LIVE" ? unsureLike(guard, request, entries) : undefined;
-  const doubts = earlier ? doubtsOf(guard, request, earlier, quick) : [];
+  const unsure = guard.mode === "LIVE" ? unsureLike(guard, request, entries) : undefined;
+  const doubts = unsure ? doubtsOf(guard, request, unsure, quick) : [];
   // No preview tells of these: whoever clicks is asked by the slip first. An AI client has to look instead.
   if (quick && doubts.length > 0 && !theCall().thread) throw guard.refusal(asked, symbol, doubts);
-  const absent = earlier && guard.unsure.absentLike(request);
+  const absent = unsure && guard.unsure.absentLike(request);
   const warnings = [
     ...doubts,
     ...(absent?.count ? [because("order_absent", { symbol, side, ...absent })] : []),
@@ -191,106 +191,7 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const check: QuickCheck = { at, info, volume, covers: Math.min(most - entries.count, inDay), opens };
   const atMarket = type === "market" && { entry, clicked: order.clicked_price };
   const { expires_in_minutes: removedAfter, bracket, unread } = order;
-  return { request, symbol, figures, removedAfter, bracket, unread, check, ...earlier, ...atMarket };
-}
-
-/** The orders of the same symbol and side whose answers were lost, as far as their user hasn't been told of them. */
-export function unsureLike(
-  { audit, opts, previews, unsure }: TradeGuard,
-  request: Pick<OpenRequest, "symbol" | "side">,
-  entries: AssistantEntries,
-) {
-  const { symbol, side } = request;
-  const closed = unsure.closedLike(request, lastingName());
-  const arrived = [...unsure.arrivedLike(request, [...entries.positions, ...entries.orders], lastingName()), ...closed];
-  const found = unsure.tokensOf(arrived);
-  const cut = audit
-    .entries(opts.accountKey ?? "")
-    .filter((each) => each.symbol === symbol && (each.request.side ?? side) === side)
-    .flatMap(({ token }) =>
-      previews.wasConfirmed(token) || unsure.isToldCut(token) || found.includes(token) ? [] : token,
-    );
-  return { arrived, closed, lost: unsure.lostLike(request), cut };
-}
-
-/** A quick order waits for its turn behind one that is on its way, so only lost ones count there. */
-export function doubtsOf(
-  { turns, unsure }: TradeGuard,
-  request: OpenRequest,
-  { arrived, closed, lost, cut }: ReturnType<typeof unsureLike>,
-  quick: boolean,
-): Reason[] {
-  const { symbol, side } = request;
-  const open = arrived.filter((ticket) => !closed.includes(ticket));
-  const isOut = lost.length + cut.length > 0 || (!quick && (turns.hasLike(request) || unsure.hasLike(request)));
-  return [
-    ...(open.length > 0 ? [because("order_arrived", { symbol, side, tickets: open })] : []),
-    ...(closed.length > 0 ? [because("order_closed_since", { symbol, side, tickets: closed })] : []),
-    ...(isOut ? [because("order_still_out", { symbol, side })] : []),
-  ];
-}
-
-/** For an AI's order: what is there already, and stays. */
-export function addingWarnings(guard: TradeGuard, side: Side, symbol: string, holdings: readonly Holding[]): Reason[] {
-  const orders = theCall().by.kind === "ai" ? conditionalsLike(guard, side, symbol) : [];
-  const conditional = orders.length > 0 ? [because("adds_to_conditional", { symbol, orders })] : [];
-  return [...heldWarnings(guard, side, symbol, holdings), ...conditional];
-}
-
-/** The conditional orders of the same side that wait. One whose condition has come true is no addition to the others. */
-export const conditionalsLike = ({ opts }: TradeGuard, side: Side, symbol: string) =>
-  theCall().arranged ? [] : (opts.conditionalsOn?.(symbol) ?? []).filter(({ order }) => order.side === side);
-
-/**
- * For an AI's order. Its user asks for a change of what is there ("make it half"), and a new order doesn't change that but
- * adds to it. In AI Chat that may be meant at any time. Other AIs may build up a position by themselves, and are told only of
- * what was just sent.
- */
-export function heldWarnings(
-  { audit, opts }: TradeGuard,
-  side: Side,
-  symbol: string,
-  holdings: readonly Holding[],
-): Reason[] {
-  const { by } = theCall();
-  const like = holdings.filter((held) => held.side === side);
-  if (by.kind !== "ai" || like.length === 0) return [];
-  const tickets = like.flatMap(({ ticket }) => ticket ?? []);
-  const sent = audit.takenLately(opts.accountKey ?? "", tickets, RECENT_MS);
-  const recent = like.filter(({ ticket }) => sent.includes(ticket!));
-  const told = by.client === "chat" ? like : recent;
-  if (told.length === 0) return [];
-  const orders = [...new Set(told.map(({ waits }) => waits))].map((waits) => {
-    const alike = told.filter((held) => held.waits === waits);
-    return {
-      type: waits ?? side,
-      volume: exact(sum(alike, ({ volume }) => volume)),
-      tickets: alike.map(({ ticket }) => ticket!),
-      prices: waits ? alike.map(({ from }) => from) : [],
-    };
-  });
-  return [because(told.length === recent.length ? "adds_to_recent" : "adds_to_held", { symbol, orders })];
-}
-
-/** An order against what is open, or a breakout order against one that waits on the other side. */
-export function oppositeWarnings(
-  { type, side }: Pick<NewOrder, "type" | "side">,
-  symbol: string,
-  holdings: readonly Holding[],
-): Reason[] {
-  const opposite = holdings.filter((held) => held.side !== side);
-  const open = opposite.filter((held) => held.isOpen);
-  const warnings: Reason[] = [];
-  if (open.length > 0) {
-    const facts = { symbol, held: open[0].side, volume: exact(sum(open, (one) => one.volume)) };
-    const level = type === "limit" ? "TP" : "SL";
-    warnings.push(
-      type === "market" ? because("opposite_held", facts) : because("opposite_filled", { ...facts, level }),
-    );
-  }
-  const breakout = opposite.find((held) => held.waits?.endsWith("_STOP"));
-  if (type !== "stop" || !breakout) return warnings;
-  return [...warnings, because("opposite_waits", { symbol, waits: breakout.side, price: breakout.from })];
+  return { request, symbol, figures, removedAfter, bracket, unread, check, earlier: unsure?.earlier, ...atMarket };
 }
 
 /** The broker drops a waiting order if no margin is free for it when its price comes. */

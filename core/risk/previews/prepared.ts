@@ -8,7 +8,6 @@ import type { AutoRule } from "../auto-stops.ts";
 import type { TradeGuard } from "../guard.ts";
 import { magicProblem } from "../magic.ts";
 import { offTickOf } from "../off-tick.ts";
-import type { OutOrder } from "../unsure-orders.ts";
 import { fixed } from "../volume.ts";
 
 /** The expert's validation: its figures, "ok" where it gives none, "skipped" where it only happens with the send. */
@@ -55,12 +54,8 @@ export interface Prepared<F extends Figures = Figures> {
   held?: Held;
   /** The same for the close of several. */
   heldEach?: HeldEach;
-  /** Earlier orders like it, by ticket, whose answers were lost and that did go through: its reader is told of them. */
-  arrived?: readonly number[];
-  /** Those of which nobody knows yet whether they did: its reader is told of them, too. */
-  lost?: readonly OutOrder[];
-  /** The tokens of those that a kill cut short. */
-  cut?: readonly string[];
+  /** The tokens of earlier orders like it whose answers were lost: its reader is told what is known of them. */
+  earlier?: readonly string[];
 }
 
 /** A position that is to close, as it was read. */

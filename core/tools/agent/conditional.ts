@@ -18,7 +18,7 @@ import { refuseStray } from "../../risk/distances.ts";
 import { dayLossAtStops, dayResult, lossAtStops } from "../../risk/loss.ts";
 import { inDigits, offTickProblems } from "../../risk/off-tick.ts";
 import { entriesBeforeOrder } from "../../risk/ownership.ts";
-import { heldWarnings, oppositeWarnings } from "../../risk/previews/new-order.ts";
+import { heldWarnings, oppositeWarnings } from "../../risk/previews/beside.ts";
 import { holdingsOn } from "../../risk/stop-out.ts";
 import { fixed } from "../../risk/volume.ts";
 import { volumeProblems } from "../../risk/volume-problems.ts";

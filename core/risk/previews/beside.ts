@@ -1,0 +1,110 @@
+import { because } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
+import { exact, sum } from "../../analysis/sum.ts";
+import type { OpenRequest, OrderType, Side } from "../../bridge/records.ts";
+import { lastingName, theCall } from "../../call/call.ts";
+import type { TradeGuard } from "../guard.ts";
+import type { AssistantEntries } from "../ownership.ts";
+import type { Holding } from "../stop-out.ts";
+import type { OutOrder } from "../unsure-orders.ts";
+
+/** How long an order counts as just sent. */
+const RECENT_MS = 10 * 60_000;
+
+/** The orders of the same symbol and side whose answers were lost, as far as their user hasn't been told of them. */
+export function unsureLike(
+  { audit, opts, previews, unsure }: TradeGuard,
+  request: Pick<OpenRequest, "symbol" | "side">,
+  entries: AssistantEntries,
+) {
+  const { symbol, side } = request;
+  const found = unsure.foundLike(request, [...entries.positions, ...entries.orders], lastingName());
+  const isKnown = (token: string) => unsure.isTold(token) || found.some((order) => order.token === token);
+  const cut = audit
+    .entries(opts.accountKey ?? "")
+    .filter((each) => each.symbol === symbol && (each.request.side ?? side) === side)
+    .flatMap(({ token }) => (previews.wasConfirmed(token) || isKnown(token) ? [] : token));
+  const out = [...unsure.lostLike(request).map(({ token }) => token), ...cut];
+  return { found, out, earlier: [...found.map(({ token }) => token), ...out] };
+}
+
+/** A quick order waits for its turn behind one that is on its way, so only lost ones count there. */
+export function doubtsOf(
+  { turns, unsure }: TradeGuard,
+  request: OpenRequest,
+  { found, out }: ReturnType<typeof unsureLike>,
+  quick: boolean,
+): Reason[] {
+  const { symbol, side } = request;
+  const ticketsOf = (fate: OutOrder["fate"]) => found.flatMap((order) => (order.fate === fate ? order.ticket! : []));
+  const [open, closed] = [ticketsOf("arrived"), ticketsOf("closed")];
+  const isOut = out.length > 0 || (!quick && (turns.hasLike(request) || unsure.hasLike(request)));
+  return [
+    ...(open.length > 0 ? [because("order_arrived", { symbol, side, tickets: open })] : []),
+    ...(closed.length > 0 ? [because("order_closed_since", { symbol, side, tickets: closed })] : []),
+    ...(isOut ? [because("order_still_out", { symbol, side })] : []),
+  ];
+}
+
+/** For an AI's order: what is there already, and stays. */
+export function addingWarnings(guard: TradeGuard, side: Side, symbol: string, holdings: readonly Holding[]): Reason[] {
+  const orders = theCall().by.kind === "ai" ? conditionalsLike(guard, side, symbol) : [];
+  const conditional = orders.length > 0 ? [because("adds_to_conditional", { symbol, orders })] : [];
+  return [...heldWarnings(guard, side, symbol, holdings), ...conditional];
+}
+
+/** The conditional orders of the same side that wait. One whose condition has come true is no addition to the others. */
+export const conditionalsLike = ({ opts }: TradeGuard, side: Side, symbol: string) =>
+  theCall().arranged ? [] : (opts.conditionalsOn?.(symbol) ?? []).filter(({ order }) => order.side === side);
+
+/**
+ * For an AI's order. Its user asks for a change of what is there ("make it half"), and a new order doesn't change that but
+ * adds to it. In AI Chat that may be meant at any time. Other AIs may build up a position by themselves, and are told only of
+ * what was just sent.
+ */
+export function heldWarnings(
+  { audit, opts }: TradeGuard,
+  side: Side,
+  symbol: string,
+  holdings: readonly Holding[],
+): Reason[] {
+  const { by } = theCall();
+  const like = holdings.filter((held) => held.side === side);
+  if (by.kind !== "ai" || like.length === 0) return [];
+  const tickets = like.flatMap(({ ticket }) => ticket ?? []);
+  const sent = audit.takenLately(opts.accountKey ?? "", tickets, RECENT_MS);
+  const recent = like.filter(({ ticket }) => sent.includes(ticket!));
+  const told = by.client === "chat" ? like : recent;
+  if (told.length === 0) return [];
+  const orders = [...new Set(told.map(({ waits }) => waits))].map((waits) => {
+    const alike = told.filter((held) => held.waits === waits);
+    return {
+      type: waits ?? side,
+      volume: exact(sum(alike, ({ volume }) => volume)),
+      tickets: alike.map(({ ticket }) => ticket!),
+      prices: waits ? alike.map(({ from }) => from) : [],
+    };
+  });
+  return [because(told.length === recent.length ? "adds_to_recent" : "adds_to_held", { symbol, orders })];
+}
+
+/** An order against what is open, or a breakout order against one that waits on the other side. */
+export function oppositeWarnings(
+  { type, side }: { type: OrderType; side: Side },
+  symbol: string,
+  holdings: readonly Holding[],
+): Reason[] {
+  const opposite = holdings.filter((held) => held.side !== side);
+  const open = opposite.filter((held) => held.isOpen);
+  const warnings: Reason[] = [];
+  if (open.length > 0) {
+    const facts = { symbol, held: open[0].side, volume: exact(sum(open, (one) => one.volume)) };
+    const level = type === "limit" ? "TP" : "SL";
+    warnings.push(
+      type === "market" ? because("opposite_held", facts) : because("opposite_filled", { ...facts, level }),
+    );
+  }
+  const breakout = opposite.find((held) => held.waits?.endsWith("_STOP"));
+  if (type !== "stop" || !breakout) return warnings;
+  return [...warnings, because("opposite_waits", { symbol, waits: breakout.side, price: breakout.from })];
+}
