@@ -304,7 +304,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     }
     if (opens) {
       guard.sent.add();
-      void followLost(guard, preview.token);
+      void followLost(guard, (guard.previews.wholeOf(preview) ?? preview).token);
     }
     throw told;
   }

@@ -66,6 +66,8 @@ test("a close, cancel or change whose answer was lost is told as done once the b
   const { guard, terminal, audit, connected, stop } = await guardedTerminal({});
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.05 });
   const waiting = terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price: 1500 });
+  const told: string[] = [];
+  Object.assign(guard.opts, { onLookedFor: (token: string) => told.push(token) });
   for (const preview of [
     () => guard.previewModify(ticket, 1500),
     () => guard.previewClose(ticket, 0.02),
@@ -80,6 +82,20 @@ test("a close, cancel or change whose answer was lost is told as done once the b
     await expect
       .poll(() => outcomeOf(audit, confirm_token), { timeout: 5000 })
       .toMatchObject({ data: { fate: "sent" } });
+    await expect.poll(() => told, { timeout: 5000 }).toContain(confirm_token);
   }
   await stop();
 }, 30_000);
+
+test("so is one step of a grid that is cancelled, in the answer itself", async () => {
+  const { guard, terminal, stop } = await guardedTerminal({});
+  const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 5, volume: 0.01 } as const;
+  const { confirm_token, grid_id } = await guard.previewGrid(grid);
+  await guard.confirm(confirm_token);
+  const cancel = await guard.previewGridAction(grid_id, "cancel");
+  terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+  const waiting = terminal.account.orders.size;
+  const { fate, result } = await guard.confirm(cancel.confirm_token);
+  expect([fate, result]).toEqual(["sent", expect.objectContaining({ done: waiting, failed: 0 })]);
+  await stop();
+});

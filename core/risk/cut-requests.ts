@@ -8,8 +8,11 @@ import type { Runtime } from "../runtime.ts";
 import type { RequestUnderWay } from "../store/audit.ts";
 import { announce, arrived } from "./bundles/under-way.ts";
 import type { ConfirmResult } from "./confirm.ts";
+import { tellLookedFor } from "./found-again.ts";
 import type { TradeGuard } from "./guard.ts";
 import type { StoredPreview } from "./open-previews.ts";
+import { closing } from "./own-closes.ts";
+import { LOST_MS } from "./persistence.ts";
 import { changedLevels } from "./previews/prepared.ts";
 import { tellEach } from "./tell-each.ts";
 import { ticketsOf } from "./turns.ts";
@@ -74,12 +77,24 @@ function underWayOf(preview: StoredPreview): RequestUnderWay | undefined {
 /** Looks what became of a request whose answer was lost just now. */
 async function follow(guard: TradeGuard, underWay: RequestUnderWay, symbol: string): Promise<void> {
   const { broker, opts } = guard;
-  const look = async () => {
-    const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
-    return (await hasItsBroker(broker)) && isDone(underWay, positions, orders);
-  };
   if (!(await lineBack(broker, opts.lostMs))) return;
-  if (await lookUntil(look, Boolean, opts.lostMs)) noteDone(guard, underWay, symbol);
+  if (!(await lookUntil(() => looksDone(guard, underWay), Boolean, opts.lostMs))) return;
+  noteDone(guard, underWay, symbol);
+  await tellLookedFor(guard, underWay.token);
+}
+
+/** Whether a cancel or change whose answer was lost shows as done by now. */
+export async function isChangedByNow(guard: TradeGuard, preview: StoredPreview): Promise<boolean> {
+  const underWay = closing(preview.request).length > 0 ? undefined : underWayOf(preview);
+  if (!underWay || !(await lineBack(guard.broker, LOST_MS))) return false;
+  const isDone = (await lookUntil(() => looksDone(guard, underWay), Boolean, LOST_MS)) === true;
+  if (isDone) noteDone(guard, underWay, preview.symbol);
+  return isDone;
+}
+
+async function looksDone({ broker }: TradeGuard, underWay: RequestUnderWay): Promise<boolean> {
+  const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
+  return (await hasItsBroker(broker)) && isDone(underWay, positions, orders);
 }
 
 /** What the broker shows as done is no longer told as unknown to whoever reads of it later. */

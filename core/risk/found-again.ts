@@ -14,6 +14,7 @@ import { noteFilled, noteSeen, noteTrouble } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { mended } from "./missing-levels.ts";
+import { LOST_MS } from "./persistence.ts";
 import { LATE_MS } from "./unsure-orders.ts";
 
 const DAY_S = 86_400;
@@ -84,7 +85,14 @@ export async function followLost(guard: TradeGuard, token?: string): Promise<voi
     await sleep(LATE_MS, undefined, { ref: false });
     await lookForLost(guard, true);
   }
-  if (token && broker.ready) opts.onLookedFor?.(token);
+  if (token && broker.ready) await tellLookedFor(guard, token);
+}
+
+/** For whoever still shows that nobody knows what became of it. They read the answer to the confirmation first. */
+export async function tellLookedFor({ opts, previews }: TradeGuard, token: string): Promise<void> {
+  do await sleep(opts.lostMs ?? LOST_MS, undefined, { ref: false });
+  while (previews.isUnderWay(token));
+  opts.onLookedFor?.(token);
 }
 
 /** The orders whose answers were lost and of which the log doesn't know yet what became of them, the oldest first. */

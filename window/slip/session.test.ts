@@ -179,6 +179,14 @@ test("a slip that can't tell what came of its order tells it once the program ha
   const why = [because("lost_order_absent", { symbol: "XAUUSD", side: "BUY", volume: 0.1 })];
   slips.answered("a", { ok: false, error: "not there", fate: "refused", why });
   expect(slip.phase).toMatchObject({ at: "failed", unsure: false });
+
+  const grid = open({ preview: { ...preview, confirm_token: "b" } });
+  const sent = grid.confirm();
+  const answer = (fate: string) => ({ ok: true, data: { mode: "LIVE", executed: true, fate, result: {} } }) as never;
+  asked[1].answer(answer("unknown"));
+  await sent;
+  slips.answered("b", answer("sent"));
+  expect(grid.phase).toMatchObject({ at: "done", answer: { fate: "sent" } });
 });
 
 test("what came of an order that hung is shown over the next questions until its user has closed it", async () => {

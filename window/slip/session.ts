@@ -79,6 +79,10 @@ export const previewOf = (phase: SlipPhase): SlipPreview | undefined =>
 /** An order that may have gone through all the same. */
 export const isUnsure = (phase: SlipPhase): boolean => phase.at === "failed" && phase.unsure;
 
+/** The same of a part of it, too. */
+const lacksAnswer = (phase: SlipPhase): boolean =>
+  isUnsure(phase) || (phase.at === "done" && phase.answer.fate === "unknown");
+
 /** What is being sent takes longer than a single order usually does. */
 export const hangs = (phase: SlipPhase, now: number): boolean =>
   phase.at === "confirming" && now - phase.progress.since >= LATE_MS;
@@ -476,7 +480,7 @@ export class SlipSession {
       older.answered(token, answer);
       if (older.hasNews) this.overtake(older);
     }
-    const lost = isUnsure(this.#phase) ? previewOf(this.#phase) : undefined;
+    const lost = lacksAnswer(this.#phase) ? previewOf(this.#phase) : undefined;
     // Of a late press, a refusal tells nothing of the order itself.
     if (lost?.confirm_token === token && (answer.ok || isFor(answer.why, "lost_order_absent"))) {
       this.#end(lost, answer);

@@ -10,6 +10,7 @@ import { going, theCall } from "../../call/call.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import type { GridUnderWay } from "../../store/audit.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "../confirm.ts";
+import { isChangedByNow } from "../cut-requests.ts";
 import { jointFate } from "../fate.ts";
 import { addWarnings } from "../filled.ts";
 import { openedInGrid } from "../grid-rest.ts";
@@ -146,6 +147,12 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   }
   const rest = dryRun || end ? undefined : await previewRest(guard, bundle, ended);
   for (const leg of rest?.legs ?? []) await send(leg);
+  for (const [i, { step, fate }] of steps.entries()) {
+    if (fate !== "unknown" || !(await isChangedByNow(guard, bundle.legs[i].preview))) continue;
+    steps[i] = { step, sent: true, fate: "sent" };
+    failed -= 1;
+    report(steps[i]);
+  }
   steps.push(...(rest?.refused ?? []));
   failed += rest?.refused.length ?? 0;
 
