@@ -567,6 +567,19 @@ describe("a waiting entry", () => {
     expect(positions.map(({ sl, price_open }) => sl - price_open)).toEqual([0, 0]);
   });
 
+  test.each([
+    ["break-even", { breakeven_at: 5 }, 1990],
+    ["trailing stop", { trail_distance: 5 }, 1997],
+  ])("whose stop the user has moved before anybody looked keeps it, though its %s is due", async (_, plan, sl) => {
+    const { id, desk, terminal } = await waiting({ tps: [2050], ...plan });
+    for (const price of [1995, 2010]) terminal.setPrice("XAUUSD", price);
+    const [position] = terminal.account.positions.values();
+    position.sl = sl;
+    expect((await desk.track(id)).outcome).toBe("taken_over");
+    terminal.setPrice("XAUUSD", 2011);
+    expect([position.sl, terminal.expert.autos.size]).toEqual([sl, 0]);
+  });
+
   test("of which the user deleted one order has the lots of the others, also in its result", async () => {
     const { id, desk, terminal, orders } = await waiting();
     terminal.account.orders.delete(orders[0].ticket);
@@ -623,7 +636,7 @@ describe("a waiting entry", () => {
     expect(team.followed().map((one) => one.id)).toEqual([id]);
 
     const mend = terminal.fault("trade", { refuse: "market closed", match: ({ action }) => action === "auto" });
-    terminal.setPrice("XAUUSD", 1993);
+    for (const price of [1993, 2002]) terminal.setPrice("XAUUSD", price);
     await vi.waitUntil(async () => (await desk.track(id)).hand.unruled, 5000);
     mend();
     clock.ahead = 60_000;

@@ -243,6 +243,16 @@ test("the user sends a finding as its slip shows it at the price of now; a refus
   expect([opens(), rt.audit.recent(1)]).toMatchObject([2, [{ source: null }]]);
 });
 
+test("the slip of a finding tells why a limit has cut its lot", async () => {
+  const { watch, found, desk } = await watchCore({}, { maxLot: 0.05 });
+  const [{ id }] = await found(watch({ entry: "ask", sizing: { mode: "risk", percent: 1 } }), {});
+  const { order, why = [] } = await desk.preview(id);
+  expect([order, why.map(toUser)]).toEqual([
+    "BUY MARKET 0.05 XAUUSD",
+    ["Risiko 1% meminta 0,1 lot; dipotong batas lot akun 0,05."],
+  ]);
+});
+
 test.each([
   ["after", "sent", "sent"],
   ["before", "refused", "ordernya tidak ada"],

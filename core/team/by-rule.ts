@@ -23,8 +23,9 @@ export async function canBeByRule(job: Job, one: PlannedCase, positions: readonl
       type === "BUY"
         ? Math.max(price_current, ...prices.map(({ high }) => high))
         : Math.min(price_current, ...prices.map(({ low }) => low));
-    // Its user may have given it another rule.
-    return [planned, ...held.filter((rule) => rule.ticket === ticket)].some((rule) => {
+    // Its user may have given it another rule. The expert may have lost the planned one, but not before it was set.
+    const own = held.filter((rule) => rule.ticket === ticket);
+    return [...(one.hand.ruled?.includes(ticket) ? [planned] : []), ...own].some((rule) => {
       const nearest = wantedStop(rule, position, best, 0);
       return nearest !== undefined && (samePrice(one, sl, nearest) || loosens({ type, sl: nearest }, sl));
     });

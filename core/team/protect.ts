@@ -5,11 +5,12 @@ import { lineBroke } from "../broker/line.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
 import { flat } from "../desks/flat.ts";
 import { isPausing } from "../desks/pause.ts";
-import { knownRules } from "../risk/auto-stops.ts";
+import { knownRules, wantedStop } from "../risk/auto-stops.ts";
 import { moveOverdueStops } from "../risk/overdue-stops.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job } from "./job.ts";
 import { ruleNote, unruled } from "./moves/order.ts";
+import { type PlannedCase, stopSetBy } from "./readings.ts";
 import { isTakenSince, type Opened } from "./taken-over.ts";
 
 /** The first and the longest. */
@@ -18,6 +19,17 @@ const PAUSES_MS = [10_000, 120_000] as const;
 /** The order brought its break-even along, and the plan's whole rule replaces that. One with other distances is its user's. */
 const isUsers = ({ be_trigger, be_offset, trail }: EaAutoRule, { breakeven_at = 0, trail_distance = 0 }: TeamPlan) =>
   be_offset > 0 || ![0, breakeven_at].includes(be_trigger) || ![0, trail_distance].includes(trail);
+
+/**
+ * Whether the expert would at once move a stop that somebody has set since the order was sent. Once the price has turned, the
+ * rule is for what comes.
+ */
+function undoesUsers(one: PlannedCase, position: Opened): boolean {
+  if (position.sl === undefined || stopSetBy(one, position) === "team") return false;
+  const { breakeven_at = 0, trail_distance = 0 } = one.plan;
+  const rule = { be_trigger: breakeven_at, be_offset: 0, trail: trail_distance };
+  return wantedStop(rule, position, position.price_current, position.sl) !== undefined;
+}
 
 /**
  * Gives the plan's break-even and trailing rule to each position that lacks it. The expert applies it by itself. A rule that
@@ -51,6 +63,7 @@ export async function protectIn(job: Job, positions: readonly Opened[]): Promise
       ruled.push(ticket);
       continue;
     }
+    if (!own && undoesUsers({ ...one, plan }, position)) continue;
     const isTaken = () => isTakenSince(job, { ...one, plan }, position);
     try {
       await inNameOf(PROGRAM, () => carryOut(job, () => job.guard.previewAuto(ticket, rule, own ?? {}), isTaken));

@@ -63,13 +63,12 @@ function isPlaceOfRule(one: PlannedCase, { sl, price_open }: Position): boolean 
 }
 
 /**
- * Who has set the position's stop and target, as far as they tell. What is said to be the rule's may be its user's, unless
- * the price has come far enough. The team and the rule only ever tighten a stop.
+ * Who has set the position's stop, as far as it tells. What is said to be the rule's may be its user's, unless the price has
+ * come far enough. The team and the rule only ever tighten a stop.
  */
-export function setBy(one: PlannedCase, position: Position): "team" | "rule" | "user" {
+export function stopSetBy(one: PlannedCase, position: Position): "team" | "rule" | "user" {
   const { plan, hand } = one;
   const { ticket, type, sl } = position;
-  if (!isTeamsTarget(one, position)) return "user";
   const seen = hand.seen?.[ticket]?.sl ?? 0;
   if (seen > 0 && samePrice(one, sl, seen)) return "team";
   if (loosens({ type, sl: seen }, sl)) return "user";
@@ -77,6 +76,10 @@ export function setBy(one: PlannedCase, position: Position): "team" | "rule" | "
   if (isAmong(one, sl, [plan.sl, ...(hand.stops ?? [])])) return "team";
   return isPlaceOfRule(one, position) ? "rule" : "user";
 }
+
+/** The same for its stop and its target together. */
+export const setBy = (one: PlannedCase, position: Position): "team" | "rule" | "user" =>
+  isTeamsTarget(one, position) ? stopSetBy(one, position) : "user";
 
 const isEntry = ({ entry }: Deal) => entry === "IN";
 

@@ -50,8 +50,8 @@ export async function areOrdersTaken(job: Job): Promise<boolean> {
   return atBroker(one) && areOrdersMoved(job, one, await entriesNow(job, one.execution.tickets));
 }
 
-/** A position, with the levels that it was seen with; one that the team has just opened has those of the plan. */
-export type Opened = Pick<Position, "ticket"> & Partial<Pick<Position, "sl" | "tp">>;
+/** A position as it was seen; one that the team has just opened has the levels of the plan. */
+export type Opened = Position | (Pick<Position, "ticket"> & { sl?: undefined; tp?: undefined });
 
 /**
  * Whether this one position was changed since it was seen. It may have differed from the plan before, when its order was

@@ -256,6 +256,8 @@ async function settleRules(job: Job, owed: readonly number[], emptyBefore: boole
   const ours = ({ ticket }: { ticket: number }) => owed.includes(ticket);
   const orders = (await broker.getPendingOrders()).filter(ours);
   const positions = (await broker.getPositions()).filter(ours);
+  // What its user has given an order isn't a change of its position.
+  job.move(seenWith(orders));
   await protectIn(job, positions);
   const { ruled = [] } = job.read().hand;
   const left = owed.filter((ticket) => !ruled.includes(ticket));

@@ -1,5 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
-import { refuse, remarks } from "../../shared/refusals/refusals.ts";
+import { because, refuse, remarks } from "../../shared/refusals/refusals.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import { orderName, type Watch, type WatchAction, type WatchFinding } from "../../shared/watch.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
@@ -120,7 +120,12 @@ export class WatchDesk {
     const expires_in_s = Math.max(0, Math.min(preview.expires_in_s, left));
     // The watch would let it go by itself. Its user may still want it, but not for what the finding's card promises.
     const gone = priceLeft(finding, preview.entry_price);
-    return { ...preview, ...(gone && remarks("warnings", [gone, ...(preview.why ?? [])])), expires_in_s };
+    const why = [
+      ...(gone ? [gone] : []),
+      ...(sized.cutNote ? [because("finding_lot_cut", { why: sized.cutNote })] : []),
+      ...(preview.why ?? []),
+    ];
+    return { ...preview, ...remarks("warnings", why), expires_in_s };
   }
 
   /** Sends the order of a finding that the user was shown. Answers nothing for a token that isn't of one. */

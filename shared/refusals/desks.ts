@@ -127,6 +127,7 @@ const WATCH_REASONS = {
   }),
   /** `why` is in the user's words already: it stands on a finding that the watch sends by itself. */
   finding_refused: wording<{ why: string }>({ ai: "{why}", id: "{why}", en: "{why}" }),
+  finding_lot_cut: wording<{ why: string }>({ ai: "{why}", id: "{why}", en: "{why}" }),
   action_refused: wording<{ why: string }>({ ai: "{why}", id: "{why}", en: "{why}" }),
 
   // A finding's prices
