@@ -419,7 +419,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     }
     try {
       // It has done its work: a new terminal doesn't get it again.
-      if (event.event === "alert") rt.audit.dropExpertRule(account, { action: "alert", id: Number(event.id) });
+      if (event.event === "alert") rt.audit.rules.drop(account, { action: "alert", id: Number(event.id) });
       const told = guard?.closes.marked(event, guard.now()) ?? event;
       events.addPushed(withGridName(rt.audit, told, account), account);
     } catch (error) {

@@ -87,7 +87,7 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
     const whose = who(account);
     if (closedBy(event)) tellClosed(event, whose);
     else if (event.event === "basket") {
-      const reached = { ...event, early: rt.audit.reachedGrids(account).some(({ id }) => id === event.id) };
+      const reached = { ...event, early: rt.audit.owed.reachedGrids(account).some(({ id }) => id === event.id) };
       void withCosts(rt, reached, account)
         .catch(() => reached)
         .then((told) => notifier.event(withGridName(rt.audit, told, account), whose));

@@ -52,7 +52,7 @@ test("the expert's alert is set, replaced and deleted, also while the window is 
 test("an alert that was deleted isn't set again because the answer was lost", async () => {
   const { id } = await core.call("set_alert", { ...GOLD, value: 4100 });
   await core.call("set_alert", { ...GOLD, value: 4200 });
-  const kept = () => core.rt.audit.expertRules(core.rt.active!);
+  const kept = () => core.rt.audit.rules.of(core.rt.active!);
   terminal.fault("alert_del", { drop: "after", times: 1 });
   await expect(core.call("delete_alert", { which: String(id) })).rejects.toThrow();
   expect(kept()).toMatchObject([{ threshold: 4200 }]);

@@ -126,7 +126,7 @@ test("an order that was found after a lost answer, and a close that turned out t
     audit.record("unknown", { ...row, token: "lost", action: "open", request });
     audit.record("unknown", { ...row, token: "closes", action: "close", request: { ticket: 7 } });
   });
-  audit.foundOrder(ACCOUNT, audit.unansweredOrders(ACCOUNT).find(({ token }) => token === "lost")!, 12);
+  audit.lost.noteFound(ACCOUNT, audit.lost.unanswered(ACCOUNT).find(({ token }) => token === "lost")!, 12);
   audit.record("executed", { ...row, token: "closes", action: "close", request: { ticket: 7 } });
   const { actions } = await report();
   expect(actions).toMatchObject([{ outcome: "executed", detail: "#12" }, { outcome: "executed" }]);

@@ -47,8 +47,8 @@ describe("sending", () => {
     terminal.fault("trade", { delay: 60, match: isOpening });
     const sending = desk.execute(id, { byUser: true });
     await vi.waitUntil(opens);
-    rt.audit.endOutgoing(key);
-    expect(rt.audit.cutOrders(key)).toEqual([]);
+    rt.audit.outgoing.giveUp(key);
+    expect(rt.audit.outgoing.cutOrders(key)).toEqual([]);
     await sending;
   });
 

@@ -27,7 +27,7 @@ export interface Armed {
 }
 
 function withoutStop({ audit }: Runtime, account: string): number[] | undefined {
-  const tickets = audit.missingLevels(account).flatMap(({ ticket, sl }) => (sl ? ticket : []));
+  const tickets = audit.owed.missingLevels(account).flatMap(({ ticket, sl }) => (sl ? ticket : []));
   return tickets.length > 0 ? tickets : undefined;
 }
 
@@ -39,7 +39,7 @@ const tasksOf = ({ automations }: Runtime, account: string) =>
 
 function guardedOutOfReach({ accounts, audit, book }: Runtime, account: string): Armed["guarded"] {
   if (accounts.get(account)?.broker.ready || !book.get(account)?.last?.positions) return undefined;
-  const rules = audit.expertRules(account);
+  const rules = audit.rules.of(account);
   // None that stands still while the terminal is on another account.
   const count = (kind: "auto" | "basket") => rules.filter((rule) => rule.action === kind && !rule.strayed).length;
   const guarded = { auto_stops: count("auto"), grid_targets: count("basket") };

@@ -20,7 +20,7 @@ interface Outcome {
 
 export async function madeAlerts(rt: Runtime, { key, broker }: TradingAccount): Promise<MadeAlert[]> {
   const listed = await broker.listAlerts();
-  const rules = rt.audit.expertRules(key).filter((rule) => rule.action === "alert");
+  const rules = rt.audit.rules.of(key).filter((rule) => rule.action === "alert");
   const makers = new Map(rules.map(({ id, by }) => [id, by]));
   return listed.map((alert) => ({ ...alert, by: alert.state === "active" ? makers.get(alert.id) : undefined }));
 }
@@ -56,7 +56,7 @@ async function carryOut(rt: Runtime, account: TradingAccount, asked: AlertsBack)
   await Promise.all([
     ...each(todo.set, ({ id }) => {
       // Else it would be taken for one that the expert has lost, and be set again.
-      rt.audit.dropExpertRule(key, { action: "alert", id });
+      rt.audit.rules.drop(key, { action: "alert", id });
       return broker.deleteAlerts(id);
     }),
     ...each(todo.deleted, async ({ kind, threshold, symbol, by }) => {

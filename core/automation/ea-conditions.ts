@@ -183,7 +183,7 @@ function tellRemoved(rt: Runtime, account: string, orders: readonly EaCondEntry[
   const removed = { account, orders: orders.map(({ id, symbol, level }) => ({ id, symbol, level })) };
   const token = `removed-${account}-${orders.map(({ id }) => id).join("-")}`;
   try {
-    rt.audit.outgoing({ token, action: "removed", request: removed, account });
+    rt.audit.outgoing.note({ token, action: "removed", request: removed, account });
     void tellRemovedConditionals(rt, account);
   } catch (error) {
     rt.log("removed orders could not be written down, and are told only once:", errorText(error));
@@ -197,9 +197,9 @@ function tellRemoved(rt: Runtime, account: string, orders: readonly EaCondEntry[
 export async function tellRemovedConditionals(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
   if (!known) return;
-  await tellEach(rt, known, rt.audit.removedConditionals(account), async ({ token, request }) => async () => {
+  await tellEach(rt, known, rt.audit.outgoing.removedConditionals(account), async ({ token, request }) => async () => {
     await rt.hooks.onConditionalsRemoved(request);
-    rt.audit.arrived(token);
+    rt.audit.outgoing.arrived(token);
   });
 }
 

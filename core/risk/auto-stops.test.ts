@@ -41,7 +41,7 @@ test("a rule whose answer stays out is listed while the expert has it", async ()
   };
   expect([await isListed(), await isListed()]).toEqual([true, true]);
   terminal.expert.autos.clear();
-  core.rt.audit.keepExpertRule(account.key, { action: "auto", id: ticket, setting: true });
+  core.rt.audit.rules.keep(account.key, { action: "auto", id: ticket, setting: true });
   expect(await isListed()).toBe(false);
   await core.stop();
   await setting;

@@ -6,7 +6,7 @@ import { directionOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { EaAutoRule, Position, TradeRequest } from "../bridge/records.ts";
 import { going } from "../call/call.ts";
-import type { ExpertRule } from "../store/audit.ts";
+import type { ExpertRule } from "../store/expert-rules.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
@@ -37,8 +37,8 @@ export function noteRuleChange({ audit, opts }: TradeGuard, request: TradeReques
   if (request.action !== "auto") return;
   const account = opts.accountKey ?? "";
   try {
-    if (request.be_trigger || request.trail) audit.noteSetting(account, request, leaving);
-    else audit.noteRemoval(account, request.ticket, leaving);
+    if (request.be_trigger || request.trail) audit.rules.noteSetting(account, request, leaving);
+    else audit.rules.noteRemoval(account, request.ticket, leaving);
   } catch (error) {
     opts.log?.("that an automatic stop is being changed could not be written down:", errorText(error));
   }

@@ -11,7 +11,7 @@ import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import type { Side, SymbolInfo, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { going, theCall } from "../call/call.ts";
-import type { BracketUnderWay } from "../store/audit.ts";
+import type { BracketUnderWay } from "../store/outgoing-orders.ts";
 import { setFirstRule } from "./auto-stops.ts";
 import { type BracketSending, giveLevels } from "./bundles/end-sending.ts";
 import { announce, arrived } from "./bundles/under-way.ts";

@@ -216,7 +216,7 @@ async function recheck(
 function announce(guard: TradeGuard, preview: StoredPreview): Reason[] {
   const row = { ...previewRow(preview), account: preview.account ?? guard.opts.accountKey };
   try {
-    guard.audit.outgoing({ ...row, lone: !theCall().noted });
+    guard.audit.outgoing.note({ ...row, lone: !theCall().noted });
     return [];
   } catch (error) {
     return [because("log_unwritten", { cause: errorText(error) })];

@@ -17,7 +17,7 @@ test("entries that had gone when the program ended are told, and so is a break-e
   const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.02, sl: 1980, tps: [2010, 2020], be_trigger: 5 };
   const place = (more = {}) => first.call("place_bracket_order", { ...entry, ...more });
   // As if the program had been killed just before it noted the end.
-  first.rt.audit.arrived = () => {};
+  first.rt.audit.outgoing.arrived = () => {};
   await place();
   const { legs } = await place({ type: "limit", price: 1990 });
   terminal.setPrice("XAUUSD", 1989);
@@ -31,7 +31,7 @@ test("entries that had gone when the program ended are told, and so is a break-e
     hooks: { onBracketCut: async (cut) => void told.push(cut) },
   });
   const account = first.rt.active!;
-  await expect.poll(() => second.rt.audit.brackets(account), { timeout: 20_000 }).toEqual([]);
+  await expect.poll(() => second.rt.audit.outgoing.brackets(account), { timeout: 20_000 }).toEqual([]);
   const entryWith = (first: string, rule?: string) => {
     const targets = [
       { tp: 2010, state: first },
@@ -62,9 +62,9 @@ test("an entry whose last answer was lost with the program is protected, whateve
   const { audit } = first.rt;
   // As if the program had been killed while the last order of each entry was out.
   const record = audit.record.bind(audit);
-  const outgoing = audit.outgoing.bind(audit);
-  audit.arrived = () => {};
-  audit.outgoing = (row) => row.action === "late_rules" || outgoing(row);
+  const note = audit.outgoing.note.bind(audit.outgoing);
+  audit.outgoing.arrived = () => {};
+  audit.outgoing.note = (row) => row.action === "late_rules" || note(row);
   audit.record = (outcome, entry) => {
     const { action, tp } = entry.request as { action: string; tp?: number };
     if (outcome !== "executed" || (action === "open" && tp === 2010)) record(outcome, entry);
@@ -88,7 +88,7 @@ test("an entry whose last answer was lost with the program is protected, whateve
   });
   const ruled = () => [...terminal.expert.autos.keys()];
   await expect.poll(ruled, { timeout: 20_000 }).toEqual(open.slice(0, 1));
-  await expect.poll(() => second.rt.audit.lateRules(first.rt.active!)).toHaveLength(1);
+  await expect.poll(() => second.rt.audit.outgoing.lateRules(first.rt.active!)).toHaveLength(1);
   setLast();
   await expect.poll(ruled, { timeout: 20_000 }).toEqual(open);
   await expectOneLimit(second, terminal);
@@ -191,7 +191,7 @@ test.each([
       await expect.poll(told, { timeout: 20_000 }).toContainEqual(because("break_even_late", { tickets }));
     }
     expect([...terminal.expert.autos.keys()].sort()).toEqual(open.map(({ ticket }) => ticket));
-    expect(core.rt.audit.lateRules(core.rt.active!)).toEqual([]);
+    expect(core.rt.audit.outgoing.lateRules(core.rt.active!)).toEqual([]);
     await core.stop();
   },
   30_000,

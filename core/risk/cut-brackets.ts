@@ -7,7 +7,7 @@ import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { asProgram } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder, foundOf } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
-import type { AuditLog, BracketUnderWay } from "../store/audit.ts";
+import type { BracketUnderWay, OutgoingOrders } from "../store/outgoing-orders.ts";
 import { isSecured, setFirstRule, setsInBeforeTarget, wantedStop } from "./auto-stops.ts";
 import { announce } from "./bundles/under-way.ts";
 import { noteFound } from "./found-again.ts";
@@ -42,7 +42,7 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
   // The latest first: whoever reads of an older one takes that for the entry that they have just seen go.
-  await tellEach(rt, known, rt.audit.brackets(account).reverse(), async (bracket) => {
+  await tellEach(rt, known, rt.audit.outgoing.brackets(account).reverse(), async (bracket) => {
     const { token, symbol, request } = bracket;
     const come = await lookFor(rt, known, bracket);
     if (!come) return;
@@ -61,7 +61,7 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
       await rt.hooks.onBracketCut(cut);
       known.guard.unsure.told(request.legs.map((leg) => leg.token));
       if (!rule && targets.every(({ state }) => state !== "unsent")) {
-        rt.audit.arrived(token);
+        rt.audit.outgoing.arrived(token);
         return;
       }
       const detail = { error: "the program ended while it sent this entry", ...cut };
@@ -77,7 +77,7 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
  */
 export async function setLateRules(rt: Runtime, known: TradingAccount): Promise<void> {
   const { key, broker, guard } = known;
-  for (const bracket of rt.audit.lateRules(key)) {
+  for (const bracket of rt.audit.outgoing.lateRules(key)) {
     const { token, symbol, request } = bracket;
     const isTold = unset.has(guard, token);
     if (setting.has(token) || (isTold && (guard.mode !== "LIVE" || unset.isPausing(guard, token)))) continue;
@@ -96,7 +96,7 @@ export async function setLateRules(rt: Runtime, known: TradingAccount): Promise<
       ];
       if (why.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why });
       if (isMissing) unset.note(guard, token);
-      else if (later.length === 0) rt.audit.arrived(token);
+      else if (later.length === 0) rt.audit.outgoing.arrived(token);
     } finally {
       setting.delete(token);
     }
@@ -107,7 +107,7 @@ export async function setLateRules(rt: Runtime, known: TradingAccount): Promise<
 async function lookFor(
   { audit }: Runtime,
   { key, broker, guard }: TradingAccount,
-  { at, symbol, request: { side, comment, server_time: since, legs } }: ReturnType<AuditLog["brackets"]>[number],
+  { at, symbol, request: { side, comment, server_time: since, legs } }: ReturnType<OutgoingOrders["brackets"]>[number],
 ) {
   const sentNow = () => {
     const sent = audit.sentWith(

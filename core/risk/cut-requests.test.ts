@@ -52,7 +52,7 @@ test("closes, cancels and changes that the program's end has cut short are told 
       { ...one, what: "cancel" },
       { ...one, what: "close", undone: 0, part: { closed: 0.02, left: 0.03 } },
     ]);
-  await expect.poll(() => second.rt.audit.cutRequests(account)).toEqual([]);
+  await expect.poll(() => second.rt.audit.outgoing.cutRequests(account)).toEqual([]);
   expect(second.rt.outcomeOf(ofPart)).toMatchObject({ ok: true, data: { fate: "sent" } });
   // Whoever is asked for it once more is told.
   expect(await second.call("preview_close_position", { ticket: part, volume: 0.02 })).toMatchObject({

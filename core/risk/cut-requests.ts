@@ -5,7 +5,7 @@ import { hasItsBroker, lineBack } from "../broker/line.ts";
 import { asProgram, theCall } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
 import type { Runtime } from "../runtime.ts";
-import type { RequestUnderWay } from "../store/audit.ts";
+import type { RequestUnderWay } from "../store/outgoing-orders.ts";
 import { announce, arrived } from "./bundles/under-way.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { tellLookedFor } from "./found-again.ts";
@@ -116,9 +116,10 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
   const { broker, guard } = known;
+  const { outgoing } = rt.audit;
   // The window's run of closes one by one is told as a whole.
-  const inRun = rt.audit.changes(account).some(({ token }) => !guard.previews.wasConfirmed(token));
-  await tellEach(rt, known, rt.audit.cutRequests(account), async ({ token: note, symbol, request: underWay }) => {
+  const inRun = outgoing.changes(account).some(({ token }) => !guard.previews.wasConfirmed(token));
+  await tellEach(rt, known, outgoing.cutRequests(account), async ({ token: note, symbol, request: underWay }) => {
     const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
     // The terminal has lost its broker: it is asked again once that is back.
     if (!(await hasItsBroker(broker))) return;

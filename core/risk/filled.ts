@@ -128,7 +128,7 @@ async function lookAt(
 /** Without this note, they are looked at once more when the terminal comes back. */
 export function noteSeen({ audit, opts }: Pick<TradeGuard, "audit" | "opts">, tickets: readonly number[]): void {
   try {
-    audit.seenLevels(opts.accountKey ?? "", tickets);
+    audit.owed.seenLevels(opts.accountKey ?? "", tickets);
   } catch (error) {
     opts.log?.(`that ${tickets.join(", ")} was looked at could not be noted:`, errorText(error));
   }

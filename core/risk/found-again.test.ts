@@ -33,7 +33,8 @@ test.each([
     await expect.poll(() => first.rt.online().length).toBe(1);
     terminal.account.takesLevels = false;
     // As if the program had been killed before it noted or told any outcome.
-    Object.assign(first.rt.audit, { record: () => {}, arrived: () => {} });
+    first.rt.audit.record = () => {};
+    first.rt.audit.outgoing.arrived = () => {};
     Object.assign(first.rt.accounts.get(first.rt.active!)!.guard.opts, { onTrouble: undefined });
     const { confirm_token } = await first.call(tool, { ...order, ...more });
     if (confirm_token) await first.call("confirm_trade", { confirm_token });
@@ -62,7 +63,7 @@ test("what it left out of an answered order whose position nobody has seen is se
   await expect.poll(() => first.rt.online().length).toBe(1);
   terminal.account.takesLevels = false;
   // As if the program had been killed between the answer and the look.
-  Object.assign(first.rt.audit, { seenLevels: () => {} });
+  first.rt.audit.owed.seenLevels = () => {};
   Object.assign(first.rt.accounts.get(first.rt.active!)!.guard.opts, { onTrouble: undefined });
   for (const tp of [6000, 6100]) {
     const { confirm_token } = await first.call("preview_order", { ...order, type: "market", tp });
@@ -78,7 +79,7 @@ test("what it left out of an answered order whose position nobody has seen is se
   });
   await expect.poll(() => warnings(second), { timeout: 20_000 }).toHaveLength(1);
   expect(await warnings(second)).toEqual([[{ code: "levels_set_late", facts: { tickets: [open] } }]]);
-  await expect.poll(() => second.rt.audit.unseenLevels(second.rt.active!)).toEqual([]);
+  await expect.poll(() => second.rt.audit.owed.unseenLevels(second.rt.active!)).toEqual([]);
   await second.stop();
   await terminal.stop();
 }, 40_000);

@@ -9,7 +9,7 @@ import { hasItsBroker, lineBack } from "../broker/line.ts";
 import { asProgram } from "../call/call.ts";
 import { daysSince, type FoundOrder, foundTickets } from "../desks/find-order.ts";
 import { lookUntil } from "../desks/looks.ts";
-import type { UnansweredOrder } from "../store/audit.ts";
+import type { UnansweredOrder } from "../store/lost-orders.ts";
 import { noteFilled, noteSeen, noteTrouble } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
 import { noteLostOrders } from "./lost-orders.ts";
@@ -50,7 +50,7 @@ export async function lookForLost(guard: TradeGuard, isLast = false): Promise<bo
   if (!broker.ready) return false;
   try {
     // Whoever tells of a bundle that is under way, or was cut short, looks at all of its positions together.
-    if (audit.entries(opts.accountKey ?? "").length > 0) return false;
+    if (audit.outgoing.entries(opts.accountKey ?? "").length > 0) return false;
     const lost = unsettled(guard);
     const late = lost.filter(({ token }) => isLast && guard.unsure.isLate(token, guard.now()));
     const isLinked = lost.length > 0 && (await hasItsBroker(broker));
@@ -58,7 +58,7 @@ export async function lookForLost(guard: TradeGuard, isLast = false): Promise<bo
     const orders = await broker.getPendingOrders();
     const positions = await broker.getPositions();
     const closed = lost[0] ? await closedSince(guard, lost[0].at, positions) : [];
-    const unseen = audit.unseenLevels(opts.accountKey ?? "");
+    const unseen = audit.owed.unseenLevels(opts.accountKey ?? "");
     const news = [...(await takeNews(guard, { orders, positions, closed })), ...unseen];
     // One by one: each may be an order of its own.
     for (const position of positions) if (news.includes(position.ticket)) await compare(guard, [position], true);
@@ -97,10 +97,10 @@ export async function tellLookedFor({ opts, previews }: TradeGuard, token: strin
 
 /** The orders whose answers were lost and of which the log doesn't know yet what became of them, the oldest first. */
 function unsettled({ audit, opts }: TradeGuard): UnansweredOrder[] {
-  return audit
-    .unansweredOrders(opts.accountKey ?? "")
+  return audit.lost
+    .unanswered(opts.accountKey ?? "")
     .filter(({ isLost, at }) => isLost && Date.now() - Date.parse(at) < ASKED_MS)
-    .filter(({ token }) => !audit.neverCame(token));
+    .filter(({ token }) => !audit.lost.neverCame(token));
 }
 
 /** The entry deals of positions that have closed again, by their stop say, before anybody looked. */
@@ -132,7 +132,7 @@ function noteAbsent(guard: TradeGuard, lost: readonly UnansweredOrder[]): void {
   const found = ticketsOf(guard, lost);
   for (const order of lost) {
     // Another look may have told of it meanwhile.
-    if (found.get(order.token) || guard.audit.neverCame(order.token)) continue;
+    if (found.get(order.token) || guard.audit.lost.neverCame(order.token)) continue;
     const why = noteUnsent(guard, order);
     guard.opts.onTrouble?.({ event: "warning", symbol: order.symbol, why });
   }
@@ -160,7 +160,7 @@ export function noteUnsent(
 async function takeNews(guard: TradeGuard, found: FoundOrder): Promise<number[]> {
   const { positions, orders, closed } = found;
   await noteLostOrders(guard, [...positions, ...orders, ...closed]);
-  return guard.audit.takeUntold(guard.opts.accountKey ?? "", foundTickets(found));
+  return guard.audit.lost.takeUntold(guard.opts.accountKey ?? "", foundTickets(found));
 }
 
 /** Compares positions with the orders that opened them. */

@@ -191,7 +191,7 @@ test("after a start only those are told of which their user doesn't know, and on
 
   const { ticket } = terminal.open({ ...buy, comment, own: true });
   const request = { ...buy, action: "open", comment };
-  guard.audit.outgoing({ token: "cut", action: "open", symbol: "XAUUSD", request, lone: true });
+  guard.audit.outgoing.note({ token: "cut", action: "open", symbol: "XAUUSD", request, lone: true });
   const anew = new TradeGuard(guard.broker, guard.limits, guard.audit, guard.opts);
   const { why = [] } = await anew.previewOpen(buy);
   const told = why.filter((one) => isFor([one], "order_arrived", "order_still_out"));

@@ -411,7 +411,7 @@ test("while the audit log can't be written nothing new is opened, but what is op
 
 test("a new order that can't be noted as going out stays here", async () => {
   const { guard, paper } = paperGuard();
-  guard.audit.outgoing = () => {
+  guard.audit.outgoing.note = () => {
     throw new Error("disk full");
   };
   await expect(guard.quickOpen(buy)).rejects.toThrow("no new orders while the audit log can't be written (disk full)");

@@ -170,7 +170,7 @@ export class TradeGuard {
   /** On a full disk, their user is only told once more after the next start. */
   #keepTold(tokens: readonly string[]): void {
     try {
-      this.audit.noteTold(this.opts.accountKey ?? "", tokens);
+      this.audit.lost.noteTold(this.opts.accountKey ?? "", tokens);
     } catch (error) {
       this.opts.log?.("what became known of lost orders could not be written down:", errorText(error));
     }

@@ -16,11 +16,11 @@ const SAME_S = 1;
 export async function noteLostOrders(guard: TradeGuard, entries: readonly Entry[]): Promise<void> {
   const { audit, broker, opts, unsure } = guard;
   const account = opts.accountKey ?? "";
-  if (!audit.unansweredOrders(account).some(({ isLost }) => isLost)) return;
+  if (!audit.lost.unanswered(account).some(({ isLost }) => isLost)) return;
   const [magics, told] = await Promise.all([ownMagics(guard), broker.getAccount()]);
   const now = Date.now();
   // Read anew: another look may have found some meanwhile.
-  const unanswered = audit.unansweredOrders(account).sort((a, b) => b.leftAt.localeCompare(a.leftAt));
+  const unanswered = audit.lost.unanswered(account).sort((a, b) => b.leftAt.localeCompare(a.leftAt));
   const known = new Set(audit.knownTickets(account));
   const found: Entry[] = [];
   // The latest first, as the orders alike: where fewer have come than were lost, their user has surely not read of these yet.
@@ -43,7 +43,7 @@ export async function noteLostOrders(guard: TradeGuard, entries: readonly Entry[
     known.add(ticket);
     if (!own.isLost) continue;
     unsure.found(own.token, ticket, "position_id" in entry);
-    audit.foundOrder(account, own, ticket);
+    audit.lost.noteFound(account, own, ticket);
     found.push(entry);
   }
   for (const { symbol, comment } of found) await joinTarget(guard, symbol, comment);

@@ -34,9 +34,9 @@ test("what an expert was to do by itself and has forgotten is told once, as long
   await expect.poll(() => core.rt.online().length).toBe(1);
   await core.call("set_alert", { kind: "equity_below", value: 4000 });
   await core.call("set_alert", { kind: "price_above", value: 4900, symbol: "XAUUSD" });
-  const rules = () => core.rt.audit.expertRules(core.rt.active!);
+  const rules = () => core.rt.audit.rules.of(core.rt.active!);
   const stuck = { sl: 1990, to: 2001 };
-  core.rt.audit.keepExpertRule(core.rt.active!, { action: "auto", id: kept, trail: 5, stuck });
+  core.rt.audit.rules.keep(core.rt.active!, { action: "auto", id: kept, trail: 5, stuck });
   // Another copy of the program has set this one: it is known from the next look on.
   const elsewhere = open("USDCAD");
   const rule = { ticket: elsewhere, symbol: "USDCAD", be_trigger: 0, be_offset: 0, trail: 0.01 };
@@ -116,7 +116,7 @@ async function startGrid(outcome: "executed" | "failed", read?: Promise<void>) {
   const tickets = [terminal.open(leg).ticket, terminal.open(leg).ticket];
   const basket = { action: "basket", id: 7, target: 20, tickets: tickets.join(",") };
   core.rt.audit.record(outcome, { action: "basket", request: basket, account: core.rt.active });
-  const rules = () => core.rt.audit.expertRules(core.rt.active!);
+  const rules = () => core.rt.audit.rules.of(core.rt.active!);
   return { rt: core.rt, terminal, tickets, rules, told, whileClosed };
 }
 
@@ -274,7 +274,7 @@ test("a grid that passed its target while its terminal was on another account ge
   const known = rt.accounts.get(account)!;
   const look = () => asProgram(() => setPassed(rt, known), known);
   await expect.poll(() => look().then(() => [...terminal.expert.baskets.values()])).toEqual([basket]);
-  expect(rt.audit.goneExpertRules(account)).toEqual([]);
+  expect(rt.audit.rules.gone(account)).toEqual([]);
 }, 30_000);
 
 test("while its user reads of one target that wasn't set, another is, and that one stays unset", async () => {

@@ -6,7 +6,7 @@ import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { asProgram } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
-import type { ExpertRule, GuardingRule } from "../store/audit.ts";
+import type { ExpertRule, GuardingRule } from "../store/expert-rules.ts";
 import { canMoveStop } from "./auto-stops.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
 import { lastClosing } from "./bundles/grid-result.ts";
@@ -51,8 +51,8 @@ export async function tellLostRules(rt: Runtime, account: string): Promise<void>
     try {
       await rt.hooks.onRulesLost(lost);
       // Only now: the program may end before its user has read it. What they have set again meanwhile isn't gone.
-      for (const rule of rt.audit.goneExpertRules(account)) {
-        if (rules.some((one) => isSame(one, rule))) rt.audit.keepExpertRule(account, { ...rule, gone: "told" });
+      for (const rule of rt.audit.rules.gone(account)) {
+        if (rules.some((one) => isSame(one, rule))) rt.audit.rules.keep(account, { ...rule, gone: "told" });
       }
     } finally {
       telling.delete(account);
@@ -84,18 +84,18 @@ async function findLostRules(
     }),
     ...baskets.map(({ id, target }) => ({ action: "basket" as const, id, target })),
   ];
-  const wereGone = rt.audit.goneExpertRules(account);
+  const wereGone = rt.audit.rules.gone(account);
   // Whoever reads right now that a grid isn't closed at its target any more counts on that.
   const isTold = (rule: GuardingRule) =>
     rule.gone === "told" || (telling.get(account)?.some((one) => isSame(one, rule)) ?? false);
   // Whoever sends a grid, or tells that it was cut short, sees to its target.
-  const sending = rt.audit.grids(account).map(({ request }) => request.grid_id);
+  const sending = rt.audit.outgoing.grids(account).map(({ request }) => request.grid_id);
   const gone: GuardingRule[] = [];
-  for (const rule of [...rt.audit.expertRules(account), ...wereGone.filter((rule) => !isTold(rule))]) {
+  for (const rule of [...rt.audit.rules.of(account), ...wereGone.filter((rule) => !isTold(rule))]) {
     if (rule.action === "alert" || (rule.action === "basket" && sending.includes(rule.id))) continue;
     const isHeld = held.some((one) => isSame(one, rule));
     if (rule.action === "auto" && (rule.removing || rule.setting) && !isHeld) {
-      rt.audit.dropExpertRule(account, rule);
+      rt.audit.rules.drop(account, rule);
       continue;
     }
     // The expert may have it for those orders alone that had come before the line broke.
@@ -117,24 +117,24 @@ async function findLostRules(
       if (grid && passed) lost.passed.push({ symbol: grid.symbol, profit: grid.floating, target: passed });
       else lost[rule.action === "auto" ? "stops" : "grids"].push(first.symbol);
       rules.push(rule);
-      rt.audit.keepExpertRule(account, { ...rule, gone: "untold", ...(passed && { passed: true }) });
+      rt.audit.rules.keep(account, { ...rule, gone: "untold", ...(passed && { passed: true }) });
     } else if (rule.action === "basket" && rule.unset !== true) over.push(rule);
   }
   await tellReached(rt, known, over);
   for (const rule of wereGone) {
     const [first] = neededFor(rule, positions, orders);
-    if (!first) rt.audit.dropExpertRule(account, rule);
+    if (!first) rt.audit.rules.drop(account, rule);
     else if (isTold(rule) && held.some((one) => isSame(one, rule))) tellBack(known, rule, first.symbol);
   }
   for (const rule of held) {
-    const before = rt.audit.expertRules(account).find((one) => isSame(one, rule));
-    rt.audit.keepExpertRule(account, rule.action === "auto" ? { ...before, ...rule } : rule);
+    const before = rt.audit.rules.of(account).find((one) => isSame(one, rule));
+    rt.audit.rules.keep(account, rule.action === "auto" ? { ...before, ...rule } : rule);
   }
   // A terminal that refuses an alert mustn't keep its user from hearing of the stops.
   await putAlertsBack(rt, known).catch((error) =>
     rt.log(`lost alerts could not be set again (${account}):`, errorText(error)),
   );
-  for (const rule of gone) if (neededFor(rule, positions, orders).length === 0) rt.audit.dropExpertRule(account, rule);
+  for (const rule of gone) if (neededFor(rule, positions, orders).length === 0) rt.audit.rules.drop(account, rule);
   return rules.length > 0 ? { lost, rules } : undefined;
 }
 
@@ -147,7 +147,7 @@ const passedTarget = (rule: GuardingRule, profit: number): number | undefined =>
 /** Gives the expert the targets that were passed again, each once its grid's profit is below it. */
 export async function setPassed(rt: Runtime, known: TradingAccount): Promise<void> {
   const { key, broker, guard } = known;
-  const passed = rt.audit.goneExpertRules(key).flatMap((rule) => (rule.action === "basket" && rule.passed ? rule : []));
+  const passed = rt.audit.rules.gone(key).flatMap((rule) => (rule.action === "basket" && rule.passed ? rule : []));
   if (passed.length === 0 || passing.has(key)) return;
   passing.add(key);
   try {
@@ -155,7 +155,7 @@ export async function setPassed(rt: Runtime, known: TradingAccount): Promise<voi
     const isLinked = await hasItsBroker(broker);
     for (const rule of passed) {
       if (grids.some(({ grid_id }) => grid_id === rule.id)) await setLate(rt, known, rule, "grid_target_back");
-      else if (isLinked) rt.audit.dropExpertRule(key, rule);
+      else if (isLinked) rt.audit.rules.drop(key, rule);
     }
   } catch (error) {
     // It is tried again once the line is back.
@@ -183,16 +183,16 @@ function tellBack({ guard }: TradingAccount, rule: GuardingRule, symbol: string)
  */
 export function noteExpert({ audit, book, bridge }: Runtime, account: string): void {
   const expert = bridge.expertOf(account)!;
-  const known = audit.knownExpert(expert);
+  const known = audit.rules.knownExpert(expert);
   if (known?.account === account) return;
-  audit.keepExpert(expert, { alerts: [], ...known, account });
+  audit.rules.keepExpert(expert, { alerts: [], ...known, account });
   if (!known) return;
   for (const key of [known.account, account]) {
     // It has another expert by now, which was given all.
     if (bridge.isAnother(key, expert)) continue;
     const strayed = book.get(key)?.last_seen;
-    for (const rule of audit.expertRules(key)) {
-      if (rule.action !== "alert" && !rule.strayed) audit.keepExpertRule(key, { ...rule, strayed });
+    for (const rule of audit.rules.of(key)) {
+      if (rule.action !== "alert" && !rule.strayed) audit.rules.keep(key, { ...rule, strayed });
     }
   }
 }
@@ -278,7 +278,7 @@ async function putAlertsBack(rt: Runtime, account: TradingAccount): Promise<void
   const listed = await ownAlerts(rt, account);
   const refused: unknown[] = [];
   const setBy: SetBy = new Map();
-  for (const rule of rt.audit.expertRules(account.key)) {
+  for (const rule of rt.audit.rules.of(account.key)) {
     if (rule.action !== "alert" || listed.some((one) => isAlike(one, rule))) continue;
     const { kind, threshold, symbol = "", by } = rule;
     await account.broker.setAlert(kind, threshold, symbol).then(
@@ -303,13 +303,13 @@ export async function noteAlerts(
   const listed = await broker.listAlerts();
   // Those of the account before, until they are taken out.
   const others = listed.filter((one) => !setBy.has(one.id) && isOthersAlert(rt, key, one));
-  const known = audit.expertRules(key).filter((rule) => rule.action === "alert");
+  const known = audit.rules.of(key).filter((rule) => rule.action === "alert");
   for (const rule of known) {
     const isKept = listed.some((one) => isAlike(one, rule));
     const isTaken = listed.some(({ id }) => id === rule.id);
-    if (isKept || isTaken) audit.dropExpertRule(key, rule);
+    if (isKept || isTaken) audit.rules.drop(key, rule);
     // Another alert has its number by now.
-    if (isTaken && !isKept) audit.keepExpertRule(key, { ...rule, id: -rule.id });
+    if (isTaken && !isKept) audit.rules.keep(key, { ...rule, id: -rule.id });
   }
   for (const one of listed) {
     const { id, kind, symbol, threshold, state } = one;
@@ -317,7 +317,7 @@ export async function noteAlerts(
     const alike = known.filter((rule) => isAlike(one, rule));
     const before = alike.find((rule) => rule.id === id) ?? alike[0] ?? { found: true };
     const { by, found } = setBy.has(id) ? { by: setBy.get(id) } : before;
-    audit.keepExpertRule(key, { action: "alert", id, kind, threshold, symbol, by, found });
+    audit.rules.keep(key, { action: "alert", id, kind, threshold, symbol, by, found });
   }
   noteOwners(rt, key, listed);
 }

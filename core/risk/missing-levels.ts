@@ -12,7 +12,7 @@ import type { Level } from "../broker/levels-seen.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { byAi, inNameOf, PROGRAM, theCall } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
-import type { UnansweredOrder } from "../store/audit.ts";
+import type { UnansweredOrder } from "../store/lost-orders.ts";
 import type { TradeGuard } from "./guard.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { Refused } from "./refused.ts";
@@ -82,7 +82,7 @@ export async function setMissing(
 /** A full disk keeps no position from its stop. */
 function keep({ audit, opts }: TradeGuard, missing: MissingLevels): void {
   try {
-    audit.keepMissing(opts.accountKey ?? "", missing);
+    audit.owed.keepMissing(opts.accountKey ?? "", missing);
   } catch (error) {
     opts.log?.("the levels that a broker left out could not be noted:", errorText(error));
   }
@@ -108,17 +108,17 @@ export const whyClosed = (guard: TradeGuard, ticket: number): Reason | undefined
  */
 async function lookForUnanswered({ key, guard }: TradingAccount): Promise<void> {
   const { audit, broker, opts } = guard;
-  const unanswered = audit.unansweredOrders(key).filter(({ at, isLost, isAwaited }) => {
+  const unanswered = audit.lost.unanswered(key).filter(({ at, isLost, isAwaited }) => {
     const age = Date.now() - Date.parse(at);
     return isLost ? age < FRESH_S * 1000 : !isAwaited && age >= ANSWER_MS;
   });
   const hanging = unanswered.filter(({ isLost }) => !isLost);
   // The orders of an entry are looked at once all have been answered.
-  const unseen = audit.unseenLevels(key, hanging.length > 0 ? 0 : undefined);
+  const unseen = audit.owed.unseenLevels(key, hanging.length > 0 ? 0 : undefined);
   if (unanswered.length + unseen.length === 0) return;
   const positions = await broker.getPositions();
   await noteLostOrders(guard, [...positions, ...(await broker.getPendingOrders())]);
-  const news = [...unseen, ...audit.untoldOrders(key)];
+  const news = [...unseen, ...audit.lost.untold(key)];
   const asked = audit.askedWith(
     key,
     positions.map(({ ticket }) => ticket),
@@ -143,8 +143,8 @@ async function lookForUnanswered({ key, guard }: TradingAccount): Promise<void> 
 export async function lookForMissing(account: TradingAccount): Promise<void> {
   const { key, guard } = account;
   await lookForUnanswered(account);
-  for (const { ticket, symbol } of guard.audit.missingLevels(key)) {
-    const left = () => guard.audit.missingLevels(key).filter((one) => one.ticket === ticket);
+  for (const { ticket, symbol } of guard.audit.owed.missingLevels(key)) {
+    const left = () => guard.audit.owed.missingLevels(key).filter((one) => one.ticket === ticket);
     const why = await turns.take(guard, () => settle(guard, left()));
     if (why.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why });
   }
@@ -161,7 +161,7 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
   for (const noted of missing) {
     const { ticket } = noted;
     const position = positions.find((each) => each.ticket === ticket);
-    const over = () => audit.dropMissing(opts.accountKey ?? "", ticket);
+    const over = () => audit.owed.dropMissing(opts.accountKey ?? "", ticket);
     if (!position) {
       if (look.unlisted.delete(ticket)) over();
       else look.unlisted.add(ticket);

@@ -18,9 +18,9 @@ test("an order that the program's end has cut short may have been sent, and neve
   expect(outcomeOf(audit, "a")).toBeUndefined();
   // Of a close nothing is noted before it leaves.
   expect(outcomeOf(audit, "a", true)).toMatchObject({ ok: false, fate: "unknown" });
-  audit.outgoing(row("a"));
+  audit.outgoing.note(row("a"));
   expect(outcomeOf(audit, "a")).toMatchObject({ ok: false, fate: "unknown" });
-  audit.endOutgoing("A");
+  audit.outgoing.giveUp("A");
   expect(outcomeOf(audit, "a")).toMatchObject({ ok: false, fate: "unknown" });
 });
 
@@ -32,7 +32,7 @@ test("an order whose answer was lost is told as sent once it was found, alone or
   // Given up as never sent, it came all the same.
   audit.record("failed", row("a", { error: "Not there" }));
   expect(outcomeOf(audit, "a")).toMatchObject({ ok: false, fate: "refused" });
-  for (const [i, order] of audit.unansweredOrders("A").entries()) audit.foundOrder("A", order, 7 + i);
+  for (const [i, order] of audit.lost.unanswered("A").entries()) audit.lost.noteFound("A", order, 7 + i);
   expect(outcomeOf(audit, "a")).toEqual({
     ok: true,
     data: { mode: "LIVE", executed: true, fate: "sent", result: { order: 7 } },

@@ -42,7 +42,7 @@ function answered(
   // Positions that close together are noted as closed once the broker was asked, and may still turn out to be open.
   const isEarly = hasLeft === "under way" && end?.action === "close_many" && end.outcome === "executed";
   if (end && !isEarly) return foundAgain(audit, end) ?? answerOf(end);
-  return hasLeft || audit.isOutgoing(token) ? unsure(account, rows[0]?.action) : undefined;
+  return hasLeft || audit.outgoing.has(token) ? unsure(account, rows[0]?.action) : undefined;
 }
 
 /** An order whose answer was lost, once it was seen at the broker. */

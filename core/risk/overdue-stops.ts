@@ -8,7 +8,7 @@ import type { Position } from "../bridge/records.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { pricesSince } from "../broker/prices-since.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
-import type { ExpertRule } from "../store/audit.ts";
+import type { ExpertRule } from "../store/expert-rules.ts";
 import { type AutoRule, wantedStop } from "./auto-stops.ts";
 import { stopProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -132,8 +132,8 @@ async function move(guard: TradeGuard, { ticket, symbol, type }: Position, to: n
 type RuleOfStop = Extract<ExpertRule, { action: "auto" }>;
 
 const ruleOf = ({ audit, opts }: TradeGuard, ticket: number): RuleOfStop | undefined =>
-  audit
-    .expertRules(opts.accountKey ?? "")
+  audit.rules
+    .of(opts.accountKey ?? "")
     .find((rule): rule is RuleOfStop => rule.action === "auto" && rule.id === ticket);
 
 /** It hangs on the rule: whoever removes or replaces that wants this stop no more. */
@@ -141,7 +141,7 @@ function owe(guard: TradeGuard, { ticket, sl }: Position, to: number): void {
   const { audit, opts } = guard;
   try {
     const rule = ruleOf(guard, ticket);
-    if (rule) audit.keepExpertRule(opts.accountKey ?? "", { ...rule, stuck: { sl, to, isOwed: true } });
+    if (rule) audit.rules.keep(opts.accountKey ?? "", { ...rule, stuck: { sl, to, isOwed: true } });
   } catch (error) {
     opts.log?.(`that the stop of ${ticket} is to be moved later could not be written down:`, errorText(error));
   }
@@ -150,7 +150,7 @@ function owe(guard: TradeGuard, { ticket, sl }: Position, to: number): void {
 /** Moves the stops that couldn't go where they belong as soon as the price allows, unless somebody has moved them since. */
 export async function lookForOwedStops({ key, broker, guard }: TradingAccount): Promise<void> {
   const { audit, opts } = guard;
-  const owed = audit.expertRules(key).filter((rule) => rule.action === "auto" && rule.stuck?.isOwed);
+  const owed = audit.rules.of(key).filter((rule) => rule.action === "auto" && rule.stuck?.isOwed);
   if (owed.length === 0 || guard.mode !== "LIVE" || !(await hasItsBroker(broker))) return;
   const moved: Overdue[] = [];
   for (const { id: ticket } of owed) {
@@ -163,7 +163,7 @@ export async function lookForOwedStops({ key, broker, guard }: TradingAccount): 
       if (!position || !rule?.stuck?.isOwed || rule.removing) continue;
       const { sl, to } = rule.stuck;
       if (Math.abs(position.sl - sl) > NOISE) {
-        audit.keepExpertRule(key, { ...rule, stuck: undefined });
+        audit.rules.keep(key, { ...rule, stuck: undefined });
         continue;
       }
       await move(guard, position, to);

@@ -12,7 +12,7 @@ type Told = Asked & Pick<EaAlert, "id"> & Partial<Pick<EaAlert, "state" | "chang
 
 /** The account for which the expert that `account` has now was given this alert, as far as that is known. */
 function ownerOf({ bridge, audit }: Runtime, account: string, alert: Told): string | undefined {
-  const alerts = audit.knownExpert(bridge.expertOf(account) ?? "")?.alerts ?? [];
+  const alerts = audit.rules.knownExpert(bridge.expertOf(account) ?? "")?.alerts ?? [];
   return alerts.find((one) => one.id === alert.id && isAlike(one, alert))?.account;
 }
 
@@ -20,7 +20,7 @@ function ownerOf({ bridge, audit }: Runtime, account: string, alert: Told): stri
 export function noteOwners(rt: Runtime, key: string, listed: readonly EaAlert[]): void {
   const expert = rt.bridge.expertOf(key);
   if (!expert) return;
-  const noted = rt.audit.expertRules(key);
+  const noted = rt.audit.rules.of(key);
   const isOwn = (alert: EaAlert) =>
     noted.some((rule) => rule.action === "alert" && !rule.found && rule.id === alert.id && isAlike(rule, alert));
   const alerts = listed.flatMap((alert) => {
@@ -28,7 +28,7 @@ export function noteOwners(rt: Runtime, key: string, listed: readonly EaAlert[])
     const account = ownerOf(rt, key, alert) ?? (isOwn(alert) ? key : undefined);
     return account ? [{ id, kind, threshold, symbol, account }] : [];
   });
-  rt.audit.keepExpert(expert, { account: key, alerts });
+  rt.audit.rules.keepExpert(expert, { account: key, alerts });
 }
 
 /** The accounts on which this very alert has rung, as far as that was heard. */
@@ -47,7 +47,7 @@ function rungOn({ events }: Runtime, { id, threshold, state, changed }: Told): (
 export function isOthersAlert(rt: Runtime, account: string, alert: Told): boolean {
   const owner = ownerOf(rt, account, alert);
   if (owner) return owner !== account;
-  const noted = rt.audit.alertRules(alert.id).filter(({ rule }) => isAlike(rule, alert));
+  const noted = rt.audit.rules.alerts(alert.id).filter(({ rule }) => isAlike(rule, alert));
   const rung = rungOn(rt, alert);
   if (rung.includes(account) || noted.some((one) => one.account === account)) return false;
   const others = [...rung, ...noted.filter(({ rule }) => !rule.found).map((one) => one.account)];
@@ -67,12 +67,12 @@ export async function ownAlerts(rt: Runtime, { key, broker }: TradingAccount): P
     const owner = ownerOf(rt, key, alert);
     rt.log(`alert ${id}: it isn't one of ${key}, to which its terminal is logged in now; removed from the EA`);
     await broker.deleteAlerts(id);
-    for (const { account, rule } of rt.audit.alertRules(id)) {
+    for (const { account, rule } of rt.audit.rules.alerts(id)) {
       if (!isAlike(rule, alert)) continue;
       if (account === owner && rangUnheard(rt, key, alert)) {
         rt.events.addPushed({ event: "alert", time, id, kind, symbol, threshold }, account);
-        rt.audit.dropExpertRule(account, rule);
-      } else if (!rt.bridge.isConnected(account)) rt.audit.keepExpertRule(account, { ...rule, out: true });
+        rt.audit.rules.drop(account, rule);
+      } else if (!rt.bridge.isConnected(account)) rt.audit.rules.keep(account, { ...rule, out: true });
     }
   }
   const own = listed.filter((alert) => !others.includes(alert));
@@ -90,4 +90,4 @@ function rangUnheard({ bridge, startedAt }: Runtime, account: string, { symbol, 
 
 /** Whether the account's alerts have left its expert, so that nobody watches them until its terminal is back on it. */
 export const alertsAreOut = ({ audit, bridge }: Runtime, account: string): boolean =>
-  !bridge.isConnected(account) && audit.expertRules(account).some((rule) => rule.action === "alert" && rule.out);
+  !bridge.isConnected(account) && audit.rules.of(account).some((rule) => rule.action === "alert" && rule.out);

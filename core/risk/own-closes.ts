@@ -2,7 +2,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { EaEvent, Position, TradeRequest } from "../bridge/records.ts";
-import type { LostClose } from "../store/audit.ts";
+import type { LostClose } from "../store/lost-orders.ts";
 import type { StoredPreview } from "./open-previews.ts";
 
 /** How long after the request a deal may be told: several positions go on closing after its answer. */

@@ -60,21 +60,23 @@ function sentBefore(guard: Surroundings): Sent[] {
   const now = guard.now();
   const clock = guard.timeOfDay();
   try {
-    guard.audit.endOutgoing(accountKey);
+    guard.audit.outgoing.giveUp(accountKey);
   } catch (error) {
     log?.("the orders that were out at the program's end could not be written down:", errorText(error));
   }
   try {
-    guard.closes.recover(guard.audit.lostCloses(accountKey, HOUR_MS));
+    guard.closes.recover(guard.audit.lost.closes(accountKey, HOUR_MS));
     const orders = guard.audit.opened(accountKey, HOUR_MS);
     const steady = (at: number) => now - Math.max(0, clock - at);
-    const lost = orders.flatMap((order) => (order.lost && !guard.audit.neverCame(order.lost.token) ? order.lost : []));
+    const lost = orders.flatMap((order) =>
+      order.lost && !guard.audit.lost.neverCame(order.lost.token) ? order.lost : [],
+    );
     const found = guard.audit.sentWith(
       lost.map(({ token }) => token),
       accountKey,
     );
     const withTickets = lost.map((order) => ({ ...order, ticket: found.get(order.token) ?? undefined }));
-    guard.unsure.recover(withTickets, guard.audit.toldOrders(accountKey), now);
+    guard.unsure.recover(withTickets, guard.audit.lost.told(accountKey), now);
     return orders.map(({ at, simulated }) => ({ at: steady(at), simulated }));
   } catch (error) {
     log?.("the orders of the last hour could not be read from the audit log:", errorText(error));

@@ -46,7 +46,7 @@ export async function lookForStuckStops(rt: Runtime, account: TradingAccount): P
   const look = looks.get(account) ?? { restsUntil: 0, behind: new Map() };
   looks.set(account, look);
   const { key, guard } = account;
-  if (steadyNow() < look.restsUntil || !rt.audit.expertRules(key).some(({ action }) => action === "auto")) return;
+  if (steadyNow() < look.restsUntil || !rt.audit.rules.of(key).some(({ action }) => action === "auto")) return;
   let rest = 0;
   look.restsUntil = Number.POSITIVE_INFINITY;
   try {
@@ -101,22 +101,22 @@ async function findStuck({ broker, guard }: TradingAccount, look: Looks): Promis
 /** Of the rules whose setting had no answer, those that the expert has by now stay noted. */
 function noteSet({ audit, opts }: TradeGuard, held: readonly number[]): void {
   const account = opts.accountKey ?? "";
-  for (const rule of audit.expertRules(account)) {
+  for (const rule of audit.rules.of(account)) {
     if (rule.action !== "auto" || !rule.setting) continue;
-    if (held.includes(rule.id)) audit.keepExpertRule(account, { ...rule, setting: undefined });
-    else audit.dropExpertRule(account, rule);
+    if (held.includes(rule.id)) audit.rules.keep(account, { ...rule, setting: undefined });
+    else audit.rules.drop(account, rule);
   }
 }
 
 /** Notes where the stop belongs, which the lists show; answers whether its user doesn't know of it yet. */
 function note({ audit }: Runtime, account: string, { position, to }: StuckStop): boolean {
   const { ticket, type, sl } = position;
-  for (const rule of audit.expertRules(account)) {
+  for (const rule of audit.rules.of(account)) {
     if (rule.action !== "auto" || rule.id !== ticket) continue;
     const { stuck } = rule;
     // What the price had gained before it turned would be safe had the stop moved.
     const isFarther = stuck?.sl !== sl || (to - stuck.to) * directionOf(type) > NOISE;
-    if (isFarther) audit.keepExpertRule(account, { ...rule, stuck: { ...stuck, sl, to } });
+    if (isFarther) audit.rules.keep(account, { ...rule, stuck: { ...stuck, sl, to } });
     return stuck === undefined;
   }
   return false;

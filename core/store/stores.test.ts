@@ -69,10 +69,10 @@ test("the audit log notes the account and the caller, and answers for one accoun
 test("an order that a full disk kept out of the log until the next start hides no later one", () => {
   vi.useFakeTimers({ toFake: ["Date"], now: 0 });
   const audit = new AuditLog(file, scope);
-  audit.outgoing({ token: "early", action: "open", request: {} });
+  audit.outgoing.note({ token: "early", action: "open", request: {} });
   vi.setSystemTime(5000);
   audit.record("executed", { token: "late", action: "open", request: {} });
-  audit.endOutgoing("A");
+  audit.outgoing.giveUp("A");
   vi.setSystemTime(6000);
   // Nor does one that the expert sent by itself and told only now.
   audit.record("executed", { token: conditionalToken(1), action: "open", request: {}, at: 1000 });
@@ -82,14 +82,15 @@ test("an order that a full disk kept out of the log until the next start hides n
 
 test("of the orders that an older version was sending when it was killed, the single ones are told as cut", () => {
   const audit = new AuditLog(file, scope);
-  const send = (token: string, comment?: string) => audit.outgoing({ token, action: "open", request: { comment } });
+  const send = (token: string, comment?: string) =>
+    audit.outgoing.note({ token, action: "open", request: { comment } });
   send("by hand");
   begin(callerNamed("mcp"), () => send("an AI's", "zuvara"));
   begin(callerNamed("watch:1"), () => send("a watch's", "pantau#1:7"));
   begin(callerNamed("chat"), () => send("conditional", "zuv-cond"));
   new Database(file).exec("UPDATE outgoing SET lone = NULL").close();
-  audit.endOutgoing("A");
-  expect(audit.cutOrders("A").map(({ token }) => token)).toEqual(["by hand", "an AI's"]);
+  audit.outgoing.giveUp("A");
+  expect(audit.outgoing.cutOrders("A").map(({ token }) => token)).toEqual(["by hand", "an AI's"]);
 });
 
 test("a close that was on its way when the program was killed is one that its AI has lost", () => {
@@ -98,20 +99,20 @@ test("a close that was on its way when the program was killed is one that its AI
   const by = callerNamed("mcp", "hive");
   begin(by, () => {
     audit.record("previewed", { token: "t", action: "close", request });
-    audit.outgoing({
+    audit.outgoing.note({
       token: "request-t",
       action: "request",
       symbol: "XAUUSD",
       request: { token: "t", request, stays: 0.03 },
     });
   });
-  for (const _ of ["a start", "another before the terminal is back"]) audit.endOutgoing("A");
+  for (const _ of ["a start", "another before the terminal is back"]) audit.outgoing.giveUp("A");
   expect(audit.of("t").map(({ outcome, action }) => [outcome, action])).toEqual([
     ["previewed", "close"],
     ["unknown", "close"],
   ]);
-  expect(audit.lostBy(lastingName(by), "A", 60_000)).toMatchObject([{ token: "t", symbol: "XAUUSD", request }]);
-  expect(audit.cutRequests("A")).toHaveLength(1);
+  expect(audit.lost.by(lastingName(by), "A", 60_000)).toMatchObject([{ token: "t", symbol: "XAUUSD", request }]);
+  expect(audit.outgoing.cutRequests("A")).toHaveLength(1);
 });
 
 test("a deal is stored once, whichever way it comes first; other events always", () => {

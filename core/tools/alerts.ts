@@ -111,8 +111,8 @@ const symbolOf = async (rt: Runtime, kind: AlertKind, asked: string | undefined)
 async function refuseTwin(rt: Runtime, kind: AlertKind, value: number, symbol = ""): Promise<void> {
   if (!byAi()) return;
   const { key, broker } = rt.account();
-  const ofOthers = rt.audit
-    .expertRules(key)
+  const ofOthers = rt.audit.rules
+    .of(key)
     .flatMap((rule) => (rule.action === "alert" && rule.by && rule.by !== lastingName() ? rule.id : []));
   const waiting = (await broker.listAlerts()).filter(({ id, state }) => state === "active" && !ofOthers.includes(id));
   const twin = waiting.find((one) => one.kind === kind && one.threshold === value && one.symbol === symbol);
@@ -133,8 +133,8 @@ async function replaceEaAlert(rt: Runtime, id: number, value: number | undefined
 /** Whatever the expert answers, these are no longer wanted: it has lost none that would have to be set again. */
 async function deleteEaAlerts(rt: Runtime, which: number | "fired" | "all"): Promise<{ removed: number }> {
   const { key, broker } = rt.account();
-  for (const rule of rt.audit.expertRules(key)) {
-    if (rule.action === "alert" && (which === "all" || which === rule.id)) rt.audit.dropExpertRule(key, rule);
+  for (const rule of rt.audit.rules.of(key)) {
+    if (rule.action === "alert" && (which === "all" || which === rule.id)) rt.audit.rules.drop(key, rule);
   }
   const answer = await broker.deleteAlerts(which);
   await alertsChanged(rt);

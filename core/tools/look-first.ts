@@ -81,7 +81,7 @@ const listOf = (account: string, tool: string) => `${account} ${tool}`;
  * those that never came there: whoever asks for the like of one is told of it in the preview.
  */
 function unknownOf({ key, guard }: TradingAccount, ms = REMEMBERED_MS) {
-  const rows = guard.audit.lostBy(lastingName(), key, ms);
+  const rows = guard.audit.lost.by(lastingName(), key, ms);
   const tickets = guard.audit.sentWith(
     rows.flatMap(({ token }) => token ?? []),
     key,
@@ -140,7 +140,7 @@ async function troubleOfLost({ key, broker, guard }: TradingAccount): Promise<re
   const { audit } = guard;
   const positions = await broker.getPositions();
   await noteLostOrders(guard, positions);
-  const tokens = audit.lostBy(lastingName(), key, REMEMBERED_MS).flatMap(({ token }) => token ?? []);
+  const tokens = audit.lost.by(lastingName(), key, REMEMBERED_MS).flatMap(({ token }) => token ?? []);
   const tickets = [...audit.sentWith(tokens, key).values()].filter((ticket) => ticket !== null);
   return noteFound(guard, foundOf(tickets, { positions, orders: [], closed: [] }));
 }
@@ -260,9 +260,11 @@ export async function lookingFirst(
     if (isSending) throw refusal([because("order_on_its_way", where)]);
     const parts = lost.flatMap(({ partly }) => partly ?? []);
     const { audit } = account.guard;
-    const told = audit.toldOrders(account.key);
+    const told = audit.lost.told(account.key);
     // The program tells by itself of one that its end has cut short.
-    const isTold = lost.every(({ token, partly }) => partly || (token && (told.has(token) || audit.isOutgoing(token))));
+    const isTold = lost.every(
+      ({ token, partly }) => partly || (token && (told.has(token) || audit.outgoing.has(token))),
+    );
     const unread =
       parts.length < lost.length
         ? because("order_unread", { ...where, isTold })

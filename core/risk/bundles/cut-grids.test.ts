@@ -54,7 +54,7 @@ test.each([false, true])(
         { ...sent, side: "BUY", hasArrived: true, hasEnded: hasClosed },
         { ...sent, side: "SELL", hasArrived: false, hasEnded: false },
       ]);
-    await expect.poll(() => second.rt.audit.cutOrders(account)).toEqual([]);
+    await expect.poll(() => second.rt.audit.outgoing.cutOrders(account)).toEqual([]);
     expect([...warned, await warnings({ side: "BUY" })]).toEqual([1, 1, 0]);
     // Its user has read of it, but not the AI that they ask for it again.
     expect(await warnings({ side: "BUY" }, { kind: "ai", client: "chat" })).toBe(1);
@@ -108,7 +108,7 @@ test("a grid that was cut short with its target set closes there with the orders
   const tickets = [terminal.open(leg).ticket, terminal.open(leg).ticket];
   terminal.expert.baskets.set(7, { id: 7, target: 20, tickets: tickets.slice(0, 1) });
   const request = { grid_id: 7, orders: 2, basket: 20 };
-  core.rt.audit.outgoing({ token: "cut", action: "grid", symbol: "XAUUSD", request, account: core.rt.active });
+  core.rt.audit.outgoing.note({ token: "cut", action: "grid", symbol: "XAUUSD", request, account: core.rt.active });
   await terminal.online();
   await expect.poll(() => terminal.expert.baskets.get(7)?.tickets, { timeout: 10_000 }).toEqual(tickets);
   const isLeft = () => isGridLeft(core.rt, core.rt.active!, 7);
@@ -129,10 +129,10 @@ test("what is left of a grid that reached its target while the program was away 
   for (const price of [1995, 1990]) terminal.place({ ...leg, type: "BUY_LIMIT", price });
   const account = core.rt.active!;
   const rule = { action: "basket", id: 7, target: 20 } as const;
-  core.rt.audit.keepExpertRule(account, rule);
+  core.rt.audit.rules.keep(account, rule);
   terminal.expert.baskets.set(7, { ...rule, tickets: [ticket] });
   const request = { grid_id: 7, orders: 4, basket: 20 };
-  core.rt.audit.outgoing({ token: "cut", action: "grid", symbol: "XAUUSD", request, account });
+  core.rt.audit.outgoing.note({ token: "cut", action: "grid", symbol: "XAUUSD", request, account });
   for (const price of [2021, 1994]) terminal.setPrice("XAUUSD", price, 0);
   expect([terminal.account.positions.size, terminal.account.orders.size]).toEqual([1, 1]);
   await terminal.online();

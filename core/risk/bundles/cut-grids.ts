@@ -71,17 +71,17 @@ export async function isGridLeft({ accounts }: Runtime, account: string, gridId:
 export async function tellCutGrids(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
-  await tellEach(rt, known, rt.audit.grids(account), async ({ token, at, symbol, request }) => {
+  await tellEach(rt, known, rt.audit.outgoing.grids(account), async ({ token, at, symbol, request }) => {
     const { grid_id, side, price, orders, basket } = request;
     const comment = gridComment(grid_id);
     const days = daysSince(at, Date.now());
     const isHeld = basket !== undefined && (await isWatched(known.broker, grid_id));
-    const given = rt.audit
-      .expertRules(account)
+    const given = rt.audit.rules
+      .of(account)
       .flatMap((rule) => (rule.action === "basket" && rule.id === grid_id && !rule.unset ? rule : []));
     // The expert no longer has it: it may have closed there what had come by then.
     if (!isHeld) await tellReached(rt, known, given);
-    const isOver = rt.audit.reachedGrids(account).some(({ id }) => id === grid_id);
+    const isOver = rt.audit.owed.reachedGrids(account).some(({ id }) => id === grid_id);
     const stays = isOver ? await closeReached(known.guard) : [];
     const found = await findOrder(known.broker, {
       symbol,
@@ -108,7 +108,7 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
       await rt.hooks.onGridCut(cut);
       known.guard.unsure.told(known.guard.unsure.tokensOf(foundTickets(found)));
       if (sent === orders && unsetTarget === undefined) {
-        rt.audit.arrived(token);
+        rt.audit.outgoing.arrived(token);
         return;
       }
       if (unsetTarget !== undefined && (await isGridLeft(rt, account, grid_id))) {
@@ -128,7 +128,7 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
 export async function tellCutOrders(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
-  await tellEach(rt, known, rt.audit.cutOrders(account), async ({ token, at, symbol, request }) => {
+  await tellEach(rt, known, rt.audit.outgoing.cutOrders(account), async ({ token, at, symbol, request }) => {
     const { side, type, comment, volume, price } = request;
     const now = Date.now();
     const ownTicket = () => rt.audit.sentWith([token], account).get(token);
@@ -150,7 +150,7 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
       await rt.hooks.onOrderCut({ ...order, hasArrived, hasEnded, why });
       known.guard.unsure.announced([token]);
       if (!hasArrived) noteUnsent(known.guard, { token, symbol, request });
-      rt.audit.arrived(token);
+      rt.audit.outgoing.arrived(token);
     };
   });
 }
@@ -159,7 +159,8 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
 export async function tellCutChanges(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
-  await tellEach(rt, known, rt.audit.changes(account), async ({ token, action, symbol, request }) => async () => {
+  const changes = rt.audit.outgoing.changes(account);
+  await tellEach(rt, known, changes, async ({ token, action, symbol, request }) => async () => {
     const { grid_id } = request as { grid_id?: number };
     await rt.hooks.onChangesCut({ account, symbol, grid_id });
     const detail = { error: "the program ended while it made these changes" };

@@ -27,7 +27,7 @@ export function targetEarly(guard: TradeGuard, bundle: Bundle) {
     if (isOver() || !tickets || tickets === given) return;
     given = tickets;
     await guard.broker.trade({ action: "basket", id, target, tickets }, false);
-    if (!isOver()) guard.audit.keepExpertRule(guard.opts.accountKey ?? "", { action: "basket", id, target });
+    if (!isOver()) guard.audit.rules.keep(guard.opts.accountKey ?? "", { action: "basket", id, target });
   };
   /** To be called whenever an order has come. */
   const look = () => {

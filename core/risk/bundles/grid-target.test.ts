@@ -60,7 +60,7 @@ test("a grid that is over stays so: an order that opens before its answer comes 
   await expect.poll(() => terminal.expert.baskets.size, { timeout: 4000 }).toBe(1);
   terminal.setPrice("XAUUSD", 2030, 0);
   await expect.poll(() => terminal.account.positions.size).toBe(0);
-  const reached = () => core.rt.audit.reachedGrids(core.rt.active!);
+  const reached = () => core.rt.audit.owed.reachedGrids(core.rt.active!);
   await expect.poll(reached).toHaveLength(1);
   const [{ id }] = reached();
   terminal.fault("trade", { refuse: "Off quotes", times: 1, match: ({ action }) => action === "close" });
@@ -80,7 +80,7 @@ test("of a grid at its target, what was changed since it was sent and a position
   const [first, second, third, fourth] = terminal.account.orders.values();
   terminal.expert.baskets.clear();
   // As if the program had been away since then.
-  audit.outgoing({ token: "cut", action: "grid", symbol: "XAUUSD", request: { grid_id: id, orders: 4 }, account });
+  audit.outgoing.note({ token: "cut", action: "grid", symbol: "XAUUSD", request: { grid_id: id, orders: 4 }, account });
   third.sl = 1900;
   terminal.setPrice("XAUUSD", 1984, 0);
   terminal.account.positions.get(first.ticket)!.tp = 2050;
@@ -94,6 +94,6 @@ test("of a grid at its target, what was changed since it was sent and a position
   );
   expect([...terminal.account.positions.keys()]).toEqual([first.ticket, second.ticket]);
   expect([...terminal.account.orders.keys()]).toEqual([third.ticket]);
-  audit.arrived("cut");
-  await expect.poll(() => audit.reachedGrids(account)).toEqual([]);
+  audit.outgoing.arrived("cut");
+  await expect.poll(() => audit.owed.reachedGrids(account)).toEqual([]);
 }, 30_000);

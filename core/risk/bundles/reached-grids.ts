@@ -34,9 +34,9 @@ export function endAtTarget(guard: TradeGuard, gridId: number, at = Date.now()):
   for (const grid of previews.grids()) {
     if (grid.grid_id === gridId) holdBack(grid, because("grid_target_reached"));
   }
-  if (!audit.grids(account).some(({ request }) => request.grid_id === gridId)) return;
-  audit.keepReached(account, gridId, at);
-  audit.dropExpertRule(account, { action: "basket", id: gridId });
+  if (!audit.outgoing.grids(account).some(({ request }) => request.grid_id === gridId)) return;
+  audit.owed.keepReached(account, gridId, at);
+  audit.rules.drop(account, { action: "basket", id: gridId });
 }
 
 /**
@@ -47,7 +47,7 @@ export function closeReached(guard: TradeGuard): Promise<Reason[]> {
   return turns.take(guard, async () => {
     const { audit, opts } = guard;
     const account = opts.accountKey ?? "";
-    const reached = audit.reachedGrids(account);
+    const reached = audit.owed.reachedGrids(account);
     if (reached.length === 0 || guard.mode !== "LIVE" || !guard.broker.ready) return [];
     const grids = await guard.listGrids();
     const stays: Reason[] = [];
@@ -58,8 +58,8 @@ export function closeReached(guard: TradeGuard): Promise<Reason[]> {
       stays.push(...kept);
       if (grid && rest.length > 0) stays.push(...(await closeRest(guard, grid, rest)));
       // Until its user has read that it was cut short, this keeps what is left of it from getting its target again.
-      const mayCome = !isLate || audit.grids(account).some(({ request }) => request.grid_id === id);
-      if (rest.length === 0 && !mayCome) audit.dropReached(account, id);
+      const mayCome = !isLate || audit.outgoing.grids(account).some(({ request }) => request.grid_id === id);
+      if (rest.length === 0 && !mayCome) audit.owed.dropReached(account, id);
     }
     return stays;
   });

@@ -8,7 +8,7 @@ import type { TradeReply } from "../../bridge/records.ts";
 import { hasItsBroker, isOfLine, type Persist } from "../../broker/line.ts";
 import { going, theCall } from "../../call/call.ts";
 import { steadyNow } from "../../steady-clock.ts";
-import type { GridUnderWay } from "../../store/audit.ts";
+import type { GridUnderWay } from "../../store/outgoing-orders.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "../confirm.ts";
 import { isChangedByNow } from "../cut-requests.ts";
 import { jointFate } from "../fate.ts";

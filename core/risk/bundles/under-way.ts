@@ -10,7 +10,7 @@ import type { TradeGuard } from "../guard.ts";
  */
 export function announce(guard: TradeGuard, row: AuditRecord & { token: string }, opens: boolean): void {
   try {
-    durably(() => guard.audit.outgoing({ ...row, account: row.account ?? guard.opts.accountKey }));
+    durably(() => guard.audit.outgoing.note({ ...row, account: row.account ?? guard.opts.accountKey }));
   } catch (error) {
     if (opens) throw refuse("log_unwritten", { cause: errorText(error) });
   }
@@ -18,7 +18,7 @@ export function announce(guard: TradeGuard, row: AuditRecord & { token: string }
 
 export function arrived({ audit, opts }: TradeGuard, token: string): void {
   try {
-    audit.arrived(token);
+    audit.outgoing.arrived(token);
   } catch (error) {
     // The outcome must reach whoever waits for it. At worst the next start tells it again.
     opts.log?.("the end of what went in several steps could not be written down:", errorText(error));

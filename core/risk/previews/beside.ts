@@ -20,7 +20,7 @@ export function unsureLike(
   const { symbol, side } = request;
   const found = unsure.foundLike(request, [...entries.positions, ...entries.orders], lastingName());
   const isKnown = (token: string) => unsure.isTold(token) || found.some((order) => order.token === token);
-  const cut = audit
+  const cut = audit.outgoing
     .entries(opts.accountKey ?? "")
     .filter((each) => each.symbol === symbol && (each.request.side ?? side) === side)
     .flatMap(({ token }) => (previews.wasConfirmed(token) || isKnown(token) ? [] : token));

@@ -95,7 +95,7 @@ export const accountReads = [
         (position) => min_profit === undefined || floatingOf(position) >= min_profit,
       );
       // As noted here: the terminal isn't asked for its rules each time.
-      const rules = rt.audit.expertRules(key);
+      const rules = rt.audit.rules.of(key);
       // A break-even that is done counts as well: it moves a stop back that is loosened.
       const autoStopOf = ({ ticket, sl }: Position): AutoStopMarks => {
         const rule = rules.find(({ action, id }) => action === "auto" && id === ticket);

@@ -1,0 +1,155 @@
+import type { AlertKind, EaAlert, TradeRequest } from "../bridge/records.ts";
+import { type Db, sql } from "./db.ts";
+
+/** The expert has lost the rule, and whether its user knows. Another version of it may still have the rule stored. */
+type Gone = "untold" | "told";
+
+/** What the expert was given to watch by itself. */
+export type ExpertRule =
+  /** A position's stop; the id is its ticket. */
+  | {
+      action: "auto";
+      id: number;
+      be_trigger?: number;
+      be_offset?: number;
+      trail?: number;
+      /**
+       * Where the stop couldn't be moved on, and where it belonged. Its user has been told. `isOwed`: the price was there before
+       * the expert had the rule, so the program moves the stop.
+       */
+      stuck?: { sl: number; to: number; isOwed?: true };
+      /** It is being taken back, or that had no answer. */
+      removing?: true;
+      /** It is being set, or that had no answer, and nobody has seen yet whether the expert has it. */
+      setting?: true;
+      gone?: Gone;
+      /** When its account lost the expert that had it, which is on another account or was: it may have dropped it there. */
+      strayed?: string;
+    }
+  /** The profit of a whole grid; the id is the grid's. */
+  | {
+      action: "basket";
+      id: number;
+      target?: number;
+      /** The expert never got it, or may not have. */
+      unset?: true | "unsure";
+      gone?: Gone;
+      /** The profit was there already when it was to get it again: it does once that is below the target. */
+      passed?: true;
+      strayed?: string;
+    }
+  | AlertRule;
+
+/** A symbol's price, or a figure of the account. */
+interface AlertRule {
+  action: "alert";
+  id: number;
+  kind: AlertKind;
+  threshold: number;
+  symbol?: string;
+  /** The AI that set it. */
+  by?: string;
+  /** It wasn't set here, but found in the expert, as when another copy of the program has set it. */
+  found?: true;
+  /** It was taken out of the expert, whose terminal was on another account, and is set again with its own. */
+  out?: true;
+}
+
+/** An expert as it was last heard. Its terminal may log in to another account, and takes it along. */
+export interface KnownExpert {
+  account: string;
+  /** What it keeps, with the account for which each was set. */
+  alerts: (Pick<EaAlert, "id" | "kind" | "threshold" | "symbol"> & { account: string })[];
+}
+
+export type GuardingRule = Exclude<ExpertRule, AlertRule>;
+
+type AutoRequest = Extract<TradeRequest, { action: "auto" }>;
+
+const isGone = (rule: ExpertRule): rule is GuardingRule => rule.action !== "alert" && rule.gone !== undefined;
+
+/** What the experts were given to watch by themselves, and what each of them was last heard to keep. */
+export class ExpertRules {
+  readonly #db: Db;
+
+  constructor(db: Db) {
+    this.#db = db;
+    // What the expert watches, as it was last told to.
+    db.exec(`CREATE TABLE IF NOT EXISTS expert_rules (
+      account TEXT NOT NULL,
+      action TEXT NOT NULL,
+      id INTEGER NOT NULL,
+      rule TEXT NOT NULL,
+      PRIMARY KEY (account, action, id)
+    )`);
+    db.exec("CREATE TABLE IF NOT EXISTS experts (expert TEXT PRIMARY KEY, known TEXT NOT NULL)");
+  }
+
+  /** Notes what the expert was asked to watch, or to watch no more. */
+  note(account: string, rule: TradeRequest, unset?: true | "unsure"): void {
+    if (rule.action !== "auto" && rule.action !== "basket") return;
+    const id = rule.action === "auto" ? rule.ticket : rule.id;
+    if (rule.action === "auto" && !rule.be_trigger && !rule.trail) this.drop(account, { ...rule, id });
+    else this.keep(account, { ...rule, id, ...(unset && { unset }) });
+  }
+
+  keep(account: string, rule: ExpertRule): void {
+    sql(this.#db, "INSERT OR REPLACE INTO expert_rules (account, action, id, rule) VALUES (?, ?, ?, ?)").run(
+      account,
+      rule.action,
+      rule.id,
+      JSON.stringify(rule),
+    );
+  }
+
+  drop(account: string, { action, id }: Pick<ExpertRule, "action" | "id">): void {
+    sql(this.#db, "DELETE FROM expert_rules WHERE account = ? AND action = ? AND id = ?").run(account, action, id);
+  }
+
+  noteRemoval(account: string, ticket: number, removing?: true): void {
+    const rule = this.of(account).find(({ action, id }) => action === "auto" && id === ticket);
+    if (rule?.action === "auto") this.keep(account, { ...rule, removing });
+  }
+
+  /** Without `setting`, it was refused. */
+  noteSetting(account: string, { ticket: id, ...rule }: AutoRequest, setting?: true): void {
+    const known = this.#all(account).find((one) => one.action === "auto" && one.id === id);
+    if (!known && setting) this.keep(account, { ...rule, id, setting });
+    else if (known?.action === "auto" && known.setting && !setting) this.drop(account, known);
+  }
+
+  /** What the account's expert was given to watch, as far as nobody has taken it back, and it hasn't lost it. */
+  of(account: string): ExpertRule[] {
+    return this.#all(account).filter((rule) => !isGone(rule));
+  }
+
+  /** What it has lost while it was needed. */
+  gone(account: string): GuardingRule[] {
+    return this.#all(account).filter(isGone);
+  }
+
+  /** The alerts of this number, on whichever account: each expert numbers its own. */
+  alerts(id: number): { account: string; rule: AlertRule }[] {
+    return sql<{ account: string; rule: string }>(
+      this.#db,
+      "SELECT account, rule FROM expert_rules WHERE action = 'alert' AND id = ?",
+    )
+      .all(id)
+      .map(({ account, rule }) => ({ account, rule: JSON.parse(rule) }));
+  }
+
+  #all(account: string): ExpertRule[] {
+    return sql<{ rule: string }>(this.#db, "SELECT rule FROM expert_rules WHERE account = ?")
+      .all(account)
+      .map(({ rule }) => JSON.parse(rule));
+  }
+
+  knownExpert(expert: string): KnownExpert | undefined {
+    const row = sql<{ known: string }>(this.#db, "SELECT known FROM experts WHERE expert = ?").get(expert);
+    return row && JSON.parse(row.known);
+  }
+
+  keepExpert(expert: string, known: KnownExpert): void {
+    sql(this.#db, "INSERT OR REPLACE INTO experts (expert, known) VALUES (?, ?)").run(expert, JSON.stringify(known));
+  }
+}

@@ -1,0 +1,96 @@
+import type { OpenRequest, TradeReply } from "../bridge/records.ts";
+import type { MissingLevels } from "../risk/missing-levels.ts";
+import type { AuditRecord } from "./audit.ts";
+import { type Db, sql } from "./db.ts";
+
+/** A terminal that can't be read at once is asked for this long. */
+const LOOKING_MS = 30_000;
+
+/** What the program is still to see to on positions and grids. */
+export class Owed {
+  readonly #db: Db;
+  readonly #since = Date.now();
+
+  constructor(db: Db) {
+    this.#db = db;
+    // Positions that were to open with a stop or a target, until somebody has seen whether they have.
+    db.exec(`CREATE TABLE IF NOT EXISTS unseen_levels (
+      at INTEGER NOT NULL,
+      account TEXT NOT NULL,
+      ticket INTEGER NOT NULL,
+      PRIMARY KEY (account, ticket)
+    )`);
+    // The stops and targets that a broker has left out, until the program has set them.
+    db.exec(`CREATE TABLE IF NOT EXISTS missing_levels (
+      account TEXT NOT NULL,
+      ticket INTEGER NOT NULL,
+      symbol TEXT NOT NULL,
+      sl REAL NOT NULL,
+      tp REAL NOT NULL,
+      PRIMARY KEY (account, ticket)
+    )`);
+    // The grids whose target was reached while they were being sent, until nothing of them is left.
+    db.exec(`CREATE TABLE IF NOT EXISTS reached_grids (
+      account TEXT NOT NULL,
+      id INTEGER NOT NULL,
+      at INTEGER NOT NULL,
+      PRIMARY KEY (account, id)
+    )`);
+  }
+
+  noteOpened(account: string, { action, request, detail }: AuditRecord): void {
+    const { sl, tp } = request as Pick<OpenRequest, "sl" | "tp">;
+    const { order, deal } = (detail ?? {}) as Pick<TradeReply, "order" | "deal">;
+    if (action !== "open" || !order || !deal || !(sl || tp)) return;
+    sql(this.#db, "INSERT OR REPLACE INTO unseen_levels (at, account, ticket) VALUES (?, ?, ?)").run(
+      Date.now(),
+      account,
+      order,
+    );
+  }
+
+  /**
+   * The positions of which nobody has seen whether they have their stop and target, nor is about to: whoever has sent an
+   * order looks at it within `lookingMs` of its answer.
+   */
+  unseenLevels(account: string, lookingMs = LOOKING_MS): number[] {
+    const before = Math.max(this.#since, Date.now() - lookingMs);
+    return sql<{ ticket: number }>(this.#db, "SELECT ticket FROM unseen_levels WHERE account = ? AND at < ?")
+      .all(account, before)
+      .map(({ ticket }) => ticket);
+  }
+
+  seenLevels(account: string, tickets: readonly number[]): void {
+    const text = "DELETE FROM unseen_levels WHERE account = ? AND ticket IN (SELECT value FROM json_each(?))";
+    sql(this.#db, text).run(account, JSON.stringify(tickets));
+  }
+
+  /** What the program is still to set on this account's positions. */
+  missingLevels(account: string): MissingLevels[] {
+    return sql<MissingLevels>(this.#db, "SELECT ticket, symbol, sl, tp FROM missing_levels WHERE account = ?").all(
+      account,
+    );
+  }
+
+  keepMissing(account: string, { ticket, symbol, sl, tp }: MissingLevels): void {
+    const text = "INSERT OR REPLACE INTO missing_levels (account, ticket, symbol, sl, tp) VALUES (?, ?, ?, ?, ?)";
+    sql(this.#db, text).run(account, ticket, symbol, sl, tp);
+  }
+
+  dropMissing(account: string, ticket: number): void {
+    sql(this.#db, "DELETE FROM missing_levels WHERE account = ? AND ticket = ?").run(account, ticket);
+  }
+
+  /** The grids of which nothing may stay, and since when. */
+  reachedGrids(account: string): { id: number; at: number }[] {
+    return sql<{ id: number; at: number }>(this.#db, "SELECT id, at FROM reached_grids WHERE account = ?").all(account);
+  }
+
+  keepReached(account: string, id: number, at: number): void {
+    sql(this.#db, "INSERT OR REPLACE INTO reached_grids (account, id, at) VALUES (?, ?, ?)").run(account, id, at);
+  }
+
+  dropReached(account: string, id: number): void {
+    sql(this.#db, "DELETE FROM reached_grids WHERE account = ? AND id = ?").run(account, id);
+  }
+}
