@@ -713,6 +713,9 @@ describe("tasks", () => {
     const { next_runs_on_users_clock: runs } = await core.call("schedule_task", when);
     const days = runs.map((run: string) => /^(\w+) .*20:30$/.exec(run)?.[1]);
     expect(new Set(days)).toEqual(new Set(["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday"]));
+    const twice = { kind: "repeat", days: [1, 2, 3, 4, 5], times: ["03:30"], end: { count: 2 } };
+    const ended = await core.call("schedule_task", { prompt: `${prompt} twice`, schedule: twice });
+    expect(ended.next_runs_on_users_clock).toHaveLength(2);
     vi.stubEnv("TZ", "Asia/Bangkok");
     const daily = await core.call("schedule_task", { ...when, repeat: "daily" });
     expect(daily).not.toHaveProperty("next_runs_on_users_clock");

@@ -72,6 +72,15 @@ test("the events tell which positions were closed from here, whoever had opened 
   ]);
 });
 
+test("the event of a stop that was hit tells where it stood, not only at what price it closed", async () => {
+  const terminal = await start();
+  terminal.setPrice("XAUUSD", 4000, 20);
+  terminal.open({ ...buy, side: "BUY", sl: 3990 });
+  terminal.setPrice("XAUUSD", 3985, 20);
+  const first = async () => (await core.call("get_events")).events[0].data;
+  await expect.poll(first).toMatchObject({ reason: "SL", stop: 3990, net: expect.any(Number) });
+});
+
 test("an order that was filled in part says how much, and so does a close", async () => {
   const terminal = await start();
   terminal.account.filledPart = 0.5;

@@ -1,4 +1,4 @@
-import { isClosing } from "../analysis/deals.ts";
+import { isClosing, stopHit } from "../analysis/deals.ts";
 import { closedTradeSteps } from "../analysis/performance/closed-trades.ts";
 import type { Deal } from "../bridge/records.ts";
 import { inTurns } from "../in-turns.ts";
@@ -24,13 +24,14 @@ export async function netResults(
 }
 
 /**
- * What the closes among these events have brought with swap and all costs, also those of the entry, by their deals: the
- * events tell only what the price made of them. Where the terminal doesn't answer, none is known.
+ * What the closes among these events have brought with swap and all costs, also those of the entry, and the stop that closed
+ * them, by their deals: an event as it is pushed tells only what the price made of it. Where the terminal doesn't answer, none
+ * is known.
  */
-export async function netsOfEvents(
+export async function closesOfEvents(
   broker: Pick<Broker, "prime" | "getHistory">,
   events: readonly StoredEvent[],
-): Promise<Map<unknown, number>> {
+): Promise<Map<unknown, { net?: number; stop?: number }>> {
   const closes = events.filter(({ kind, data }) => kind === "deal" && data.entry !== "IN");
   if (closes.length === 0) return new Map();
   const tickets = new Set(closes.map(({ data }) => data.deal));
@@ -40,11 +41,9 @@ export async function netsOfEvents(
   try {
     await broker.prime({ history: true });
     const deals = await broker.getHistory(isOlder ? 0 : HISTORY_DAYS);
-    return await netResults(
-      broker,
-      deals,
-      deals.filter(({ ticket }) => tickets.has(ticket)),
-    );
+    const asked = deals.filter(({ ticket }) => tickets.has(ticket));
+    const nets = await netResults(broker, deals, asked);
+    return new Map(asked.map((deal) => [deal.ticket, { net: nets.get(deal.ticket), stop: stopHit(deal) }]));
   } catch {
     return new Map();
   }

@@ -3,7 +3,7 @@ import { z } from "zod";
 import { recordOf } from "../../shared/is-record.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import { sentOn } from "../automation/maybe-sent.ts";
-import { netsOfEvents } from "../broker/net-results.ts";
+import { closesOfEvents } from "../broker/net-results.ts";
 import { author } from "../call/call.ts";
 import { gridHistory } from "../risk/bundles/grid-history.ts";
 import { gridResult } from "../risk/bundles/grid-result.ts";
@@ -40,14 +40,13 @@ function withConditionals(rt: Runtime, events: readonly StoredEvent[]): StoredEv
 }
 
 /** An event tells what the price made of a trade, which swap and commission may have turned into a loss. */
-async function withNets(rt: Runtime, events: StoredEvent[]): Promise<StoredEvent[]> {
+async function withHistory(rt: Runtime, events: StoredEvent[]): Promise<StoredEvent[]> {
   // Events are there to be read while the terminal is away, too.
-  const late = sleep(LOOK_MS, new Map<unknown, number>(), { ref: false });
-  const nets = await Promise.race([netsOfEvents(rt.account().broker, events), late]);
-  return events.map((event) => {
-    const net = event.kind === "deal" ? nets.get(event.data.deal) : undefined;
-    return net === undefined ? event : { ...event, data: { ...event.data, net } };
-  });
+  const late = sleep(LOOK_MS, new Map(), { ref: false });
+  const closes = await Promise.race([closesOfEvents(rt.account().broker, events), late]);
+  return events.map((event) =>
+    event.kind === "deal" ? { ...event, data: { ...event.data, ...closes.get(event.data.deal) } } : event,
+  );
 }
 
 /** The expert tells only what the positions brought that were open when a grid reached its target. */
@@ -100,7 +99,7 @@ export const memoryTools = [
       // The window lists its own alerts elsewhere: one that fires every minute would leave no room for deals.
       const which = readByAi() ? { kind: kind === "alert" ? ALERTS : kind } : { kind, notKind: APP_ALERT };
       const events = withConditionals(rt, rt.events.recent({ ...which, sinceUnix, limit }));
-      const told = await withGridResults(rt, await withNets(rt, events));
+      const told = await withGridResults(rt, await withHistory(rt, events));
       const isBare = told.some(({ kind, data }) => kind === "deal" && data.entry !== "IN" && data.net === undefined);
       return { stored_total: rt.events.count(), ...(isBare && { note: WITHOUT_COSTS }), events: told };
     },

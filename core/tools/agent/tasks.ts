@@ -55,7 +55,8 @@ export function onUsersClock(task: Pick<TaskRow, "due_at" | "data">) {
   ] as const;
   const shown = (at: number, timeZone?: string) => new Date(at).toLocaleString("en-GB", { ...day, ...clock, timeZone });
   if (shown(due) === shown(due, schedule?.tz ?? DEFAULT_TZ)) return {};
-  const later = schedule ? nextRuns(schedule, due, RUNS_NAMED - 1) : [];
+  const left = (schedule?.end?.count ?? Number.POSITIVE_INFINITY) - (task.data.runs ?? 0);
+  const later = schedule ? nextRuns(schedule, due, Math.min(RUNS_NAMED, left) - 1) : [];
   return { next_runs_on_users_clock: [due, ...later].map((at) => shown(at)) };
 }
 

@@ -7,7 +7,7 @@ import { round } from "../../analysis/round.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { hasItsBroker } from "../../broker/line.ts";
-import { netsOfEvents } from "../../broker/net-results.ts";
+import { closesOfEvents } from "../../broker/net-results.ts";
 import { byAi, theCall } from "../../call/call.ts";
 import { joined } from "../../report/page/format.ts";
 import { refuseStray } from "../../risk/distances.ts";
@@ -187,8 +187,8 @@ export const waitTools = [
         });
         if (events.length === 0) return level && { ...level, waited_s: round(waited(), 1) };
         const hasClosed = events.some((event) => waitKind(event) === "position_closed");
-        const [volumes, nets] = hasClosed
-          ? await Promise.all([openVolumes(account), netsOfEvents(account.broker, events)])
+        const [volumes, closes] = hasClosed
+          ? await Promise.all([openVolumes(account), closesOfEvents(account.broker, events)])
           : [];
         // An answer that nobody gets leaves them unheard.
         signal.throwIfAborted();
@@ -201,7 +201,7 @@ export const waitTools = [
           const event = waitKind(stored)!;
           const closed = event === "position_closed";
           const left = closed ? volumes?.get(data.position_id) : undefined;
-          const net = closed ? nets?.get(data.deal) : undefined;
+          const net = closed ? closes?.get(data.deal)?.net : undefined;
           return {
             ...{ event, data, at },
             ...(left && { still_open_volume: left }),
