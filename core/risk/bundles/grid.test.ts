@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import type { BundleProgress } from "../../../shared/orders.ts";
-import { because, isFor, reasonsOf, refusedFor } from "../../../shared/refusals/refusals.ts";
+import { because, isFor, Refusal, reasonsOf, refusedFor } from "../../../shared/refusals/refusals.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { Deal } from "../../bridge/records.ts";
 import type { ConfirmResult } from "../confirm.ts";
@@ -231,6 +231,16 @@ test.each([
   };
   expect((await guard.confirm(confirm_token)).result.comment).toBe(comment);
   expect(paper.sent.length).toBe(arrives ? (times === 1 ? 5 : 3) : 1);
+});
+
+test("a total target that the terminal refuses since its broker is away waits for that", async () => {
+  const { guard, paper } = paperGuard();
+  const { confirm_token } = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });
+  paper.onAsk = (_, request) => {
+    if (request?.action === "basket") throw new Refusal([because("broker_absent")]);
+  };
+  const { basket } = (await guard.confirm(confirm_token)).result;
+  expect(basket).toMatchObject({ set: false, why: [{ code: "grid_target_waits" }] });
 });
 
 /** Carries out whatever is sent, and never answers. */
