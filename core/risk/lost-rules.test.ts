@@ -66,7 +66,14 @@ test("what an expert was to do by itself and has forgotten is told once, as long
   terminal.drop();
   await expect
     .poll(() => told, { timeout: 10_000 })
-    .toEqual([{ account: core.rt.active, stops: ["EURUSD", "USDCAD"], grids: ["AUDUSD"], passed: [] }]);
+    .toEqual([
+      {
+        account: core.rt.active,
+        stops: ["EURUSD", "USDCAD"],
+        grids: [{ grid_id: 7, symbol: "AUDUSD", side: "BUY" }],
+        passed: [],
+      },
+    ]);
   expect([...terminal.expert.alerts.values()]).toMatchObject([
     { kind: "equity_below", threshold: 4000 },
     { kind: "price_above", threshold: 4900, symbol: "XAUUSD" },
@@ -198,7 +205,7 @@ test.each([
     const warnings = () => rt.events.recent({ kind: "warning" }).map(({ data }) => data.why);
     await expect.poll(() => told.length + warnings().length, { timeout: 10_000 }).toBe(1);
     expect([...terminal.expert.baskets.values()]).toEqual(isSet ? [{ id: 7, target: 20, tickets }] : []);
-    expect(told).toMatchObject(isSet ? [] : [{ grids: ["XAUUSD"] }]);
+    expect(told).toMatchObject(isSet ? [] : [{ grids: [{ grid_id: 7 }] }]);
     await expect.poll(rules).toEqual(isSet ? [expect.not.objectContaining({ unset: true })] : []);
   },
   30_000,
@@ -281,7 +288,7 @@ test("while its user reads of one target that wasn't set, another is, and that o
   const { rt, terminal, told } = await startGrid("failed", new Promise(() => {}));
   terminal.setPrice("XAUUSD", 2001, 0);
   terminal.drop();
-  await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ grids: ["XAUUSD"] }]);
+  await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ grids: [{ grid_id: 7 }] }]);
 
   terminal.setPrice("XAUUSD", 2000.5, 0);
   const later = { symbol: "XAUUSD", side: "BUY", volume: 0.1, comment: "ZUV grid 8", own: true } as const;
