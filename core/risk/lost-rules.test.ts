@@ -188,6 +188,20 @@ test.each<[string, "executed" | "failed", "away" | "heard", [price: number, reas
   30_000,
 );
 
+test("what a grid's target brought is told without the part that was closed here just before", async () => {
+  const { rt, terminal, tickets } = await startGrid("executed");
+  const { guard } = rt.accounts.get(rt.active!)!;
+  terminal.setPrice("XAUUSD", 2001, 0);
+  await guard.confirm((await guard.previewClose(tickets[0], 0.08)).confirm_token);
+  await expect.poll(() => rt.events.recent({ kind: "deal" }).some(({ data }) => data.closed_here)).toBe(true);
+  await terminal.offline();
+  terminal.setPrice("XAUUSD", 2002, 0);
+  for (const ticket of tickets) terminal.close(ticket, undefined, "EXPERT");
+  await terminal.online();
+  const reached = () => rt.events.recent({ kind: "basket" }).map(({ data }) => data.profit);
+  await expect.poll(reached, { timeout: 10_000 }).toEqual([24]);
+}, 30_000);
+
 test.each([
   ["is set once the line is back", 2000.5, 0, true],
   ["for more than the first order is set as well", 2000.5, 0, true, true],

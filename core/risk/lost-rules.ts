@@ -2,7 +2,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { orderSide } from "../analysis/positions.ts";
-import type { PendingOrder, Position } from "../bridge/records.ts";
+import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { asProgram } from "../call/call.ts";
@@ -259,8 +259,12 @@ export async function tellReached(
   const unheard = over.filter(({ id }) => !heard.includes(id));
   if (unheard.length === 0) return;
   const deals = await broker.getHistory(HISTORY_DAYS);
+  const isFromHere = ({ ticket, time }: Deal) =>
+    events
+      .recent({ kind: "deal", account: key, sinceUnix: time, untilUnix: time + 1 })
+      .some(({ data }) => data.deal === ticket && data.closed_here);
   for (const { id, target } of unheard) {
-    const closing = lastClosing(deals, id);
+    const closing = lastClosing(deals, id, isFromHere);
     if (!target || !closing || closing.profit < target) continue;
     const { profit, last } = closing;
     // The line stood as the last position closed: had that been for the target, the expert would have told it itself.
