@@ -34,6 +34,7 @@ import {
   recheckGrid,
   recheckOpen,
 } from "./recheck.ts";
+import { answerOrShown } from "./shown-done.ts";
 import { ticketsOf } from "./turns.ts";
 import { noteUnclosed } from "./unclosed.ts";
 import { unmeantProblems } from "./unread.ts";
@@ -280,7 +281,11 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   if (!dryRun) guard.closes.note(preview.request, guard.now());
   if (!dryRun) noteRuleChange(guard, preview.request, true);
   try {
-    const reply = await guard.broker.trade(preview.request, dryRun).catch((error) => asDone(preview, error));
+    const answer = guard.broker.trade(preview.request, dryRun);
+    const isStep = !dryRun && guard.previews.wholeOf(preview) !== undefined;
+    const reply = await (isStep ? answerOrShown(guard, preview, answer) : answer).catch((error) =>
+      asDone(preview, error),
+    );
     result = { ...(dryRun ? asTrial(reply) : reply), ...(changed && { changed }) };
   } catch (error) {
     const lost = !dryRun && error instanceof NoAnswerError;

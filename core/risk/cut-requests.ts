@@ -92,6 +92,12 @@ export async function isChangedByNow(guard: TradeGuard, preview: StoredPreview):
   return isDone;
 }
 
+/** Whether a close, cancel or change that has left shows as done by now. */
+export async function showsDone(guard: TradeGuard, preview: StoredPreview): Promise<boolean> {
+  const underWay = underWayOf(preview);
+  return underWay !== undefined && looksDone(guard, underWay);
+}
+
 async function looksDone({ broker }: TradeGuard, underWay: RequestUnderWay): Promise<boolean> {
   const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
   return (await hasItsBroker(broker)) && isDone(underWay, positions, orders);

@@ -1,3 +1,4 @@
+import type { PendingOrder, Position } from "../bridge/records.ts";
 import { sanitize } from "../bridge/wire.ts";
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import { brokerTimeAt, type Entry, isCopy, ticketOf, timeOf } from "../desks/find-order.ts";
@@ -47,4 +48,18 @@ export async function noteLostOrders(guard: TradeGuard, entries: readonly Entry[
     found.push(entry);
   }
   for (const { symbol, comment } of found) await joinTarget(guard, symbol, comment);
+}
+
+/** What is listed by now of an order whose answer is still on its way. */
+export function listedOf<One extends Position | PendingOrder>(
+  { audit, opts, unsure }: TradeGuard,
+  token: string,
+  listed: readonly One[],
+): One | undefined {
+  const alike = listed.filter((entry) => unsure.isOut(token, entry));
+  const known = audit.askedWith(
+    opts.accountKey ?? "",
+    alike.map(({ ticket }) => ticket),
+  );
+  return alike.find(({ ticket }) => !known.has(ticket));
 }

@@ -66,7 +66,14 @@ test("what an expert was to do by itself and has forgotten is told once, as long
   terminal.drop();
   await expect
     .poll(() => told, { timeout: 10_000 })
-    .toEqual([{ account: core.rt.active, stops: ["EURUSD", "USDCAD"], grids: ["AUDUSD"], passed: [] }]);
+    .toEqual([
+      {
+        account: core.rt.active,
+        stops: ["EURUSD", "USDCAD"],
+        grids: [{ grid_id: 7, symbol: "AUDUSD", side: "BUY" }],
+        passed: [],
+      },
+    ]);
   expect([...terminal.expert.alerts.values()]).toMatchObject([
     { kind: "equity_below", threshold: 4000 },
     { kind: "price_above", threshold: 4900, symbol: "XAUUSD" },
@@ -181,6 +188,20 @@ test.each<[string, "executed" | "failed", "away" | "heard", [price: number, reas
   30_000,
 );
 
+test("what a grid's target brought is told without the part that was closed here just before", async () => {
+  const { rt, terminal, tickets } = await startGrid("executed");
+  const { guard } = rt.accounts.get(rt.active!)!;
+  terminal.setPrice("XAUUSD", 2001, 0);
+  await guard.confirm((await guard.previewClose(tickets[0], 0.08)).confirm_token);
+  await expect.poll(() => rt.events.recent({ kind: "deal" }).some(({ data }) => data.closed_here)).toBe(true);
+  await terminal.offline();
+  terminal.setPrice("XAUUSD", 2002, 0);
+  for (const ticket of tickets) terminal.close(ticket, undefined, "EXPERT");
+  await terminal.online();
+  const reached = () => rt.events.recent({ kind: "basket" }).map(({ data }) => data.profit);
+  await expect.poll(reached, { timeout: 10_000 }).toEqual([24]);
+}, 30_000);
+
 test.each([
   ["is set once the line is back", 2000.5, 0, true],
   ["for more than the first order is set as well", 2000.5, 0, true, true],
@@ -198,7 +219,7 @@ test.each([
     const warnings = () => rt.events.recent({ kind: "warning" }).map(({ data }) => data.why);
     await expect.poll(() => told.length + warnings().length, { timeout: 10_000 }).toBe(1);
     expect([...terminal.expert.baskets.values()]).toEqual(isSet ? [{ id: 7, target: 20, tickets }] : []);
-    expect(told).toMatchObject(isSet ? [] : [{ grids: ["XAUUSD"] }]);
+    expect(told).toMatchObject(isSet ? [] : [{ grids: [{ grid_id: 7 }] }]);
     await expect.poll(rules).toEqual(isSet ? [expect.not.objectContaining({ unset: true })] : []);
   },
   30_000,
@@ -281,7 +302,7 @@ test("while its user reads of one target that wasn't set, another is, and that o
   const { rt, terminal, told } = await startGrid("failed", new Promise(() => {}));
   terminal.setPrice("XAUUSD", 2001, 0);
   terminal.drop();
-  await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ grids: ["XAUUSD"] }]);
+  await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ grids: [{ grid_id: 7 }] }]);
 
   terminal.setPrice("XAUUSD", 2000.5, 0);
   const later = { symbol: "XAUUSD", side: "BUY", volume: 0.1, comment: "ZUV grid 8", own: true } as const;

@@ -1,13 +1,15 @@
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
-import type { PendingOrder, Position } from "../bridge/records.ts";
+import { orderSide } from "../analysis/positions.ts";
+import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { asProgram } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ExpertRule, GuardingRule } from "../store/expert-rules.ts";
 import { canMoveStop } from "./auto-stops.ts";
+import type { CutGrid } from "./bundles/cut-grids.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
 import { lastClosing } from "./bundles/grid-result.ts";
 import { setTarget } from "./bundles/grid-target.ts";
@@ -19,8 +21,8 @@ export interface LostRules {
   account: string;
   /** The symbol of each position whose stop no longer moves. */
   stops: string[];
-  /** The symbol of each grid that is no longer closed at its profit. */
-  grids: string[];
+  /** Those that are no longer closed at their profit. */
+  grids: Pick<CutGrid, "grid_id" | "symbol" | "side">[];
   /** The grids that passed their target while their terminal was on another account. */
   passed: { symbol: string; profit: number; target: number }[];
 }
@@ -115,7 +117,8 @@ async function findLostRules(
       const grid = grids.find(({ grid_id }) => rule.action === "basket" && grid_id === rule.id);
       const passed = grid && passedTarget(rule, grid.floating);
       if (grid && passed) lost.passed.push({ symbol: grid.symbol, profit: grid.floating, target: passed });
-      else lost[rule.action === "auto" ? "stops" : "grids"].push(first.symbol);
+      else if (rule.action === "auto") lost.stops.push(first.symbol);
+      else lost.grids.push({ grid_id: rule.id, symbol: first.symbol, side: orderSide(first.type) });
       rules.push(rule);
       rt.audit.rules.keep(account, { ...rule, gone: "untold", ...(passed && { passed: true }) });
     } else if (rule.action === "basket" && rule.unset !== true) over.push(rule);
@@ -256,8 +259,12 @@ export async function tellReached(
   const unheard = over.filter(({ id }) => !heard.includes(id));
   if (unheard.length === 0) return;
   const deals = await broker.getHistory(HISTORY_DAYS);
+  const isFromHere = ({ ticket, time }: Deal) =>
+    events
+      .recent({ kind: "deal", account: key, sinceUnix: time, untilUnix: time + 1 })
+      .some(({ data }) => data.deal === ticket && data.closed_here);
   for (const { id, target } of unheard) {
-    const closing = lastClosing(deals, id);
+    const closing = lastClosing(deals, id, isFromHere);
     if (!target || !closing || closing.profit < target) continue;
     const { profit, last } = closing;
     // The line stood as the last position closed: had that been for the target, the expert would have told it itself.

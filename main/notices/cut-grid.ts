@@ -11,7 +11,7 @@ import { figure } from "./notifier.ts";
 const LOCK_LOOK_MS = 1000;
 
 /** As the Grid panel names it: several may run on one symbol. A grid's id is the broker's time at which it was made. */
-function whichGrid(grid: Pick<CutGrid, "grid_id" | "symbol" | "side" | "price">): string {
+export function whichGrid(grid: Pick<CutGrid, "grid_id" | "symbol" | "side" | "price">): string {
   const { grid_id: id, symbol, side, price } = grid;
   const made = Date.UTC(2000, 0, 1, Math.floor(id / 10_000) % 100, Math.floor(id / 100) % 100, id % 100);
   const time = new Date(made).toLocaleTimeString(locale(), { hourCycle: "h23", timeZone: "UTC" });

@@ -2,7 +2,7 @@ import type { LostRules } from "../../core/risk/lost-rules.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { Shell } from "../shell.ts";
-import { tellAndLead } from "./cut-grid.ts";
+import { tellAndLead, whichGrid } from "./cut-grid.ts";
 import { figure } from "./notifier.ts";
 
 const names = (symbols: readonly string[]): string => [...new Set(symbols)].join(", ");
@@ -26,8 +26,8 @@ function question({ stops, grids, passed }: LostRules, whose: string | undefined
         { n: stops.length, symbols: names(stops) },
       ),
     grids.length > 0 &&
-      t("Grid {symbols} tidak ditutup lagi saat target totalnya tercapai. Di panel Grid Anda bisa memasang TP.", {
-        symbols: names(grids),
+      t("Tidak ditutup lagi saat target totalnya tercapai: {grids}. Di panel Grid Anda bisa memasang TP.", {
+        grids: grids.map(whichGrid).join(", "),
       }),
   ];
   return {

@@ -13,6 +13,7 @@ import { simulatedText } from "./deed.ts";
 import { failureText } from "./failure.ts";
 import { changeFigures, type SlipUnits, ticketsText, withCurrency } from "./figures.ts";
 import { SlipGridRest } from "./grid-rest.tsx";
+import { isOfLateTarget, useLateTarget } from "./late-target.ts";
 import type { SlipPreview } from "./preview.ts";
 import { SlipRows } from "./rows.tsx";
 import { goneText, SlipSteps } from "./steps.tsx";
@@ -126,6 +127,8 @@ interface SlipOutcomeProps {
 export function SlipOutcome({ answer, sentBy, preview, units, account, children }: SlipOutcomeProps) {
   const told = answer as ConfirmResult<Reply>;
   const { steps, basket, warning, why } = told.result;
+  const hasTarget = useLateTarget(preview.grid_id, why, account);
+  const left = hasTarget ? why?.filter((reason) => !isOfLateTarget(reason)) : why;
   const reply = steps ? "" : replyText(told.result);
   const deed = deedOf(preview);
   return (
@@ -149,7 +152,7 @@ export function SlipOutcome({ answer, sentBy, preview, units, account, children 
       {skippedTexts(told.result).map((text) => (
         <p key={text}>{text}</p>
       ))}
-      {basket?.set && (
+      {basket && (basket.set || hasTarget) && (
         <p className="muted">
           {t("Target total {n} dipantau EA.", { n: withCurrency(formatAmount(basket.target), units.currency) })}
         </p>
@@ -157,7 +160,9 @@ export function SlipOutcome({ answer, sentBy, preview, units, account, children 
       {basket?.note && !basket.why?.some(({ code }) => why?.some((other) => other.code === code)) && (
         <ErrorText>{problemText({ error: basket.note, why: basket.why })}</ErrorText>
       )}
-      {warning && <ErrorText>{problemList({ error: warning, why })}</ErrorText>}
+      {warning && !(hasTarget && left?.length === 0) && (
+        <ErrorText>{problemList({ error: warning, why: left })}</ErrorText>
+      )}
       {told.audit_error && <ErrorText>{problemText({ error: told.audit_error, why: told.why })}</ErrorText>}
     </div>
   );

@@ -3,6 +3,7 @@ import { because, reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { PendingOrder, Position } from "../../bridge/records.ts";
 import type { TradeGuard } from "../guard.ts";
+import { listedOf } from "../lost-orders.ts";
 import type { StoredPreview } from "../open-previews.ts";
 import { isPart } from "../own-closes.ts";
 import { owns } from "../ownership.ts";
@@ -116,16 +117,10 @@ function endBrackets({ brackets }: TradeGuard, ended: readonly BracketSending[] 
  * without one. The first of an entry with several targets is then all that has come of it.
  */
 export function noteListed(guard: TradeGuard, listed: readonly (Position | PendingOrder)[]): void {
-  const { audit, brackets, opts, unsure } = guard;
+  const { brackets, unsure } = guard;
   for (const bracket of brackets) {
     const [first] = bracket.tickets.size === 0 ? bracket.coming() : [];
-    const known =
-      first &&
-      audit.askedWith(
-        opts.accountKey ?? "",
-        listed.map(({ ticket }) => ticket),
-      );
-    const come = first && listed.find((entry) => unsure.isOut(first.token, entry) && !known?.has(entry.ticket));
+    const come = first && listedOf(guard, first.token, listed);
     if (come) bracket.tickets.add(come.ticket);
   }
   unsure.see(listed.filter((entry) => owns(guard, entry)));

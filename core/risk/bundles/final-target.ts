@@ -3,7 +3,7 @@ import { because, isFor, reasonsOf, toAi } from "../../../shared/refusals/refusa
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { type Problem, problemOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
-import { isOfLine, type Persist } from "../../broker/line.ts";
+import { lineBroke, type Persist } from "../../broker/line.ts";
 import type { TradeGuard } from "../guard.ts";
 import { type Bundle, bundleRow } from "./bundle.ts";
 import { membersOf } from "./grid-target.ts";
@@ -38,8 +38,11 @@ export async function setBasket(
     return { set: true, target, tickets };
   } catch (error) {
     const lost = error instanceof NoAnswerError;
-    const code = lost ? "grid_target_unsure" : isOfLine(error) ? "grid_target_waits" : "grid_target_unset";
-    const reason = because(code, { why: reasonsOf(error) });
+    const why = reasonsOf(error);
+    // By now the terminal may have its broker back.
+    const waits = isFor(why, "broker_absent") || (await lineBroke(guard.broker, error));
+    const code = lost ? "grid_target_unsure" : waits ? "grid_target_waits" : "grid_target_unset";
+    const reason = because(code, { why });
     const problem = { error: toAi(reason), why: [reason] };
     guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: lost ? problem : problemOf(error) });
     return { set: false, target, ...problem };

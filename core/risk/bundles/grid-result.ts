@@ -21,13 +21,20 @@ const isByExpert = (deal: Deal): boolean =>
 
 /**
  * The deal that ended the grid, and what the expert's closing brought with it, by price and swap. What a stop or somebody
- * by hand closed just before doesn't count; none where the last position was closed so.
+ * by hand closed just before doesn't count; none where the last position was closed so. `isFromHere`: the expert closed it
+ * for this program, and not at the target.
  */
-export function lastClosing(deals: readonly Deal[], gridId: number): { last: Deal; profit: number } | undefined {
+export function lastClosing(
+  deals: readonly Deal[],
+  gridId: number,
+  isFromHere: (deal: Deal) => boolean = () => false,
+): { last: Deal; profit: number } | undefined {
   const closings = inTimeOrder(gridDeals(deals, gridId).filter(isClosing));
   const last = closings.at(-1);
   if (!last || !isByExpert(last)) return undefined;
-  const together = closings.filter((deal) => isByExpert(deal) && deal.time >= last.time - STROKE_S);
+  const together = closings.filter(
+    (deal) => isByExpert(deal) && deal.time >= last.time - STROKE_S && !isFromHere(deal),
+  );
   return { last, profit: exact(sum(together, ({ profit, swap }) => profit + swap)) };
 }
 

@@ -1,10 +1,10 @@
 import { describe, expect, test, vi } from "vitest";
 import type { BundleProgress } from "../../../shared/orders.ts";
-import { because, isFor, reasonsOf, refusedFor } from "../../../shared/refusals/refusals.ts";
+import { because, isFor, Refusal, reasonsOf, refusedFor } from "../../../shared/refusals/refusals.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { Deal } from "../../bridge/records.ts";
 import type { ConfirmResult } from "../confirm.ts";
-import { paperGuard } from "../paper-account.ts";
+import { type PaperAccount, paperGuard } from "../paper-account.ts";
 import { withClosed } from "./grid-groups.ts";
 import type { GridRequest } from "./grid-legs.ts";
 import "../../../test/owners-call.ts";
@@ -233,6 +233,37 @@ test.each([
   expect(paper.sent.length).toBe(arrives ? (times === 1 ? 5 : 3) : 1);
 });
 
+test("a total target that the terminal refuses since its broker is away waits for that", async () => {
+  const { guard, paper } = paperGuard();
+  const { confirm_token } = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });
+  paper.onAsk = (_, request) => {
+    if (request?.action === "basket") throw new Refusal([because("broker_absent")]);
+  };
+  const { basket } = (await guard.confirm(confirm_token)).result;
+  expect(basket).toMatchObject({ set: false, why: [{ code: "grid_target_waits" }] });
+});
+
+/** Carries out whatever is sent, and never answers. */
+function keepSilent(paper: PaperAccount): void {
+  paper.onAsk = (command, request) => {
+    if (command !== "trade") return;
+    paper.carryOut(request!);
+    return new Promise(() => {});
+  };
+}
+
+test("an order that is listed lets the next one go before its answer, and counts", async () => {
+  const { guard, paper } = paperGuard();
+  const { confirm_token } = await guard.previewGrid(grid);
+  keepSilent(paper);
+  const { fate, result } = await guard.confirm(confirm_token);
+  expect([fate, result.comment]).toEqual(["sent", "5 of 5 done"]);
+  expect(result.steps?.map(({ order }) => order)).toEqual(
+    [...paper.positions, ...paper.orders].map(({ ticket }) => ticket),
+  );
+  expect([paper.sent.length, guard.ordersLastHour()]).toEqual([5, 5]);
+});
+
 test("its user stops a grid that is being sent: what hasn't left stays", async () => {
   const { guard, paper } = paperGuard();
   const { confirm_token } = await guard.previewGrid(grid);
@@ -427,6 +458,17 @@ describe("actions on a grid", () => {
     };
     await guard.confirm(confirm_token);
     expect(asked.slice(0, 3)).toEqual(["cancel", "close_many", "cancel"]);
+  });
+
+  test.each([
+    ["close_all", ["cancel", "close_many"]],
+    ["modify", ["modify", "modify", "modify_order"]],
+  ] as const)("what shows as done lets the next step go before its answer (%s)", async (action, sent) => {
+    const { guard, paper } = filled();
+    const { confirm_token } = await guard.previewGridAction(5, action, 1970);
+    keepSilent(paper);
+    expect(await guard.confirm(confirm_token)).toMatchObject({ fate: "sent", result: { done: 3, failed: 0 } });
+    expect(paper.sent.map((request) => request.action)).toEqual(sent);
   });
 
   test.each([

@@ -29,8 +29,13 @@ export function answeredStep(
   request: TradeRequest | undefined,
   { executed, fate, result }: ConfirmResult,
 ): BundleStep {
-  const { order, deal, changed, warning, sent } = result;
-  const numbers = { ...(typeof order === "number" && { order }), ...(deal && { deal }), ...(changed && { changed }) };
+  const { order, deal, filled_volume, changed, warning, sent } = result;
+  const numbers = {
+    ...(typeof order === "number" && { order }),
+    ...(deal && { deal }),
+    ...(filled_volume && { filled_volume }),
+    ...(changed && { changed }),
+  };
   const closed = Array.isArray(sent) && { closed: sent.length };
   const unclosed = warning !== undefined && { error: warning, why: result.why };
   const step = { step: label, sent: executed, ...(fate && { fate }), ...numbers, ...closed, ...unclosed };

@@ -104,8 +104,8 @@ export const main = {
     "This happens when MT5 was installed anew, moved to another computer, logged in to another account while ZUV was closed, or disconnected while the rule was being sent.",
   "Break-even atau trailing stop untuk {n} posisi ({symbols}) tidak berjalan lagi: SL-nya tetap di tempat terakhir. Pasang lagi bila masih perlu.":
     "The break-even or trailing stop of {n} position{+s} ({symbols}) no longer runs: the SL stays where it last was. Set it again if you still need it.",
-  "Grid {symbols} tidak ditutup lagi saat target totalnya tercapai. Di panel Grid Anda bisa memasang TP.":
-    "The {symbols} grid is no longer closed when its total target is reached. You can set a TP in the Grid panel.",
+  "Tidak ditutup lagi saat target totalnya tercapai: {grids}. Di panel Grid Anda bisa memasang TP.":
+    "No longer closed when the total target is reached: {grids}. You can set a TP in the Grid panel.",
   "Grid sudah melewati target totalnya": "A grid has passed its total target",
   "Untung grid {symbol} melewati target totalnya ({target} {currency}) saat MT5 ada di akun lain. Saat MT5 kembali, untungnya {profit} {currency}. ZUV tidak menutupnya sendiri: Anda bisa menutupnya di panel Grid. Begitu untungnya turun di bawah target, targetnya dipasang lagi.":
     "The profit of the {symbol} grid passed its total target ({target} {currency}) while MT5 was on another account. It was {profit} {currency} when MT5 came back. ZUV doesn't close the grid by itself: you can do so in the Grid panel. Once the profit falls below the target, the target is set again.",
