@@ -102,6 +102,12 @@ test("waiting automations are named before the AI team's cases", () => {
   expect(quitQuestion(0, 0, true)).toBeUndefined();
 });
 
+test("quick clicks that wait are named first, and what else would stop after them", () => {
+  const question = quitQuestion(2, 0, true, 0, 3);
+  expect(question?.message).toBe("3 klik Beast masih antre");
+  expect(question?.detail).toMatch(/tidak dikirim lagi\.\n\n2 otomasi masih menunggu\.\n\nJika keluar/);
+});
+
 test("a cancelled order that its expert may still send is told in the question", () => {
   expect(quitQuestion(1, 0, true, 1)?.detail).toMatch(/^1 order bersyarat yang sudah dibatalkan .* MUNGKIN terkirim/);
 });

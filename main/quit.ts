@@ -21,11 +21,28 @@ const STOP_LIMIT_MS = 6000;
 
 /**
  * What the user is asked before a quit. `waiting` counts automations, `removals` those of them that are cancelled orders of
- * which an expert must still hear, `cases` the AI team's running ones. `closable` says whether the program works on without
- * its window.
+ * which an expert must still hear, `cases` the AI team's running ones, `clicks` the quick orders whose turn is still to come.
+ * `closable` says whether the program works on without its window.
  */
-export function quitQuestion(waiting: number, cases: number, closable: boolean, removals = 0): MessageBox | undefined {
+export function quitQuestion(
+  waiting: number,
+  cases: number,
+  closable: boolean,
+  removals = 0,
+  clicks = 0,
+): MessageBox | undefined {
   const box = { kind: "warning", buttons: [t("Tetap buka"), t("Keluar")], default: STAY, cancel: STAY } as const;
+  if (clicks > 0) {
+    const other = quitQuestion(waiting, cases, closable, removals);
+    const detail = [
+      t(
+        "ZUV mengirimnya satu per satu selama terbuka. Yang belum mendapat giliran saat ZUV keluar tidak dikirim lagi.",
+      ),
+      ...(other ? [`${other.message}.`, other.detail] : []),
+    ];
+    const message = t("{n} klik Beast masih antre", { n: clicks });
+    return { ...box, buttons: [...box.buttons], message, detail: detail.join("\n\n") };
+  }
   if (waiting > 0) {
     const detail = closable
       ? t(

@@ -34,6 +34,7 @@ import type { AppSettings } from "./settings/schema.ts";
 import { StatusDesk } from "./status.ts";
 import type { Switches } from "./switches.ts";
 import { UpdateWatch } from "./updates/watch.ts";
+import { WaitingClicks } from "./waiting-clicks.ts";
 import type { MainWindow } from "./window.ts";
 
 const BOARD_PUSH_MS = 150;
@@ -94,6 +95,7 @@ export class Shell extends EventEmitter<ShellEvents> {
   readonly whileLocked: WhileLocked;
   readonly unseen: Unseen;
   readonly quotes: Quotes;
+  readonly clicks = new WaitingClicks(log);
   readonly asking: AskWindow;
   readonly status: StatusDesk;
   readonly updates: UpdateWatch;
@@ -125,7 +127,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       question: () =>
         switches.scripted
           ? undefined
-          : quitQuestion(this.awake.waiting, cases(), this.staysInBackground, this.awake.removals),
+          : quitQuestion(this.awake.waiting, cases(), this.staysInBackground, this.awake.removals, this.clicks.count),
       ask: (box) => this.ask(box),
       stay: this.focus,
       log,
@@ -154,7 +156,10 @@ export class Shell extends EventEmitter<ShellEvents> {
     this.unseen = new Unseen(push);
     this.quotes = new Quotes({ bridge: () => runtime()?.bridge, active: () => runtime()?.active });
     this.asking = new AskWindow({ push, open: () => this.window.current !== undefined });
-    for (const change of ["page", "closed"] as const) window.on(change, () => this.asking.begin());
+    for (const change of ["page", "closed"] as const) {
+      window.on(change, () => this.asking.begin());
+      window.on(change, () => this.clicks.forget());
+    }
     this.status = new StatusDesk({
       runtime,
       app: { version, packaged: switches.packaged },

@@ -23,6 +23,7 @@ import { withQuickChoicesOf } from "./settings/quick-choices.ts";
 import type { Shell } from "./shell.ts";
 import { countTeamCall, startTeam, teamHooks } from "./team/wiring.ts";
 import { ToolHost } from "./tool-host.ts";
+import { tellUnsentClicks } from "./waiting-clicks.ts";
 import { startWatches, watchHooks } from "./watch/wiring.ts";
 
 /**
@@ -115,6 +116,7 @@ function startRuntime(shell: Program): Runtime {
     runtimeHooks(shell),
   );
   takeQuickChoices(shell, rt);
+  tellUnsentClicks(shell, rt);
   shell.quit.atEnd("runtime", () => rt.stop());
   return rt;
 }

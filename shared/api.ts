@@ -25,7 +25,15 @@ import type { TeamBoardData, TeamSessionLog, WatchBoardData } from "./desks.ts";
 import type { ChartSnapRequest, PageRect, ShareImagesRequest } from "./files.ts";
 import type { JournalTags } from "./journal.ts";
 import type { Mt5ConfigView, Mt5Patch, Mt5Restarted } from "./mt5.ts";
-import type { BundleProgress, ConfirmResult, DrawingsChange, NotMeant, SentOrder, SlipOffer } from "./orders.ts";
+import type {
+  BundleProgress,
+  ConfirmResult,
+  DrawingsChange,
+  NotMeant,
+  SentOrder,
+  SlipOffer,
+  WaitingClick,
+} from "./orders.ts";
 import type { PinConfig, PinResult, PinView } from "./pin.ts";
 import type { Reason } from "./refusals/wording.ts";
 import type { IpcResult } from "./result.ts";
@@ -220,6 +228,8 @@ export interface WindowApi {
   riskAccountSave(key: string, own: RiskOverride | null): Answer<AccountRisk>;
   /** Whether this run, which closes several positions of an account one by one, is under way. */
   closingEach(account: string, run: string, isUnderWay: boolean): void;
+  /** The quick clicks that are not through yet: the first has had its turn since `since`, the others wait for theirs. */
+  clicksWait(account: string, since: number, clicks: readonly WaitingClick[]): void;
   /** An order that no slip shows was refused: the account's events keep why. */
   orderRefused(account: string, symbol: string, why: readonly Reason[]): void;
   /** One of the window's own alerts has fired: the account's events keep it, and an AI that waits for it is told. */
@@ -368,6 +378,7 @@ export const API_TABLE = {
   riskAccountGet: ["request", "riskAccountGet"],
   riskAccountSave: ["request", "riskAccountSave"],
   closingEach: ["message", "closingEach"],
+  clicksWait: ["message", "clicksWait"],
   orderRefused: ["message", "orderRefused"],
   alertFired: ["message", "alertFired"],
 } as const satisfies Record<Exclude<keyof WindowApi, "lang">, readonly [ApiKind, ChannelKey]>;

@@ -136,6 +136,7 @@ export const CH = {
   riskAccountGet: "risk:account:get",
   riskAccountSave: "risk:account:save",
   closingEach: "closing:each",
+  clicksWait: "clicks:wait",
   orderRefused: "order:refused",
   alertFired: "alerts:fired",
 } as const;

@@ -1,3 +1,4 @@
+import { z } from "zod";
 import type { ChangedLevels } from "./changed-levels.ts";
 import type { Reason } from "./refusals/wording.ts";
 import type { OrderFate, Problem } from "./result.ts";
@@ -112,6 +113,10 @@ export interface BundleProgress {
   failed: number;
   step: BundleStep;
 }
+
+/** A quick click that has not become an order yet. */
+export const WAITING_CLICK = z.object({ symbol: z.string(), side: z.enum(["BUY", "SELL"]), lot: z.number() });
+export type WaitingClick = z.output<typeof WAITING_CLICK>;
 
 /** A new order that has gone out, or may have, while another one that was prepared waits for an answer. */
 export interface SentOrder {

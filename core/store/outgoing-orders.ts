@@ -1,4 +1,5 @@
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
+import type { WaitingClick } from "../../shared/orders.ts";
 import type { RemovedConditionals } from "../automation/records.ts";
 import type { OpenRequest, Side, TradeRequest } from "../bridge/records.ts";
 import { clientName, sourceOf } from "../call/call.ts";
@@ -54,6 +55,13 @@ export interface BracketUnderWay {
   break_even?: { be_trigger: number; be_offset: number };
   /** Its orders wait for their price. A rule goes on positions, so its caller was to set it later. */
   waits: boolean;
+}
+
+/** What is noted of quick clicks that wait for their turn. */
+export interface ClicksUnderWay {
+  /** When the first of them had its turn (ms); absent once it is known that none of them became an order. */
+  since?: number;
+  clicks: readonly WaitingClick[];
 }
 
 interface Outgoing<Request> {
@@ -146,6 +154,11 @@ export class OutgoingOrders {
   /** The single closes, cancels and changes that are on their way, or were when the program ended. */
   cutRequests(account: string): Outgoing<RequestUnderWay>[] {
     return this.#bundles(account, ["request"]);
+  }
+
+  /** The quick clicks that wait, or did when the program ended, until their user knows what became of them. */
+  clicks(account: string): Outgoing<ClicksUnderWay>[] {
+    return this.#bundles(account, ["clicks"]);
   }
 
   /** The conditional orders that were taken out of this account's expert, until their user has answered that. */

@@ -3,6 +3,7 @@ import type { Runtime } from "../../core/runtime.ts";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
+import { WAITING_CLICK } from "../../shared/orders.ts";
 import type { AccountRisk } from "../../shared/risk.ts";
 import { applySettings, settingsOf } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
@@ -50,6 +51,13 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
   ipc.on(CH.closingEach, (key, run, isUnderWay) => {
     const account = shell.services.runtime?.accounts.get(String(key));
     if (account) noteCloseEach(account.guard, String(run), isUnderWay === true);
+  });
+
+  ipc.on(CH.clicksWait, (key, since, clicks) => {
+    const account = shell.services.runtime?.accounts.get(String(key));
+    // While the program ends, the window only hears that nothing can be sent: what it drops by that was never sent.
+    if (!account || shell.quit.begun) return;
+    shell.clicks.note(account, Number(since), WAITING_CLICK.array().parse(clicks));
   });
 
   ipc.on(CH.orderRefused, (key, symbol, why) => {

@@ -7,8 +7,8 @@ import { failed, type IpcResult } from "../../shared/result.ts";
 import { TeamAlerts } from "./team-alerts.ts";
 
 /**
- * For the lock screen, for the alerts that the window watches, for what it has stored, for a run of closes, for an order
- * that was out, and for the programs that print into the terminal panel.
+ * For the lock screen, for the alerts that the window watches, for what it has stored, for a run of closes or of clicks,
+ * for an order that was out, and for the programs that print into the terminal panel.
  */
 const CHANNELS: ReadonlySet<Channel> = new Set([
   CH.statusGet,
@@ -26,6 +26,7 @@ const CHANNELS: ReadonlySet<Channel> = new Set([
   CH.textsGet,
   CH.textsKeep,
   CH.closingEach,
+  CH.clicksWait,
   CH.orderRefused,
   CH.alertFired,
 ]);

@@ -158,6 +158,28 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await page.locator("[data-risk-lot]:focus").waitFor();
 });
 
+test("while clicks wait, closing the window asks, and after an end without a question the next start tells of them", async () => {
+  const { dataDir, page, program, terminal } = await openRoad({ quickBeast: true, beastSeen: true });
+  terminal.fault("trade", { delay: 60_000, match: isReal });
+  await page.evaluate('location.hash = "/pasar"');
+  await page.getByRole("button", { name: "Sell, Beast" }).click({ clickCount: 3 });
+  await expect.poll(() => terminal.commands("trade").filter(({ params }) => isReal(params)).length).toBe(1);
+
+  // Otherwise the test's own driver lets the window close.
+  page.on("dialog", () => {});
+  await page.waitForTimeout(300);
+  await page.close({ runBeforeUnload: true });
+  const question = page.getByRole("alertdialog", { name: "2 Beast clicks still waiting" });
+  await question.getByRole("button", { name: "Keep it open" }).click();
+  await question.waitFor({ state: "detached" });
+
+  // The first of them has left.
+  await program.stop();
+  const next = await openProgram(dataDir);
+  const told = next.page.getByRole("alertdialog", { name: "2 Beast clicks not sent" });
+  await told.getByText("2 × SELL 0.01 XAUUSD").waitFor();
+});
+
 test("who goes on clicking while the account changes sends nothing there before a pause", async () => {
   const beast = { beastSeen: true, quickBeast: true };
   const quickElsewhere = { "Zuvara-Demo:1002": beast };

@@ -65,6 +65,21 @@ test.each([
     { bid: 4835, ask: 4835.2 },
     { price: 4835.2, atStop: -400, atTarget: 600 },
   ],
+  [
+    "a grid of which the price has passed an order: the broker refuses that one",
+    {
+      about: { ...about, action: "grid", type: "limit" },
+      ...quoted,
+      legs: [
+        { n: 1, type: "market", price: 4815.2, volume: 0.1, sl: 4785.2 },
+        { n: 2, type: "limit", price: 4810, volume: 0.2, sl: 4785.2, loss_if_sl: -496 },
+        { n: 3, type: "limit", price: 4800, volume: 0.4, sl: 4785.2, loss_if_sl: -592 },
+      ],
+      loss_if_all_sl: -1388,
+    },
+    { bid: 4805, ask: 4805.2 },
+    { price: 4805.2, atStop: -792 },
+  ],
 ])("%s", (_, preview, quote, moved) => {
   const found = movedPrice(preview as Partial<SlipPreview> as SlipPreview, gold(quote), "USD");
   const { atStop, atTarget } = found ?? {};

@@ -2,11 +2,13 @@ import { useEffect } from "react";
 import { type MoneyFacts, moneyPerPrice, worthAt } from "../../core/analysis/money-per-price.ts";
 import { directionOf } from "../../core/analysis/positions.ts";
 import { orNaN } from "../../core/analysis/round.ts";
+import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { formatNumber, formatSigned } from "../base/format.ts";
 import type { SlipUnits } from "./figures.ts";
+import { passedOrders } from "./passed-orders.tsx";
 import { marketEntry, type SlipPreview } from "./preview.ts";
 
 /** Prices always move a little; so many spreads of the preview away, the figures on the slip are another order's. */
@@ -28,7 +30,7 @@ type Quote = MoneyFacts & Pick<ToolAnswer<"get_symbol_info">, "ask">;
 
 interface MovedPrice {
   price: number;
-  /** The results at the stop and at the target, of a grid those of all its orders. */
+  /** The results at the stop and at the target, of a grid those of all its orders that can still go. */
   atStop?: number;
   atTarget?: number;
   /** The level that the price has reached: the broker refuses the order. */
@@ -38,14 +40,14 @@ interface MovedPrice {
 /** The price at which an order at the market would go now, and what it would bring, once the price has moved on. */
 export function movedPrice(preview: SlipPreview, quote: Quote, currency: string): MovedPrice | undefined {
   const { bid, ask } = quote;
-  const { about, value_per_1_price_move, legs, loss_if_all_sl, profit_if_all_tp } = preview;
+  const { about, value_per_1_price_move, legs = [], loss_if_all_sl, profit_if_all_tp } = preview;
   const entry = marketEntry(preview);
   if (typeof entry !== "number" || !(bid > 0 && ask > 0)) return undefined;
   const direction = directionOf(about.side === "BUY" ? "BUY" : "SELL");
   const [price, closing] = direction > 0 ? [ask, bid] : [bid, ask];
   const worse = (price - entry) * direction;
 
-  const first = legs?.find(({ type }) => type === "market");
+  const first = legs.find(({ type }) => type === "market");
   const { sl, tp } = first ?? preview;
   const [stop, target] = [sl, tp].map((level) => (typeof level === "number" && level > 0 ? level : Number.NaN));
   const isWorse = [stop, target].some((level) => worse > WORSE_BY * Math.abs(level - entry));
@@ -54,11 +56,16 @@ export function movedPrice(preview: SlipPreview, quote: Quote, currency: string)
   if (!isWorse && Math.abs(worse) <= MOVED_SPREADS * spread) return undefined;
 
   const perPrice = first ? moneyPerPrice(quote, first.volume) : orNaN(value_per_1_price_move);
-  const resultAt = (level: number, ofGrid: number | null | undefined) => {
+  const resultAt = (level: number, ofGrid: number) => {
     const worth = perPrice * worthAt(orNaN(level), quote, currency);
-    return first ? orNaN(ofGrid) - worse * worth : (level - price) * direction * worth;
+    return first ? ofGrid - worse * worth : (level - price) * direction * worth;
   };
-  const [atStop, atTarget] = [resultAt(stop, loss_if_all_sl), resultAt(target, profit_if_all_tp)];
+  const gone = passedOrders(preview, quote);
+  const refused = legs.filter(({ n }) => gone.includes(n));
+  const ofRest = (all: number | null | undefined, of: "loss_if_sl" | "profit_if_tp") =>
+    orNaN(all) - sum(refused, (leg) => orNaN(leg[of]));
+  const atStop = resultAt(stop, ofRest(loss_if_all_sl, "loss_if_sl"));
+  const atTarget = resultAt(target, ofRest(profit_if_all_tp, "profit_if_tp"));
   return {
     price,
     ...(!Number.isNaN(atStop) && { atStop }),

@@ -285,6 +285,9 @@ export const mainAi = {
   "di broker menunggu sampai terisi atau dibatalkan": "at the broker it waits until it fills or is cancelled",
   "dijaga ZUV": "guarded by ZUV",
   "Tetap buka": "Keep it open",
+  "{n} klik Beast masih antre": "{n} Beast click{+s} still waiting",
+  "ZUV mengirimnya satu per satu selama terbuka. Yang belum mendapat giliran saat ZUV keluar tidak dikirim lagi.":
+    "ZUV sends them one by one while it is open. Those whose turn has not come when it quits are never sent.",
   "{n} otomasi masih menunggu": "{n} automation{+s} still waiting",
   "{n} order bersyarat yang sudah dibatalkan masih harus dihapus dari EA di MT5, dan MUNGKIN terkirim sebelum itu. ZUV baru bisa menghapusnya bila terbuka saat MT5 menjawab lagi.":
     "{n} cancelled conditional order{+s} must still be removed from the EA in MT5, and MAY be sent until then. ZUV can only do that if it is open when MT5 answers again.",

@@ -325,6 +325,8 @@ export const marketChart = {
     "The active account has just changed. Click {name} once more to send to this account.",
   "LIVE aktif: order benar-benar dikirim ke broker. Klik {name} sekali lagi untuk mengirim {what} ke akun {account}.":
     "LIVE is on: the order really goes to the broker. Click {name} once more to send {what} to account {account}.",
+  "Tunggu sebentar dulu: klik yang beruntun tidak dihitung.":
+    "Wait a moment first: clicks in quick succession don't count.",
   "Akun aktif sekarang {account}. Klik {name} sekali lagi untuk mengirim ke akun ini.":
     "The active account is {account}. Click {name} once more to send to this account.",
   "Chart aktif sekarang {symbol}. Klik {name} sekali lagi untuk mengirim.":

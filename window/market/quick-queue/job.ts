@@ -60,6 +60,8 @@ export interface BeastJob extends QuickClick, Fill {
   id: number;
   /** When it was clicked. */
   t0: number;
+  /** When its turn came. */
+  begun?: number;
   st: JobState;
   why?: string;
   /** The order whose refusal or silence has ended its waiting. */

@@ -211,7 +211,7 @@ export class BeastQueue {
     const { account, symbol, side, lot: volume, click: clicked_price } = job;
     // The reason of an earlier stop is none for this order.
     this.#publish({ note: undefined });
-    this.#change(job, { st: "fly" });
+    this.#change(job, { st: "fly", begun: this.#outside.now() });
     // The order may also wait at the gate, which refuses it once the click is too old.
     const within_seconds = this.rules.ageSec - (this.#outside.now() - job.t0) / 1000;
     const order = { account, symbol, side, volume, clicked_price, within_seconds };

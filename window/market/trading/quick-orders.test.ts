@@ -16,6 +16,8 @@ import { QuickOrders, type QuickPress } from "./quick-orders.ts";
 
 setLang("id");
 const ORDER = { account: "main", symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1 };
+/** In Beast, where people click again and again. */
+const PAUSE = " Tunggu sebentar dulu: klik yang beruntun tidak dihitung.";
 const previewed = (mode = "LIVE"): IpcResult => ({ ok: true, data: { mode, confirm_token: "token" } });
 
 vi.useFakeTimers();
@@ -186,9 +188,8 @@ test.each(["one", "beast"] as const)(
       vi.advanceTimersByTime(200);
     }
     expect(out()).toBe(before);
-    expect(askAgain).toHaveBeenLastCalledWith(
-      "Akun aktif baru berganti. Klik Buy sekali lagi untuk mengirim ke akun ini.",
-    );
+    const said = "Akun aktif baru berganti. Klik Buy sekali lagi untuk mengirim ke akun ini.";
+    expect(askAgain).toHaveBeenLastCalledWith(mode === "beast" ? said + PAUSE : said);
     vi.advanceTimersByTime(800);
     press({ mode });
     expect(out()).toBe(before + 1);
@@ -274,7 +275,7 @@ test("the first click on a symbol that came with its account asks, however long 
 
   enter("own");
   for (let clicks = 0; clicks < 3; clicks++) press({ mode: "beast" }, "own");
-  const said = "Chart aktif sekarang XAUUSD. Klik Buy sekali lagi untuk mengirim.";
+  const said = `Chart aktif sekarang XAUUSD. Klik Buy sekali lagi untuk mengirim.${PAUSE}`;
   expect(askAgain.mock.calls).toEqual([[said], [said], [said]]);
   vi.advanceTimersByTime(1000);
   press({ mode: "beast" }, "own");
@@ -338,6 +339,6 @@ test.each([
   const toldAi = whyNotTaken(() => press({ mode: "beast" }));
   expect(enqueue).toHaveBeenCalledTimes(sent);
   expect(toldAi).toEqual(sent ? undefined : expect.stringContaining("the window held it back"));
-  const said = "Chart aktif baru berganti ke XAUUSD. Klik Buy sekali lagi untuk mengirim.";
+  const said = `Chart aktif baru berganti ke XAUUSD. Klik Buy sekali lagi untuk mengirim.${PAUSE}`;
   expect(askAgain.mock.calls).toEqual(sent ? [] : [[said]]);
 });

@@ -156,6 +156,10 @@ export class QuickOrders {
     if (meetsLive(account)) holdPresses("mode");
     if (meetsVisited(account)) holdPresses("account");
     if (meetsOtherSymbol()) holdPresses("symbol");
+    const askAgain = (text: string) =>
+      this.#outside.askAgain(
+        inRows ? `${text} ${t("Tunggu sebentar dulu: klik yang beruntun tidak dihitung.")}` : text,
+      );
     // Ask about all at once: asked only at the next click, the second would hold that one too.
     const places = ["mode", "symbol", "account", "chart", "screen"] as const;
     const [place] = places.filter((one) => isPressHeld(one, inRows));
@@ -164,7 +168,7 @@ export class QuickOrders {
       if (meetsLotOfAi(account, symbol)) holdPresses("lot");
       if (!isPressHeld("lot", inRows)) return false;
       const what = { name, lot: lotText(lot) };
-      this.#outside.askAgain(t("Lot {lot} diatur oleh AI. Klik {name} sekali lagi untuk mengirim.", what));
+      askAgain(t("Lot {lot} diatur oleh AI. Klik {name} sekali lagi untuk mengirim.", what));
       return true;
     }
     const texts = {
@@ -189,7 +193,7 @@ export class QuickOrders {
         t("Chart aktif baru berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.", { symbol, name }),
       screen: () => t("Layar baru saja berubah. Klik {name} sekali lagi untuk mengirim.", { name }),
     };
-    this.#outside.askAgain(texts[place]());
+    askAgain(texts[place]());
     return true;
   }
 

@@ -11,7 +11,7 @@ import { setSymbol } from "../state.ts";
 
 const broker = vi.hoisted(() => ({ call: (..._: never[]): unknown => undefined }));
 const orderRefused = vi.hoisted(() => vi.fn());
-vi.mock("../../base/api.ts", () => ({ windowApi: { orderRefused } }));
+vi.mock("../../base/api.ts", () => ({ windowApi: { orderRefused, clicksWait() {} } }));
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: (...asked: never[]) => broker.call(...asked) }));
 
 const press = {

@@ -12,10 +12,12 @@ import { pushCloseReceipt } from "../../closing/receipts.ts";
 import type { WayOn } from "../../slip/ways-on.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
 import { askAgain, quickMessage, sayUntaken } from "../messages.ts";
-import { type BeastJob, orderName, partText, type QuickClick } from "../quick-queue/job.ts";
+import { type BeastJob, isLive, orderName, partText, type QuickClick } from "../quick-queue/job.ts";
 import { ASKS_FIRST, BeastQueue } from "../quick-queue/queue.ts";
 import { QuickOrders } from "./quick-orders.ts";
 import { unsureOrders } from "./unsure-orders.ts";
+
+const TELL_MS = 100;
 
 // These outlive the screen: the answer to an order may come after the user has left, and is there when they are back.
 
@@ -59,9 +61,32 @@ function jobDone(job: BeastJob): void {
 const queues = new Map<string | undefined, BeastQueue>();
 
 function queueOf(account: string | undefined): BeastQueue {
-  const queue = queues.get(account) ?? new BeastQueue({ call: callTool, now: Date.now, onDone: jobDone });
+  const known = queues.get(account);
+  if (known) return known;
+  const queue = new BeastQueue({ call: callTool, now: Date.now, onDone: jobDone });
   queues.set(account, queue);
+  if (account) tellWaiting(account, queue);
   return queue;
+}
+
+/** The main process asks before it quits while clicks wait, and its next start tells which were never sent. */
+function tellWaiting(account: string, queue: BeastQueue): void {
+  let isDue = false;
+  let told = 0;
+  const tell = () => {
+    isDue = false;
+    const live = queue.state.get().jobs.filter(isLive);
+    if (live.length + told === 0) return;
+    told = live.length;
+    const clicks = live.map(({ symbol, side, lot }) => ({ symbol, side, lot }));
+    windowApi.clicksWait(account, live[0]?.begun ?? 0, clicks);
+  };
+  queue.state.subscribe(() => {
+    if (isDue) return;
+    isDue = true;
+    // Not at once: it must stand in no order's way.
+    setTimeout(tell, TELL_MS);
+  });
 }
 
 const withdraw = (isTheirs: (actor: AiActor) => boolean) => {

@@ -1,0 +1,85 @@
+import { randomUUID } from "node:crypto";
+import type { TradingAccount } from "../core/accounts/trading-account.ts";
+import { sum } from "../core/analysis/sum.ts";
+import { asProgram } from "../core/call/call.ts";
+import type { Runtime } from "../core/runtime.ts";
+import type { ClicksUnderWay } from "../core/store/outgoing-orders.ts";
+import type { MessageBox } from "../desktop/dialogs.ts";
+import { errorText } from "../shared/error-text.ts";
+import { t } from "../shared/i18n/t.ts";
+import type { WaitingClick } from "../shared/orders.ts";
+import { tellAndLead } from "./notices/cut-grid.ts";
+import { figure } from "./notices/notifier.ts";
+import type { Shell } from "./shell.ts";
+
+/** The quick clicks that wait in the window for their turn. They are noted on disk, since they end with the program. */
+export class WaitingClicks {
+  readonly #log: Shell["log"];
+  readonly #noted = new Map<string, { token: string; behind: number }>();
+
+  constructor(log: Shell["log"]) {
+    this.#log = log;
+  }
+
+  /** How many wait behind the one that is being sent. */
+  get count(): number {
+    return sum([...this.#noted.values()], ({ behind }) => behind);
+  }
+
+  /** The window's page has gone, and its clicks with it. */
+  forget(): void {
+    this.#noted.clear();
+  }
+
+  /** `clicks` begins with the one that is being sent, since `since`. */
+  note({ key: account, guard }: TradingAccount, since: number, clicks: readonly WaitingClick[]): void {
+    const { token } = this.#noted.get(account) ?? { token: `clicks-${randomUUID()}` };
+    const { outgoing } = guard.audit;
+    const isReal = guard.mode === "LIVE" && clicks.length > 0;
+    if (isReal) this.#noted.set(account, { token, behind: clicks.length - 1 });
+    else this.#noted.delete(account);
+    try {
+      if (isReal) outgoing.note({ token, action: "clicks", symbol: "", request: { since, clicks }, account });
+      else outgoing.arrived(token);
+    } catch (error) {
+      this.#log("waiting clicks not noted:", errorText(error));
+    }
+  }
+}
+
+function question(clicks: readonly WaitingClick[], whose: string | undefined): MessageBox {
+  const names = clicks.map(({ symbol, side, lot }) => `${side} ${figure(lot, 8)} ${symbol}`);
+  const listed = [...new Set(names)].map((name) => `${names.filter((one) => one === name).length} × ${name}`);
+  return {
+    kind: "warning",
+    message: t("{n} klik Beast tidak terkirim", { n: clicks.length }) + (whose ? ` (${whose})` : ""),
+    detail: [listed.join("\n"), t("ZUV tertutup sebelum klik ini mendapat giliran, dan tidak mengirimnya lagi.")].join(
+      "\n\n",
+    ),
+    buttons: [t("Lihat posisi"), t("Nanti")],
+  };
+}
+
+/**
+ * Tells of the clicks that the program's end has dropped. Called before any expert can connect: the orders that the log has
+ * since the first of them had its turn are theirs, and have gone out.
+ */
+export function tellUnsentClicks(shell: Shell, { accounts, audit, book }: Runtime): void {
+  const tell = async (account: string, token: string, { since, clicks }: ClicksUnderWay) => {
+    const sent = since === undefined ? 0 : audit.opened(account, Date.now() - since).length;
+    const unsent = clicks.slice(sent);
+    if (unsent.length > 0) {
+      // Should its user not answer before the next end, the log will have other orders by then.
+      const row = { token, action: "clicks", symbol: "", request: { clicks: unsent }, account };
+      asProgram(() => audit.outgoing.note(row));
+      await tellAndLead(shell, account, () => question(unsent, book.noteName(account)), "ringkasan:posisi");
+    }
+    audit.outgoing.arrived(token);
+  };
+  const tellAll = async (account: string) => {
+    await Promise.all(audit.outgoing.clicks(account).map(({ token, request }) => tell(account, token, request)));
+  };
+  for (const account of accounts.keys()) {
+    tellAll(account).catch((error) => shell.log("could not tell of unsent clicks:", errorText(error)));
+  }
+}
