@@ -43,7 +43,9 @@ export interface GridReportData extends OfAccount {
   positions: (Pick<Position, Entry> & { floating: number })[];
   pending: Pick<PendingOrder, Entry>[];
   /** With the orders that fill on the way; none where none waits. */
-  stress: Pick<StressTestResult, "stop_out_price" | "stop_out_move" | "protection_left_out"> | undefined;
+  stress:
+    | Pick<StressTestResult, "stop_out_price" | "stop_out_move" | "stop_out_unknown" | "protection_left_out">
+    | undefined;
   warnings: string[];
 }
 
