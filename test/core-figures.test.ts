@@ -302,6 +302,15 @@ describe("what was my real drawdown", () => {
     expect(answer.curve).toContainEqual(expect.objectContaining({ time: min_equity_time, equity_low: min_equity }));
   });
 
+  test("a fall that a short period shows is in every longer one, whose candles are coarser", async () => {
+    await core.terminal({ login: 6, lively: true, historyDays: 300 });
+    const falls: number[] = [];
+    for (const days of [7, 30, 38, 60, 157, 200, 0]) {
+      falls.push((await core.call("get_equity_curve", { account: "6", days })).stats.max_drawdown);
+    }
+    expect(falls).toEqual(falls.toSorted((a, b) => a - b));
+  });
+
   test("recorded equity is the account's own", async () => {
     const row = { balance: 1, floating: 0, margin: 0, margin_level: null, positions: 0 };
     for (const [i, equity] of [7, 5, 5].entries()) core.rt.equityLog.add({ ...row, time: i * 60, equity }, "Demo:1");

@@ -1,3 +1,4 @@
+import { timeframeSeconds } from "../../shared/timeframes.ts";
 import { ct } from "../text/ct.ts";
 import { equitySection } from "./equity-section.ts";
 import { inBrackets, moneyFigures } from "./money-figures.ts";
@@ -76,7 +77,9 @@ function drawdown(data: RiskReportData): Html {
   ];
   const note = [
     ct("Drawdown equity memasukkan floating; drawdown saldo hanya trade yang sudah ditutup."),
-    ct(" Rugi sementara di candle tempat posisi dibuka atau ditutup bisa terlewat, kecuali sempat terekam."),
+    ct(" Rugi sementara yang berlangsung hingga {n} jam bisa terlewat, kecuali sempat terekam.", {
+      n: timeframeSeconds(data.equity.timeframe) / 3600,
+    }),
   ];
   return section("dd", "Drawdown", note, figs(list, "dd"));
 }

@@ -76,7 +76,7 @@ export const riskTools = [
         currency: account.currency,
         timeframe,
         ...countedSince(account, days),
-        note: "equity = positions valued at each candle close; equity_low = at the worst price inside the candle, or as recorded, if that was lower. Swap on open positions and spread are not included, nor what trades opened or closed within a candle lost in between, unless it was recorded.",
+        note: "equity = positions valued at each candle close; equity_low = at the worst price inside the candle, or as recorded, if that was lower. Swap on open positions and spread are not included, nor what trades opened or closed within a candle lost in between, unless it was recorded. The last 38 days are valued by H1 candles, and the last 157 by H4 at most, whatever the timeframe.",
         now: {
           time: isoFromUnix(account.server_time),
           balance: account.balance,
