@@ -252,9 +252,29 @@ describe("how much may I risk", () => {
     });
     expect((await core.call("render_risk_report", account)).stop_out).toMatchObject([{ symbol: "BTCUSD" }]);
     expect(await core.call("get_stress_test", { symbol: "BTCUSD", ...account })).toMatchObject({
-      margin_per_lot: null,
+      rows: expect.arrayContaining([expect.objectContaining({ status: "ok" })]),
     });
     await expect(core.call("get_stress_test", { ...XAUUSD, ...account })).rejects.toThrow("no tick data");
+  });
+
+  test("an order that fills takes the margin that the terminal asks for it, whatever else is open", async () => {
+    const mixed = await core.terminal({ login: 5 });
+    const account = { account: "5" };
+    mixed.setPrice("EURUSD", 1.1, 10);
+    mixed.setPrice("US30", 48_400, 0);
+    mixed.open({ symbol: "EURUSD", side: "BUY", volume: 1 });
+    mixed.place({ symbol: "US30", type: "BUY_LIMIT", volume: 5, price: 48_200 });
+    const test = () => core.call("get_stress_test", { symbol: "US30", moves: [-300], ...account });
+    const [{ margin_level_pct: level }] = (await test()).rows;
+    const refused = mixed.fault("trade", { refuse: "No money" });
+    expect((await test()).rows).toMatchObject([{ status: "unknown" }]);
+    const { stop_out } = await core.call("render_risk_report", account);
+    expect(stop_out).toContainEqual(expect.objectContaining({ symbol: "US30", note: expect.any(String) }));
+    refused();
+
+    // It fills at its own price.
+    for (const bid of [48_200, 48_100]) mixed.setPrice("US30", bid);
+    expect(level / mixed.account.info().margin_level).toBeCloseTo(1, 2);
   });
 
   test("the terminal's equity after a move is what the stress test and the grid said", async () => {
@@ -280,6 +300,15 @@ describe("what was my real drawdown", () => {
     expect(answer.curve.at(-1).balance).toBe(answer.now.balance);
     const { min_equity, min_equity_time } = answer.stats;
     expect(answer.curve).toContainEqual(expect.objectContaining({ time: min_equity_time, equity_low: min_equity }));
+  });
+
+  test("a fall that a short period shows is in every longer one, whose candles are coarser", async () => {
+    await core.terminal({ login: 6, lively: true, historyDays: 300 });
+    const falls: number[] = [];
+    for (const days of [7, 30, 38, 60, 157, 200, 0]) {
+      falls.push((await core.call("get_equity_curve", { account: "6", days })).stats.max_drawdown);
+    }
+    expect(falls).toEqual(falls.toSorted((a, b) => a - b));
   });
 
   test("recorded equity is the account's own", async () => {

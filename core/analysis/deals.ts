@@ -6,7 +6,7 @@ import { exact, sum } from "./sum.ts";
 const TRADE_TYPES: ReadonlySet<string> = new Set(["BUY", "SELL"]);
 const COST_TYPES: ReadonlySet<string> = new Set(["COMMISSION", "INTEREST", "CHARGE"]);
 
-export const isTrade = (deal: Deal): boolean => TRADE_TYPES.has(deal.type);
+export const isTrade = ({ type }: Pick<Deal, "type">): boolean => TRADE_TYPES.has(type);
 
 export const isClosing = (deal: Deal): boolean => isTrade(deal) && deal.entry !== "IN";
 
@@ -16,8 +16,11 @@ export const isCredit = ({ type }: Deal): boolean => type === "CREDIT" || type =
 /** The balance that the broker carried over when it archived older deals. */
 export const isCarried = ({ type, comment }: Deal): boolean => type === "CORRECTION" && /archiv/i.test(comment);
 
+/** A commission, interest or charge that the broker books as a deal of its own: for trading, though no trade. */
+export const isCost = ({ type }: Pick<Deal, "type">): boolean => COST_TYPES.has(type);
+
 /** Money paid in or out, which is neither won nor lost. */
-export const isFlow = (deal: Deal): boolean => !isTrade(deal) && !COST_TYPES.has(deal.type) && !isCredit(deal);
+export const isFlow = (deal: Deal): boolean => !isTrade(deal) && !isCost(deal) && !isCredit(deal);
 
 export const dealNet = ({ profit, swap, commission, fee = 0 }: Deal): number => exact(profit + swap + commission + fee);
 

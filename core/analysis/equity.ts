@@ -2,6 +2,7 @@ import type { BrokerCandle, Deal, Position } from "../bridge/records.ts";
 import { inTimeOrder, isCarried, isTrade } from "./deals.ts";
 import { EquityBooks, type Holding } from "./equity-books.ts";
 import { groupBy } from "./group-by.ts";
+import { DAY } from "./performance/days.ts";
 import { SincePeak } from "./performance/since-peak.ts";
 import { round } from "./round.ts";
 import type { Steps } from "./steps.ts";
@@ -13,6 +14,8 @@ import { exact, sum } from "./sum.ts";
  */
 
 const MOST_BARS = 1000;
+/** So many candles cover a period, with room for what comes before it. */
+const BARS_OF_PERIOD = 950;
 const DEALS_A_STEP = 2000;
 
 export interface EquityPoint {
@@ -54,9 +57,28 @@ export interface EquityEstimate {
 
 /** The finest candles of which one request covers so many days. */
 export function equityTimeframe(days: number): { tf: "H1" | "H4" | "D1"; seconds: number; bars: number } {
-  if (days * 24 <= 950) return { tf: "H1", seconds: 3600, bars: Math.ceil(days * 24) + 30 };
-  if (days * 6 <= 950) return { tf: "H4", seconds: 14_400, bars: Math.ceil(days * 6) + 12 };
+  if (days * 24 <= BARS_OF_PERIOD) return { tf: "H1", seconds: 3600, bars: Math.ceil(days * 24) + 30 };
+  if (days * 6 <= BARS_OF_PERIOD) return { tf: "H4", seconds: 14_400, bars: Math.ceil(days * 6) + 12 };
   return { tf: "D1", seconds: 86_400, bars: MOST_BARS };
+}
+
+/** From then on, a curve is valued by shorter candles than its own. */
+export interface Finer {
+  from: number;
+  seconds: number;
+}
+
+/**
+ * The newest days of a long curve are valued by the candles that a curve of these days alone has, the finest last: a fall
+ * that a short period tells is in every longer one.
+ */
+export function finerTimeframes(now: number, barSeconds: number) {
+  return [14_400, 3600]
+    .filter((seconds) => seconds < barSeconds)
+    .map((seconds) => {
+      const from = Math.ceil((now + DAY - BARS_OF_PERIOD * seconds) / DAY) * DAY;
+      return { from, ...equityTimeframe((now - from) / DAY + 1) };
+    });
 }
 
 export function tradedSymbols(deals: readonly Deal[], positions: readonly Position[]): Set<string> {
@@ -75,6 +97,7 @@ export function* equitySteps(
   recorded: readonly RecordedEquity[] = [],
   /** The balance before the first of the deals, where older ones are missing. */
   opening = 0,
+  finer: readonly Finer[] = [],
 ): Steps<EquityEstimate> {
   const events = withCarriedFirst(deals);
   yield;
@@ -98,7 +121,7 @@ export function* equitySteps(
   let began: Beginning | undefined;
   const points: EquityPoint[] = [];
   for (const [time, opened] of groupBy(bars, ({ candle }) => candle.time)) {
-    const end = time + barSeconds;
+    const end = time + (finer.findLast((one) => time >= one.from)?.seconds ?? barSeconds);
     const moments: Moment[] = [];
     // What was open by then is worth what the last candle before left it at.
     const left = began === undefined && time >= from ? new Map(latest) : undefined;
@@ -158,7 +181,7 @@ export function* equitySteps(
     }
     spans.push({ moments: moments.sort((a, b) => a.time - b.time), floating: round(Math.min(...deepest)) });
     points.push({
-      time,
+      time: finer.length > 0 ? Math.floor(time / barSeconds) * barSeconds : time,
       balance: round(books.balance),
       equity: round(capital + floating),
       equity_low: round(Math.min(...lowest)),
@@ -168,7 +191,15 @@ export function* equitySteps(
   }
   // Without a single candle there is no curve, which must not read as an account that never had a drawdown.
   if (points.length === 0) for (const symbol of tradedSymbols(deals, positions)) unvalued.add(symbol);
-  return { points, stats: statsOf(points, spans, began), unvalued_symbols: [...unvalued] };
+  return { points: curveOf(points), stats: statsOf(points, spans, began), unvalued_symbols: [...unvalued] };
+}
+
+/** One point for each of the curve's own candles, whatever it was valued by. */
+function curveOf(points: readonly EquityPoint[]): EquityPoint[] {
+  return [...groupBy(points, ({ time }) => time).values()].map((ofOne) => ({
+    ...ofOne[ofOne.length - 1],
+    equity_low: Math.min(...ofOne.map(({ equity_low }) => equity_low)),
+  }));
 }
 
 /** A candle's moments in their order, and its deepest floating loss. */

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { analyzeGrid } from "./grid.ts";
 import { account, gold, order, position } from "./sample-account.ts";
-import { defaultMoves, marginPerLotBySymbol, niceMove, type StressInput, stressTest } from "./stress.ts";
+import { defaultMoves, niceMove, type StressInput, stressTest } from "./stress.ts";
 
 const LONG: StressInput = {
   symbol: "XAUUSD",
@@ -53,6 +53,25 @@ test("a take profit closes one side of a hedge, and the other runs alone", () =>
   // Equity is 500 at 2200, half of the margin.
   expect(result.stop_out_price).toBe(2200);
   expect(result.notes).toContainEqual(expect.stringContaining("1 position(s) on XAUUSD are closed"));
+});
+
+test("beside other symbols a take profit gives back what its lots take", () => {
+  const other = position("SELL", 5, 1, { symbol: "EURUSD" });
+  const positions = [position("BUY", 0.4, 2000, { tp: 2010 }), other];
+  const input = { ...LONG, positions, account: account({ margin: 1500 }), moves: [20] };
+  expect(stressTest(input).rows).toMatchObject([{ margin: 700 }]);
+});
+
+test("nobody is safe once orders fill whose margin isn't known", () => {
+  const orders = [order("BUY_LIMIT", 0.5, 1950)];
+  const result = stressTest({ ...LONG, orders, marginPerLot: null, moves: [-20, -60, -150] });
+  expect(result).toMatchObject({
+    rows: [{ status: "ok" }, { status: "unknown", margin_level_pct: null }, { status: "stop_out" }],
+    stop_out_unknown: true,
+  });
+  // The account is stopped out before this one fills.
+  const late = stressTest({ ...LONG, orders: [order("BUY_LIMIT", 0.5, 1700)], marginPerLot: null });
+  expect(late).toMatchObject({ stop_out_price: 1810, stop_out_unknown: false });
 });
 
 test("an order that fills closes at its take profit, too, and wins nothing from there on", () => {
@@ -116,7 +135,7 @@ test.each<[string, Partial<StressInput>, number | null, string]>([
     "beside another symbol",
     { positions: [...LONG.positions, position("SELL", 5, 1, { symbol: "EURUSD" })] },
     1810,
-    "Margin for new fills is estimated",
+    "Other symbols",
   ],
   ["no tick value", { valuePerPoint: 0 }, null, "the broker gave no tick value for XAUUSD"],
 ])("the stop-out of %s", (_, input, price, firstNote) => {
@@ -169,14 +188,4 @@ test("moves are distances that a person would name", () => {
   expect([125, 3.5, 6.25, 8.75, 0.0125, 96, 0, -1].map(niceMove)).toEqual([100, 3, 5, 7.5, 0.01, 100, 0, 0]);
   expect(defaultMoves(1.085, -1)).toEqual([-0.025, -0.01, 0.01, 0.025, 0.05, 0.1]);
   expect(stressTest({ ...LONG, moves: [] }).rows.map(({ move }) => move)).toEqual([-200, -100, -50, -20, 20, 50]);
-});
-
-test("the margin is shared out by notional value, in one currency", () => {
-  const positions = [position("BUY", 1, 1), position("SELL", 2, 1, { symbol: "USDJPY" })];
-  const infos = new Map([
-    ["XAUUSD", gold({ ask: 2000 })],
-    ["USDJPY", gold({ bid: 200, ask: 200, contract_size: 100_000, tick_value: 5 })],
-  ]);
-  expect(Object.fromEntries(marginPerLotBySymbol(positions, infos, 4000))).toEqual({ XAUUSD: 2000, USDJPY: 1000 });
-  expect(marginPerLotBySymbol(positions, infos, 0).size).toBe(0);
 });

@@ -1,7 +1,7 @@
 import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
-import { isChangedAtItsPrice, moneyPerPrice, worthAt } from "./money-per-price.ts";
-import { directionOf, lotsOf, midPrice, netLotsOf, orderSide, referencePrice } from "./positions.ts";
+import { isChangedAtItsPrice, worthAt } from "./money-per-price.ts";
+import { directionOf, lotsOf, netLotsOf, orderSide, referencePrice } from "./positions.ts";
 import { round } from "./round.ts";
 import { exact, sum } from "./sum.ts";
 
@@ -18,7 +18,7 @@ const PROTECTION_NOTE =
   "Pending orders that would protect what is open may not fill, or may be stopped out before the price gets there: each scenario and stop_out_price take the worse of with and without them. What they lose at their own stop is not counted.";
 
 /** From the best to the worst. */
-const STATUSES = ["ok", "margin_call", "stop_out"] as const;
+const STATUSES = ["ok", "margin_call", "unknown", "stop_out"] as const;
 type StressStatus = (typeof STATUSES)[number];
 
 export interface StressRow {
@@ -31,6 +31,7 @@ export interface StressRow {
   equity: number;
   margin: number | null;
   margin_level_pct: number | null;
+  /** "unknown": orders fill whose margin nobody has told, and it may take all that is free. */
   status: StressStatus;
 }
 
@@ -43,6 +44,8 @@ export interface StressTestResult {
   /** Null when no move within reach stops the account out. */
   stop_out_price: number | null;
   stop_out_move: number | null;
+  /** An order waits nearer than it whose margin isn't known: it may come as soon as that fills. */
+  stop_out_unknown: boolean;
   /** Some figure is worse without the orders that would protect what is open, and is told without them. */
   protection_left_out: boolean;
   notes: string[];
@@ -57,6 +60,7 @@ export interface StressInput {
   info: SymbolInfo;
   /** What a move of 1.0 in price makes on one lot. */
   valuePerPoint: number;
+  /** What a further lot takes, as the terminal tells it; null where it doesn't. */
   marginPerLot: number | null;
   moves?: readonly number[];
 }
@@ -107,6 +111,8 @@ export function stressTest(input: StressInput): StressTestResult {
   const waiting = pending.filter((order) => !fills(order, now));
   const targeted = targetedOf(mine, now);
   const isHedge = new Set(mine.map(({ type }) => type)).size > 1;
+  const isAlone = mine.length === input.positions.length;
+  const inUse = isAlone ? account.margin : Math.min(account.margin, Math.abs(netLots) * (marginPerLot ?? 0));
   // An order against an open side protects it only if it fills and holds: nobody can count on that.
   const unprotected = (["BUY", "SELL"] as const)
     .filter((side) => mine.some(({ type }) => type === side))
@@ -153,14 +159,16 @@ export function stressTest(input: StressInput): StressTestResult {
     }
     const equity = exact(account.equity + change);
     // The margin of a hedge needn't fall with one of its sides.
-    const freed = isHedge && exact(lotsOf(mine) - closedLots) > 0 ? 0 : closedLots;
+    const isFreed = marginPerLot !== null && closedLots > 0 && !(isHedge && exact(lotsOf(mine) - closedLots) > 0);
+    const freed = isFreed ? (inUse * closedLots) / lotsOf(mine) : 0;
     // The margin of other symbols counts even where this symbol's own isn't known.
-    const margin =
-      marginPerLot !== null || account.margin > 0
-        ? exact(account.margin + (opened - freed) * (marginPerLot ?? 0))
-        : null;
-    const level = margin !== null && margin > 0 ? exact((equity / margin) * 100) : null;
-    const status = statusOf(account, equity, level);
+    const least = exact(account.margin - freed + opened * (marginPerLot ?? 0));
+    const levelAtMost = least > 0 ? exact((equity / least) * 100) : null;
+    const known = statusOf(account, equity, levelAtMost);
+    const isUnknown = marginPerLot === null && opened > 0;
+    const margin = isUnknown || (marginPerLot === null && account.margin === 0) ? null : least;
+    const level = isUnknown ? null : levelAtMost;
+    const status = isUnknown && known !== "stop_out" && account.stop_out_mode !== "money" ? "unknown" : known;
     const floating = account.profit + change - taken;
     return {
       move,
@@ -212,6 +220,8 @@ export function stressTest(input: StressInput): StressTestResult {
     canOpenUp && firstStopOut(adverse === 1 ? -1 : 1),
   ];
   const [stopOut] = found.filter((row) => !!row).sort((a, b) => Math.abs(a.move) - Math.abs(b.move));
+  const reach = Math.abs(stopOut?.move ?? Number.POSITIVE_INFINITY);
+  const isUntold = marginPerLot === null && account.stop_out_mode !== "money";
   const moves = input.moves?.length ? input.moves : defaultMoves(now, netLots);
   const rows = moves.map((move) => rounded(scenario(move), info.digits));
   const isWithoutSome = ({ price, filled_orders }: StressRow) =>
@@ -225,6 +235,7 @@ export function stressTest(input: StressInput): StressTestResult {
     rows,
     stop_out_price: stopOut?.price ?? null,
     stop_out_move: stopOut?.move ?? null,
+    stop_out_unknown: isUntold && waiting.some(({ price_open }) => Math.abs(price_open - now) <= reach),
     protection_left_out,
     notes: [
       ...notesOf(input, pending.length, targeted.length),
@@ -261,21 +272,16 @@ function notesOf(
   targeted: number,
 ): string[] {
   const notes: string[] = [];
-  const symbols = new Set(positions.map((position) => position.symbol));
   if (!(valuePerPoint > 0)) notes.push(toAi(because("no_tick_value", { symbol, what: "what a move costs" })));
-  if (marginPerLot === null && account.margin > 0) {
+  if (marginPerLot === null && (account.margin > 0 || pending > 0)) {
     notes.push(
-      `The margin per lot of ${symbol} is not known: margin level and stop-out use the margin in use now. Orders that fill would add to it, so stop-out can come earlier.`,
+      `The margin per lot of ${symbol} is not known: stop-out uses the margin in use now. Orders that fill would add to it, so stop-out can come earlier, and where some have filled, nobody knows the margin level.`,
     );
-  } else if (marginPerLot === null) {
+  } else if (!marginPerLot && !(account.margin > 0)) {
     notes.push(
-      symbols.size > 0
+      positions.length > 0
         ? "The account reports 0 margin used (e.g. unlimited leverage on small Exness accounts), so margin level cannot be computed and stop-out is taken as equity reaching zero. If the broker raises margin (weekends, news), stop-out can come much earlier."
         : "No margin in use: margin level cannot be estimated.",
-    );
-  } else if (symbols.size > 1) {
-    notes.push(
-      "Margin for new fills is estimated: the account margin is shared out between symbols by notional value.",
     );
   }
   const stopped = positions.filter((position) => position.symbol === symbol && position.sl > 0);
@@ -297,23 +303,4 @@ function notesOf(
     );
   }
   return [...notes, "Other symbols are assumed to stand still; swap and spread widening are ignored."];
-}
-
-/**
- * The margin that one lot of a symbol takes if the account's margin is shared out by notional value. All values are in
- * the account's currency: the 15 million yen of a USDJPY lot can't be set against the dollars of a gold lot.
- */
-export function marginPerLotBySymbol(
-  positions: readonly Position[],
-  infos: ReadonlyMap<string, SymbolInfo>,
-  accountMargin: number,
-): Map<string, number> {
-  const unitOf = (symbol: string) => {
-    const info = infos.get(symbol);
-    return (info && moneyPerPrice(info) * midPrice(info)) || 0;
-  };
-  const notional = sum(positions, ({ symbol, volume }) => volume * unitOf(symbol));
-  if (!(accountMargin > 0 && notional > 0)) return new Map();
-  const priced = positions.filter(({ symbol }) => unitOf(symbol) > 0);
-  return new Map(priced.map(({ symbol }) => [symbol, (accountMargin * unitOf(symbol)) / notional]));
 }

@@ -9,7 +9,7 @@ import type { Html } from "./page/html.ts";
 import { legend } from "./page/marks.ts";
 import { page } from "./page/page.ts";
 import type { GridReportData } from "./records.ts";
-import { protectionNote } from "./stress-section.ts";
+import { protectionNote, unknownMarginNote } from "./stress-section.ts";
 
 export function renderGridHtml(data: GridReportData): string {
   const { account, analysis, currency, warnings } = data;
@@ -48,6 +48,7 @@ function breakevenSentence({ analysis, digits }: GridReportData): string | false
 }
 
 function stopOutSentence(data: GridReportData): string | false {
+  if (data.stress?.stop_out_unknown) return unknownMarginNote([data.analysis.symbol]);
   const stopOut = stopOutOf(data);
   if (!stopOut) return false;
   if (!stopOut.price) return ct("Pada margin sekarang, akun tidak terkena stop-out oleh simbol ini.");
@@ -81,7 +82,8 @@ function keyFigures({ now, stopOut }: Ladder, data: GridReportData): Html {
   const { analysis, digits, currency } = data;
   const { buy, sell, stop_out_estimate: estimate, pending_orders: pending } = analysis;
   const { amount, change } = moneyFigures(data);
-  const noStopOut = stopOutOf(data) ? ct("tidak tercapai") : NONE;
+  const isUnknown = data.stress?.stop_out_unknown;
+  const noStopOut = isUnknown ? ct("tidak diketahui") : stopOutOf(data) ? ct("tidak tercapai") : NONE;
   const list = [
     { label: ct("Harga sekarang"), value: fmt(now, digits) },
     { label: ct("Titik impas"), value: fmt(analysis.breakeven_price_all, digits) },

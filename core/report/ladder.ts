@@ -22,8 +22,9 @@ export interface LadderBin {
 
 export type Ladder = ReturnType<typeof ladderOf>;
 
-/** Where the account would be stopped out, and how far that is; none where nothing is open. */
+/** Where the account would be stopped out, and how far that is; none where nothing is open, or nobody knows. */
 export function stopOutOf({ analysis, stress }: GridReportData): { price: number | null; move: number } | undefined {
+  if (stress?.stop_out_unknown) return undefined;
   if (stress) return { price: stress.stop_out_price, move: Math.abs(stress.stop_out_move ?? 0) };
   const estimate = analysis.stop_out_estimate;
   return estimate ? { price: estimate.approx_price, move: estimate.adverse_move } : undefined;

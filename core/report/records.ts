@@ -1,3 +1,4 @@
+import type { Timeframe } from "../../shared/timeframes.ts";
 import type { EquityEstimate } from "../analysis/equity.ts";
 import type { GridAnalysis } from "../analysis/grid.ts";
 import type { BreakdownGroup, Grouping } from "../analysis/performance/breakdown.ts";
@@ -43,7 +44,9 @@ export interface GridReportData extends OfAccount {
   positions: (Pick<Position, Entry> & { floating: number })[];
   pending: Pick<PendingOrder, Entry>[];
   /** With the orders that fill on the way; none where none waits. */
-  stress: Pick<StressTestResult, "stop_out_price" | "stop_out_move" | "protection_left_out"> | undefined;
+  stress:
+    | Pick<StressTestResult, "stop_out_price" | "stop_out_move" | "stop_out_unknown" | "protection_left_out">
+    | undefined;
   warnings: string[];
 }
 
@@ -62,7 +65,7 @@ export interface BreakdownReportData extends OfAccount {
 /** Times are unix seconds of the broker's clock. */
 export interface RiskReportData extends OfAccount {
   now: EquityRow;
-  equity: EquityEstimate & { timeframe: string };
+  equity: EquityEstimate & { timeframe: Timeframe };
   balance_drawdown: { amount: number; pct: number | null };
   recorded: { count: number; first: number | null; min_equity: number | null; min_equity_time: number | null };
   /** How many orders wait. */

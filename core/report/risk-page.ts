@@ -1,3 +1,4 @@
+import { timeframeSeconds } from "../../shared/timeframes.ts";
 import { ct } from "../text/ct.ts";
 import { equitySection } from "./equity-section.ts";
 import { inBrackets, moneyFigures } from "./money-figures.ts";
@@ -7,7 +8,7 @@ import { fmt, joined, lots, NONE, sentences, share, signed, timeText } from "./p
 import type { Html } from "./page/html.ts";
 import { page } from "./page/page.ts";
 import type { RiskReportData } from "./records.ts";
-import { stressSection } from "./stress-section.ts";
+import { stressSection, unknownMarginNote } from "./stress-section.ts";
 
 const POSITIONS_SHOWN = 10;
 
@@ -39,7 +40,9 @@ function gapPhrase({ balance, equity }: RiskReportData["now"]): string {
   return ct(gap > 0 ? "{pct}% di bawah saldo" : "{pct}% di atas saldo", { pct: fmt(Math.abs(gap), 1) });
 }
 
-function stopOutSentence({ stress: [{ symbol, stop_out_price: price }], digits }: RiskReportData): string {
+function stopOutSentence({ stress, digits }: RiskReportData): string {
+  const [{ symbol, stop_out_price: price, stop_out_unknown: isUnknown }] = stress;
+  if (isUnknown) return unknownMarginNote([symbol]);
   if (price === null)
     return ct("Uji tekanan {symbol}: akun tidak terkena stop-out di skenario yang dihitung.", { symbol });
   return ct("Perkiraan stop-out {symbol} di {price}, termasuk pending order yang ikut terisi.", {
@@ -74,7 +77,9 @@ function drawdown(data: RiskReportData): Html {
   ];
   const note = [
     ct("Drawdown equity memasukkan floating; drawdown saldo hanya trade yang sudah ditutup."),
-    ct(" Rugi sementara di candle tempat posisi dibuka atau ditutup bisa terlewat, kecuali sempat terekam."),
+    ct(" Rugi sementara yang berlangsung hingga {n} jam bisa terlewat, kecuali sempat terekam.", {
+      n: timeframeSeconds(data.equity.timeframe) / 3600,
+    }),
   ];
   return section("dd", "Drawdown", note, figs(list, "dd"));
 }

@@ -9,7 +9,8 @@ import type { RiskReportData } from "./records.ts";
 
 export function stressSection(data: RiskReportData): Html {
   const { stress, now } = data;
-  const withoutMargin = stress.length > 0 && !(now.margin > 0);
+  const withoutMargin = !(now.margin > 0) && stress.some((test) => test.margin_per_lot === 0);
+  const untold = stress.filter((test) => test.stop_out_unknown).map(({ symbol }) => symbol);
   return section(
     "st",
     ct("Uji tekanan"),
@@ -21,6 +22,7 @@ export function stressSection(data: RiskReportData): Html {
       html`<p class="note">${ct(
         "Margin terpakai di akun saat ini 0 (misalnya leverage tak terbatas di akun kecil Exness), jadi margin level tidak bisa dihitung dan stop-out dianggap terjadi saat equity habis. Kalau broker menaikkan kebutuhan margin, misalnya akhir pekan atau saat berita, stop-out bisa datang jauh lebih awal.",
       )}</p>`,
+    untold.length > 0 && html`<p class="note">${unknownMarginNote(untold)}</p>`,
     stress.some((test) => test.protection_left_out) && html`<p class="note">${protectionNote()}</p>`,
     stress.map(
       (test) =>
@@ -34,6 +36,12 @@ export const protectionNote = (): string =>
     "Pending order yang melindungi posisi belum tentu terisi, atau bisa kena stop loss lebih dulu. Yang dihitung di sini adalah hasil terburuk, dengan atau tanpa order itu; rugi di stop loss order itu sendiri tidak dihitung.",
   );
 
+export const unknownMarginNote = (symbols: readonly string[]): string =>
+  ct(
+    "MT5 tidak memberi tahu margin untuk pending order {symbols}. Setelah order itu terisi, margin level tidak diketahui, dan stop-out bisa datang kapan saja.",
+    { symbols: symbols.join(", ") },
+  );
+
 function keyFigures(test: StressTestResult, data: RiskReportData): Html {
   const digits = data.digits[test.symbol];
   const { stop_out_price: price, stop_out_move: move } = test;
@@ -42,8 +50,12 @@ function keyFigures(test: StressTestResult, data: RiskReportData): Html {
     { label: ct("Harga sekarang"), value: fmt(test.price_now, digits) },
     {
       label: ct("Perkiraan stop-out"),
-      value: price === null ? ct("tidak tercapai") : `≈ ${fmt(price, digits)}`,
-      line: move !== null && ct("{move} dari harga sekarang", { move: fmt(Math.abs(move), digits) }),
+      ...(test.stop_out_unknown
+        ? { value: ct("tidak diketahui") }
+        : {
+            value: price === null ? ct("tidak tercapai") : `≈ ${fmt(price, digits)}`,
+            line: move !== null && ct("{move} dari harga sekarang", { move: fmt(Math.abs(move), digits) }),
+          }),
     },
     { ...perLot, unit: data.currency },
   ]);
@@ -75,5 +87,6 @@ function convertedEquity({ fx }: RiskReportData): Column<StressRow> | false {
 
 function statusOf({ status: state }: StressRow): Html {
   if (state === "ok") return status(ct("Aman"), "gain");
+  if (state === "unknown") return status(ct("Tidak diketahui"));
   return state === "margin_call" ? status("Margin call") : status("Stop-out", "loss");
 }

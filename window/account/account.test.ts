@@ -121,11 +121,12 @@ test("closed profit of the WIB day and week, on a broker's clock three hours ahe
     deal("10T11:02:00", 1000),
     deal("10T09:00:00", 1000, { entry: "IN" }),
     deal("10T09:00:00", 1000, { type: "BALANCE" }),
+    deal("10T09:00:00", -5, { type: "COMMISSION", entry: "IN" }),
     deal("10T09:00:00", 1000, { time: "" }),
   ];
   expect(realizedProfit(deals, now, 3 * HOUR)).toEqual({
-    today: { since: monday, net: 14, trades: 2 },
-    week: { since: monday, net: 14, trades: 2 },
+    today: { since: monday, net: 9, trades: 2 },
+    week: { since: monday, net: 9, trades: 2 },
   });
   const wednesday = now + 48 * HOUR;
   expect(realizedProfit(deals.slice(0, 3), wednesday, 3 * HOUR)).toEqual({

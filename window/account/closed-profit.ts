@@ -1,4 +1,6 @@
+import { isCost, isTrade } from "../../core/analysis/deals.ts";
 import { round } from "../../core/analysis/round.ts";
+import { sum as sumOf } from "../../core/analysis/sum.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 
 const MINUTE = 60_000;
@@ -47,17 +49,20 @@ export interface ClosedProfit {
   week: ClosedSum;
 }
 
-/** What the trades closed in this WIB day and week brought, with swap and costs. `offset`: the broker's clock minus UTC. */
+/**
+ * What the trades closed in this WIB day and week brought, with swap and costs, also those that the broker has booked by
+ * themselves. `offset`: the broker's clock minus UTC.
+ */
 export function realizedProfit(deals: readonly HistoryDeal[], now: number, offset: number): ClosedProfit {
   const { dayStart, weekStart } = wibBounds(now);
-  const closed = deals
-    .filter((deal) => isClosing(deal) && (deal.type === "BUY" || deal.type === "SELL"))
-    .map(({ time, net }) => ({ at: Date.parse(time) - offset, net }))
+  const booked = deals
+    .filter((deal) => isCost(deal) || (isTrade(deal) && isClosing(deal)))
+    .map((deal) => ({ at: Date.parse(deal.time) - offset, net: deal.net, trades: isCost(deal) ? 0 : 1 }))
     // The clocks may differ by some seconds, and a trade from before the broker's went back looks an hour ahead.
     .filter(({ at }) => at >= weekStart && at <= now + HOUR + MINUTE);
   const sum = (since: number): ClosedSum => {
-    const counted = closed.filter(({ at }) => at >= since);
-    return { since, net: round(counted.reduce((total, { net }) => total + net, 0)), trades: counted.length };
+    const counted = booked.filter(({ at }) => at >= since);
+    return { since, net: round(sumOf(counted, ({ net }) => net)), trades: sumOf(counted, ({ trades }) => trades) };
   };
   return { today: sum(dayStart), week: sum(weekStart) };
 }

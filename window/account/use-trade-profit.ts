@@ -12,7 +12,7 @@ const QUARTER_HOUR = 15 * MINUTE;
 const AFTER_CLOSE_MS = [200, 1500, 5000];
 
 interface TradeProfit {
-  /** The closing deals of the last eight days. */
+  /** The closing deals of the last eight days, and what the broker has booked without a trade. */
   deals: readonly HistoryDeal[];
   profit: ClosedProfit;
 }
@@ -20,7 +20,12 @@ interface TradeProfit {
 /** The active account's closed trades and what they brought; read again after every close ("zuv:closed"). */
 export function useTradeProfit(enabled = true): TradeProfit | undefined {
   const { connected } = useApp();
-  const history = useTool("get_trade_history", { days: 8, limit: 5000 }, MINUTE, connected && enabled);
+  const history = useTool(
+    "get_trade_history",
+    { days: 8, limit: 5000, include_balance_ops: true },
+    MINUTE,
+    connected && enabled,
+  );
   const offset = useServerClockOffset();
   const minute = Math.floor(useNow(20_000) / MINUTE);
 

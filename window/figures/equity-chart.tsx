@@ -1,5 +1,6 @@
 import { useMemo, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { timeframeSeconds } from "../../shared/timeframes.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { formatAmount, formatTime, formatWithUnit, serverTimeText } from "../base/format.ts";
 import { EmptyLine } from "../base/widgets/empty-state.tsx";
@@ -36,7 +37,9 @@ export function EquityChart({ answer }: { answer: EquityAnswer }) {
         {stats.max_drawdown_pct !== null && ` (${percentText(stats.max_drawdown_pct)})`}
         {stats.min_equity !== null && t(", equity terendah {v}", { v: formatAmount(stats.min_equity) })}
         {t(". Kurva disusun ulang dari riwayat deal dan candle, jadi angkanya perkiraan.")}
-        {t(" Rugi sementara di candle tempat posisi dibuka atau ditutup bisa terlewat, kecuali sempat terekam.")}
+        {t(" Rugi sementara yang berlangsung hingga {n} jam bisa terlewat, kecuali sempat terekam.", {
+          n: timeframeSeconds(answer.timeframe) / 3600,
+        })}
       </p>
       {tableShown && <LatestPoints curve={curve} />}
     </div>

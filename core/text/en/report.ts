@@ -64,6 +64,8 @@ export const report = {
   "Floating sekarang": "Current floating",
   "Perkiraan stop-out": "Estimated stop-out",
   "tidak tercapai": "not reached",
+  "tidak diketahui": "not known",
+  "Tidak diketahui": "Not known",
   "Setara {amount}.": "Equals {amount}.",
   "trade, {wins} menang": "closed, {wins} won",
   "Belum ada transaksi.": "No transactions yet.",
@@ -80,8 +82,8 @@ export const report = {
   "Floating rugi": "Floating loss",
   "Drawdown equity memasukkan floating; drawdown saldo hanya trade yang sudah ditutup.":
     "The equity drawdown includes floating; the balance drawdown only counts closed trades.",
-  " Rugi sementara di candle tempat posisi dibuka atau ditutup bisa terlewat, kecuali sempat terekam.":
-    " A passing loss in the candle in which a position was opened or closed may be missing, unless it was recorded.",
+  " Rugi sementara yang berlangsung hingga {n} jam bisa terlewat, kecuali sempat terekam.":
+    " A passing loss that lasted up to {n} hour{+s} may be missing, unless it was recorded.",
   "Uji tekanan": "Stress test",
   "Posisi nyangkut": "Stuck positions",
   "Posisi terbuka, diurutkan dari floating paling rugi.": "Open positions, the deepest floating loss first.",
@@ -122,6 +124,8 @@ export const report = {
     "There are no open positions, so there is nothing to test.",
   "Jika harga bergerak sejauh ini, berapa equity dan margin level? Pending order yang tersentuh ikut dihitung terisi, dan posisi yang mencapai take profit dihitung tertutup; stop loss tidak diterapkan. Simbol lain dianggap diam; swap dan pelebaran spread tidak dihitung.":
     "If the price moves this far, what are the equity and margin level? Pending orders that are reached count as filled, and positions that reach their take profit as closed; stop losses are not applied. Other symbols are taken to stand still; swap and wider spreads are not counted.",
+  "MT5 tidak memberi tahu margin untuk pending order {symbols}. Setelah order itu terisi, margin level tidak diketahui, dan stop-out bisa datang kapan saja.":
+    "MT5 doesn't tell the margin for the pending orders on {symbols}. Once they fill, the margin level is not known, and the stop-out may come at any time.",
   "Pending order yang melindungi posisi belum tentu terisi, atau bisa kena stop loss lebih dulu. Yang dihitung di sini adalah hasil terburuk, dengan atau tanpa order itu; rugi di stop loss order itu sendiri tidak dihitung.":
     "Pending orders that protect your positions may not fill, or may hit their stop loss first. The figures here take the worse result, with or without them; what they lose at their own stop loss is not counted.",
   Aman: "Safe",

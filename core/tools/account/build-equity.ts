@@ -1,9 +1,16 @@
 import { balanceAfter } from "../../analysis/deals.ts";
-import { equitySteps, equityTimeframe, type RecordedEquity, tradedSymbols } from "../../analysis/equity.ts";
+import {
+  equitySteps,
+  equityTimeframe,
+  type Finer,
+  finerTimeframes,
+  type RecordedEquity,
+  tradedSymbols,
+} from "../../analysis/equity.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
-import { startOfLast } from "../../analysis/performance/days.ts";
+import { DAY, startOfLast } from "../../analysis/performance/days.ts";
 import { performanceSteps } from "../../analysis/performance/summary.ts";
-import type { BrokerCandle, SymbolInfo } from "../../bridge/records.ts";
+import type { BrokerCandle, Deal, Position, SymbolInfo } from "../../bridge/records.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { inTurns } from "../../in-turns.ts";
 import { shortHistory } from "../../report/short-history.ts";
@@ -44,6 +51,7 @@ export async function buildEquity(broker: Broker, snapshots: readonly RecordedEq
     if (moneyPerPrice(info) > 0) valuePerPoint.set(symbol, moneyPerPrice(info));
   }
 
+  const finer = await withFinerCandles(broker, candles, deals, positions, account.server_time, seconds);
   const whole = shortHistory(deals, account.balance);
   const now = { time: account.server_time, equity: account.equity, floating: account.profit };
   // The missing deals are taken for the oldest. If they are not, what was recorded would read as a fall.
@@ -64,8 +72,44 @@ export async function buildEquity(broker: Broker, snapshots: readonly RecordedEq
     /** The balance after all deals. The curve ends with the last candle, and a weekend's deposit comes after that. */
     rebuiltBalance,
     warnings: whole.missing,
-    ...(await inTurns(equitySteps(deals, positions, candles, seconds, valuePerPoint, from, recorded, opening))),
+    ...(await inTurns(equitySteps(deals, positions, candles, seconds, valuePerPoint, from, recorded, opening, finer))),
   };
+}
+
+/**
+ * Puts shorter candles in the place of the newest ones of each symbol that was still held or traded by then, and tells from
+ * when on. They begin for all symbols at once, where the terminal has them for each.
+ */
+async function withFinerCandles(
+  broker: Broker,
+  candles: Map<string, BrokerCandle[]>,
+  deals: readonly Deal[],
+  positions: readonly Position[],
+  now: number,
+  barSeconds: number,
+): Promise<Finer[]> {
+  const isHeldSince = (symbol: string, from: number) =>
+    positions.some((one) => one.symbol === symbol) || deals.some((one) => one.symbol === symbol && one.time >= from);
+  const begun: Finer[] = [];
+  for (const { from: earliest, seconds, tf, bars } of finerTimeframes(now, barSeconds)) {
+    const held = [...candles.keys()].filter((symbol) => isHeldSince(symbol, earliest));
+    const shorter = new Map<string, BrokerCandle[]>();
+    let from = earliest;
+    for (const symbol of held) {
+      const read = await readCandles(broker, symbol, tf, bars).catch(() => []);
+      shorter.set(symbol, read);
+      const first = read.at(0)?.time ?? Number.POSITIVE_INFINITY;
+      const isShort = first > from && candles.get(symbol)!.some(({ time }) => time + barSeconds <= first);
+      if (isShort) from = Math.ceil(first / DAY) * DAY;
+    }
+    if (held.length === 0 || from > now) continue;
+    begun.push({ from, seconds });
+    for (const [symbol, longer] of candles) {
+      const newest = shorter.get(symbol)?.filter(({ time }) => time >= from) ?? [];
+      candles.set(symbol, [...longer.filter(({ time }) => time < from), ...newest]);
+    }
+  }
+  return begun;
 }
 
 function endsNearQuote(candles: readonly BrokerCandle[], { bid, ask }: SymbolInfo): boolean {

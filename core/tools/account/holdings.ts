@@ -1,8 +1,10 @@
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
-import { marginPerLotBySymbol, type StressTestResult, stressTest } from "../../analysis/stress.ts";
+import { netLotsOf, orderSide } from "../../analysis/positions.ts";
+import { type StressTestResult, stressTest } from "../../analysis/stress.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../../bridge/records.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { requireTold } from "../../broker/line.ts";
+import { marginOfLot } from "../../broker/trial-order.ts";
 
 /** What an account has open at one moment. */
 interface Holdings {
@@ -21,19 +23,19 @@ export async function readHoldings(broker: Broker): Promise<Holdings> {
   return { positions, orders, account };
 }
 
-/** The symbol is one of `infos`. */
-export function stressFor(
-  symbol: string,
+export async function stressFor(
+  broker: Broker,
+  info: SymbolInfo,
   holdings: Holdings,
-  infos: ReadonlyMap<string, SymbolInfo>,
   moves?: readonly number[],
-): StressTestResult {
-  const info = infos.get(symbol)!;
-  const { positions, account } = holdings;
-  // The margin in use can only be shared out among symbols that all have a price.
-  const margins = positions.every((position) => infos.has(position.symbol))
-    ? marginPerLotBySymbol(positions, infos, account.margin)
-    : undefined;
-  const marginPerLot = margins?.get(symbol) ?? null;
+): Promise<StressTestResult> {
+  const { symbol } = info;
+  const mine = holdings.positions.filter((position) => position.symbol === symbol);
+  const waiting = holdings.orders.filter((order) => order.symbol === symbol);
+  const volume = Math.max(info.volume_min, ...waiting.map((order) => order.volume));
+  // On the side that is held: an order against it may take less, or nothing.
+  const held = netLotsOf(mine) < 0 ? "SELL" : "BUY";
+  const side = mine.length === 0 && waiting.length > 0 ? orderSide(waiting[0].type) : held;
+  const marginPerLot = await marginOfLot(broker, info, holdings, { side, volume });
   return stressTest({ ...holdings, symbol, info, valuePerPoint: moneyPerPrice(info) || 0, marginPerLot, moves });
 }

@@ -5,7 +5,6 @@ import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { midPrice } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import { isoFromUnix, isoOrNull, withIsoTimes } from "../../broker/server-time.ts";
-import { infosFor } from "../../broker/symbol-infos.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -39,16 +38,15 @@ export const riskTools = [
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       const holdings = await readHoldings(broker);
-      const infos = await infosFor(broker, holdings.positions, symbol);
-      const price = midPrice(infos.get(symbol)!);
+      const info = await broker.getSymbolInfo(symbol);
+      const price = midPrice(info);
       const below = moves?.find((move) => price > 0 && price + move <= 0);
       if (below !== undefined) {
         throw unfit(`moves are distances in price, and ${below} would take ${symbol} from ${price} below 0`);
       }
       // Without a tick value every move would seem to cost nothing, and the account to survive them all.
-      if (!(moneyPerPrice(infos.get(symbol)!) > 0))
-        throw refuse("no_tick_value", { symbol, what: "what a move costs" });
-      return stressFor(symbol, holdings, infos, moves);
+      if (!(moneyPerPrice(info) > 0)) throw refuse("no_tick_value", { symbol, what: "what a move costs" });
+      return stressFor(broker, info, holdings, moves);
     },
   }),
 
@@ -78,7 +76,7 @@ export const riskTools = [
         currency: account.currency,
         timeframe,
         ...countedSince(account, days),
-        note: "equity = positions valued at each candle close; equity_low = at the worst price inside the candle, or as recorded, if that was lower. Swap on open positions and spread are not included, nor what trades opened or closed within a candle lost in between, unless it was recorded.",
+        note: "equity = positions valued at each candle close; equity_low = at the worst price inside the candle, or as recorded, if that was lower. Swap on open positions and spread are not included, nor what trades opened or closed within a candle lost in between, unless it was recorded. The last 38 days are valued by H1 candles, and the last 157 by H4 at most, whatever the timeframe.",
         now: {
           time: isoFromUnix(account.server_time),
           balance: account.balance,

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { round, roundOrNull } from "../../analysis/round.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { trialOrder } from "../../broker/trial-order.ts";
 import { toUsd } from "../../broker/usd-rates.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -32,12 +33,7 @@ export const costTools = [
       const symbol = await resolveSymbol(broker, text);
       const [{ volume_min }, account] = await Promise.all([broker.getSymbolInfo(symbol), broker.getAccount()]);
       const about = { symbol, side, volume, currency: account.currency };
-      // This passes no guard, so it must always be a dry run: the expert validates it and sends nothing.
-      const validate = (lots: number) =>
-        broker.trade(
-          { action: "open", symbol, side, type: "market", volume: lots, deviation: 0, comment: "margin-check" },
-          true,
-        );
+      const validate = (lots: number) => trialOrder(broker, symbol, side, lots);
 
       // A size that is refused, mostly as too large, is just the one whose margin the caller wants to know.
       const asked = await validate(volume).then(

@@ -21,6 +21,9 @@ import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { EXPORTS, ofAccount, PAGE, saveReport } from "./report-tool.ts";
 
+const STOP_OUT_UNKNOWN =
+  "The terminal did not tell what margin the orders that fill on the way take: stop-out can come earlier than told, and the account is not known to be safe.";
+
 /** Pages about what is open, and what it could cost. */
 export const riskReportTools = [
   defineTool({
@@ -38,10 +41,11 @@ export const riskReportTools = [
         balance_now: data.now.balance,
         equity_drawdown: { amount, pct, at: isoOrNull(time) },
         balance_drawdown: data.balance_drawdown,
-        stop_out: data.stress.map(({ symbol, stop_out_price: price, stop_out_move: move }) => ({
+        stop_out: data.stress.map(({ symbol, stop_out_price: price, stop_out_move: move, stop_out_unknown }) => ({
           symbol,
           price,
           move,
+          ...(stop_out_unknown && { note: STOP_OUT_UNKNOWN }),
         })),
         stuck: data.stuck.summary,
       };
@@ -62,12 +66,11 @@ export const riskReportTools = [
       const positions = held.positions.filter((position) => position.symbol === symbol);
       const orders = held.orders.filter((order) => order.symbol === symbol);
       if (positions.length + orders.length === 0) throw refuse("nothing_open", { symbol });
-      const infos = await infosFor(broker, held.positions, symbol);
-      const info = infos.get(symbol)!;
+      const info = await broker.getSymbolInfo(symbol);
       const analysis = analyzeGrid(symbol, positions, orders, info, account);
       // A grid that still waits is what would stop the account out.
       const tested = orders.length > 0 && moneyPerPrice(info) > 0;
-      const stress = tested ? stressFor(symbol, holdings, infos) : undefined;
+      const stress = tested ? await stressFor(broker, info, holdings) : undefined;
       const data = {
         ...(await ofAccount(rt, account)),
         analysis,
@@ -87,6 +90,7 @@ export const riskReportTools = [
         breakeven_price_all,
         stop_out_estimate,
         ...(stress && { stop_out_with_pending_orders: stress.stop_out_price }),
+        ...(stress?.stop_out_unknown && { note: STOP_OUT_UNKNOWN }),
         currency,
       };
     },
@@ -111,11 +115,11 @@ async function gatherRisk(rt: Runtime): Promise<RiskReportData> {
     .sort(([, a], [, b]) => lotsOf(b) - lotsOf(a))
     .map(([symbol]) => symbol);
   // Without a tick value every move would seem to cost nothing, and the page would call it safe.
-  const valued = symbols.filter((symbol) => {
-    const info = infos.get(symbol);
-    return info !== undefined && moneyPerPrice(info) > 0;
-  });
-  const untested = symbols.filter((symbol) => !valued.includes(symbol));
+  const valued = symbols.flatMap((symbol) => infos.get(symbol) ?? []).filter((info) => moneyPerPrice(info) > 0);
+  const untested = symbols.filter((symbol) => !valued.some((info) => info.symbol === symbol));
+  const stress: StressTestResult[] = [];
+  // One after another, so that an order can come between.
+  for (const info of valued) stress.push(await stressFor(broker, info, { positions, orders, account }));
   const { server_time: time, balance, equity, margin } = account;
   return {
     ...whose,
@@ -132,18 +136,22 @@ async function gatherRisk(rt: Runtime): Promise<RiskReportData> {
     balance_drawdown: balanceDrawdown,
     recorded: recordedEquity(snapshots),
     pending: orders.length,
-    stress: valued
-      .map((symbol) => stressFor(symbol, { positions, orders, account }, infos))
-      .sort((a, b) => stopOutShare(a) - stopOutShare(b)),
+    stress: stress.sort((a, b) => stopOutShare(a) - stopOutShare(b)),
     stuck: stuckPositions(positions, time, digits),
     digits: Object.fromEntries(digits),
     warnings: riskWarnings(rebuiltBalance, balance, untested),
   };
 }
 
-/** How far away the stop-out is, as a share of the price. */
-const stopOutShare = ({ stop_out_move: move, price_now: price }: StressTestResult): number =>
-  move === null ? Number.MAX_VALUE : Math.abs(move) / price;
+/** How far away the stop-out is, as a share of the price; one that nobody knows may be near. */
+function stopOutShare({
+  stop_out_move: move,
+  stop_out_unknown: isUnknown,
+  price_now: price,
+}: StressTestResult): number {
+  if (isUnknown) return 0;
+  return move === null ? Number.MAX_VALUE : Math.abs(move) / price;
+}
 
 function riskWarnings(rebuilt: number, balance: number, untested: readonly string[]): string[] {
   return [

@@ -60,7 +60,9 @@ function OpenLevels({ target: opened }: { target: EditedLevels }) {
   const close = () => editedLevels.set(null);
   const submit = (changes: LevelChanges, before: LevelChanges) => {
     close();
-    const title = changes.price === undefined ? t("Ubah SL / TP {name}", { name }) : t("Ubah {name}", { name });
+    // Its lots may change while the slip is open, which tells them itself.
+    const which = { name: tradeName(target) };
+    const title = changes.price === undefined ? t("Ubah SL / TP {name}", which) : t("Ubah {name}", which);
     // What was refused, or not sent after all, can be mended.
     let spent = false;
     openSlip({
