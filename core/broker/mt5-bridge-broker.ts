@@ -76,7 +76,7 @@ export class Mt5BridgeBroker implements Broker {
     getPositions: async () => this.#levels.note(await this.#entries(this.#snapshot()?.positions, "positions")),
     getPendingOrders: () => this.#entries(this.#snapshot()?.orders, "orders"),
     getSymbolInfo: (symbol) => this.#readSymbol(symbol),
-    getHistory: (days, balanceOps) => this.getHistory(days, balanceOps),
+    getHistory: (days) => this.getHistory(days),
   };
   readonly #tolerant = tolerantReads(this.#raw);
   readonly checked = checkedReads(this.#raw);

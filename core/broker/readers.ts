@@ -10,7 +10,7 @@ export function checkedReads(raw: AccountReads): AccountReads {
     getPositions: async () => all("position", await raw.getPositions()),
     getPendingOrders: async () => all("order", await raw.getPendingOrders()),
     getSymbolInfo: async (symbol) => sound("symbol", await raw.getSymbolInfo(symbol)),
-    getHistory: async (days, balanceOps) => all("deal", await raw.getHistory(days, balanceOps)),
+    getHistory: async (days) => all("deal", await raw.getHistory(days)),
   };
 }
 

@@ -77,15 +77,7 @@ async function storm(seed: number) {
   const tokens: { token: string; name: string }[] = [];
   const declined = new Set<string>();
   paper.deals = [
-    {
-      type: "SELL",
-      position_id: 1,
-      time: paper.account.server_time,
-      profit: -1,
-      swap: 0,
-      commission: 0,
-      own: true,
-    } as Deal,
+    { position_id: 1, time: paper.account.server_time, profit: -1, swap: 0, commission: 0, own: true } as Deal,
   ];
   const preparedBy = new Map<string, string | undefined>();
   const quick = new Set<string>();

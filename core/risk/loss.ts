@@ -2,10 +2,10 @@ import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
-import { dealNet, isCost, isTrade } from "../analysis/deals.ts";
+import { dealNet } from "../analysis/deals.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
-import { directionOf, floatingOf, lotsOf } from "../analysis/positions.ts";
+import { directionOf, floatingOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import { fills } from "../analysis/stress.ts";
 import { sum } from "../analysis/sum.ts";
@@ -83,7 +83,7 @@ export interface DayResult {
 
 /**
  * What this program has made since midnight of the broker's clock. The deals of its positions count, whoever closed
- * them. A commission that the broker books by itself is one for all of the account's trades: its share counts, by lots.
+ * them.
  */
 export async function dayResult(
   guard: TradeGuard,
@@ -91,13 +91,11 @@ export async function dayResult(
   { positions, orders }: Entries,
 ): Promise<DayResult> {
   const dayStart = Math.floor(serverTime / DAY_S) * DAY_S;
-  const booked = await guard.broker.checked.getHistory(HISTORY_DAYS, true);
-  const deals = booked.filter(isTrade);
-  const own = new Set(deals.filter((deal) => owns(guard, deal)).map((deal) => deal.position_id));
-  const ours = deals.filter((deal) => owns(guard, deal) || own.has(deal.position_id));
-  const madeBy = (some: readonly Deal[]) => sum(some, (deal) => (deal.time >= dayStart ? dealNet(deal) : 0));
-  const share = lotsOf(ours) / lotsOf(deals) || 0;
-  const realized = madeBy(ours) + share * madeBy(booked.filter(isCost));
+  const deals = await guard.broker.checked.getHistory(HISTORY_DAYS);
+  const ours = new Set(deals.filter((deal) => owns(guard, deal)).map((deal) => deal.position_id));
+  const realized = deals
+    .filter((deal) => deal.time >= dayStart && (owns(guard, deal) || ours.has(deal.position_id)))
+    .reduce((sum, deal) => sum + dealNet(deal), 0);
   const floating = positions.reduce((sum, position) => sum + position.profit + position.swap, 0);
   return { realized, floating, total: realized + floating, waiting: orders.length, deals };
 }

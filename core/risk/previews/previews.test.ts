@@ -147,22 +147,10 @@ test("a new order tells the commission of the last position that was closed whol
   });
 });
 
-test("the day's loss holds this program's share of a commission that the broker books by itself", async () => {
-  const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
-  const deal = { type: "BUY", profit: 0, swap: 0, commission: 0, time: paper.account.server_time, own: false } as Deal;
-  paper.deals = [
-    { ...deal, position_id: 7, volume: 0.3, own: true } as Deal,
-    { ...deal, position_id: 8, volume: 0.1 },
-    { ...deal, position_id: 0, volume: 0, type: "COMMISSION", profit: -40 },
-    { ...deal, position_id: 0, volume: 0, type: "BALANCE", profit: -500 },
-  ];
-  expect(await guard.budget()).toMatchObject({ daily_loss: { closed_usd: -30 } });
-});
-
 test("the day's loss counts a position by its own deals, also when it was closed by hand", async () => {
   const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
   const today = paper.account.server_time - 3600;
-  const deal = { symbol: "XAUUSD", type: "SELL", profit: 0, swap: 0, commission: 0, position_id: 7 } as Deal;
+  const deal = { symbol: "XAUUSD", profit: 0, swap: 0, commission: 0, position_id: 7 } as Deal;
   paper.deals = [
     { ...deal, time: today - 86_400, own: true } as Deal,
     { ...deal, time: today, magic: 0, profit: -39, commission: -1 },
