@@ -703,6 +703,22 @@ describe("a waiting entry", () => {
   });
 });
 
+test.each([
+  ["at the market", {}, 2000],
+  ["at a limit", LIMIT, 1995],
+])("the log names the team for the automatic stops of an entry %s", async (_, entry, price) => {
+  const { approved, desk, terminal, rt, key } = await teamCore();
+  const id = await approved({ ...entry, breakeven_at: 5 });
+  await asProgram(() => desk.execute(id));
+  terminal.setPrice("XAUUSD", price);
+  await asProgram(() => desk.track(id));
+  const rules = rt.audit
+    .byAi(key, new Date(0), new Date(Date.now() + 1000), 100)
+    .filter(({ action }) => action === "auto");
+  expect(new Set(rules.map(({ source }) => source))).toEqual(new Set([`team:executor:${id}`]));
+  expect(rules.filter(({ outcome }) => outcome === "executed")).toHaveLength(2);
+});
+
 describe("an open position", () => {
   async function active(plan = {}) {
     const core = await teamCore();
