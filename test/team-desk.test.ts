@@ -922,6 +922,17 @@ describe("an open position", () => {
     expect((await desk.track(id)).outcome).toBe("taken_over");
   });
 
+  test("that its guard closes without an answer is noted as closed once the broker shows it", async () => {
+    const { asGuard, terminal, rt } = await active({ tps: [2010] });
+    terminal.fault("trade", { drop: "after", times: 1, match: isTrade("close", "0") });
+    await expect(asGuard("guard_close_position", { reason: "out" })).rejects.toThrow("No answer");
+    const [{ token, source }] = rt.audit.recent(1);
+    expect([source, rt.outcomeOf(token!)]).toMatchObject(["team:guard:1", { ok: false, fate: "unknown" }]);
+    await expect
+      .poll(() => rt.outcomeOf(token!), { timeout: 5000 })
+      .toMatchObject({ ok: true, data: { fate: "sent" } });
+  });
+
   test("does not take the guard's stop for the user's when its answer was lost", async () => {
     const { id, desk, terminal, asGuard, key } = await active();
     terminal.fault("trade", {
