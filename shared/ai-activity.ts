@@ -27,7 +27,7 @@ export interface AiRunStep {
   changes?: { deed: Deed; what: string };
   /** The key of the account on which this step prepared, set or sent an order. */
   account?: string;
-  /** Of the order that this step prepared. */
+  /** Of the order that this step prepared, or sent without an answer. */
   token?: string;
   /** The id of the conditional order that this step set, while that waits. */
   waits?: number;

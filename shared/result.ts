@@ -10,6 +10,8 @@ export interface OrderFacts {
   fate?: Exclude<OrderFate, "sent">;
   /** The token was not open any more: if somebody used it, they were told what came of the order. */
   spent?: true;
+  /** Of an order whose answer was lost: by this one the log tells later what became of it. */
+  token?: string;
   /** Of a refusal: the reasons, from which each reader's words are made. */
   why?: readonly Reason[];
 }

@@ -286,12 +286,19 @@ test("an order of unknown fate is never told as none sent", async () => {
   expect(text).toContain("16:30 AI Chat open – uncertain");
 });
 
-test("what an AI did to a stop is told", async () => {
+test("what an AI did to a stop is told, and a change or a close is no order", async () => {
   await connect();
   const detail = { order: 7, changed: { sl: { from: 4824, to: 0 } } };
   const change = { action: "modify", request: { ticket: 7 }, account: "Demo:1", detail };
-  begin(callerNamed("chat"), () => core.rt.audit.record("executed", change));
-  expect((await render("daily_report")).text).toContain("change SL/TP #7 – sent SL 4824 removed");
+  begin(callerNamed("chat"), () => {
+    core.rt.audit.record("executed", change);
+    core.rt.audit.record("executed", { ...change, action: "close", detail: { order: 8 } });
+  });
+  const { text, orders } = await render("daily_report");
+  expect(text).toContain("change SL/TP #7 – sent SL 4824 removed");
+  expect(text).toContain("AI sent no orders");
+  expect(text).toContain("Closes by AI: 1.");
+  expect(orders).toMatchObject({ sent: 0, closes: 1, changes: 1 });
 });
 
 test("a failed read and a month that there isn't leave no file", async () => {

@@ -703,6 +703,22 @@ describe("a waiting entry", () => {
   });
 });
 
+test.each([
+  ["at the market", {}, 2000],
+  ["at a limit", LIMIT, 1995],
+])("the log names the team for the automatic stops of an entry %s", async (_, entry, price) => {
+  const { approved, desk, terminal, rt, key } = await teamCore();
+  const id = await approved({ ...entry, breakeven_at: 5 });
+  await asProgram(() => desk.execute(id));
+  terminal.setPrice("XAUUSD", price);
+  await asProgram(() => desk.track(id));
+  const rules = rt.audit
+    .byAi(key, new Date(0), new Date(Date.now() + 1000), 100)
+    .filter(({ action }) => action === "auto");
+  expect(new Set(rules.map(({ source }) => source))).toEqual(new Set([`team:executor:${id}`]));
+  expect(rules.filter(({ outcome }) => outcome === "executed")).toHaveLength(2);
+});
+
 describe("an open position", () => {
   async function active(plan = {}) {
     const core = await teamCore();
@@ -904,6 +920,17 @@ describe("an open position", () => {
     await sending;
     expect([...terminal.expert.autos.keys()]).toEqual([first.ticket]);
     expect((await desk.track(id)).outcome).toBe("taken_over");
+  });
+
+  test("that its guard closes without an answer is noted as closed once the broker shows it", async () => {
+    const { asGuard, terminal, rt } = await active({ tps: [2010] });
+    terminal.fault("trade", { drop: "after", times: 1, match: isTrade("close", "0") });
+    await expect(asGuard("guard_close_position", { reason: "out" })).rejects.toThrow("No answer");
+    const [{ token, source }] = rt.audit.recent(1);
+    expect([source, rt.outcomeOf(token!)]).toMatchObject(["team:guard:1", { ok: false, fate: "unknown" }]);
+    await expect
+      .poll(() => rt.outcomeOf(token!), { timeout: 5000 })
+      .toMatchObject({ ok: true, data: { fate: "sent" } });
   });
 
   test("does not take the guard's stop for the user's when its answer was lost", async () => {

@@ -17,7 +17,8 @@ async function entered(finding = GOLD_BUY, commission = 0, config: Partial<Watch
   const gold = core.watch(config);
   const [{ id, ticket }] = await core.found(gold, finding);
   const booked = () => core.watches.tickets.ofFinding(id)!;
-  const tickUntil = (holds: () => unknown) => vi.waitUntil(() => core.desk.tick().then(holds), { timeout: 10_000 });
+  const tickUntil = (holds: () => unknown) =>
+    vi.waitUntil(() => asProgram(() => core.desk.tick()).then(holds), { timeout: 10_000 });
   return { ...core, gold, id, on: { ticket: ticket!, reason }, booked, tickUntil };
 }
 
@@ -47,7 +48,9 @@ test("a position's stop moves only towards profit; closed early, its result coun
   const { kind, r, profit, closed_at } = booked().outcome!;
   expect([kind, r, profit]).toEqual(["closed", 0.5, expect.closeTo(terminal.account.balance - 10_000)]);
   expect(profit).toBeLessThan(5);
-  expect(watchBoard(rt, BOARD_SETTINGS, null).findings[0]).toMatchObject({ lot: 0.01, size: { risk_money: 10 } });
+  expect(watchBoard(rt, BOARD_SETTINGS, null).findings[0]).toMatchObject({
+    ...{ sl: 1995, lot: 0.01, size: { risk_money: 5 } },
+  });
   expect(Math.abs(Date.parse(closed_at) - Date.now())).toBeLessThan(60_000);
 });
 
@@ -421,6 +424,7 @@ test.each(["time", "void level"])("an order past its %s is cancelled, also while
   if (why === "time") clock.ahead = 3_600_000;
   else terminal.setPrice("XAUUSD", 1997);
   await tickUntil(() => booked().closed_at);
+  expect(rt.audit.recent(1)).toMatchObject([{ action: "cancel", outcome: "executed", source: "watch:1" }]);
   await desk.tick();
   expect([terminal.account.orders.size, booked().outcome]).toEqual([0, null]);
   expect(watches.findings.get(id)?.status_note).toContain("dibatalkan aplikasi");

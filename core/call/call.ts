@@ -139,6 +139,8 @@ export interface Call {
    * closes here, or the price has ended what it opens.
    */
   readonly takenOver?: () => Promise<Reason | undefined>;
+  /** The seat whose plan the program carries out by itself here: records name that one, though nothing holds up the program. */
+  readonly plannedBy?: SeatName;
   /** "bulk" is one of many requests, which wait for each other, so that a long scan never delays an order. */
   readonly lane?: "bulk";
   /** The user's question in the window, word for word, while an AI works on its answer. */
@@ -196,7 +198,7 @@ export const arrangedBy = <T>(by: Caller, work: () => T): T =>
 
 /** Goes on with the present call, with these fields changed. */
 export const going = <T>(
-  how: Pick<Call, "noted" | "signal" | "revoked" | "takenOver" | "lane" | "atEnd" | "press">,
+  how: Pick<Call, "noted" | "signal" | "revoked" | "takenOver" | "plannedBy" | "lane" | "atEnd" | "press">,
   work: () => T,
 ): T => calls.run({ ...theCall(), ...how }, work);
 
@@ -219,9 +221,10 @@ export const accountScope: AccountScope = () => theCall().account?.key || undefi
 /** Whether the computer has slept since the work began. */
 export const sleptSince = ({ begun }: Call = theCall()): boolean => begun.sleeps !== sleepCount();
 
-/** How stored records name a caller; nothing for the user and the program. */
-export function sourceOf({ by }: Pick<Call, "by"> = theCall()): string | undefined {
+/** How stored records name a caller; nothing for the user, and for the program unless it carries out a seat's plan. */
+export function sourceOf({ by, plannedBy }: Pick<Call, "by" | "plannedBy"> = theCall()): string | undefined {
   if (by.kind === "ai") return by.client;
+  if (by.kind === "program") return plannedBy;
   return by.kind === "seat" ? by.seat : undefined;
 }
 

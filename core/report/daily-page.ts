@@ -52,7 +52,7 @@ export function renderDailyHtml(data: DailyReportData): string {
   const { account, day, mode, paused, currency } = data;
   const figures = dailyFigures(data);
   const { count: closed, net } = figures.closed;
-  const { changes = 0 } = figures.orders;
+  const { closes: closings = 0, changes = 0 } = figures.orders;
   const title = headline(figures, didNothing(data));
   const island = { account, title, day, mode, paused, closed, net, currency };
   const n = figures.orders.unknown;
@@ -63,6 +63,7 @@ export function renderDailyHtml(data: DailyReportData): string {
     headline: title,
     lede: sentences(
       `${longDate(day)} (WIB). ${ct("Mode")} ${mode}.`,
+      closings > 0 && `${ct("Penutupan posisi oleh AI:")} ${closings}.`,
       changes > 0 && `${ct("Perubahan SL, TP, stop otomatis, dan order menunggu oleh AI:")} ${changes}.`,
       closed > 0 &&
         `${ct("Posisi tertutup di akun ini, oleh siapa pun:")} ${closed}, ${ct("hasil bersih")} ${joined(" ", signed(net), currency)}.`,

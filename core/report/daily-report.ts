@@ -132,12 +132,11 @@ function lastKnownOffset(rt: Runtime): number {
 export function dailyFigures({ day, account, app, actions, decisions, plans, automations, ...rest }: DailyReportData) {
   const { closed, currency, warnings } = rest;
   // The user's own answers to what an AI prepared are listed, but are no orders by an AI.
-  const count = (wanted: AuditOutcome) =>
-    actions.filter(({ source, outcome }) => source !== null && outcome === wanted).length;
-  const orders = (wanted: AuditOutcome) =>
-    actions.filter((row) => row.is_order && row.source !== null && row.outcome === wanted).length;
-  const sent = orders("executed");
-  const changes = count("executed") - sent;
+  const count = (wanted: AuditOutcome, ofKind?: (typeof actions)[number]["kind"]) =>
+    actions.filter(({ source, outcome, kind }) => source !== null && outcome === wanted && (ofKind ?? kind) === kind)
+      .length;
+  const closes = count("executed", "close");
+  const changes = count("executed", "change");
   const done = app.filter(({ ok }) => ok).length;
   const unknown = count("unknown");
   return {
@@ -145,10 +144,11 @@ export function dailyFigures({ day, account, app, actions, decisions, plans, aut
     account,
     app_actions: { done, refused: app.length - done },
     orders: {
-      sent,
+      sent: count("executed", "order"),
+      ...(closes > 0 && { closes }),
       // Of levels, rules and waiting orders.
       ...(changes > 0 && { changes }),
-      dry_run: orders("dry_run"),
+      dry_run: count("dry_run", "order"),
       refused: count("rejected"),
       failed: count("failed"),
       prepared: count("previewed"),

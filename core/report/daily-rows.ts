@@ -50,6 +50,8 @@ const words = (...parts: (string | number | false | undefined)[]) => parts.filte
 /** What changes an entry or watches over it, and is no order of its own. */
 const CHANGES = new Set(["modify", "set_levels", "modify_order", "cancel", "auto", "basket"]);
 
+const CLOSES = new Set(["close", "close_many"]);
+
 const ACTIONS = new Map<string, CorePhrase>([
   ["open", "buka"],
   ["conditional", "order bersyarat"],
@@ -80,7 +82,7 @@ export function actionRow({ at, source, client, action, symbol, outcome, request
     at,
     source,
     client,
-    is_order: !CHANGES.has(action),
+    kind: CLOSES.has(action) ? ("close" as const) : CHANGES.has(action) ? ("change" as const) : ("order" as const),
     action: words(
       word ? ct(word) : action,
       side,

@@ -295,7 +295,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     }
     // The log, too, must not read as if nothing had been sent.
     const told = lost
-      ? answerLost(error, guard.opts.accountAmongOthers?.(), row.action)
+      ? answerLost(error, guard.opts.accountAmongOthers?.(), row.action, token)
       : await ofGoneOrder(guard, preview, error);
     guard.auditSafe(lost ? "unknown" : "failed", {
       ...row,

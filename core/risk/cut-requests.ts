@@ -46,10 +46,11 @@ export async function confirmNoted(
   const underWay = guard.mode === "LIVE" ? underWayOf(preview) : undefined;
   const { by, arranged } = theCall();
   const account = preview.account ?? guard.opts.accountKey;
-  if (!underWay || !account || by.kind === "seat" || arranged) return confirm();
+  if (!underWay || !account || arranged) return confirm();
   const token = `request-${preview.token}`;
   guard.previews.sending(token);
-  announce(guard, { token, action: "request", symbol: preview.symbol, request: underWay, account }, false);
+  const note = { token, action: "request", symbol: preview.symbol, request: underWay, account };
+  if (by.kind !== "seat") announce(guard, note, false);
   try {
     const answer = await confirm();
     arrived(guard, token);

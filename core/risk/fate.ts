@@ -10,12 +10,12 @@ const DEEDS: Record<string, "cancel" | "change" | "close"> = {
 };
 
 /** The order left, and nobody knows what became of it. `account` is its name for a user who has several. */
-export function answerLost(cause: unknown, account: string | undefined, action?: string): OrderError {
+export function answerLost(cause: unknown, account?: string, action?: string, token?: string): OrderError {
   const isRule = action === "auto";
   const deed = action && DEEDS[action];
   const facts = { why: reasonsOf(cause), account, ...(isRule && { isRule }), ...(deed && { deed }) };
   const reason = because("order_unsure", facts);
-  return new OrderError(toAi(reason), { fate: "unknown", why: [reason] }, { cause });
+  return new OrderError(toAi(reason), { fate: "unknown", why: [reason], ...(token && { token }) }, { cause });
 }
 
 /** The fate of orders that went out as one: if one of them is unknown, so is the whole. */

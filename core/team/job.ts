@@ -7,6 +7,7 @@ import type { TradeGuard } from "../risk/guard.ts";
 import { majorReleases, symbolCurrencies } from "../risk/news.ts";
 import type { Move } from "./moves/move.ts";
 import type { News } from "./risk-checks.ts";
+import { teamSource } from "./roles.ts";
 
 /** What a piece of the desk's work on one case needs, while it is that account's turn. */
 export interface Job {
@@ -30,9 +31,11 @@ export async function carryOut(
   preview: () => Promise<{ confirm_token: string }>,
   isTaken: () => Promise<boolean>,
 ): Promise<TradeReply> {
-  const takenOver = async () => ((await isTaken()) ? because("case_taken_over", { number: read().id }) : undefined);
+  const { id } = read();
+  const takenOver = async () => ((await isTaken()) ? because("case_taken_over", { number: id }) : undefined);
   const send = async () => guard.confirm((await preview()).confirm_token);
-  const answer = guard.mode === "LIVE" ? await going({ takenOver }, send) : undefined;
+  const answer =
+    guard.mode === "LIVE" ? await going({ takenOver, plannedBy: teamSource("executor", id) }, send) : undefined;
   if (!answer?.executed) throw refuse("simulation_on");
   return answer.result;
 }

@@ -6,6 +6,7 @@ import type { WatchFinding, WatchTicket } from "../../shared/watch.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
+import { going } from "../call/call.ts";
 import { completeFill } from "../desks/complete-fill.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { metSince } from "../desks/void-level.ts";
@@ -16,6 +17,7 @@ import { type Books, type Ending, endFinding, type Held, holds, isOverdue, type 
 import { orderText, placedText, stopEnding, voidEnding } from "./order.ts";
 import { outcomeOf } from "./outcome.ts";
 import { isPriceOfOthers, isStopOfOthers, isStopUnset } from "./prices.ts";
+import { watchSource } from "./seat.ts";
 
 /** How long after its closing a ticket's outcome is looked for. */
 const SETTLE_MS = 3 * 86_400_000;
@@ -246,7 +248,8 @@ async function cancelStale(job: Job, own: WatchTicket, order: PendingOrder, look
   looks.void.set(keyOf(own), stale);
   if (!(await isDue(job, order, stale))) return;
   try {
-    const { executed } = await guard.confirm((await guard.previewCancel(ticket)).confirm_token);
+    const cancel = async () => guard.confirm((await guard.previewCancel(ticket)).confirm_token);
+    const { executed } = await going({ plannedBy: watchSource(watch_id) }, cancel);
     if (!executed) return;
   } catch (error) {
     if (await lineBroke(job.broker, error)) throw error;

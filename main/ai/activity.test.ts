@@ -23,6 +23,7 @@ beforeEach(() => {
 function call(tool: string, at = START, more: Partial<AiCallRecord> = {}): void {
   log.record({ source: "terminal", tool, args: {}, ok: true, text: "", at, ...more });
 }
+const SENT = { ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result: { order: 7 } } } as const;
 const sent = (answer: object) => ({ text: JSON.stringify(answer) });
 
 test("a job follows its calls from phase to phase, and keeps the newest 80", () => {
@@ -441,6 +442,20 @@ test("an order that its user sends from the slip after the job is told as sent",
   became = { ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result: { order: 7 } } };
   expect([log.tick(START), log.tick(START)]).toEqual([true, false]);
   expect(log.list()).toMatchObject([{ state: "ok", result: "Order terkirim: SELL 0,1 XAUUSD" }]);
+});
+
+test.each<[string, string, string, ReturnType<BecameOf>, object]>([
+  ["close of the team's guard", "guard_close_position", "team:guard:4", SENT, { state: "done" }],
+  ["order that went out", "quick_order", "mcp", SENT, { state: "ok" }],
+  ["order that never came", "quick_order", "mcp", { ok: false, error: "gone", fate: "refused" }, { state: "failed" }],
+])("the lost answer to a %s is no more news once the log knows of it", (_, tool, source, known, ending) => {
+  let became: ReturnType<BecameOf> = { ok: false, error: "no answer", fate: "unknown" };
+  log = new AiActivity(undefined, (token) => (token === "a" ? became : undefined));
+  call(tool, START, { source, ok: false, text: "no answer", fate: "unknown", token: "a" });
+  log.end(source, START);
+  expect([log.tick(START), log.list()]).toMatchObject([false, [{ state: "unknown" }]]);
+  became = known;
+  expect([log.tick(START), log.list()]).toMatchObject([true, [ending]]);
 });
 
 test("the lost answer to an order from the slip is told while its AI goes on", () => {

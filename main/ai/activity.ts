@@ -199,7 +199,8 @@ export class AiActivity {
     const outcome = outcomeOf(tool, end);
     const account = orderedOn(tool, end);
     const more = this.#more(account ?? alertOn(tool, end), outcome.more);
-    const token = preparedBy(tool, end);
+    const prepares = preparedBy(tool, end);
+    const token = prepares ?? end.token;
     const prepared = tool === "confirm_trade" ? this.#preparedWith(args.confirm_token) : undefined;
     const changes = prepared ? prepared.changes : changesOf(tool, args, end);
     const step: AiRunStep = {
@@ -213,7 +214,7 @@ export class AiActivity {
       ...(token && { token }),
       ...(changes && { changes }),
     };
-    if (token) asked.set(step, { tool, args });
+    if (prepares) asked.set(step, { tool, args });
     run.steps.push(step);
     const dropped = run.steps
       .splice(0, run.steps.length - KEEP_STEPS)
@@ -294,12 +295,17 @@ const isUnsure = ({ unsure, looked }: AiRunStep): boolean => unsure === true && 
 const accountOfAll = ([first, ...others]: readonly AiRunStep[]): string | undefined =>
   others.every(({ account }) => account === first.account) ? first.account : undefined;
 
-/** A step that prepared an order, and what came of it if its user has sent that from the slip. */
+/**
+ * A step that prepared an order, and what came of it if its user has sent that from the slip; or one whose answer was lost, and
+ * what is known of it since.
+ */
 function settled(step: AiRunStep, becameOf: BecameOf): AiRunStep {
   const became = step.token && becameOf(step.token);
-  if (!became || became === "open" || (!became.ok && became.fate !== "unknown")) return step;
+  if (!became || became === "open") return step;
+  // What its user has declined in the slip, or let go, is no news of the job.
+  if (!became.ok && became.fate !== "unknown" && !step.unsure) return step;
   const text = became.ok ? JSON.stringify(became.data) : became.error;
-  return { ...step, ...outcomeOf("confirm_trade", { ...became, text }) };
+  return { ...step, unsure: undefined, ...outcomeOf("confirm_trade", { ...became, text }) };
 }
 
 /**

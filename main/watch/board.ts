@@ -100,13 +100,12 @@ function boardWatch(
 /** A part of an order may never have been filled, or be closed by now, and its stop may have been moved. */
 function sizeNow({ side, size, sl: planned, lot: sent }: WatchFinding, ticket: WatchTicket) {
   const { closed_at, first_sl, levels, outcome } = ticket;
-  const isOpen = closed_at === null;
-  const lot = (isOpen ? levels?.volume : outcome?.lot) ?? sent;
+  // What has closed tells all its lots, at the stop that it had last.
+  const lot = (closed_at === null ? levels?.volume : outcome?.lot) ?? sent;
   if (!size) return { lot };
   const part = lot && sent ? lot / sent : 1;
   const price = levels?.price ?? size.entry;
-  // What has closed tells the lots and the risk that it started with.
-  const stop = isOpen && levels ? levels.sl : first_sl;
+  const stop = levels ? levels.sl : first_sl;
   const distance = stop > 0 ? Math.max(0, side === "buy" ? price - stop : stop - price) : Number.NaN;
   const left = (part * distance) / Math.abs(size.entry - planned);
   const risk = { risk_money: round(size.risk_money * left), risk_pct: round(size.risk_pct * left) };

@@ -3,15 +3,7 @@ import type { WatchBoardFinding, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { orderName, type TicketOutcome } from "../../shared/watch.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
-import {
-  dayClockText,
-  formatAmount,
-  formatNumber,
-  formatWithUnit,
-  givenPriceText,
-  isToday,
-  lotText,
-} from "../base/format.ts";
+import { dayClockText, formatAmount, formatNumber, formatWithUnit, isToday, lotText } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
 import { AI_DENY, aiAllow } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -19,7 +11,7 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { setSymbol } from "../market/state.ts";
 import type { BoardCommands } from "./commands.ts";
 import { FindingCorrectionForm } from "./correction-form.tsx";
-import { outcomeKindText, outcomeRText, outcomeTone, rewardText, sideText } from "./texts.ts";
+import { outcomeKindText, outcomeRText, outcomeTone, priceText, rewardText, sideText } from "./texts.ts";
 import "./finding-card.css";
 
 interface FindingCardProps {
@@ -68,16 +60,17 @@ export const FindingCard = memo(function FindingCard(props: FindingCardProps) {
           })}
         </p>
       )}
-      {finding.outcome && <FindingResult outcome={finding.outcome} />}
+      {finding.outcome && <FindingResult finding={finding} outcome={finding.outcome} />}
       <FindingCorrectionForm {...{ finding, watch, busy }} startOpen={fixOpen} rate={commands.rate} />
       <FindingButtons {...props} />
     </article>
   );
 });
 
-function entryText({ order_type, entry, filled }: WatchBoardFinding): string {
+function entryText(finding: WatchBoardFinding): string {
+  const { order_type, entry, filled } = finding;
   if (entry === null) return t("harga pasar");
-  const price = givenPriceText(entry);
+  const price = priceText(finding, entry);
   return order_type === "market" && !filled ? t("harga pasar, ditemukan di {price}", { price }) : price;
 }
 
@@ -85,8 +78,8 @@ function FindingLevels({ finding }: { finding: WatchBoardFinding }) {
   const { order_type, sl, tp } = finding;
   const levels = [
     [order_type === "market" ? t("Entry") : t("Entry ({kind})", { kind: orderName(finding) }), entryText(finding)],
-    [t("Stop loss"), givenPriceText(sl || null)],
-    [t("Take profit"), givenPriceText(tp)],
+    [t("Stop loss"), priceText(finding, sl)],
+    [t("Take profit"), priceText(finding, tp)],
     [t("Risiko banding hasil"), rewardText(finding)],
   ];
   return (
@@ -112,7 +105,7 @@ function FindingState({ finding }: { finding: WatchBoardFinding }) {
           ? t("Berlaku sampai {time}", { time })
           : t("Berlaku sampai {time}, atau gugur bila harga melewati {level}", {
               time,
-              level: givenPriceText(void_beyond),
+              level: priceText(finding, void_beyond),
             })}
       </p>
     );
@@ -128,15 +121,15 @@ function FindingState({ finding }: { finding: WatchBoardFinding }) {
   );
 }
 
-function FindingResult({ outcome }: { outcome: TicketOutcome }) {
+function FindingResult({ finding, outcome }: { finding: WatchBoardFinding; outcome: TicketOutcome }) {
   const { filled_at, closed_at, entry, exit, profit, currency } = outcome;
   const [what, time] = [outcomeKindText(outcome), dayClockText(closed_at)];
   const course = joined(
     " ",
     filled_at &&
       entry !== null &&
-      t("Terisi {time} di {price}.", { time: dayClockText(filled_at), price: givenPriceText(entry) }),
-    exit !== null && t("Keluar di {price}.", { price: givenPriceText(exit) }),
+      t("Terisi {time} di {price}.", { time: dayClockText(filled_at), price: priceText(finding, entry) }),
+    exit !== null && t("Keluar di {price}.", { price: priceText(finding, exit) }),
   );
   return (
     <div className={`finding-result ${outcomeTone(outcome)}`}>

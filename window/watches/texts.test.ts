@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
 import { givenPriceText } from "../base/format.ts";
 import { watchScheduleText } from "./schedule-text.ts";
-import { costText, dayAndClockText, rewardText, rText, sizingText } from "./texts.ts";
+import { costText, dayAndClockText, priceText, rewardText, rText, sizingText } from "./texts.ts";
 
 beforeEach(() => setLang("id"));
 afterEach(() => {
@@ -18,6 +18,7 @@ test.each([
   ["−1,3 R", () => rText(-1.25)],
   ["–", () => givenPriceText(0)],
   ["1,08525", () => givenPriceText(1.08525)],
+  ["1,1000", () => priceText({ entry: 1.1, sl: 1.0975, tp: 1.105, void_beyond: null, outcome: null }, 1.1)],
   ["1 : 3,0", () => rewardText({ side: "buy", entry: 2000, sl: 1990, tp: 2030 })],
   ["–", () => rewardText({ side: "buy", entry: 2000, sl: 2005, tp: 2030 })],
   ["–", () => rewardText({ side: "buy", entry: null, sl: 1990, tp: 2030 })],

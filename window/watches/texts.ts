@@ -3,8 +3,10 @@ import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import type { TicketOutcome, WatchSizing } from "../../shared/watch.ts";
 import {
   dayClockText,
+  decimalsOf,
   figureText,
   formatNumber,
+  formatPrice,
   formatSigned,
   isToday,
   localClock,
@@ -67,6 +69,15 @@ export const outcomeRText = ({ kind, r }: TicketOutcome): string => (kind === "n
 export function outcomeTone({ kind, r, profit }: TicketOutcome): "gain" | "loss" | "muted" {
   const result = kind === "not_filled" ? 0 : (r ?? profit ?? 0);
   return result > 0 ? "gain" : result < 0 ? "loss" : "muted";
+}
+
+/** One of a finding's prices, with as many decimals as the longest of them: each may have lost its last zeros. */
+export function priceText(
+  { entry, sl, tp, void_beyond, outcome }: Pick<WatchBoardFinding, "entry" | "sl" | "tp" | "void_beyond" | "outcome">,
+  price: number | null,
+): string {
+  const all = [entry, sl, tp, void_beyond, outcome?.entry, outcome?.exit];
+  return formatPrice(price, Math.max(2, ...all.map((each) => decimalsOf(each ?? 0))));
 }
 
 /** Nothing where the stop risks nothing, or there is none. */

@@ -446,6 +446,7 @@ export const report = {
   "Order bersyarat #{id} gagal": "Conditional order #{id} failed",
   "catatan jeda AI tidak terbaca saat aplikasi dibuka": "the record of the pause could not be read when the app opened",
   "AI tidak melakukan apa pun hari ini": "AI did nothing today",
+  "Penutupan posisi oleh AI:": "Closes by AI:",
   "Perubahan SL, TP, stop otomatis, dan order menunggu oleh AI:":
     "Changes by AI to SL, TP, automatic stops and waiting orders:",
   "AI mengirim {n} order, {r} ditolak": "Orders sent by AI: {n}, refused: {r}",

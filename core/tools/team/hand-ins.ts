@@ -24,6 +24,9 @@ function ownCase(role: TeamRole): number {
 
 const answer = (one: TeamCase, next: string) => ({ ...caseView(one), next });
 
+/** In simulation the guard's acts fail: what is answered was sent. */
+const sent = (one: TeamCase, next: string) => ({ ...answer(one, next), executed: true });
+
 const planInput = z.strictObject({
   side: z.enum(["BUY", "SELL"]).optional(),
   order_type: z.enum(["market", "limit", "stop"]).optional(),
@@ -118,7 +121,7 @@ export const teamHandIns = [
     ...GUARD_ACTS,
     input: { sl: price, reason: sentence },
     run: async ({ sl, reason }, rt) =>
-      answer(await rt.teamDesk.guardMoveStop(ownCase("guard"), sl, reason), "Done and noted. Your turn is over: stop."),
+      sent(await rt.teamDesk.guardMoveStop(ownCase("guard"), sl, reason), "Done and noted. Your turn is over: stop."),
   }),
 
   defineTool({
@@ -129,7 +132,7 @@ export const teamHandIns = [
     ...GUARD_ACTS,
     input: { reason: sentence },
     run: async ({ reason }, rt) =>
-      answer(await rt.teamDesk.guardClose(ownCase("guard"), reason), "Closed and noted. Your turn is over: stop."),
+      sent(await rt.teamDesk.guardClose(ownCase("guard"), reason), "Closed and noted. Your turn is over: stop."),
   }),
 
   defineTool({
