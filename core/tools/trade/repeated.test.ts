@@ -151,6 +151,22 @@ test.each([
   await core.stop();
 });
 
+test("an AI that was told at one call is told at another as well, and sends by the one that it repeats", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4800);
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.02 };
+  const send = (tool: string, levels: object = {}) =>
+    begin(callerNamed("mcp", "Model"), () => core.call(tool, { ...buy, ...levels }), { thread: {} });
+  const targets = { sl: 4780, tps: [4820, 4830] };
+  await send("quick_order");
+  await expect(send("quick_order")).rejects.toThrow("nothing was sent yet");
+  await expect(send("place_bracket_order", targets)).rejects.toThrow("nothing was sent yet");
+  expect(await send("place_bracket_order", targets)).toMatchObject({ executed: true });
+  await expect(send("quick_order")).rejects.toThrow("the user already has BUY 0.04 XAUUSD");
+  await core.stop();
+});
+
 test("an AI's order without a preview is asked about with what is there at its turn, and after a lost answer", async () => {
   const core = await startCore();
   const terminal = await core.terminal();
