@@ -89,9 +89,10 @@ export async function unmeantProblems(
   if (by.kind !== "ai" || by.click || arranged) return [];
   const { symbol, side } = request;
   const { unsure, holdings, same } = await beside(guard, request);
+  const { server_time } = await guard.broker.getAccount();
   const why = [
     ...(unsure ? doubtsOf(guard, request, unsure, true) : []),
-    ...addingWarnings(guard, side, symbol, holdings),
+    ...addingWarnings(guard, side, symbol, holdings, server_time),
     ...oppositeWarnings(request, symbol, holdings),
   ];
   const all = [...same, ...holdings.filter((held) => held.side !== side).map(({ ticket }) => ticket)];

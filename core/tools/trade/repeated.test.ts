@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { startCore } from "../../../test/core-runtime.ts";
 import { begin, callerNamed } from "../../call/call.ts";
 
@@ -218,7 +218,7 @@ test("conditional orders and those that wait at the broker are told of each othe
   await core.stop();
 });
 
-test("an AI's order tells that it adds to those like it that are still there: in AI Chat to all, elsewhere to those sent a moment ago", async () => {
+test("an AI's order tells that it adds to those like it that are still there: in AI Chat to all, elsewhere to new ones, whoever has opened them", async () => {
   const core = await startCore();
   const terminal = await core.terminal();
   const byAi = (tool: string, input: Record<string, unknown>) =>
@@ -235,22 +235,26 @@ test("an AI's order tells that it adds to those like it that are still there: in
     return (await core.call("confirm_trade", { confirm_token })).result.order as number;
   };
   terminal.setPrice("XAUUSD", 4800);
-  const old = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const anHourAgo = terminal.market.clock.server() - 3600;
+  const old = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, time: anHourAgo });
   expect(await told()).toBeUndefined();
   // Whoever talks to AI Chat may mean one of any age.
   const one = { type: "BUY", volume: 0.1, tickets: [old.ticket], prices: [] };
   expect(await told(byChat, buy, "adds_to_held")).toEqual([one]);
 
-  const [held, waiting] = [await send(buy), await send({ ...buy, type: "limit", price: 4750 })];
+  const waiting = await send({ ...buy, type: "limit", price: 4750 });
+  const { ticket: held } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.02 });
   const open = { type: "BUY", volume: 0.02, tickets: [held], prices: [] };
+  await expect(byAi("quick_order", { symbol: "XAUUSD", side: "BUY", volume: 0.02 })).rejects.toThrow(
+    `the user already has BUY 0.02 XAUUSD (#${held})`,
+  );
   expect(await told()).toEqual([open, { type: "BUY_LIMIT", volume: 0.02, tickets: [waiting], prices: [4750] }]);
   expect(await told(core.call)).toBeUndefined();
   expect(await told(byAi, { ...buy, side: "SELL", sl: 4950 })).toBeUndefined();
 
   terminal.close(held);
   expect(await told()).toMatchObject([{ tickets: [waiting] }]);
-  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 11 * 60_000 });
-  onTestFinished(() => void vi.useRealTimers());
+  terminal.account.orders.get(waiting)!.time_setup = anHourAgo;
   expect(await told()).toBeUndefined();
   await core.stop();
 });
