@@ -115,7 +115,7 @@ export interface BundleProgress {
 
 /** A new order that has gone out, or may have, while another one that was prepared waits for an answer. */
 export interface SentOrder {
-  /** Whose it is: "user", or as `lastingName` tells them apart. None for the one who prepared the order that waits. */
+  /** Whose it is, as `senderText` knows them. None for the one who prepared the order that waits. */
   by?: string;
   /** Shared by the orders of one entry with several targets. */
   entry: string;

@@ -9,11 +9,11 @@ import type { ExecutionMode } from "../../shared/status.ts";
 import type { EaAutoRule, Side, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { chooseByLimits } from "../broker/symbol-names.ts";
-import { byAi, type Caller, sourceOf, theCall } from "../call/call.ts";
+import { byAi, sourceOf, theCall } from "../call/call.ts";
 import { whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type AuditLog, type AuditOutcome, type AuditRecord, conditionalToken } from "../store/audit.ts";
-import { leftBehind, newOrderOf, noLongerAsked, openedOrder } from "./also-sent.ts";
+import { leftBehind, newOrderOf, noLongerAsked, openedOrder, type Sender } from "./also-sent.ts";
 import type { AutoRule } from "./auto-stops.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
@@ -30,6 +30,7 @@ import { Declined } from "./declined.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason } from "./halt.ts";
 import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previews.ts";
+import { OthersEntries } from "./others-entries.ts";
 import { OwnCloses } from "./own-closes.ts";
 import { type NewOrder, prepareOpen } from "./previews/new-order.ts";
 import { prepareCancel, prepareModifyOrder } from "./previews/pending-order.ts";
@@ -79,6 +80,7 @@ export class TradeGuard {
   readonly turns = new Turns();
   readonly sent: SentOrders;
   readonly unsure = new UnsureOrders((tokens) => this.#keepTold(tokens));
+  readonly others = new OthersEntries((order) => this.#noteSent("mt5", order));
   readonly closes = new OwnCloses();
   readonly declined = new Declined();
   readonly toldFirst = new ToldFirst();
@@ -323,7 +325,7 @@ export class TradeGuard {
     });
   }
 
-  #noteSent(by: Caller, order: SentOrder): void {
+  #noteSent(by: Sender, order: SentOrder): void {
     const account = this.opts.accountKey;
     this.opts.onNewOrder?.(by, { ...order, ...(account && { account }) });
   }

@@ -126,6 +126,41 @@ test("an order that another AI or the user has sent since stops an AI's preview 
   await core.stop();
 });
 
+test("what others open or place in MT5 meanwhile is told once to whoever is about to send a new order", async () => {
+  const told = new Map<string, unknown>();
+  const core = await startCore({
+    hooks: { onAlsoSent: (token, orders) => void told.set(token, orders), waitingOrdersMs: 20 },
+  });
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4800);
+  const byAi = (tool: string, input: object) =>
+    begin(callerNamed("mcp", "Model"), () => core.call(tool, { ...input }), { thread: {} });
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.03 };
+  const byHand = { type: "BUY_LIMIT", symbol: "XAUUSD", volume: 0.02 } as const;
+  terminal.place({ ...byHand, price: 4790 });
+  const own = await core.call("preview_order", { ...buy, type: "limit", price: 4790 });
+  await core.call("confirm_trade", { confirm_token: own.confirm_token });
+  const [hers, ofAi] = [await core.call("preview_order", buy), await byAi("preview_order", buy)];
+
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.03 });
+  const first = { by: "mt5", order: "BUY MARKET 0.03 XAUUSD" };
+  for (const { confirm_token } of [hers, ofAi]) {
+    await expect.poll(() => told.get(confirm_token)).toMatchObject([first]);
+  }
+  // Those that waited before fill.
+  terminal.setPrice("XAUUSD", 4780);
+  await expect.poll(() => terminal.account.orders.size).toBe(0);
+  terminal.place({ ...byHand, price: 4750 });
+  const second = { by: "mt5", order: "BUY LIMIT 0.02 XAUUSD", price: 4750 };
+  await expect.poll(() => told.get(hers.confirm_token)).toMatchObject([first, second]);
+  await expect(byAi("confirm_trade", { confirm_token: ofAi.confirm_token })).rejects.toThrow(
+    "the user or another program in MT5 has sent BUY MARKET 0.03 XAUUSD",
+  );
+  await core.call("quick_order", buy);
+  await expect.poll(() => told.get(hers.confirm_token)).toMatchObject([first, second, { by: "user" }]);
+  await core.stop();
+});
+
 test.each([
   ["quick_order", {}],
   ["place_bracket_order", { sl: 4780, tps: [4820, 4830] }],
