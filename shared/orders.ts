@@ -26,6 +26,8 @@ export type TradePreview<Figures extends object = Record<string, unknown>> = Fig
   account_label?: string;
   confirm_token: string;
   expires_in_s: number;
+  /** For a new order of their user: those like it that AIs have just sent. */
+  also_sent?: readonly SentOrder[];
   /** What the caller must do next. */
   next: string;
 };

@@ -42,6 +42,7 @@ import { agreeTo, asksAgain, type ShownLots } from "./recheck.ts";
 import { SentOrders } from "./sent-orders.ts";
 import { type GuardStatus, guardStatus, type RiskBudget, riskBudget } from "./status.ts";
 import { Turns } from "./turns.ts";
+import { UnnoticedOrders } from "./unnoticed.ts";
 import { ToldFirst } from "./unread.ts";
 import { UnsureOrders } from "./unsure-orders.ts";
 
@@ -84,6 +85,7 @@ export class TradeGuard {
   readonly closes = new OwnCloses();
   readonly declined = new Declined();
   readonly toldFirst = new ToldFirst();
+  readonly #unnoticed = new UnnoticedOrders();
   quickBurst: QuickBurst | undefined;
   /** The ids that this guard has given to grids. */
   readonly gridIds = new Set<number>();
@@ -234,6 +236,8 @@ export class TradeGuard {
     const { action } = about;
     const told = { ...figures, ...this.#afterNo(preview, figures) };
     const replaced = noLongerAsked(this, preview);
+    const unnoticed = newOrderOf(preview) && !byAi() ? this.#unnoticed.like(about, this.now()) : [];
+    if (unnoticed.length > 0) preview.alsoSent = unnoticed;
     const detail = { ...told, ...logged, account };
     const unwritten = this.auditSafe("previewed", { token, action, symbol: symbol || "*", request, detail, account });
     if (unwritten && (action === "open" || action === "grid")) throw refuse("log_unwritten", { cause: unwritten });
@@ -243,6 +247,7 @@ export class TradeGuard {
       ...(account && { account }),
       ...(label && { account_label: label }),
       ...told,
+      ...(preview.alsoSent && { also_sent: preview.alsoSent }),
       confirm_token: token,
       expires_in_s: standsFor,
       next: replaced ? `${this.#next()} ${replaced}` : this.#next(),
@@ -327,7 +332,9 @@ export class TradeGuard {
 
   #noteSent(by: Sender, order: SentOrder): void {
     const account = this.opts.accountKey;
-    this.opts.onNewOrder?.(by, { ...order, ...(account && { account }) });
+    const sent = { ...order, ...(account && { account }) };
+    this.#unnoticed.note(by, sent, this.now());
+    this.opts.onNewOrder?.(by, sent);
   }
 
   /** Refuses a caller who may not send the order, before its token is spent: the order still waits for its user. */

@@ -33,7 +33,10 @@ export interface Confirmable {
   left?: ExecutionMode;
   /** Its yes is there, but others go first. */
   awaitsTurn?: boolean;
-  /** For a new order: those that have gone out since on its account and symbol, and wherever the same AI has sent one. */
+  /**
+   * For a new order: those that have gone out since on its account and symbol, and wherever the same AI has sent one. For its
+   * user's, also those like it that AIs had just sent.
+   */
   alsoSent?: readonly SentOrder[];
   /** The entries beside which its AI wants this one, or was told that it would come. */
   beside?: readonly string[];

@@ -126,6 +126,29 @@ test("an order that another AI or the user has sent since stops an AI's preview 
   await core.stop();
 });
 
+test("the user's new order names those like it that an AI has just sent by itself", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4800);
+  const byAi = (tool: string, input: object) =>
+    begin(callerNamed("mcp", "Knight"), () => core.call(tool, { ...input }), { thread: {} });
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  const { confirm_token } = await byAi("preview_order", buy);
+  await core.call("confirm_trade", { confirm_token });
+  expect(await core.call("preview_order", buy)).not.toHaveProperty("also_sent");
+
+  const sell = { ...buy, side: "SELL" };
+  const targets = { ...sell, volume: 0.05, sl: 4820, tps: [4790, 4780] };
+  await byAi("place_bracket_order", targets).catch(() => byAi("place_bracket_order", targets));
+  expect((await core.call("preview_order", sell)).also_sent).toMatchObject([
+    { by: "mcp:Knight", order: "SELL MARKET 0.05 XAUUSD" },
+  ]);
+  expect(await byAi("preview_order", sell)).not.toHaveProperty("also_sent");
+  expect(await core.call("preview_order", buy)).not.toHaveProperty("also_sent");
+  expect(await core.call("quick_order", sell)).toMatchObject({ executed: true });
+  await core.stop();
+});
+
 test("what others open or place in MT5 meanwhile is told once to whoever is about to send a new order", async () => {
   const told = new Map<string, unknown>();
   const core = await startCore({
