@@ -11,14 +11,17 @@ export class UnnoticedOrders {
 
   note(by: Sender, order: SentOrder, now: number): void {
     if (by === "mt5" || !isAi(by) || theCall().by.kind === "owner") return;
-    this.#sent.push({ at: now, order: { ...order, by: senderName(by) } });
+    this.#sent = [...this.#lately(now), { at: now, order: { ...order, by: senderName(by) } }];
   }
 
   /** Those of the same symbol and side. */
   like({ symbol, side }: PreviewSubject, now: number): SentOrder[] {
-    this.#sent = this.#sent.filter(({ at }) => now - at < UNNOTICED_MS);
-    return this.#sent
+    return this.#lately(now)
       .filter(({ order: { about } }) => about.symbol === symbol && about.side === side)
       .reduce<SentOrder[]>((sent, { order }) => withSent(sent, order), []);
+  }
+
+  #lately(now: number) {
+    return this.#sent.filter(({ at }) => now - at < UNNOTICED_MS);
   }
 }

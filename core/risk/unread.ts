@@ -89,7 +89,7 @@ export async function unmeantProblems(
   if (by.kind !== "ai" || by.click || arranged) return [];
   const { symbol, side } = request;
   const { unsure, holdings, same } = await beside(guard, request);
-  const { server_time } = await guard.broker.getAccount();
+  const { server_time } = await guard.broker.checked.getAccount();
   const why = [
     ...(unsure ? doubtsOf(guard, request, unsure, true) : []),
     ...addingWarnings(guard, side, symbol, holdings, server_time),
