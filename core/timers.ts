@@ -9,6 +9,7 @@ import { setLateRules } from "./risk/cut-brackets.ts";
 import { lookForDropped } from "./risk/dropped-orders.ts";
 import { setPassed } from "./risk/lost-rules.ts";
 import { lookForMissing } from "./risk/missing-levels.ts";
+import { lookForOthers } from "./risk/others-entries.ts";
 import { lookForOwedStops } from "./risk/overdue-stops.ts";
 import { lookForStuckStops } from "./risk/stuck-stops.ts";
 import type { Runtime } from "./runtime.ts";
@@ -47,6 +48,7 @@ const REPEATED: readonly Repeated[] = [
   owed("waiting orders", 2000, lookForDropped),
   owed("missing levels", 2000, (_, account) => lookForMissing(account)),
   owed("grids at their target", 1000, (_, { guard }) => closeReached(guard)),
+  owed("what others open", 1000, (_, { guard }) => lookForOthers(guard)),
   owed("late break-even rules", 2000, setLateRules),
   owed("passed targets of grids", 5000, setPassed),
   owed("owed stops", 2000, (_, account) => lookForOwedStops(account)),

@@ -27,6 +27,8 @@ export type TradePreview<Figures extends object = Record<string, unknown>> = Fig
   account_label?: string;
   confirm_token: string;
   expires_in_s: number;
+  /** For a new order of their user: those like it that AIs have just sent. */
+  also_sent?: readonly SentOrder[];
   /** What the caller must do next. */
   next: string;
 };
@@ -120,7 +122,7 @@ export type WaitingClick = z.output<typeof WAITING_CLICK>;
 
 /** A new order that has gone out, or may have, while another one that was prepared waits for an answer. */
 export interface SentOrder {
-  /** Whose it is: "user", or as `lastingName` tells them apart. None for the one who prepared the order that waits. */
+  /** Whose it is, as `senderText` knows them. None for the one who prepared the order that waits. */
   by?: string;
   /** Shared by the orders of one entry with several targets. */
   entry: string;

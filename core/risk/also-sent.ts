@@ -3,13 +3,19 @@ import type { SentOrder } from "../../shared/orders.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OpenRequest } from "../bridge/records.ts";
-import { theCall } from "../call/call.ts";
+import { type Caller, lastingName, sourceOf, theCall } from "../call/call.ts";
 import { isSame } from "../call/may.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { TradeGuard } from "./guard.ts";
 import { aiStopReason } from "./halt.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { fixed } from "./volume.ts";
+
+/** Who has prepared a new order; "mt5" for whatever others have opened or placed there. */
+export type Sender = Caller | "mt5";
+
+/** As `senderText` knows them. */
+export const senderName = (by: Sender): string => (by === "mt5" ? by : (lastingName(by) ?? sourceOf({ by }) ?? "user"));
 
 type Opens = Pick<OpenRequest, "side" | "type" | "volume" | "price">;
 

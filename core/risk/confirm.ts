@@ -118,7 +118,7 @@ async function checkAndSend(
     if (asksAgain(preview, problems)) throw guard.refusal(request, preview.symbol, problems);
     refuseFor(problems);
   }
-  if (request.action === "open" && preview.unread) refuseFor(await unmeantProblems(guard, request, preview.unread));
+  if (request.action === "open" && preview.unread) refuseFor(await unmeantProblems(guard, request, preview));
   // One before it may have lost its answer while this one waited for its turn.
   if (preview.leavesBy !== undefined && request.action === "open" && guard.mode === "LIVE" && !theCall().thread) {
     const { symbol, side } = request;

@@ -2,8 +2,8 @@ import type { BundleProgress, SentOrder } from "../../shared/orders.ts";
 import type { WaitingConditional } from "../../shared/refusals/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TicketWatch } from "../../shared/watch.ts";
-import type { Caller } from "../call/call.ts";
 import type { Rules } from "../call/may.ts";
+import type { Sender } from "./also-sent.ts";
 import type { OrderMagic } from "./magic.ts";
 
 interface Trouble {
@@ -42,8 +42,8 @@ export interface GuardOptions {
   onAiSends?: (token: string) => void;
   /** The program has looked for the order with this token, whose answer was lost. */
   onLookedFor?: (token: string) => void;
-  /** A new order that this caller prepared has gone out, or may have, whichever way. */
-  onNewOrder?: (by: Caller, order: SentOrder) => void;
+  /** A new order has gone out, or may have, whichever way. */
+  onNewOrder?: (by: Sender, order: SentOrder) => void;
   log?: (...words: string[]) => void;
   /** Milliseconds. */
   now?: () => number;

@@ -9,11 +9,11 @@ import type { ExecutionMode } from "../../shared/status.ts";
 import type { EaAutoRule, Side, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { chooseByLimits } from "../broker/symbol-names.ts";
-import { byAi, type Caller, sourceOf, theCall } from "../call/call.ts";
+import { byAi, sourceOf, theCall } from "../call/call.ts";
 import { whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type AuditLog, type AuditOutcome, type AuditRecord, conditionalToken } from "../store/audit.ts";
-import { leftBehind, newOrderOf, noLongerAsked, openedOrder } from "./also-sent.ts";
+import { leftBehind, newOrderOf, noLongerAsked, openedOrder, type Sender } from "./also-sent.ts";
 import type { AutoRule } from "./auto-stops.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
@@ -30,6 +30,7 @@ import { Declined } from "./declined.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason } from "./halt.ts";
 import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previews.ts";
+import { OthersEntries } from "./others-entries.ts";
 import { OwnCloses } from "./own-closes.ts";
 import { type NewOrder, prepareOpen } from "./previews/new-order.ts";
 import { prepareCancel, prepareModifyOrder } from "./previews/pending-order.ts";
@@ -41,6 +42,7 @@ import { agreeTo, asksAgain, type ShownLots } from "./recheck.ts";
 import { SentOrders } from "./sent-orders.ts";
 import { type GuardStatus, guardStatus, type RiskBudget, riskBudget } from "./status.ts";
 import { Turns } from "./turns.ts";
+import { UnnoticedOrders } from "./unnoticed.ts";
 import { ToldFirst } from "./unread.ts";
 import { UnsureOrders } from "./unsure-orders.ts";
 
@@ -79,9 +81,11 @@ export class TradeGuard {
   readonly turns = new Turns();
   readonly sent: SentOrders;
   readonly unsure = new UnsureOrders((tokens) => this.#keepTold(tokens));
+  readonly others = new OthersEntries((order) => this.#noteSent("mt5", order));
   readonly closes = new OwnCloses();
   readonly declined = new Declined();
   readonly toldFirst = new ToldFirst();
+  readonly #unnoticed = new UnnoticedOrders();
   quickBurst: QuickBurst | undefined;
   /** The ids that this guard has given to grids. */
   readonly gridIds = new Set<number>();
@@ -232,6 +236,8 @@ export class TradeGuard {
     const { action } = about;
     const told = { ...figures, ...this.#afterNo(preview, figures) };
     const replaced = noLongerAsked(this, preview);
+    const unnoticed = newOrderOf(preview) && !byAi() ? this.#unnoticed.like(about, this.now()) : [];
+    if (unnoticed.length > 0) preview.alsoSent = unnoticed;
     const detail = { ...told, ...logged, account };
     const unwritten = this.auditSafe("previewed", { token, action, symbol: symbol || "*", request, detail, account });
     if (unwritten && (action === "open" || action === "grid")) throw refuse("log_unwritten", { cause: unwritten });
@@ -241,6 +247,7 @@ export class TradeGuard {
       ...(account && { account }),
       ...(label && { account_label: label }),
       ...told,
+      ...(preview.alsoSent && { also_sent: preview.alsoSent }),
       confirm_token: token,
       expires_in_s: standsFor,
       next: replaced ? `${this.#next()} ${replaced}` : this.#next(),
@@ -323,9 +330,11 @@ export class TradeGuard {
     });
   }
 
-  #noteSent(by: Caller, order: SentOrder): void {
+  #noteSent(by: Sender, order: SentOrder): void {
     const account = this.opts.accountKey;
-    this.opts.onNewOrder?.(by, { ...order, ...(account && { account }) });
+    const sent = { ...order, ...(account && { account }) };
+    this.#unnoticed.note(by, sent, this.now());
+    this.opts.onNewOrder?.(by, sent);
   }
 
   /** Refuses a caller who may not send the order, before its token is spent: the order still waits for its user. */

@@ -4,9 +4,9 @@ import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradeRequest } from "../bridge/records.ts";
-import { type Caller, lastingName, sourceOf } from "../call/call.ts";
+import { type Caller, lastingName } from "../call/call.ts";
 import { isSame } from "../call/may.ts";
-import { newOrderOf, withSent } from "./also-sent.ts";
+import { newOrderOf, type Sender, senderName, withSent } from "./also-sent.ts";
 import type { AutoRule } from "./auto-stops.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { BracketSending } from "./bundles/end-sending.ts";
@@ -33,7 +33,10 @@ export interface Confirmable {
   left?: ExecutionMode;
   /** Its yes is there, but others go first. */
   awaitsTurn?: boolean;
-  /** For a new order: those that have gone out since on its account and symbol, and wherever the same AI has sent one. */
+  /**
+   * For a new order: those that have gone out since on its account and symbol, and wherever the same AI has sent one. For its
+   * user's, also those like it that AIs had just sent.
+   */
   alsoSent?: readonly SentOrder[];
   /** The entries beside which its AI wants this one, or was told that it would come. */
   beside?: readonly string[];
@@ -187,20 +190,23 @@ export class OpenPreviews {
     return all.slice(all.indexOf(preview) + 1);
   }
 
+  /** Those for new orders and grids. */
+  newOrders(): (StoredPreview | Bundle)[] {
+    return [...this.#open.values()].filter(newOrderOf);
+  }
+
   /**
    * Notes a new order that has gone out on those that still wait for an answer, and may be one too many by now. An AI that
    * corrects itself may have been wrong in the symbol as well. Answers those.
    */
-  noteSent(by: Caller, order: SentOrder): Confirmable[] {
-    const ai = lastingName(by);
-    const isTheirs = (other: Confirmable) => ai !== undefined && lastingName(other.by) === ai;
-    const others = [...this.#open.values()].filter(
-      (other) =>
-        newOrderOf(other) &&
-        (isTheirs(other) || (other.account === order.account && other.symbol === order.about.symbol)),
+  noteSent(by: Sender, order: SentOrder): Confirmable[] {
+    const name = senderName(by);
+    const isTheirs = (other: Confirmable) => lastingName(other.by) === name;
+    const others = this.newOrders().filter(
+      (other) => isTheirs(other) || (other.account === order.account && other.symbol === order.about.symbol),
     );
     for (const other of others) {
-      const told = isTheirs(other) ? order : { ...order, by: ai ?? sourceOf({ by }) ?? "user" };
+      const told = isTheirs(other) ? order : { ...order, by: name };
       other.alsoSent = withSent(other.alsoSent ?? [], told);
     }
     return others;

@@ -129,6 +129,7 @@ export async function assistantEntries(guard: TradeGuard, reads = guard.broker.c
   // An order that has arrived since then isn't on the lists.
   const asked = guard.now();
   const [positions, orders] = await Promise.all([reads.getPositions(), reads.getPendingOrders()]);
+  guard.others.see([...positions, ...orders].filter((each) => !owns(guard, each)));
   const own = {
     positions: positions.filter((each) => owns(guard, each)),
     orders: orders.filter((each) => owns(guard, each)),

@@ -27,6 +27,8 @@ export interface Holding {
   profit?: number;
   /** An order that fills only if the price comes to it. */
   waits?: PendingType;
+  /** The broker's time when it was opened or placed, by whomever. */
+  since?: number;
 }
 
 /** An account with what it holds of one symbol. */
@@ -47,14 +49,14 @@ export async function holdingsOn(
   const ofSymbol = (one: { symbol: string }) => one.symbol === symbol;
   return [
     ...positions.filter(ofSymbol).map(
-      ({ ticket, type: side, volume, price_current: from, sl, tp, profit }): Holding => ({
-        ...{ ticket, side, volume, from, sl, tp, profit },
+      ({ ticket, type: side, volume, price_current: from, sl, tp, profit, time: since }): Holding => ({
+        ...{ ticket, side, volume, from, sl, tp, profit, since },
         isOpen: true,
       }),
     ),
     ...orders.filter(ofSymbol).map(
-      ({ ticket, type: waits, volume, price_open: from, sl, tp }): Holding => ({
-        ...{ ticket, volume, from, sl, tp, waits },
+      ({ ticket, type: waits, volume, price_open: from, sl, tp, time_setup: since }): Holding => ({
+        ...{ ticket, volume, from, sl, tp, waits, since },
         side: orderSide(waits),
       }),
     ),

@@ -4,6 +4,7 @@ import type { OpenRequest } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { type LostOrder, lastingName, theCall } from "../call/call.ts";
 import type { TradeGuard } from "./guard.ts";
+import type { StoredPreview } from "./open-previews.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
 import { addingWarnings, conditionalsLike, doubtsOf, oppositeWarnings, unsureLike } from "./previews/beside.ts";
 import { holdingsOn } from "./stop-out.ts";
@@ -19,7 +20,7 @@ const ALIKE = 1.2;
 
 /** What each AI was told of an account's positions and waiting orders, instead of sending its own order at once. */
 export class ToldFirst {
-  /** By the AI, the symbol and the side of its order. */
+  /** By the AI, its call, and the symbol and the side of its order. */
   readonly #told = new Map<string, { at: number; nth: number; known: Known; lots: number }>();
   #times = 0;
 
@@ -45,7 +46,11 @@ export class ToldFirst {
   }
 }
 
-const keyOf = ({ symbol, side }: Pick<OpenRequest, "symbol" | "side">) => JSON.stringify([lastingName(), symbol, side]);
+/** The calls that send an order of which nobody reads beforehand. Being told at one is no yes to the other. */
+const CALLS = ["quick_order", "place_bracket_order"] as const;
+
+const keyOf = ({ symbol, side }: Pick<OpenRequest, "symbol" | "side">, call: (typeof CALLS)[number]) =>
+  JSON.stringify([lastingName(), call, symbol, side]);
 
 /** What an order of this side adds to, or goes against. */
 async function beside(guard: TradeGuard, request: Pick<OpenRequest, "symbol" | "side">) {
@@ -66,29 +71,34 @@ export async function noteLook(guard: TradeGuard, { symbol: text, side }: LostOr
   if (side !== "BUY" && side !== "SELL") return;
   const symbol = await resolveSymbol(guard.broker, text);
   const { same } = await beside(guard, { symbol, side });
-  guard.toldFirst.tell(keyOf({ symbol, side }), guard.now(), same);
+  for (const call of CALLS) guard.toldFirst.tell(keyOf({ symbol, side }, call), guard.now(), same);
 }
 
 /**
  * A preview tells an AI that its order adds to what is there, or goes against it. One that goes without a preview is refused
  * once for that: asked for again, it is meant. To be asked in the order's own turn, when all before it have ended.
- * `lots`: all that enter with it.
  */
-export async function unmeantProblems(guard: TradeGuard, request: OpenRequest, lots: number): Promise<Reason[]> {
+export async function unmeantProblems(
+  guard: TradeGuard,
+  request: OpenRequest,
+  { bracket, unread: lots = 0 }: Pick<StoredPreview, "bracket" | "unread">,
+): Promise<Reason[]> {
   const { by, begun, arranged } = theCall();
   // A click in the window has the user's permission for itself. Of a conditional order that comes true, its maker read this
   // when it was set, and nobody is there to ask again.
   if (by.kind !== "ai" || by.click || arranged) return [];
   const { symbol, side } = request;
   const { unsure, holdings, same } = await beside(guard, request);
+  const { server_time } = await guard.broker.checked.getAccount();
   const why = [
     ...(unsure ? doubtsOf(guard, request, unsure, true) : []),
-    ...addingWarnings(guard, side, symbol, holdings),
+    ...addingWarnings(guard, side, symbol, holdings, server_time),
     ...oppositeWarnings(request, symbol, holdings),
   ];
   const all = [...same, ...holdings.filter((held) => held.side !== side).map(({ ticket }) => ticket)];
-  const isMeant = guard.toldFirst.knows(keyOf(request), guard.now(), begun.told ?? 0, all, lots);
+  const order = keyOf(request, bracket ? "place_bracket_order" : "quick_order");
+  const isMeant = guard.toldFirst.knows(order, guard.now(), begun.told ?? 0, all, lots);
   if (why.length === 0 || isMeant) return [];
-  guard.toldFirst.tell(keyOf(request), guard.now(), all, lots);
+  guard.toldFirst.tell(order, guard.now(), all, lots);
   return [because("order_unmeant", { why })];
 }

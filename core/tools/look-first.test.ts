@@ -40,7 +40,7 @@ test("a client whose order may have been executed gets no new one before it has 
   expect(terminal.account.positions.size).toBe(1);
 
   // The same part closed twice may be all of the position. All of it can't be closed twice.
-  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, time: 0 });
   const half = () => call("preview_close_position", { ticket, volume: 0.05 });
   const { confirm_token } = await half();
   terminal.fault("trade", LOST);
@@ -123,7 +123,7 @@ test("it is told once a client has looked for all that it has lost; a lost chang
   const looked = vi.fn();
   const call = client({ looked });
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
-  const { ticket, price_open } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const { ticket, price_open } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, time: 0 });
   const { confirm_token } = await call("preview_modify_position", { ticket, sl: Math.round(price_open * 0.9) });
   terminal.fault("trade", LOST);
   await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("MAY have been");
@@ -185,7 +185,7 @@ test("while an order hangs that an AI has confirmed, no AI gets another, and the
   const { terminal, client } = await aiCore();
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
   const first = client();
-  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, time: 0 });
   terminal.fault("trade", { delay: 2500, times: 1, match: LOST.match });
   const sent = first("quick_order", order);
   await sleep(1500);

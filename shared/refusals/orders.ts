@@ -415,11 +415,12 @@ export const ORDER_REASONS = {
     en: "Automatic stop rules may move the SL of {n} of these positions back.",
   }),
   adds_to_recent: wording<{ symbol: string; orders: readonly HeldOrders[] }>({
-    ai: ({ symbol, orders }) => `the user already has ${heldForAi(symbol, orders)}, sent a moment ago. ${ADDS_FOR_AI}`,
+    ai: ({ symbol, orders }) =>
+      `the user already has ${heldForAi(symbol, orders)}, opened or placed a moment ago. ${ADDS_FOR_AI}`,
     id: ({ symbol, orders }) =>
-      `Anda sudah punya ${held(symbol, orders, "di")}, yang baru saja dikirim. Order ini menambahnya, bukan menggantikannya. Kirim yang ini hanya kalau Anda mau keduanya.`,
+      `Anda sudah punya ${held(symbol, orders, "di")}, yang baru saja dibuka atau dipasang. Order ini menambahnya, bukan menggantikannya. Kirim yang ini hanya kalau Anda mau keduanya.`,
     en: ({ symbol, orders }) =>
-      `You already have ${held(symbol, orders, "at")}, sent a moment ago. This order adds to it and does not replace it. Send this one only if you want both.`,
+      `You already have ${held(symbol, orders, "at")}, opened or placed a moment ago. This order adds to it and does not replace it. Send this one only if you want both.`,
   }),
   adds_to_held: wording<{ symbol: string; orders: readonly HeldOrders[] }>({
     ai: ({ symbol, orders }) => `the user already has ${heldForAi(symbol, orders)}. ${ADDS_FOR_AI}`,

@@ -72,13 +72,17 @@ const SOURCES: Record<UiSource, { ai: string; id: string; en: string }> = {
 
 const OTHER_SENDERS = new Map([
   ["user", { ai: "the user", id: "Anda", en: "you" }],
+  ["mt5", { ai: "the user or another program in MT5", id: "MT5", en: "MT5" }],
   ["team", { ai: "the AI Trading Team", id: "Tim Trading AI", en: "the AI Trading Team" }],
   ["watch", { ai: "the AI of a watch", id: "AI pantauan", en: "the AI of a watch" }],
 ]);
 
 type Reader = "ai" | "id" | "en";
 
-/** Whoever sends orders (`lastingName` of an AI, "user", or a seat), named to an AI, or to the user in a language. */
+/**
+ * Whoever sends orders (`lastingName` of an AI, "user", "mt5" for what others do there, or a seat), named to an AI, or to the
+ * user in a language.
+ */
 export function senderText(sender: string, reader: Reader): string {
   const [kind, ...name] = sender.split(":");
   const other = OTHER_SENDERS.get(kind);

@@ -621,12 +621,14 @@ test("an AI's order tells which others its AI has sent meanwhile, also while it 
   expect(slips.shown()).toMatchObject({ alsoSent: [order], isOvertaken: true });
 });
 
-test("the user's own order tells what an AI has sent meanwhile", async () => {
+test("the user's own order tells what an AI has sent right before and meanwhile", async () => {
   const { desk: slips, open, asked } = desk();
   const slip = open();
-  asked[0].answer({ ok: true, data: preview });
-  await vi.waitFor(() => expect(slip.phase.at).toBe("ready"));
   const order = { entry: "c", by: "mcp:knight", account: "Real:1", about, order: "BUY MARKET 0.04 XAUUSD" };
+  const before = { ...order, entry: "b" };
+  asked[0].answer({ ok: true, data: { ...preview, also_sent: [before] } });
+  await vi.waitFor(() => expect(slip.phase.at).toBe("ready"));
+  expect([slip.alsoSent, slip.isOvertaken]).toEqual([[before], false]);
   slips.alsoSent("a", [order]);
   expect([slip.alsoSent, slip.isOvertaken]).toEqual([[order], true]);
 });

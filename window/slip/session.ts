@@ -544,6 +544,7 @@ export class SlipSession {
 
   #ready(preview: SlipPreview): void {
     this.#made = this.#outside.now();
+    this.#alsoSent = preview.also_sent ?? this.#alsoSent;
     this.#set({ at: "ready", preview, until: this.#made + preview.expires_in_s * 1000 });
   }
 

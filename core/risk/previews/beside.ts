@@ -8,8 +8,8 @@ import type { AssistantEntries } from "../ownership.ts";
 import type { Holding } from "../stop-out.ts";
 import type { OutOrder } from "../unsure-orders.ts";
 
-/** How long an order counts as just sent. */
-const RECENT_MS = 10 * 60_000;
+/** How long an entry counts as new. */
+const RECENT_S = 600;
 
 /** The orders of the same symbol and side whose answers were lost, as far as their user hasn't been told of them. */
 export function unsureLike(
@@ -47,10 +47,16 @@ export function doubtsOf(
 }
 
 /** For an AI's order: what is there already, and stays. */
-export function addingWarnings(guard: TradeGuard, side: Side, symbol: string, holdings: readonly Holding[]): Reason[] {
+export function addingWarnings(
+  guard: TradeGuard,
+  side: Side,
+  symbol: string,
+  holdings: readonly Holding[],
+  now: number,
+): Reason[] {
   const orders = theCall().by.kind === "ai" ? conditionalsLike(guard, side, symbol) : [];
   const conditional = orders.length > 0 ? [because("adds_to_conditional", { symbol, orders })] : [];
-  return [...heldWarnings(guard, side, symbol, holdings), ...conditional];
+  return [...heldWarnings(side, symbol, holdings, now), ...conditional];
 }
 
 /** The conditional orders of the same side that wait. One whose condition has come true is no addition to the others. */
@@ -60,20 +66,13 @@ export const conditionalsLike = ({ opts }: TradeGuard, side: Side, symbol: strin
 /**
  * For an AI's order. Its user asks for a change of what is there ("make it half"), and a new order doesn't change that but
  * adds to it. In AI Chat that may be meant at any time. Other AIs may build up a position by themselves, and are told only of
- * what was just sent.
+ * what is new, also by their user's own hand in MT5. `now` is the broker's time.
  */
-export function heldWarnings(
-  { audit, opts }: TradeGuard,
-  side: Side,
-  symbol: string,
-  holdings: readonly Holding[],
-): Reason[] {
+export function heldWarnings(side: Side, symbol: string, holdings: readonly Holding[], now: number): Reason[] {
   const { by } = theCall();
   const like = holdings.filter((held) => held.side === side);
   if (by.kind !== "ai" || like.length === 0) return [];
-  const tickets = like.flatMap(({ ticket }) => ticket ?? []);
-  const sent = audit.takenLately(opts.accountKey ?? "", tickets, RECENT_MS);
-  const recent = like.filter(({ ticket }) => sent.includes(ticket!));
+  const recent = like.filter(({ since }) => since !== undefined && now - since < RECENT_S);
   const told = by.client === "chat" ? like : recent;
   if (told.length === 0) return [];
   const orders = [...new Set(told.map(({ waits }) => waits))].map((waits) => {

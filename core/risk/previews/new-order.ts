@@ -149,7 +149,7 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const warnings = [
     ...doubts,
     ...(absent?.count ? [because("order_absent", { symbol, side, ...absent })] : []),
-    ...(ofGrid ? [] : addingWarnings(guard, side, symbol, holdings)),
+    ...(ofGrid ? [] : addingWarnings(guard, side, symbol, holdings, account.server_time)),
     ...(type === "market"
       ? []
       : [...marginWarnings(before, margin, entry), ...insideSpreadWarnings(info, [{ from: entry, sl: order.sl }])]),

@@ -210,7 +210,7 @@ export const conditionalTools = [
       const waits = kind === "market" ? (isLimit ? "limit" : "stop") : kind;
       const holdings = await holdingsOn(broker, symbol);
       // One like it may just have come true.
-      warnings.push(...heldWarnings(guard, order.side, symbol, holdings));
+      warnings.push(...heldWarnings(order.side, symbol, holdings, now));
       const held = holdings.filter(({ isOpen }) => isOpen);
       warnings.push(...oppositeWarnings({ type: waits, side: order.side }, symbol, held));
 

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { startCore } from "../../../test/core-runtime.ts";
 import { begin, callerNamed } from "../../call/call.ts";
 
@@ -126,6 +126,64 @@ test("an order that another AI or the user has sent since stops an AI's preview 
   await core.stop();
 });
 
+test("the user's new order names those like it that an AI has just sent by itself", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4800);
+  const byAi = (tool: string, input: object) =>
+    begin(callerNamed("mcp", "Knight"), () => core.call(tool, { ...input }), { thread: {} });
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  const { confirm_token } = await byAi("preview_order", buy);
+  await core.call("confirm_trade", { confirm_token });
+  expect(await core.call("preview_order", buy)).not.toHaveProperty("also_sent");
+
+  const sell = { ...buy, side: "SELL" };
+  const targets = { ...sell, volume: 0.05, sl: 4820, tps: [4790, 4780] };
+  await byAi("place_bracket_order", targets).catch(() => byAi("place_bracket_order", targets));
+  expect((await core.call("preview_order", sell)).also_sent).toMatchObject([
+    { by: "mcp:Knight", order: "SELL MARKET 0.05 XAUUSD" },
+  ]);
+  expect(await byAi("preview_order", sell)).not.toHaveProperty("also_sent");
+  expect(await core.call("preview_order", buy)).not.toHaveProperty("also_sent");
+  expect(await core.call("quick_order", sell)).toMatchObject({ executed: true });
+  await core.stop();
+});
+
+test("what others open or place in MT5 meanwhile is told once to whoever is about to send a new order", async () => {
+  const told = new Map<string, unknown>();
+  const core = await startCore({
+    hooks: { onAlsoSent: (token, orders) => void told.set(token, orders), waitingOrdersMs: 20 },
+  });
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4800);
+  const byAi = (tool: string, input: object) =>
+    begin(callerNamed("mcp", "Model"), () => core.call(tool, { ...input }), { thread: {} });
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.03 };
+  const byHand = { type: "BUY_LIMIT", symbol: "XAUUSD", volume: 0.02 } as const;
+  terminal.place({ ...byHand, price: 4790 });
+  const own = await core.call("preview_order", { ...buy, type: "limit", price: 4790 });
+  await core.call("confirm_trade", { confirm_token: own.confirm_token });
+  const [hers, ofAi] = [await core.call("preview_order", buy), await byAi("preview_order", buy)];
+
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.03 });
+  const first = { by: "mt5", order: "BUY MARKET 0.03 XAUUSD" };
+  for (const { confirm_token } of [hers, ofAi]) {
+    await expect.poll(() => told.get(confirm_token)).toMatchObject([first]);
+  }
+  // Those that waited before fill.
+  terminal.setPrice("XAUUSD", 4780);
+  await expect.poll(() => terminal.account.orders.size).toBe(0);
+  terminal.place({ ...byHand, price: 4750 });
+  const second = { by: "mt5", order: "BUY LIMIT 0.02 XAUUSD", price: 4750 };
+  await expect.poll(() => told.get(hers.confirm_token)).toMatchObject([first, second]);
+  await expect(byAi("confirm_trade", { confirm_token: ofAi.confirm_token })).rejects.toThrow(
+    "the user or another program in MT5 has sent BUY MARKET 0.03 XAUUSD",
+  );
+  await core.call("quick_order", buy);
+  await expect.poll(() => told.get(hers.confirm_token)).toMatchObject([first, second, { by: "user" }]);
+  await core.stop();
+});
+
 test.each([
   ["quick_order", {}],
   ["place_bracket_order", { sl: 4780, tps: [4820, 4830] }],
@@ -148,6 +206,22 @@ test.each([
   await expect(send(sell)).rejects.toThrow("BUY 0.04 XAUUSD is open, and this order doesn't reduce it");
   expect(await send(sell)).toMatchObject({ executed: true });
   expect(await core.call(tool, buy)).toMatchObject({ executed: true });
+  await core.stop();
+});
+
+test("an AI that was told at one call is told at another as well, and sends by the one that it repeats", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4800);
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.02 };
+  const send = (tool: string, levels: object = {}) =>
+    begin(callerNamed("mcp", "Model"), () => core.call(tool, { ...buy, ...levels }), { thread: {} });
+  const targets = { sl: 4780, tps: [4820, 4830] };
+  await send("quick_order");
+  await expect(send("quick_order")).rejects.toThrow("nothing was sent yet");
+  await expect(send("place_bracket_order", targets)).rejects.toThrow("nothing was sent yet");
+  expect(await send("place_bracket_order", targets)).toMatchObject({ executed: true });
+  await expect(send("quick_order")).rejects.toThrow("the user already has BUY 0.04 XAUUSD");
   await core.stop();
 });
 
@@ -202,7 +276,7 @@ test("conditional orders and those that wait at the broker are told of each othe
   await core.stop();
 });
 
-test("an AI's order tells that it adds to those like it that are still there: in AI Chat to all, elsewhere to those sent a moment ago", async () => {
+test("an AI's order tells that it adds to those like it that are still there: in AI Chat to all, elsewhere to new ones, whoever has opened them", async () => {
   const core = await startCore();
   const terminal = await core.terminal();
   const byAi = (tool: string, input: Record<string, unknown>) =>
@@ -219,22 +293,26 @@ test("an AI's order tells that it adds to those like it that are still there: in
     return (await core.call("confirm_trade", { confirm_token })).result.order as number;
   };
   terminal.setPrice("XAUUSD", 4800);
-  const old = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const anHourAgo = terminal.market.clock.server() - 3600;
+  const old = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, time: anHourAgo });
   expect(await told()).toBeUndefined();
   // Whoever talks to AI Chat may mean one of any age.
   const one = { type: "BUY", volume: 0.1, tickets: [old.ticket], prices: [] };
   expect(await told(byChat, buy, "adds_to_held")).toEqual([one]);
 
-  const [held, waiting] = [await send(buy), await send({ ...buy, type: "limit", price: 4750 })];
+  const waiting = await send({ ...buy, type: "limit", price: 4750 });
+  const { ticket: held } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.02 });
   const open = { type: "BUY", volume: 0.02, tickets: [held], prices: [] };
+  await expect(byAi("quick_order", { symbol: "XAUUSD", side: "BUY", volume: 0.02 })).rejects.toThrow(
+    `the user already has BUY 0.02 XAUUSD (#${held})`,
+  );
   expect(await told()).toEqual([open, { type: "BUY_LIMIT", volume: 0.02, tickets: [waiting], prices: [4750] }]);
   expect(await told(core.call)).toBeUndefined();
   expect(await told(byAi, { ...buy, side: "SELL", sl: 4950 })).toBeUndefined();
 
   terminal.close(held);
   expect(await told()).toMatchObject([{ tickets: [waiting] }]);
-  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 11 * 60_000 });
-  onTestFinished(() => void vi.useRealTimers());
+  terminal.account.orders.get(waiting)!.time_setup = anHourAgo;
   expect(await told()).toBeUndefined();
   await core.stop();
 });
