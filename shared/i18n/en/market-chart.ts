@@ -27,6 +27,8 @@ export const marketChart = {
   "Rata-rata {side} · {n} posisi · {lot} lot · {pl}": "Average {side} · {n} position{+s} · {lot} lot · {pl}",
   "menunggu konfirmasi": "awaiting confirmation",
   "Alert dipindah ke {price}.": "Alert moved to {price}.",
+  "Alert di {price} tetap di tempatnya.": "The alert at {price} stays where it is.",
+  "Alert ikut dipindah ke {price}.": "The alert moved along to {price}.",
   "Alert dipindah ke {price}. Alert ini aktif lagi.": "Alert moved to {price}. This alert is active again.",
   "Geser {what} {kind} #{ticket}": "Move {what} of {kind} #{ticket}",
   "Geser {what} {kind} #{ticket} saja": "Move {what} of {kind} #{ticket} only",

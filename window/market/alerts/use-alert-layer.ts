@@ -12,6 +12,7 @@ import { alertLineMenu, dropAlert, moveAlertLine } from "./actions.ts";
 import { useAlertLinesLayer } from "./alert-layer.tsx";
 import { type AlertLine, alertLines, alertOfLine } from "./alert-lines.ts";
 import { useToldElsewhere } from "./drawn-elsewhere.tsx";
+import { useAlertsAlong } from "./move-along.ts";
 
 const NONE: readonly AlertLine[] = [];
 
@@ -31,6 +32,7 @@ export function useAlertLayer(): ChartLayer {
   const editor = useDrawingEditor();
   const lines = useAlertLines();
   useToldElsewhere();
+  useAlertsAlong();
   // While the candles are still another symbol's, its prices are no place for these lines.
   const shown = useMarketCandles().candleSymbol === useMarket().brokerSymbol;
   const act = (line: AlertLine, run: (alert: PriceAlert) => void) => {
