@@ -311,6 +311,7 @@ export const marketChart = {
   "Ganti simbol chart ini": "Change this chart's symbol",
   "Timeframe chart ini: {tf}": "This chart's timeframe: {tf}",
   "Ganti timeframe chart ini": "Change this chart's timeframe",
+  "Pilih {name} di sini": "Select the {name} here",
   "Pilih timeframe": "Choose a timeframe",
   "Menggeser atau zoom satu chart menggeser semua chart ke rentang waktu yang sama":
     "Panning or zooming one chart moves all charts to the same time range",
