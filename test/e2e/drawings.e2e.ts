@@ -190,6 +190,41 @@ test("an AI's structure set says whose it is; putting its work back spares what 
     .toBeGreaterThan(0);
 });
 
+test("a line under an alert is taken from the alert's menu, moves that along, and is free once it has rung", async () => {
+  const { page, terminal } = await openConnected({ onboardingDone: true, language: "en" });
+  terminal.setPrice("XAUUSD", 2350);
+  const chart = await openChart(page);
+  await page.locator(".mk-alert-button:enabled").waitFor();
+  await page.keyboard.press("Alt+KeyH");
+  await chart.click([300, 300]);
+  const level = async () => (await stored(page))[0]?.points[0].p;
+  const value = await until("the line", level);
+  await page.keyboard.press("Escape");
+  await page.evaluate((value) => zuv.tool("set_alert", { symbol: "XAUUSD", condition: { op: "cross", value } }), value);
+  const alert = page.getByRole("slider", { name: /^Alert / });
+  await alert.waitFor();
+  const selected = shown(page, "[data-selected]");
+
+  await chart.click([300, 300], "right");
+  await page.getByRole("menuitem", { name: "Select the horizontal line here" }).click();
+  await selected.waitFor({ state: "attached" });
+  await page.keyboard.press("Shift+ArrowUp");
+  await page.getByText("The alert moved along to").waitFor();
+  const moved = await level();
+  expect(moved).toBeGreaterThan(value);
+  expect(Number(await alert.getAttribute("aria-valuenow"))).toBe(moved);
+  await page.keyboard.press("Control+z");
+  await expect.poll(async () => Number(await alert.getAttribute("aria-valuenow"))).toBe(value);
+
+  terminal.setPrice("XAUUSD", 2 * value - 2350);
+  await page.locator(".line-alert[data-dim]").waitFor({ state: "attached" });
+  await page.keyboard.press("Escape");
+  await selected.waitFor({ state: "detached" });
+  const { x, y, height } = (await shown(page).first().boundingBox())!;
+  await page.mouse.click(x + 300, y + height / 2);
+  await selected.waitFor({ state: "attached" });
+});
+
 test("a line belongs to the candles that it is drawn on, though another symbol was chosen by then", async () => {
   const { page, terminal } = await openConnected({ onboardingDone: true, language: "en" });
   const chart = await openChart(page);

@@ -1,7 +1,7 @@
 import type { Candle, StudyEnv } from "../../core/studies/records.ts";
 import type { ChartDrawing } from "../../shared/drawings.ts";
 import { secondsOfTime } from "../base/chart/candle-time.ts";
-import { barTimes } from "../base/chart/view/bar-times.ts";
+import { barTimes, type Calendar } from "../base/chart/view/bar-times.ts";
 import { computeStudy } from "../studies/compute.ts";
 import { isScriptStudy } from "../studies/definitions.ts";
 import { isTrendLineKind, trendLineLevel } from "./line-level.ts";
@@ -44,6 +44,8 @@ interface ReadingSources {
   drawings?: readonly ChartDrawing[];
   /** How long a bar lasts, as the chart is told it: by that a line goes on beyond the candles. */
   barSeconds?: number;
+  /** The symbol's, as the chart has it. */
+  calendar?: Calendar;
   /** Of the account's broker. */
   env?: StudyEnv;
   scriptValues?: (source: AlertSource) => PlotValues | undefined;
@@ -52,11 +54,11 @@ interface ReadingSources {
 function lineReading(
   { line }: AlertCondition,
   candles: readonly Candle[],
-  { drawings, barSeconds }: ReadingSources,
+  { drawings, barSeconds, calendar }: ReadingSources,
 ): AlertReading | null {
   const drawing = drawings?.find(({ id }) => id === line?.drawing);
   if (!drawing || !isTrendLineKind(drawing.kind)) return null;
-  const times = barTimes(candles, barSeconds);
+  const times = barTimes(candles, barSeconds, calendar);
   const at = lastClosed(candles);
   const [before, level] = [at - 1, at].map((index) => trendLineLevel(drawing.kind, drawing.points, times, index));
   if (before === null || level === null) return null;

@@ -27,6 +27,8 @@ export const marketChart = {
   "Rata-rata {side} · {n} posisi · {lot} lot · {pl}": "Average {side} · {n} position{+s} · {lot} lot · {pl}",
   "menunggu konfirmasi": "awaiting confirmation",
   "Alert dipindah ke {price}.": "Alert moved to {price}.",
+  "Alert di {price} tetap di tempatnya.": "The alert at {price} stays where it is.",
+  "Alert ikut dipindah ke {price}.": "The alert moved along to {price}.",
   "Alert dipindah ke {price}. Alert ini aktif lagi.": "Alert moved to {price}. This alert is active again.",
   "Geser {what} {kind} #{ticket}": "Move {what} of {kind} #{ticket}",
   "Geser {what} {kind} #{ticket} saja": "Move {what} of {kind} #{ticket} only",
@@ -309,6 +311,7 @@ export const marketChart = {
   "Ganti simbol chart ini": "Change this chart's symbol",
   "Timeframe chart ini: {tf}": "This chart's timeframe: {tf}",
   "Ganti timeframe chart ini": "Change this chart's timeframe",
+  "Pilih {name} di sini": "Select the {name} here",
   "Pilih timeframe": "Choose a timeframe",
   "Menggeser atau zoom satu chart menggeser semua chart ke rentang waktu yang sama":
     "Panning or zooming one chart moves all charts to the same time range",

@@ -317,7 +317,7 @@ test("after the computer's clock was set back, candles and lines are read anew a
   vi.setSystemTime(Date.now() - 3_600_000);
   await passAt(1);
   const newest = pages().filter((page) => page.endsWith("@0"));
-  expect([newest.length, asked("list_chart_drawings").length]).toEqual([2, 2]);
+  expect([newest.length, asked("list_chart_drawings").length]).toEqual([4, 2]);
 });
 
 test("a slow study has the bars to settle in, and a line those back to where it begins", async () => {
@@ -331,9 +331,26 @@ test("a slow study has the bars to settle in, and a line those back to where it 
   watch({ op: "gt", price: 0, tf: "M5", trigger: "every", line, message: "{{level}}" });
   await passAt(1, 5000);
   await passAt(1, 20_000);
-  expect(pages().slice(1)).toEqual(["500@0", "1000@500", "1000@1500", "500@0"]);
+  // The first are the symbol's hours.
+  expect(pages().slice(1)).toEqual(["1000@0", "500@0", "1000@500", "1000@1500", "500@0"]);
   expect(alertLog.get()[0].text).toBe("0,00200");
   expect(alertLog.get()[1].name).toBe("EURUSD H1: tema Lebih besar dari 0,50000");
+});
+
+test("on bars of seconds, too, a line from before a weekend passes over that", async () => {
+  const hours = candlesOf(Array(500).fill(1)).filter(({ time }) => new Date(time).getUTCDay() % 6 > 0);
+  const opened = Date.parse(hours.at(-1)!.time);
+  const bars = hours.slice(-60).map((bar, i) => ({ ...bar, time: new Date(opened + i * 30_000).toISOString() }));
+  const answer = zuv.tool.getMockImplementation()!;
+  zuv.tool.mockImplementation(async (name, args) => {
+    const candles = { get_candles: hours, get_tick_bars: bars }[String(name)];
+    return candles ? { ok: true, data: { candles } } : answer(name, args);
+  });
+  drawn = [{ ...LINE, points: [-201, -101].map((back, i) => ({ t: Date.parse(hours.at(back)!.time) / 1000, p: i })) }];
+  watch({ op: "lt", price: 0, tf: "S30", trigger: "every", line: { drawing: 1, name: "" }, message: "{{level}}" });
+  await passAt(1);
+  // Two hundred hours and 29 minutes after its first point.
+  expect(alertLog.get()[0].text).toBe("2,00483");
 });
 
 test("neither a line that is laid over the last candles nor a pause that ends makes a cross of them", async () => {

@@ -1,9 +1,11 @@
 import type { StudyEnv } from "../../../core/studies/records.ts";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { parseTimeframe } from "../../base/chart/timeframes.ts";
+import type { Calendar } from "../../base/chart/view/bar-times.ts";
 import { isFresh } from "../../base/clocks.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { envOfOffset } from "../../candles/study-env.ts";
+import { CALENDAR_EVERY_MS, calendarOfHours, HOURS_ASKED, needsCalendar } from "../../candles/trading-calendar.ts";
 import { isScriptStudy } from "../../studies/definitions.ts";
 import { DRAWING_REUSE_MS, drawnLineExists, fetchChartDrawings } from "../drawn-lines.ts";
 import { setDueCopies, settleCopies, takeUpCopies, whenRung } from "../ea/copies.ts";
@@ -47,6 +49,12 @@ const bidKey = ({ id, op, price, price2, source }: PriceAlert) =>
 const weighsBidByBars = (alert: PriceAlert) =>
   alertNeedsCandles(alert) && alertConditions(alert).some(({ source, line }) => !source && !line);
 
+/** Whether it follows a line that may begin before its bars, and before a weekend. */
+function goesByCalendar(alert: PriceAlert): boolean {
+  const timeframe = parseTimeframe(alert.tf);
+  return timeframe !== null && needsCalendar(timeframe) && alertDrawnLines(alert).length > 0;
+}
+
 function changeStored(change: (alert: PriceAlert) => PriceAlert): void {
   const list = priceAlerts.get();
   const next = list.map(change);
@@ -65,6 +73,8 @@ export class AlertWatcher {
   #previousBids = new Map<string, { bid: number; at: number }>();
   #bars = new Map<string, AlertBars>();
   #drawings: { at: number; list: readonly ChartDrawing[] | undefined } | undefined;
+  /** By symbol. */
+  #calendars = new Map<string, { at: number; calendar: Calendar }>();
   #clock: { at: number; env: StudyEnv } = { at: 0, env: {} };
   #busy = false;
   readonly #wicks: Wicks | undefined;
@@ -136,8 +146,20 @@ export class AlertWatcher {
     this.#clock = { at: now, env: envOfOffset(Date.parse(answer.data.server_time) - Date.now()) };
   }
 
+  async #readCalendars(alerts: readonly PriceAlert[], now: number): Promise<void> {
+    const symbols = new Set(alerts.filter(goesByCalendar).map(({ symbol }) => symbol));
+    await forEachFew([...symbols], async (symbol) => {
+      const held = this.#calendars.get(symbol);
+      if (held && isFresh(held.at, now, CALENDAR_EVERY_MS)) return;
+      const answer = await callTool("get_candles", { symbol, account: this.#account, ...HOURS_ASKED });
+      if (!answer.ok || answer.data.candles.length === 0) return;
+      this.#calendars.set(symbol, { at: now, calendar: calendarOfHours(answer.data.candles) });
+    });
+  }
+
   async #readBars(alerts: readonly PriceAlert[], bids: ReadonlyMap<string, number>, now: number): Promise<void> {
     if (alerts.length > 0) await this.#readClock(now);
+    await this.#readCalendars(alerts, now);
     const before = this.#bars;
     this.#bars = new Map();
     const needs = new Map<AlertBars, Reach>();
@@ -199,6 +221,7 @@ export class AlertWatcher {
 
   /** Until its bars can be read, what the price does isn't judged, nor used up. */
   #awaitsBars(alert: PriceAlert): boolean {
+    if (goesByCalendar(alert) && !this.#calendars.has(alert.symbol)) return true;
     return weighsBidByBars(alert) && this.#bars.get(barsKey(alert))?.isCurrent === false;
   }
 
@@ -221,6 +244,7 @@ export class AlertWatcher {
       const reading = alertReading(condition, bars, bids.get(alert.symbol), alert.id, {
         drawings: this.#drawings?.list,
         barSeconds: held.barSeconds,
+        calendar: goesByCalendar(alert) ? this.#calendars.get(alert.symbol)?.calendar : undefined,
         env,
         scriptValues: (source) => held.scriptPlots.get(plotKey(source)),
       });

@@ -6,6 +6,7 @@ import type { ChartLayer } from "./layer.ts";
 import type { ChartLook } from "./paint/look.ts";
 import type { ScaleMode } from "./scales/price-scale.ts";
 import type { PausedStudy, StudyAction, StudyView } from "./study-view.ts";
+import type { Calendar } from "./view/bar-times.ts";
 import type { GotoRequest } from "./view/goto.ts";
 import type { ChartViewport } from "./view/viewport.ts";
 
@@ -54,6 +55,8 @@ export interface CandleChartProps {
   box?: number;
   /** The bar length. Without it the candles' times tell, which quiet hours and a day's short last bar can belie. */
   spacingSec?: number | null;
+  /** When the symbol is traded. Without it the candles tell, which hold no weekend if they are short. */
+  calendar?: Calendar;
   /** When the bar that began then ends, on timeframes joined from several of the broker's bars. */
   barEnd?: ((start: number) => number) | null;
   /** The broker's clock minus UTC. */

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from "react";
+import type { ChartDrawing } from "../../../shared/drawings.ts";
 import type { UiSource } from "../../../shared/settings.ts";
 
 /**
@@ -26,6 +27,8 @@ interface WindowEvents {
   "zuv:closing-all": string;
   /** A deleted drawing was brought back, under another id. */
   "zuv:drawing-returned": { was: number; is: number };
+  /** A drawing, as it was, now lies at other points: it was moved in this window, or back by an undo. */
+  "zuv:drawing-moved": { drawing: ChartDrawing; to: ChartDrawing["points"] };
   /** The user has changed risk limits: what they refused before may pass by now. */
   "zuv:limits-saved": undefined;
   /** An API key or the AI provider is another one now: whoever shows keys or models asks again. */

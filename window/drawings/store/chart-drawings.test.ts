@@ -89,6 +89,26 @@ test("a removal is one step; what it brings back keeps its author and set, and o
   expect(main.stored.size).toBe(0);
 });
 
+test("a drawing tells where it was moved to, also by an undo, and not if that was refused", async () => {
+  const { drawings, main } = testDrawings();
+  const moves: number[][] = [];
+  onTestFinished(
+    listen("zuv:drawing-moved", ({ drawing, to }) => moves.push([...drawing.points, ...to].map(({ p }) => p))),
+  );
+  await drawings.add(line(1));
+  drawings.change(1, { color: 4 });
+  drawings.change(1, { points: line(2).points });
+  drawings.undo();
+  await settled();
+  main.refuses = () => true;
+  drawings.redo();
+  await settled();
+  expect(moves).toEqual([
+    [1, 2],
+    [2, 1],
+  ]);
+});
+
 test("a hundred steps are kept, and a new one ends what could be redone", async () => {
   const { drawings } = testDrawings();
   await drawings.add(line(1));

@@ -75,7 +75,7 @@ export class ChartDrawings {
     const before = Object.fromEntries(Object.entries(drawing).filter(([field]) => field in patch));
     const step: DrawingUndoStep = { did: "change", id: drawing.id, before, after: patch };
     this.#history.record(step);
-    void this.#send({ does: "change", id: drawing.id, patch }).then((ok) => ok || this.#forget((one) => one === step));
+    void this.#change(drawing, patch).then((ok) => ok || this.#forget((one) => one === step));
   };
 
   /** In one step of the history. */
@@ -102,8 +102,8 @@ export class ChartDrawings {
   #apply(step: DrawingUndoStep | undefined, backwards: boolean): void {
     if (!step) return;
     if (step.did === "change") {
-      const id = this.find(step.id)?.id;
-      if (id !== undefined) void this.#send({ does: "change", id, patch: backwards ? step.before : step.after });
+      const drawing = this.find(step.id);
+      if (drawing) void this.#change(drawing, backwards ? step.before : step.after);
     } else if ((step.did === "add") === backwards) {
       // Keep the drawings as they are now: an AI may have changed one since, and a redo must bring that back.
       step.drawings = step.drawings.flatMap(({ id }) => this.find(id) ?? []);
@@ -113,6 +113,12 @@ export class ChartDrawings {
       for (const drawing of step.drawings) if (!this.find(drawing.id)) this.#bringBack(drawing);
     }
     this.#show();
+  }
+
+  async #change(drawing: ChartDrawing, patch: DrawingPatch): Promise<boolean> {
+    const done = await this.#send({ does: "change", id: drawing.id, patch });
+    if (done && patch.points) emit("zuv:drawing-moved", { drawing, to: patch.points });
+    return done;
   }
 
   #bringBack(old: ChartDrawing): void {

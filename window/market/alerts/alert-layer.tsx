@@ -105,11 +105,16 @@ function Handles({ lines, drag, ...actions }: HandlesProps) {
   );
 }
 
-export function useAlertLinesLayer(lines: readonly AlertLine[], color: string, actions: AlertLineActions): ChartLayer {
+export function useAlertLinesLayer(
+  lines: readonly AlertLine[],
+  color: string,
+  actions: AlertLineActions,
+  id = "alerts",
+): ChartLayer {
   const [drag] = useState<Drag>(() => store<PriceDrag | undefined>(undefined));
   const painting = useMemo(() => {
     const shown = lines.map((line) => ({ ...line, color, tagColor: color, dash: [5, 4], alpha: line.dim ? 0.4 : 1 }));
     return priceLinesPainting("alerts", () => shown.map((line) => ({ ...line, price: priceInHand(line, drag.get()) })));
   }, [lines, color, drag]);
-  return { id: "alerts", painting, handles: lines.length > 0 && <Handles {...{ lines, drag }} {...actions} /> };
+  return { id, painting, handles: lines.length > 0 && <Handles {...{ lines, drag }} {...actions} /> };
 }

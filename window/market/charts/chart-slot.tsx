@@ -9,6 +9,7 @@ import type { ToolAnswer } from "../../base/data/tools.ts";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { firstWindow } from "../../candles/candle-history.ts";
 import { followBid, lastIsOver } from "../../candles/forming-candle.ts";
+import { useTradingCalendar } from "../../candles/trading-calendar.ts";
 import { useNewestCandles } from "../../candles/use-chart-candles.ts";
 import { useReadOnlyDrawingsLayer } from "../../drawings/layer/use-drawings-layer.tsx";
 import { barsForStudies } from "../../studies/instance.ts";
@@ -112,6 +113,7 @@ export function ChartSlot(props: ChartSlotProps) {
     ],
     serverOffsetMs: useServerClockOffset(),
     spacingSec: barSeconds(plan),
+    calendar: useTradingCalendar(brokerSymbol, plan, drawn),
     barEnd: useMemo(() => (plan.factor > 1 ? (start: number) => timeframeBarEnd(plan, start) : null), [plan]),
   };
 

@@ -1,22 +1,17 @@
 import { useEffect } from "react";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
-import { DAY_SECONDS, secondsOfTime } from "../../base/chart/candle-time.ts";
+import { secondsOfTime } from "../../base/chart/candle-time.ts";
 import { KINDS } from "../../drawings/kinds/index.ts";
 import { useShown } from "../../drawings/layer/use-drawings-layer.tsx";
 import type { ChartDrawings } from "../../drawings/store/chart-drawings.ts";
 import { useMarket, useMarketCandles } from "../context.tsx";
 
-/** A drawing that would need more bars than this is drawn by what the chart has. */
+/** A drawing that would need more bars than this is placed by the symbol's calendar. */
 const MOST_BARS = 10_000;
 /** Most markets are open on five days of seven. */
 const OPEN_SHARE = 5 / 7;
-/** In seconds: with so many bars a chart has seen whether its market rests, and can place older times by that. */
-const WEEK_OF_BARS = 5 * DAY_SECONDS;
 
-/**
- * Whether a drawing that can be seen needs bars before the oldest. A line that begins too far back gets only a week of
- * them; a VWAP is nothing without all of its bars, so it gets all or none.
- */
+/** Whether a drawing that can be seen needs bars before the oldest: all of them, or none if those would be too many. */
 export function wantsOlderBars(
   drawings: readonly ChartDrawing[],
   { bars, oldest, barSeconds }: { bars: number; oldest: number; barSeconds: number },
@@ -27,8 +22,7 @@ export function wantsOlderBars(
     const [first, last] = [Math.min(...times), Math.max(...times)];
     const seen = last >= oldest || reach === "anywhere" || reach === "rightward";
     const missing = ((oldest - first) / barSeconds) * OPEN_SHARE;
-    const most = reach !== "rightward" && bars * barSeconds <= WEEK_OF_BARS ? Infinity : MOST_BARS;
-    return spans === true && seen && missing > 0 && bars + missing <= most;
+    return spans === true && seen && missing > 0 && bars + missing <= MOST_BARS;
   });
 }
 

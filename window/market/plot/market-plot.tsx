@@ -2,6 +2,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../../account/server-clock.ts";
 import { ONE_PRESS } from "../../base/state/moving-screen.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
+import { useTradingCalendar } from "../../candles/trading-calendar.ts";
 import { meetActiveChart } from "../charts/multi-chart.ts";
 import { useChartDigits, useMarket, useMarketCandles } from "../context.tsx";
 import { SelectedDrawing } from "../drawings/controls.tsx";
@@ -41,6 +42,7 @@ export function MarketPlot() {
     goto: gotoRequest.use(),
     scale: priceScaleOf(symbol).use(),
     serverOffsetMs: useServerClockOffset(),
+    calendar: useTradingCalendar(candleSymbol, candlePlan),
     ...useLookProps(),
     ...useKindProps(),
     ...useMenuProps(),

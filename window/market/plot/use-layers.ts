@@ -2,7 +2,7 @@ import type { ChartLayer } from "../../base/chart/layer.ts";
 import { useGripsLayer } from "../../drawings/layer/grips-layer.tsx";
 import { useNewsLayer } from "../../news/on-chart/news-layer.tsx";
 import { usePlanLayer } from "../../team/plan-layer.tsx";
-import { useAlertLayer } from "../alerts/use-alert-layer.ts";
+import { useAlertLayers } from "../alerts/use-alert-layer.ts";
 import { useMarketCandles } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { useMarketDrawingsLayer } from "../drawings/use-market-drawings-layer.ts";
@@ -19,14 +19,16 @@ import { useZonesLayer } from "./zones-layer.ts";
 /** What features show on the active chart, from the back to the front. */
 export function useLayers(): ChartLayer[] {
   const [trades, tradeButtons] = useMarketTradeLayers();
+  const [idleAlerts, alerts] = useAlertLayers();
   return [
     useZonesLayer(),
+    idleAlerts,
     useMarketDrawingsLayer(),
     useGridLayer(),
     useBaselineLayer(),
     usePlanLayer(useMarketCandles().candleSymbol, useAlertColor()),
     trades,
-    useAlertLayer(),
+    alerts,
     tradeButtons,
     usePlusLayer(),
     useExecutionsLayer(useSymbolExecutions()),

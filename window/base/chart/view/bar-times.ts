@@ -5,10 +5,8 @@ import { countWhile } from "./numbers.ts";
 const SPACING_SAMPLE = 30;
 const PARSED_MAX = 20_000;
 const WEEK = 7 * DAY_SECONDS;
-/** The first Saturday noon of unix time. */
-const SATURDAY_NOON = 2.5 * DAY_SECONDS;
-/** More than one, since a holiday may make one of them longer. */
-const WEEKENDS_SEEN = 4;
+/** More than one, since a holiday may make one of them shorter. */
+const WEEKS_SEEN = 4;
 
 // Times are read when they are asked for, never for a whole list: a search touches a handful of 50,000.
 const parsed = new Map<string, number>();
@@ -23,9 +21,17 @@ export function secondsOf({ time }: Candle): number {
   return seconds;
 }
 
+/** Counts a market's bars by time, also beyond the candles that it was made from. */
+export interface Calendar {
+  /** How long a bar lasts, on the average of a day. */
+  step: number;
+  barsAt: (seconds: number) => number;
+  timeAt: (bars: number) => number;
+}
+
 /**
- * Joins bar positions and unix seconds. Beyond the candles, time goes on bar by bar, and passes over the weekends
- * where the candles do: what is placed there stays in its place when the candles come.
+ * Joins bar positions and unix seconds. Beyond the candles, time goes on bar by bar, and passes over whatever hours the
+ * market is closed: what is placed there stays in its place when the candles come.
  */
 export interface BarTimes {
   n: number;
@@ -53,58 +59,76 @@ const lengthOf = (start: number, spacing: number) =>
 /** How far apart bars are on the average of a day. */
 const stepOf = (spacing: number) => (spacing < DAY_SECONDS ? DAY_SECONDS / Math.ceil(DAY_SECONDS / spacing) : spacing);
 
-interface TradingWeek {
-  /** A time at which the market opened after a weekend. */
-  opened: number;
-  /** For so many seconds of each week it is open. */
-  open: number;
-}
+const lastBarAt = (candles: readonly Candle[], seconds: number) =>
+  countWhile(candles.length, (index) => secondsOf(candles[index]) <= seconds) - 1;
 
-const ALWAYS_OPEN: TradingWeek = { opened: 0, open: WEEK };
-
-/** Judged by the shortest of the newest weekends. A last candle within a weekend means that the market never closes. */
-function tradingWeek(first: number, last: number, spacing: number, gapAt: (time: number) => [number, number]) {
-  let week = ALWAYS_OPEN;
-  if (spacing > DAY_SECONDS) return week;
-  let noon = SATURDAY_NOON + Math.floor((last - 1 - SATURDAY_NOON) / WEEK) * WEEK;
-  for (let seen = 0; seen < WEEKENDS_SEEN && noon > first; seen++, noon -= WEEK) {
-    const [before, opened] = gapAt(noon);
-    const open = WEEK - Math.max(0, opened - before - lengthOf(before, spacing));
-    if (seen === 0 || open > week.open) week = { opened, open };
-  }
-  // If this week is longer than `week.open` already, the weeks before it may all have closed early.
-  const lasted = ((last - week.opened) % WEEK) + lengthOf(last, spacing);
-  if (lasted <= week.open) return week;
-  return lasted < (week.open + WEEK) / 2 ? { ...week, open: lasted } : ALWAYS_OPEN;
-}
-
-export function barTimes(candles: readonly Candle[], spacingSec?: number | null): BarTimes {
-  const n = candles.length;
-  const spacing = spacingSec || measuredSpacing(candles);
+/** Beyond these candles, each week is like the fullest of the newest. With less than a week of them, nothing closes. */
+export function calendarOf(candles: readonly Candle[], spacing: number): Calendar {
   const step = stepOf(spacing);
   const at = (index: number) => secondsOf(candles[index]);
-  const barOf = (seconds: number) => countWhile(n, (index) => at(index) <= seconds) - 1;
+  const [first, last] = [at(0), at(candles.length - 1)];
+  function counted(seconds: number): number {
+    const bar = lastBarAt(candles, seconds);
+    return bar + Math.min(1, (seconds - at(bar)) / lengthOf(at(bar), spacing));
+  }
+  function timeOfCounted(bars: number): number {
+    const bar = Math.floor(bars);
+    return at(bar) + (bars - bar) * lengthOf(at(bar), spacing);
+  }
 
-  let known: TradingWeek | undefined;
-  function week(): TradingWeek {
-    known ??= tradingWeek(at(0), at(n - 1), spacing, (time) => {
-      const bar = barOf(time);
-      return [at(bar), at(bar + 1)];
-    });
+  let week: { start: number; before: number; bars: number } | undefined;
+  for (let k = 1; k <= WEEKS_SEEN && spacing <= DAY_SECONDS; k++) {
+    const start = last + lengthOf(last, spacing) - k * WEEK;
+    if (start < first) break;
+    const before = counted(start);
+    const bars = counted(start + WEEK) - before;
+    if (!week || bars > week.bars) week = { start, before, bars };
+  }
+
+  function likeThatWeek(seconds: number): number {
+    if (!week) return seconds / step;
+    const weeks = Math.floor((seconds - week.start) / WEEK);
+    return weeks * week.bars + counted(seconds - weeks * WEEK);
+  }
+  function timeLikeThatWeek(bars: number): number {
+    if (!week) return bars * step;
+    const weeks = Math.floor((bars - week.before) / week.bars);
+    return timeOfCounted(bars - weeks * week.bars) + weeks * WEEK;
+  }
+
+  function barsAt(seconds: number): number {
+    if (seconds >= first && seconds <= last) return counted(seconds);
+    const [end, endTime] = seconds < first ? [0, first] : [candles.length - 1, last];
+    return end + likeThatWeek(seconds) - likeThatWeek(endTime);
+  }
+  function timeAt(bars: number): number {
+    if (bars >= 0 && bars <= candles.length - 1) return timeOfCounted(bars);
+    const [end, endTime] = bars < 0 ? [0, first] : [candles.length - 1, last];
+    return timeLikeThatWeek(likeThatWeek(endTime) + bars - end);
+  }
+  return { step, barsAt, timeAt };
+}
+
+/** Where these candles are few, `calendar` tells from others of the same market when that is open. */
+export function barTimes(candles: readonly Candle[], spacingSec?: number | null, calendar?: Calendar): BarTimes {
+  const n = candles.length;
+  const spacing = spacingSec || measuredSpacing(candles);
+  const at = (index: number) => secondsOf(candles[index]);
+  const barOf = (seconds: number) => lastBarAt(candles, seconds);
+
+  let known: { calendar: Calendar; older: number; newer: number } | undefined;
+  /** With how many of the calendar's bars one of these goes, before them and after them. */
+  function beyond() {
+    if (known) return known;
+    if (!calendar) known = { calendar: calendarOf(candles, spacing), older: 1, newer: 1 };
+    else {
+      // Bars of seconds or ticks leave out quiet times. By their average, a line from before them is where it is on any
+      // other chart once it reaches the newest.
+      const average = (calendar.barsAt(at(n - 1)) - calendar.barsAt(at(0))) / (n - 1);
+      const newer = stepOf(spacing) / calendar.step;
+      known = { calendar, older: average || newer, newer };
+    }
     return known;
-  }
-
-  /** Counts only the seconds for which the market is open. */
-  function openSeconds(time: number): number {
-    const { opened, open } = week();
-    const weeks = Math.floor((time - opened) / WEEK);
-    return weeks * open + Math.min(open, time - opened - weeks * WEEK);
-  }
-
-  function timeOfOpen(seconds: number): number {
-    const { opened, open } = week();
-    const weeks = Math.floor(seconds / open);
-    return opened + weeks * WEEK + seconds - weeks * open;
   }
 
   function indexOfTime(seconds: number): number {
@@ -112,7 +136,8 @@ export function barTimes(candles: readonly Candle[], spacingSec?: number | null)
     const bar = barOf(seconds);
     if (bar >= 0 && bar < n - 1) return bar + (seconds - at(bar)) / (at(bar + 1) - at(bar));
     const end = bar < 0 ? 0 : n - 1;
-    return end + (openSeconds(seconds) - openSeconds(at(end))) / step;
+    const { calendar, older, newer } = beyond();
+    return end + (calendar.barsAt(seconds) - calendar.barsAt(at(end))) / (bar < 0 ? older : newer);
   }
 
   function timeOfIndex(index: number): number {
@@ -120,7 +145,11 @@ export function barTimes(candles: readonly Candle[], spacingSec?: number | null)
     const bar = Math.floor(index);
     if (bar >= 0 && bar < n - 1) return at(bar) + (index - bar) * (at(bar + 1) - at(bar));
     const end = bar < 0 ? 0 : n - 1;
-    return index === end ? at(end) : timeOfOpen(openSeconds(at(end)) + (index - end) * step);
+    if (index === end) return at(end);
+    const { calendar, older, newer } = beyond();
+    const seconds = calendar.timeAt(calendar.barsAt(at(end)) + (index - end) * (bar < 0 ? older : newer));
+    // A minute is no round part of an hour's bar.
+    return Math.round(seconds * 1000) / 1000;
   }
 
   return { n, spacing, barOf, indexOfTime, timeOfIndex };

@@ -160,9 +160,9 @@ export class ChartView {
   }
 
   #follow(sameSymbol?: boolean): void {
-    const { candles, kind = "candles", spacingSec, look } = this.#inputs;
+    const { candles, kind = "candles", spacingSec, calendar, look } = this.#inputs;
     const { n, padRight } = this.camera.extent;
-    this.camera.follow(this.#barsOf(candles, spacingSec), look?.padRight ?? PAD_RIGHT, sameSymbol);
+    this.camera.follow(this.#barsOf(candles, spacingSec, calendar), look?.padRight ?? PAD_RIGHT, sameSymbol);
     // Bars built from the price come and go with every quote, and the crosshair would go with them.
     const moved = n !== candles.length && !isPriceChartKind(kind);
     if (moved || padRight !== this.camera.extent.padRight) this.hands.hideCross();

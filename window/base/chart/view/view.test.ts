@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
 import { createRangeBus } from "../buses.ts";
-import { barTimes } from "./bar-times.ts";
+import { barTimes, calendarOf } from "./bar-times.ts";
 import { type Key, panDrag, pressKey, priceAxisDrag, timeAxisDrag, turnWheel } from "./gestures.ts";
 import { createGoto, type GotoRequest } from "./goto.ts";
 import { layOut } from "./layout.ts";
@@ -53,6 +53,31 @@ it("passes over weekends beyond the candles, so that what is placed there stays 
   expect(afterShortWeek.timeOfIndex(238)).toBe(START + 336 * HOUR);
   const always = barTimes(rising(0, 400));
   expect(always.timeOfIndex(500)).toBe(START + 500 * HOUR);
+});
+
+it("counts the hours of trading before a few short bars by the symbol's calendar, whatever bars were left out", () => {
+  // Closed on weekends, and from 23:00 to midnight.
+  const hours = rising(0, 4 * 168 + 60).filter((_, hour) => hour % 168 < 120 && hour % 24 < 23);
+  const calendar = calendarOf(hours.slice(-3 * 115), HOUR);
+  const opened = 4 * 168 * HOUR;
+  const minutes = rising(opened / 60, opened / 60 + 600, 60);
+  const charts = [
+    barTimes(minutes, 60, calendar),
+    barTimes(minutes.slice(-90), 60, calendar),
+    barTimes(
+      minutes.filter((_, minute) => minute % 7 < 3 || minute === 599),
+      undefined,
+      calendar,
+    ),
+  ];
+  // The share of the way from the first to the last of three times: the price of a line through two of them.
+  const [from, to, now] = [30, 2 * 168 + 50, 4 * 168 + 599 / 60].map((hour) => START + hour * HOUR);
+  for (const { indexOfTime } of charts) {
+    const way = (indexOfTime(now) - indexOfTime(from)) / (indexOfTime(to) - indexOfTime(from));
+    expect(way).toBeCloseTo((4 * 115 + 599 / 60 - 29) / (2 * 115 + 48 - 29), 6);
+  }
+  const { timeOfIndex } = charts[0];
+  expect([600, 601.5].map(timeOfIndex)).toEqual([600, 601.5].map((minute) => START + opened + minute * 60));
 });
 
 it("has room beyond the candles for as many bars as will come, where midnight cuts the day's last one short", () => {
