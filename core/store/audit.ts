@@ -392,17 +392,6 @@ export class AuditLog {
       .map(({ ticket }) => ticket);
   }
 
-  /** Those of these tickets whose orders the broker has taken within the last `ms`. */
-  takenLately(account: string, tickets: readonly number[], ms: number): number[] {
-    return sql<{ ticket: number }>(
-      this.#db,
-      `SELECT json_extract(detail, '$.order') AS ticket FROM audit
-       WHERE account = ? AND ${TAKEN} AND json_extract(detail, '$.order') IN (SELECT value FROM json_each(?)) AND at > ?`,
-    )
-      .all(account, JSON.stringify(tickets), new Date(Date.now() - ms).toISOString())
-      .map(({ ticket }) => ticket);
-  }
-
   claimLegacy(account: string): number {
     return claimLegacyRows(this.#db, "audit", account);
   }
