@@ -87,6 +87,41 @@ test("a close, cancel or change whose answer was lost is told as done once the b
   await stop();
 }, 30_000);
 
+test("one that never came there is told as that, with what is left", async () => {
+  const { guard, terminal, audit, stop } = await guardedTerminal({});
+  const trouble: unknown[] = [];
+  Object.assign(guard.opts, { lostMs: 10, onTrouble: ({ why }: { why: unknown[] }) => trouble.push(...why) });
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01 });
+  const [waits, fills] = [1500, 1600].map((price) =>
+    terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price }),
+  );
+  const tokens: string[] = [];
+  for (const preview of [
+    () => guard.previewModify(ticket, 1500),
+    () => guard.previewClose(ticket),
+    () => guard.previewCancel(waits.ticket),
+    () => guard.previewCancel(fills.ticket),
+  ]) {
+    const { confirm_token } = await preview();
+    tokens.push(confirm_token);
+    terminal.fault("trade", { refuse: "rejected: retcode 10012", times: 1, match: ({ dry }) => dry === "0" });
+    await expect(guard.confirm(confirm_token)).rejects.toThrow("MAY have been");
+  }
+  terminal.setPrice("XAUUSD", 1550);
+  const code = "lost_request_undone";
+  const why = [
+    { code, facts: { ticket, left: "levels" } },
+    { code, facts: { ticket, left: "position" } },
+    { code, facts: { ticket: waits.ticket, left: "order" } },
+    { code, facts: { ticket: fills.ticket, left: "filled" } },
+  ];
+  await expect.poll(() => trouble, { timeout: 15_000 }).toEqual(why);
+  expect(tokens.map((token) => outcomeOf(audit, token))).toMatchObject(
+    why.map((reason) => ({ ok: false, fate: "refused", why: [reason] })),
+  );
+  await stop();
+}, 30_000);
+
 test("so is one step of a grid that is cancelled, in the answer itself", async () => {
   const { guard, terminal, stop } = await guardedTerminal({});
   const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 5, volume: 0.01 } as const;

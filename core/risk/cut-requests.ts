@@ -1,5 +1,7 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
-import { fateOf } from "../../shared/result.ts";
+import { because, Refusal } from "../../shared/refusals/refusals.ts";
+import { fateOf, problemOf } from "../../shared/result.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import { hasItsBroker, lineBack } from "../broker/line.ts";
 import { asProgram, theCall } from "../call/call.ts";
@@ -16,6 +18,7 @@ import { LOST_MS } from "./persistence.ts";
 import { changedLevels } from "./previews/prepared.ts";
 import { tellEach } from "./tell-each.ts";
 import { ticketsOf } from "./turns.ts";
+import { LATE_MS } from "./unsure-orders.ts";
 
 /** By then its user has read that the answer was lost: the window looks on for some seconds before it says so. */
 const TOLD_MS = 10_000;
@@ -79,9 +82,33 @@ function underWayOf(preview: StoredPreview): RequestUnderWay | undefined {
 async function follow(guard: TradeGuard, underWay: RequestUnderWay, symbol: string): Promise<void> {
   const { broker, opts } = guard;
   if (!(await lineBack(broker, opts.lostMs))) return;
-  if (!(await lookUntil(() => looksDone(guard, underWay), Boolean, opts.lostMs))) return;
-  noteDone(guard, underWay, symbol);
+  let isDone = await lookUntil(() => looksDone(guard, underWay), Boolean, opts.lostMs);
+  if (!isDone) {
+    await sleep(LATE_MS, undefined, { ref: false });
+    isDone = await looksDone(guard, underWay).catch(() => undefined);
+  }
+  if (isDone) noteDone(guard, underWay, symbol);
+  else if (isDone === undefined || !(await noteUndone(guard, underWay, symbol))) return;
   await tellLookedFor(guard, underWay.token);
+}
+
+/** Writes down, and tells, that a request whose answer was lost has left its entry as it was; answers whether it has. */
+async function noteUndone(guard: TradeGuard, underWay: RequestUnderWay, symbol: string): Promise<boolean> {
+  const { broker, opts } = guard;
+  const { token, request, held } = underWay;
+  if (!("ticket" in request)) return false;
+  const { action, ticket } = request;
+  const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
+  const [entry] = undoneOf(underWay, positions, orders);
+  const isLess = held !== undefined && entry && entry.volume < held - NO_LOTS;
+  if (!entry || isLess || !(await hasItsBroker(broker))) return false;
+  const ofCancel = orders.includes(entry as PendingOrder) ? "order" : "filled";
+  const left = action === "cancel" ? ofCancel : action === "close" ? "position" : "levels";
+  const why = [because("lost_request_undone", { ticket, left })];
+  const row = { token, action, symbol, request, account: opts.accountKey };
+  guard.auditSafe("failed", { ...row, detail: problemOf(new Refusal(why)) });
+  if (theCall().by.kind !== "seat") opts.onTrouble?.({ event: "warning", symbol, why });
+  return true;
 }
 
 /** Whether a cancel or change whose answer was lost shows as done by now. */

@@ -90,6 +90,18 @@ const crossed =
     fill(text, { level, at: number(at), price: number(price), side: side.toLowerCase() });
 
 /** What is wrong with an order or a change by itself, whatever the limits are. */
+/** What a close, cancel or change that never came to the broker has left as it was. */
+const UNDONE = {
+  position: { ai: "position # is still open", id: "posisi # masih terbuka.", en: "position # is still open." },
+  order: { ai: "order # still waits", id: "order # masih menunggu.", en: "order # still waits." },
+  filled: {
+    ai: "order # has been filled meanwhile, and its position is open",
+    id: "order # sudah terisi, dan posisinya terbuka.",
+    en: "order # has been filled meanwhile, and its position is open.",
+  },
+  levels: { ai: "# is as it was", id: "# masih seperti semula.", en: "# is as it was." },
+} as const;
+
 export const ORDER_REASONS = {
   // The order's shape
   netting_untold: wording<{ symbol: string }>({
@@ -130,6 +142,15 @@ export const ORDER_REASONS = {
       `Order ${side} ${symbol} ${number(volume)} lot ini, yang jawabannya hilang, ternyata tidak terkirim.`,
     en: ({ symbol, side, volume }) =>
       `This ${side} order of ${number(volume)} lot ${symbol}, whose answer was lost, did not go through.`,
+  }),
+  /** `left`: what is there instead. */
+  lost_request_undone: wording<{ ticket: number; left: "position" | "order" | "filled" | "levels" }>({
+    ai: ({ ticket, left }) =>
+      `this request, whose answer was lost, did NOT go through: ${UNDONE[left].ai.replace("#", `#${ticket}`)}`,
+    id: ({ ticket, left }) =>
+      `Permintaan ini, yang jawabannya hilang, ternyata tidak terkirim: ${UNDONE[left].id.replace("#", `#${ticket}`)}`,
+    en: ({ ticket, left }) =>
+      `This request, whose answer was lost, did not go through: ${UNDONE[left].en.replace("#", `#${ticket}`)}`,
   }),
   lost_order_closed: wording<{ symbol: string; side: Side; ticket: number }>({
     ai: "the {side} order of {symbol} whose answer was lost did go through, and its position #{ticket} has been closed since: see get_trade_history",

@@ -482,7 +482,7 @@ export class SlipSession {
     }
     const lost = lacksAnswer(this.#phase) ? previewOf(this.#phase) : undefined;
     // Of a late press, a refusal tells nothing of the order itself.
-    if (lost?.confirm_token === token && (answer.ok || isFor(answer.why, "lost_order_absent"))) {
+    if (lost?.confirm_token === token && (answer.ok || isFor(answer.why, "lost_order_absent", "lost_request_undone"))) {
       this.#end(lost, answer);
       return;
     }
