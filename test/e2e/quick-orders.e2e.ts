@@ -79,8 +79,8 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await expect.poll(sent).toBe(5);
   await terminal.offline();
   await unsure.getByText("Buy 0.01 lot XAUUSD may have been sent.").waitFor();
-  await terminal.online();
   await expect.poll(() => strip.textContent()).toMatch(/1 not certain, 2 cancelled.* 2 clicks cancelled\./);
+  await terminal.online();
   await page.evaluate('location.hash = "/ringkasan"');
   await strip.waitFor({ state: "detached" });
   await page.evaluate('location.hash = "/pasar"');
@@ -95,6 +95,7 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
     .getByText(/whose answer was lost, did go through: #\d+/)
     .waitFor();
   await slipOf(page).getByRole("button", { name: "Cancel" }).click();
+  await unsure.getByText(/^Buy 0\.01 lot XAUUSD did go through: #\d+\.$/).waitFor();
   await unsure.getByRole("button").click();
   await button("Buy, 1 click").dblclick({ delay: 100 });
   await page.getByText(/^Buy XAUUSD 0\.01 lot sent, order #\d+\. Filled at 2,350\.20/).waitFor();

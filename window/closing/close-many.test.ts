@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { because, toAi } from "../../shared/refusals/refusals.ts";
+import { because, refuse as refuseFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import type { IpcResult } from "../../shared/result.ts";
+import { failed, type IpcResult } from "../../shared/result.ts";
 import { followChoice } from "../account/choice.ts";
 import { DEFAULT_ALERT_NOTIFY } from "../alerts/records.ts";
 import { priceAlerts } from "../alerts/store.ts";
@@ -12,7 +12,14 @@ import { listen } from "../base/state/events.ts";
 import type { CloseAsk } from "./close-ask.ts";
 import { CloseDesk } from "./close-desk.ts";
 import { type CloseProgress, type CloseRun, closeManyTogether, closeOneByOne } from "./close-many.ts";
-import { type CloseOutside, closeOneForReceipt, closePositionNow, closingNow, LATE_MS } from "./close-one.ts";
+import {
+  type CloseOutside,
+  closeOneForReceipt,
+  closePositionNow,
+  closeWithReceipt,
+  closingNow,
+  LATE_MS,
+} from "./close-one.ts";
 import { type ListedPosition, withSwap } from "./position-rules.ts";
 import { closeReceipts, dismissCloseReceipt } from "./receipts.ts";
 
@@ -50,6 +57,8 @@ let late1: Promise<void> | undefined;
 let lateMany: Promise<void> | undefined;
 /** Runs at every look at the list. */
 let onLook: () => void;
+/** Tells what became of a close whose answer was lost. */
+let tellKnown: Parameters<CloseOutside["onKnown"]>[0];
 
 const outside: CloseOutside = {
   now: () => time,
@@ -61,6 +70,10 @@ const outside: CloseOutside = {
   },
   underWay(_, run, isUnderWay) {
     underWay = isUnderWay ? [...underWay, run] : underWay.filter((one) => one !== run);
+  },
+  onKnown(listener) {
+    tellKnown = listener;
+    return () => {};
   },
   call: typedCalls(async (tool, args): Promise<IpcResult> => {
     asked.push([tool, args]);
@@ -176,6 +189,19 @@ test("a close whose answer was lost is told as closed once its position is gone"
   };
   const begun = time;
   expect(await closePositionNow(position(1), "A", outside)).toMatchObject({ ok: true, executed: true });
+});
+
+test.each([
+  ["closed", { ok: true } as const, "Posisi #1 ditutup."],
+  ["still open", failed(refuseFor("as_it_came", { words: "It is still open." })), "It is still open."],
+])("the receipt of a close whose answer was lost tells that it is %s once that is known", async (_, known, text) => {
+  refuse = { confirm_trade: LOST };
+  await closeWithReceipt(position(1), run.factsOf, "A", false, outside);
+  const notes = () => closeReceipts.get().at(-1)?.notes;
+  tellKnown("2", known);
+  expect(notes()).toEqual([expect.stringContaining("MUNGKIN")]);
+  tellKnown("1", known);
+  expect(notes()).toEqual([text]);
 });
 
 test("what was turned round since it was seen stays open and keeps no other open, what has grown closes whole", async () => {

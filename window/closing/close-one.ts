@@ -6,6 +6,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { windowApi } from "../base/api.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import type { CallTool } from "../base/data/tools.ts";
+import { problemLine } from "../base/errors.ts";
 import { lotText } from "../base/format.ts";
 import { store } from "../base/state/store.ts";
 import { closedPosition, turnedRound } from "../slip/preview.ts";
@@ -20,7 +21,7 @@ import {
   receiptRowOf,
   withSwap,
 } from "./position-rules.ts";
-import { pushCloseReceipt, type ReceiptRow } from "./receipts.ts";
+import { correctNote, pushCloseReceipt, type ReceiptRow } from "./receipts.ts";
 import { reopeningNotes, stillWaitingOn } from "./still-waiting.ts";
 
 /** What came of a close action. */
@@ -41,6 +42,8 @@ export interface CloseOutside {
   sleep(ms: number): Promise<void>;
   /** Tells of a run that closes one by one. If the program ends meanwhile, the next start says so. */
   underWay: typeof windowApi.closingEach;
+  /** Hears what became of the closes whose answers were lost. */
+  onKnown: typeof windowApi.onSlipAnswered;
 }
 
 export const PAGE: CloseOutside = {
@@ -48,6 +51,7 @@ export const PAGE: CloseOutside = {
   now: Date.now,
   sleep: (ms) => new Promise((done) => setTimeout(done, ms)),
   underWay: (...run) => windowApi.closingEach(...run),
+  onKnown: (listener) => windowApi.onSlipAnswered(listener),
 };
 
 interface Closed {
@@ -155,12 +159,16 @@ export async function closePositionNow(
   const answer = await confirmOrGone<Reply>(preview.data, [ticket], account, outside);
   if (!answer.ok && isGone(answer)) return alreadyClosed(ticket);
   if (!answer.ok && hasChanged(answer)) return closePositionNow(seen, account, outside, onlyProfit);
-  if (!answer.ok) {
-    const text = answer.unsure
-      ? t("MT5 tidak menjawab. Posisi #{ticket} MUNGKIN sudah ditutup: periksa daftar posisi.", { ticket })
-      : `${t("Posisi #{ticket} gagal ditutup.", { ticket })} ${answer.reason}`;
+  if (!answer.ok && answer.unsure) {
+    const text = t("MT5 tidak menjawab. Posisi #{ticket} MUNGKIN sudah ditutup: periksa daftar posisi.", { ticket });
+    const stop = outside.onKnown((token, known) => {
+      if (token !== preview.data.confirm_token) return;
+      stop();
+      correctNote(text, known.ok ? t("Posisi #{ticket} ditutup.", { ticket }) : problemLine(known));
+    });
     return { ok: false, text };
   }
+  if (!answer.ok) return { ok: false, text: `${t("Posisi #{ticket} gagal ditutup.", { ticket })} ${answer.reason}` };
   const { executed, result, audit_error: unwritten } = answer.data;
   const what = executed
     ? "Posisi #{ticket} ditutup."

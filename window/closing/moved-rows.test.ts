@@ -21,7 +21,13 @@ function deskOf(followsChart = false) {
   const call = vi.fn(() => new Promise<never>(() => {}));
   const list = { account: "Real:1", positions: [], followsChart };
   const host = { ...list, factsOf: vi.fn(), onChanged: vi.fn(), onHold: vi.fn() };
-  return new CloseDesk(() => host, { call, now: Date.now, sleep: async () => {}, underWay() {} });
+  return new CloseDesk(() => host, {
+    call,
+    now: Date.now,
+    sleep: async () => {},
+    underWay() {},
+    onKnown: () => () => {},
+  });
 }
 
 test.each([

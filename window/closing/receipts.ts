@@ -98,6 +98,12 @@ export function pushCloseReceipt(done: CloseReport): void {
   if (report.rows.length > 0) emit("zuv:closed");
 }
 
+/** What a receipt says that nobody knows gives way to what is known by now. */
+export function correctNote(unsure: string, known: string): void {
+  const correct = (note: string) => (note === unsure ? known : note);
+  closeReceipts.update((all) => all.map((receipt) => ({ ...receipt, notes: receipt.notes.map(correct) })));
+}
+
 export function dismissCloseReceipt(id: number): void {
   const before = closeReceipts.get();
   const rest = before.filter((receipt) => receipt.id !== id);

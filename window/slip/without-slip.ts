@@ -1,6 +1,6 @@
 import type { ConfirmResult, TradePreview } from "../../shared/orders.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { type Problem, problemOf } from "../../shared/result.ts";
+import { type OrderFacts, type Problem, problemOf } from "../../shared/result.ts";
 import type { CallTool, ToolFailure } from "../base/data/tools.ts";
 import { problemLine } from "../base/errors.ts";
 import { failureText } from "./failure.ts";
@@ -18,13 +18,16 @@ export interface Failed {
   why?: readonly Reason[];
   /** What was asked for may have happened all the same. */
   unsure: boolean;
+  /** By this one the program tells later what became of it. */
+  token?: string;
 }
 
-const failed = (problem: Problem, unsure = false): Failed => ({
+const failed = (problem: Problem & Pick<OrderFacts, "token">, unsure = false): Failed => ({
   ok: false,
   unsure,
   reason: failureText(problemLine(problem), unsure, problem.why),
   why: problem.why,
+  token: problem.token,
 });
 
 /** Asks for a preview or a list: when it fails, nothing was sent. */

@@ -10,6 +10,7 @@ export const marketTrading = {
   Antre: "Waiting",
   "Dikirim ke MT5": "Being sent to MT5",
   Terkirim: "Sent",
+  "Terkirim, order #{order}": "Sent, order #{order}",
   "Terisi {price}, sama dengan harga klik": "Filled at {price}, the price at the click",
   "Terisi {price}, {gap}": "Filled at {price}, {gap}",
   "Ini tidak menutup {name} {lots} lot Anda: keduanya terbuka sekarang.":
@@ -19,6 +20,9 @@ export const marketTrading = {
   "Mode simulasi: divalidasi, tidak dikirim": "Simulation mode: validated, not sent",
   "Belum pasti: {why}": "Not certain: {why}",
   "{name} {lot} lot {symbol} MUNGKIN SUDAH terkirim.": "{name} {lot} lot {symbol} may have been sent.",
+  "{name} {lot} lot {symbol} ternyata sudah terkirim: #{ticket}.":
+    "{name} {lot} lot {symbol} did go through: #{ticket}.",
+  "{name} {lot} lot {symbol} ternyata tidak terkirim.": "{name} {lot} lot {symbol} did not go through.",
   ", {n} hilang": ", {n} gone",
   "{type} {lot} lot {symbol} di {price} hilang dan TIDAK membuka posisi.":
     "{type} {lot} lots {symbol} at {price} is gone and opened NOTHING.",

@@ -66,6 +66,8 @@ export interface BeastJob extends QuickClick, Fill {
   why?: string;
   /** The order whose refusal or silence has ended its waiting. */
   behind?: number;
+  /** Of an order whose answer was lost, also once it is known what became of it. */
+  token?: string;
   /** Of a refusal. */
   reasons?: readonly Reason[];
   /** Shows its slip. */
@@ -113,8 +115,8 @@ export function gapText(gap: number, { side, digits }: Pick<QuickClick, "side" |
   return t(isBetter ? "lebih baik {gap}" : "lebih buruk {gap}", { gap: formatNumber(Math.abs(gap), digits) });
 }
 
-function fillText({ fill, gap, ...click }: BeastJob): string {
-  if (fill === undefined) return t("Terkirim");
+function fillText({ fill, gap, order, ...click }: BeastJob): string {
+  if (fill === undefined) return order ? t("Terkirim, order #{order}", { order }) : t("Terkirim");
   const price = formatNumber(fill, click.digits);
   if (gap === undefined) return t("Terisi di {price}.", { price });
   if (gap === 0) return t("Terisi {price}, sama dengan harga klik", { price });

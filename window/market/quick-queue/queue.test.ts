@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setLang } from "../../../shared/i18n/t.ts";
-import { because } from "../../../shared/refusals/refusals.ts";
+import { because, Refusal } from "../../../shared/refusals/refusals.ts";
+import { failed } from "../../../shared/result.ts";
 import { asActor } from "../../base/data/actor.ts";
 import { beastJobText, type QuickClick } from "./job.ts";
 import { BeastQueue, type QueueRules } from "./queue.ts";
@@ -80,7 +81,7 @@ test.each([
   [2350.1, 2350.2, "Terisi 2.350,10, lebih baik 0,10"],
   [2350.2, 2350.2, "Terisi 2.350,20, sama dengan harga klik"],
   [2350.2, undefined, "Terisi di 2.350,20."],
-  [0, 2350.2, "Terkirim"],
+  [0, 2350.2, "Terkirim, order #7"],
 ])("a fill at %d of a click at %s reads %s", async (fill, price, text, lots?: number) => {
   const { click, answer, queue } = openQueue();
   click(1, { click: price });
@@ -197,6 +198,28 @@ test("an order of unknown fate is never called failed, and never lost among late
   vi.advanceTimersByTime(60_000);
   expect([states()[0], states().length, summary().headline]).toEqual(["unknown", 201, "250 terkirim, 1 belum pasti"]);
   queue.clear();
+  expect(states()).toEqual([]);
+});
+
+test("of orders whose answers were lost, each is told as sent or failed once that is known, by its own token", async () => {
+  const { click, answer, states, summary, queue } = openQueue();
+  click(2);
+  await answer({ ...LOST, token: "first" });
+  vi.advanceTimersByTime(3000);
+  click();
+  await answer({ ...LOST, token: "second" });
+  queue.answered("another's", { ok: true });
+  const why = [because("lost_order_absent", { symbol: "XAUUSD", side: "BUY", volume: 0.1 })];
+  queue.answered("second", failed(new Refusal(why)));
+  expect([states(), summary().status]).toEqual([["unknown", "cut", "fail"], expect.stringContaining("MUNGKIN")]);
+  queue.answered("first", { ok: true, data: { mode: "LIVE", executed: true, result: { order: 8 } } });
+  expect(states()).toEqual(["sent", "cut", "fail"]);
+  expect(summary()).toMatchObject({
+    headline: "1 terkirim, 1 dibatalkan",
+    status: expect.stringContaining("ternyata tidak terkirim"),
+  });
+  expect(beastJobText(queue.state.get().jobs[0], 1, 1)).toBe("Terkirim, order #8");
+  queue.checked();
   expect(states()).toEqual([]);
 });
 

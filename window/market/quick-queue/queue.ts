@@ -1,4 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
+import type { ConfirmResult } from "../../../shared/orders.ts";
 import { isFor } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { failed, type IpcResult } from "../../../shared/result.ts";
@@ -179,10 +180,20 @@ export class BeastQueue {
     if (others.length < jobs.length) this.#publish({ jobs: others, note: undefined });
   };
 
+  /** The program has found out what became of the order with this token, whose answer was lost. */
+  answered(token: string, answer: IpcResult<ConfirmResult>): void {
+    const lost = this.#state.get().jobs.find((job) => job.token === token);
+    if (!lost) return;
+    if (answer.ok) this.#change(lost, { st: "sent", ...fillOf(answer.data?.result ?? {}, lost) });
+    else this.#change(lost, { st: "fail", why: problemLine(answer), reasons: answer.why });
+    const { jobs, note } = this.#state.get();
+    if (note === this.#unsureNote && jobs.every(({ st }) => st !== "unknown")) this.#publish({ note: undefined });
+  }
+
   /** Their user knows by now what became of the orders without an answer: nothing warns of them, or of the clicks behind. */
   readonly checked = (): void => {
     const { jobs, note } = this.#state.get();
-    const unsure = new Set(jobs.flatMap(({ id, st }) => (st === "unknown" ? id : [])));
+    const unsure = new Set(jobs.flatMap(({ id, st, token }) => (st === "unknown" || token ? id : [])));
     if (unsure.size === 0) return;
     const others = jobs.filter(({ id, behind = id }) => !unsure.has(id) && !unsure.has(behind));
     this.#publish({ jobs: others, note: note === this.#unsureNote ? undefined : note });
@@ -228,7 +239,8 @@ export class BeastQueue {
         return { ...job, st: "cut", why: answer.reason, reasons: answer.why };
       }
       this.#refused(answer, job);
-      return this.#change(job, { st: answer.unsure ? "unknown" : "fail", why: answer.reason, reasons: answer.why });
+      const { reason: why, why: reasons, token } = answer;
+      return this.#change(job, { st: answer.unsure ? "unknown" : "fail", why, reasons, token });
     }
     const { executed, result, audit_error, why } = answer.data;
     this.#refusals = 0;

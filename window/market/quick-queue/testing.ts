@@ -1,6 +1,6 @@
 import { Refusal } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import { failed, type IpcResult } from "../../../shared/result.ts";
+import { type Failure, failed, type IpcResult } from "../../../shared/result.ts";
 import { typedCalls } from "../../base/data/tools.ts";
 import type { QuickClick } from "./job.ts";
 
@@ -12,7 +12,7 @@ export const filled = (fill_price: number, filled_volume?: number): IpcResult =>
 });
 export const VALIDATED: IpcResult = { ok: true, data: { executed: false, result: {} } };
 export const refusal = (why: Reason): IpcResult => failed(new Refusal([why]));
-export const LOST: IpcResult = { ok: false, error: "silence", fate: "unknown" };
+export const LOST: Failure = { ok: false, error: "silence", fate: "unknown" };
 
 /** Tool calls that stay out until the test answers them, oldest first. An error breaks the channel. */
 export function heldCalls() {

@@ -29,6 +29,7 @@ import {
 } from "../quick-queue/job.ts";
 import { ASKS_FIRST } from "../quick-queue/queue.ts";
 import { meetsLotOfAi } from "./quick-lot.ts";
+import type { UnsureOrder } from "./unsure-orders.ts";
 
 export interface QuickPress {
   mode: QuickMode;
@@ -58,7 +59,7 @@ interface QuickOutside {
   /** An order went to the broker. */
   sent(): void;
   /** Nobody knows whether the order went to the broker. */
-  unsure(click: QuickClick): void;
+  unsure(order: UnsureOrder): void;
 }
 
 const slipOf = (click: QuickClick): SlipRequest => ({
@@ -215,7 +216,7 @@ export class QuickOrders {
     if (isFor(preview.data.why, ...ASKS_FIRST)) return openSlip(slipOf(click));
 
     const answer = await confirm<TradeReply>(this.#outside, preview.data);
-    if (!answer.ok && answer.unsure) return unsure(click);
+    if (!answer.ok && answer.unsure) return unsure({ ...click, token: answer.token });
     if (!answer.ok) return refused(t("{name} {lot} lot gagal dikirim.", what), answer);
     const { executed, result, audit_error, why } = answer.data;
     if (!executed) return say(t("Mode simulasi: {name} {lot} lot divalidasi broker, tidak dikirim.", what), false);

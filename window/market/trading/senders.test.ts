@@ -6,12 +6,14 @@ import { emit } from "../../base/state/events.ts";
 import { holdPresses } from "../../base/state/held-presses.ts";
 import { closeReceipts } from "../../closing/receipts.ts";
 import { quickMessage } from "../messages.ts";
-import { CLICK, filled, heldCalls, refusal } from "../quick-queue/testing.ts";
+import { CLICK, filled, heldCalls, LOST, refusal } from "../quick-queue/testing.ts";
 import { setSymbol } from "../state.ts";
+import { unsureOrders } from "./unsure-orders.ts";
 
 const broker = vi.hoisted(() => ({ call: (..._: never[]): unknown => undefined }));
 const orderRefused = vi.hoisted(() => vi.fn());
-vi.mock("../../base/api.ts", () => ({ windowApi: { orderRefused, clicksWait() {} } }));
+const onSlipAnswered = vi.hoisted(() => vi.fn((_: (...news: unknown[]) => void) => () => {}));
+vi.mock("../../base/api.ts", () => ({ windowApi: { orderRefused, clicksWait() {}, onSlipAnswered } }));
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: (...asked: never[]) => broker.call(...asked) }));
 
 const press = {
@@ -64,6 +66,24 @@ test("once an order like it may have gone through, a Beast click opens its slip,
   expect(openSlip.mock.calls).toMatchObject([[{ tool: "preview_order", args: { account: "asked", side: "BUY" } }]]);
   expect(calls).toHaveLength(1);
 });
+
+test.each(["one", "beast"] as const)(
+  "in mode %s, the note of an order whose answer was lost tells what became of it once that is known",
+  async (mode) => {
+    const { call, answer } = heldCalls();
+    broker.call = call as typeof broker.call;
+    const { quickOrders } = await import("./senders.ts");
+    void quickOrders.sendQuickOrder({ ...CLICK, account: `lost ${mode}` }, { ...press, mode });
+    if (mode === "one") await answer({ ok: true, data: { mode: "LIVE", confirm_token: mode } });
+    await answer({ ...LOST, token: mode });
+    const outcome = { ok: true, data: { mode: "LIVE", executed: true, result: { order: 8 } } };
+    const [tell] = onSlipAnswered.mock.lastCall!;
+    tell("another's", {});
+    expect(unsureOrders.get().at(-1)).not.toHaveProperty("answer");
+    tell(mode, outcome);
+    expect(unsureOrders.get().at(-1)).toMatchObject({ account: `lost ${mode}`, answer: outcome });
+  },
+);
 
 test("clicks that waited as their user went elsewhere are told there as cancelled", async () => {
   const { call, calls } = heldCalls();

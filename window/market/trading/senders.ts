@@ -15,7 +15,7 @@ import { askAgain, quickMessage, sayUntaken } from "../messages.ts";
 import { type BeastJob, isLive, orderName, partText, type QuickClick } from "../quick-queue/job.ts";
 import { ASKS_FIRST, BeastQueue } from "../quick-queue/queue.ts";
 import { QuickOrders } from "./quick-orders.ts";
-import { unsureOrders } from "./unsure-orders.ts";
+import { type UnsureOrder, unsureOrders } from "./unsure-orders.ts";
 
 const TELL_MS = 100;
 
@@ -26,7 +26,16 @@ export function playOrderSound(): void {
   if (execSound) playAlertSound("ding", 0, alertVolume / 100);
 }
 
-const unsure = (click: QuickClick) => unsureOrders.update((before) => [...before, click]);
+/** The program goes on looking for the order, and tells what became of it. */
+function unsure(order: UnsureOrder): void {
+  unsureOrders.update((before) => [...before, order]);
+  const stop = windowApi.onSlipAnswered((token, answer) => {
+    if (token !== order.token) return;
+    stop();
+    queues.get(order.account)?.answered(token, answer);
+    unsureOrders.update((orders) => orders.map((one) => (one === order ? { ...one, answer } : one)));
+  });
+}
 
 const isShown = (account: string) => routeFromHash() === "pasar" && account === currentAccountKey();
 
