@@ -379,7 +379,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   const cut = [tellCutGrids, tellCutBrackets, tellCutOrders, tellCutChanges, tellCutRequests, tellRemovedConditionals];
   const lookForOthers = async ({ accounts }: Runtime, key: string) => {
     const known = accounts.get(key);
-    if (known) await followLost(known.guard);
+    if (known?.broker.ready) await followLost(known.guard);
   };
   const settled = [recordEquity, ...cut, tellLostRules, settleLostAnswers, lookForOthers];
   const onceSettled = (account: string, heard: number | null) => {

@@ -75,17 +75,18 @@ export async function lookForLost(guard: TradeGuard, isLast = false): Promise<bo
 
 /**
  * Looks until it is known what became of the orders whose answers were lost. If the line stays away, the look at its return
- * finds them. `token` is that of the order that was lost just now.
+ * finds them. `token` is that of the order that was lost just now; without it, all are told of.
  */
 export async function followLost(guard: TradeGuard, token?: string): Promise<void> {
   const { broker, opts } = guard;
+  const tokens = token ? [token] : unsettled(guard).map((order) => order.token);
   if (!(await lookUntil(() => lookForLost(guard), Boolean, opts.lostMs))) {
     if (!(await lineBack(broker, opts.lostMs))) return;
     // A terminal that is just back may still be fetching its deals.
     await sleep(LATE_MS, undefined, { ref: false });
     await lookForLost(guard, true);
   }
-  if (token && broker.ready) await tellLookedFor(guard, token);
+  if (broker.ready) await Promise.all(tokens.map((one) => tellLookedFor(guard, one)));
 }
 
 /** For whoever still shows that nobody knows what became of it. They read the answer to the confirmation first. */
