@@ -27,11 +27,12 @@ export function useLayers(): ChartLayer[] {
     useGridLayer(),
     useBaselineLayer(),
     usePlanLayer(useMarketCandles().candleSymbol, useAlertColor()),
+    // Whoever closes a position or sets its stop moves along its line, past the marks of earlier fills.
+    useExecutionsLayer(useSymbolExecutions()),
     trades,
     alerts,
     tradeButtons,
     usePlusLayer(),
-    useExecutionsLayer(useSymbolExecutions()),
     useNewsLayer(useNewsMarkers()),
     useGripsLayer(useDrawingEditor()),
   ];
