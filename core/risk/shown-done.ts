@@ -1,5 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
+import { because } from "../../shared/refusals/refusals.ts";
+import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply } from "../bridge/records.ts";
 import { showsDone } from "./cut-requests.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -12,6 +14,11 @@ import { LOST_MS } from "./persistence.ts";
 const PATIENCE = 12;
 /** Between two looks. */
 const AGAIN = 2;
+/** So long a cancel or a change holds up the steps after it: three seconds. */
+const MOST = 24;
+
+/** The answer is still out, but the next step doesn't wait for it any longer. */
+export class HangingError extends NoAnswerError {}
 
 /**
  * The answer to one of several steps, or what the terminal's lists show while that is awaited: the next step goes then, since
@@ -30,16 +37,22 @@ export async function answerOrShown(
   answer.then(answered, answered);
   const look = async () => {
     let before: TradeReply | undefined;
-    for (let pauses = PATIENCE; ; pauses = AGAIN) {
+    const late = (error: unknown) => log?.("a step that wasn't waited for any more was answered:", errorText(error));
+    for (let [pauses, waited] = [PATIENCE, 0]; ; pauses = AGAIN) {
       await sleep(pauses * lostMs, undefined, { ref: false });
+      waited += pauses;
       if (isAnswered) return answer;
       const shown = await shownAs(guard, preview).catch(() => undefined);
       const isSure = shown && before;
       before = shown;
       // An order that is just filling may be in neither list for a moment: it isn't cancelled.
-      if (!isSure) continue;
-      answer.catch((error) => log?.("a step that had shown as done by then was answered:", errorText(error)));
-      return shown;
+      if (isSure) {
+        answer.catch(late);
+        return shown;
+      }
+      if (waited < MOST || preview.request.action === "open" || closing(preview.request).length > 0) continue;
+      answer.catch(late);
+      throw new HangingError(because("ea_silent", { ms: waited * lostMs, command: "trade" }));
     }
   };
   return Promise.race([answer, look()]);

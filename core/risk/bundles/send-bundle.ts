@@ -20,6 +20,7 @@ import { closing } from "../own-closes.ts";
 import { assistantEntries } from "../ownership.ts";
 import { guardPersistence, LOST_MS } from "../persistence.ts";
 import { recheckAgreed, recheckGain, recheckGrid } from "../recheck.ts";
+import { HangingError } from "../shown-done.ts";
 import { requestsOf, ticketsOf } from "../turns.ts";
 import { closedUnanswered } from "../unclosed.ts";
 import { type Bundle, type BundleLeg, bundleRow, ordersOf, previewStep } from "./bundle.ts";
@@ -32,6 +33,8 @@ import { announce, arrived } from "./under-way.ts";
 
 /** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order that late. */
 const KNOWN_PAUSES = 160;
+/** So long the waiting orders of a grid are cancelled before its positions close. */
+const CANCELS_MS = 1000;
 const once: Persist = (work) => work();
 const CUT_IN = [
   "grid_closed_early",
@@ -91,6 +94,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   const hasTarget = bundle.basket !== undefined && !dryRun;
   const target = hasTarget ? targetEarly(guard, bundle) : undefined;
   let silences = 0;
+  const closesBy = steadyNow() + CANCELS_MS;
   /** Why the rest is not sent. */
   let end: Reason | undefined;
   const letPass = () => guard.turns.letPass(bundle, steps.length);
@@ -124,16 +128,16 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   const send = async (leg: BundleLeg) => {
     if (!(await settleLast())) end = because("rest_unsent");
     end = bundle.declined ?? end;
-    const { step, unlogged, lineFailed } = end
+    const { step, unlogged, lineFailed, hangs } = end
       ? unsent(guard, leg, end)
       : await confirmStep(guard, leg, persist, letPass);
     unwritten ??= unlogged;
-    if (step.fate === "unknown") silences += 1;
+    if (step.fate === "unknown" && !hangs) silences += 1;
     // If the line kept this step from leaving, the step has already waited for it: the rest isn't tried.
     if (silences > 1 || (lineFailed && step.fate !== "unknown")) end ??= because("rest_unsent");
     steps.push(step);
-    // The next answer may take as long, and what is open loses meanwhile.
-    if (step.fate === "unknown") closesFirst(bundle.legs, steps.length);
+    // The next answers may take as long, and what is open loses meanwhile.
+    if (step.fate === "unknown" || steadyNow() > closesBy) closesFirst(bundle.legs, steps.length);
     if (step.error !== undefined) failed += 1;
     bundle.done = steps.length;
     report(step);
@@ -145,14 +149,18 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   } finally {
     target?.end();
   }
-  const rest = dryRun || end ? undefined : await previewRest(guard, bundle, ended);
+  const settleChanges = async () => {
+    for (const [i, { step, fate }] of steps.entries()) {
+      if (fate !== "unknown" || !(await isChangedByNow(guard, bundle.legs[i].preview))) continue;
+      steps[i] = { step, sent: true, fate: "sent" };
+      failed -= 1;
+      report(steps[i]);
+    }
+  };
+  await settleChanges();
+  const rest = dryRun || end ? undefined : await previewRest(guard, bundle, ended, steps);
   for (const leg of rest?.legs ?? []) await send(leg);
-  for (const [i, { step, fate }] of steps.entries()) {
-    if (fate !== "unknown" || !(await isChangedByNow(guard, bundle.legs[i].preview))) continue;
-    steps[i] = { step, sent: true, fate: "sent" };
-    failed -= 1;
-    report(steps[i]);
-  }
+  if (rest && rest.legs.length > 0) await settleChanges();
   steps.push(...(rest?.refused ?? []));
   failed += rest?.refused.length ?? 0;
 
@@ -210,12 +218,20 @@ function closesFirst(legs: BundleLeg[], done: number): void {
  * For what closes or changes whole grids, or cancels their orders: the same for what has come of them since the preview.
  * `unsure`: there may be more.
  */
-async function previewRest(guard: TradeGuard, { ends, legs: known }: Bundle, ended: ReturnType<typeof endSending>) {
+async function previewRest(
+  guard: TradeGuard,
+  { ends, legs: known }: Bundle,
+  ended: ReturnType<typeof endSending>,
+  steps: readonly BundleStep[],
+) {
   if (!ends) return undefined;
   const legs: BundleLeg[] = [];
   const refused: BundleStep[] = [];
   const isOver = await hasEnded(ended);
-  const done = new Set(known.flatMap(({ preview: { request } }) => ticketsOf(request)));
+  // A cancel or a change of which nobody knows may not have been done: what it was about may have filled since.
+  const isDone = ({ preview: { request } }: BundleLeg, i: number) =>
+    steps[i]?.fate !== "unknown" || closing(request).length > 0;
+  const done = new Set(known.filter(isDone).flatMap(({ preview: { request } }) => ticketsOf(request)));
   const rest = await ends.rest(done).catch(() => undefined);
   for (const planned of rest ?? []) {
     await previewStep(guard, planned).then(
@@ -264,6 +280,8 @@ interface Confirmed {
   step: BundleStep;
   unlogged?: Unwritten;
   lineFailed?: boolean;
+  /** Its answer is still out. */
+  hangs?: boolean;
 }
 
 function unsent(guard: TradeGuard, { label, preview }: BundleLeg, reason: Reason): Confirmed {
@@ -333,6 +351,7 @@ async function confirmStep(
     return {
       step: { step: leg.label, sent: false, fate, ...closed, ...problemOf(error) },
       lineFailed: isOfLine(error),
+      hangs: error instanceof Error && error.cause instanceof HangingError,
     };
   }
 }
