@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises";
 import { describe, expect, test, vi } from "vitest";
 import type { BundleProgress } from "../../../shared/orders.ts";
 import { because, isFor, Refusal, reasonsOf, refusedFor } from "../../../shared/refusals/refusals.ts";
@@ -458,6 +459,34 @@ describe("actions on a grid", () => {
     };
     await guard.confirm(confirm_token);
     expect(asked.slice(0, 3)).toEqual(["cancel", "close_many", "cancel"]);
+  });
+
+  test("its positions don't wait for more than a second of cancels", async () => {
+    const { guard, paper } = filled();
+    Object.assign(guard.opts, { lostMs: 125 });
+    for (let n = 0; n < 8; n++) paper.wait({ comment: "ZUV grid 5", price_open: 1970 - n });
+    const { confirm_token } = await guard.previewGridAction(5, "close_all");
+    paper.onAsk = (command, request) =>
+      command === "trade" && request!.action === "cancel" ? setTimeout(300) : undefined;
+    await guard.confirm(confirm_token);
+    const closed = paper.sent.findIndex(({ action }) => action === "close_many");
+    expect([closed, paper.sent.length]).toEqual([4, 10]);
+  });
+
+  test("a cancel that hangs keeps nothing open, not even its own order once that has filled", async () => {
+    const { guard, paper, order } = filled();
+    const { confirm_token } = await guard.previewGridAction(5, "close_all");
+    let hangs = true;
+    paper.onAsk = (command, request) => {
+      if (command !== "trade" || request!.action !== "cancel" || !hangs) return;
+      hangs = false;
+      paper.orders = [];
+      paper.hold({ ...order, type: "BUY" });
+      return new Promise(() => {});
+    };
+    const { fate } = await guard.confirm(confirm_token);
+    expect([fate, paper.sent.map(({ action }) => action)]).toEqual(["sent", ["close_many", "close"]]);
+    expect(paper.positions.filter(({ comment }) => comment === order.comment)).toEqual([]);
   });
 
   test.each([
