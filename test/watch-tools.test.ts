@@ -146,6 +146,20 @@ test("the board and the next brief tell results, verdicts and corrections; no te
   expect(() => watchRate({ watches, active: "Other:1" }, won.id, null, {})).toThrow("sudah tidak ada");
 });
 
+test("a rule that was deleted is told nowhere", async () => {
+  const { watch, found, watches, terminal, desk, rt } = await watchCore();
+  const gold = watch();
+  const [won] = await found(gold, {});
+  terminal.setPrice("XAUUSD", 2020);
+  await vi.waitUntil(() => desk.tick().then(() => watches.results(gold.id).length), 10_000);
+  watchRate(rt, won.id, "bad", { rule: "No Fridays." });
+
+  const brief = () => briefFor(watches, watches.get(gold.id)!, { now: Date.now(), language: "id" });
+  expect(brief()).toContain('rated it a bad call: "No Fridays."');
+  watchLearn(rt, gold.id, { corrections: [] });
+  expect([brief().includes("rated it a bad call."), brief().includes("No Fridays.")]).toEqual([true, false]);
+});
+
 test("a finding that the team took is an entry of today, and told of, once the team has sent its order", async () => {
   const cases: number[] = [];
   const { watch, found, rt, key } = await watchCore({
