@@ -146,13 +146,20 @@ test("the board and the next brief tell results, verdicts and corrections; no te
   expect(() => watchRate({ watches, active: "Other:1" }, won.id, null, {})).toThrow("sudah tidak ada");
 });
 
-test("a rule that was deleted is told nowhere", async () => {
+test("a call that is rated anew takes its own rule along, and a rule that was deleted is told nowhere", async () => {
   const { watch, found, watches, terminal, desk, rt } = await watchCore();
   const gold = watch();
-  const [won] = await found(gold, {});
+  const [won, open] = await found(gold, {}, GOLD_LIMIT);
   terminal.setPrice("XAUUSD", 2020);
   await vi.waitUntil(() => desk.tick().then(() => watches.results(gold.id).length), 10_000);
-  watchRate(rt, won.id, "bad", { rule: "No Fridays." });
+  const ruled = (id: number, rule?: string) => {
+    watchRate(rt, id, rule ? "bad" : null, { rule });
+    return watches.get(gold.id)!.corrections;
+  };
+  expect([ruled(won.id, "No news."), ruled(open.id, "No news.")]).toEqual([["No news."], ["No news."]]);
+  expect(ruled(won.id, "No Fridays.")).toEqual(["No news.", "No Fridays."]);
+  expect(ruled(open.id, "No limits.")).toEqual(["No limits.", "No Fridays."]);
+  expect(ruled(open.id)).toEqual(["No Fridays."]);
 
   const brief = () => briefFor(watches, watches.get(gold.id)!, { now: Date.now(), language: "id" });
   expect(brief()).toContain('rated it a bad call: "No Fridays."');
