@@ -171,12 +171,13 @@ describe("sending", () => {
     [5000, "0,05"],
     [1500, undefined],
   ])("with %d left, an approval that has waited sends no more than its risk still buys", async (left, lot) => {
-    const { approved, desk, terminal, opens, told } = await teamCore();
+    const { approved, desk, terminal, opens, told, team } = await teamCore();
     const id = await approved({}, { mode: "advisor" });
     terminal.deposit(left - 10_000);
     const after = await desk.execute(id, { byUser: true });
     if (lot === undefined) return expect([after.status, opens()]).toEqual(["risk_review", 0]);
     expect(after.execution?.lot).toBe(0.05);
+    expect(team.notes(id).find(({ kind }) => kind === "filled")?.data).toMatchObject({ lot: 0.05, was: 0.1 });
     expect(told(id).join()).toContain(`jadi lotnya ${lot}, bukan 0,1.`);
   });
 

@@ -146,6 +146,27 @@ test("the board and the next brief tell results, verdicts and corrections; no te
   expect(() => watchRate({ watches, active: "Other:1" }, won.id, null, {})).toThrow("sudah tidak ada");
 });
 
+test("a call that is rated anew takes its own rule along, and a rule that was deleted is told nowhere", async () => {
+  const { watch, found, watches, terminal, desk, rt } = await watchCore();
+  const gold = watch();
+  const [won, open] = await found(gold, {}, GOLD_LIMIT);
+  terminal.setPrice("XAUUSD", 2020);
+  await vi.waitUntil(() => desk.tick().then(() => watches.results(gold.id).length), 10_000);
+  const ruled = (id: number, rule?: string) => {
+    watchRate(rt, id, rule ? "bad" : null, { rule });
+    return watches.get(gold.id)!.corrections;
+  };
+  expect([ruled(won.id, "No news."), ruled(open.id, "No news.")]).toEqual([["No news."], ["No news."]]);
+  expect(ruled(won.id, "No Fridays.")).toEqual(["No news.", "No Fridays."]);
+  expect(ruled(open.id, "No limits.")).toEqual(["No limits.", "No Fridays."]);
+  expect(ruled(open.id)).toEqual(["No Fridays."]);
+
+  const brief = () => briefFor(watches, watches.get(gold.id)!, { now: Date.now(), language: "id" });
+  expect(brief()).toContain('rated it a bad call: "No Fridays."');
+  watchLearn(rt, gold.id, { corrections: [] });
+  expect([brief().includes("rated it a bad call."), brief().includes("No Fridays.")]).toEqual([true, false]);
+});
+
 test("a finding that the team took is an entry of today, and told of, once the team has sent its order", async () => {
   const cases: number[] = [];
   const { watch, found, rt, key } = await watchCore({

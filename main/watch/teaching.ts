@@ -19,7 +19,10 @@ function correct({ watches }: Desk, id: number, corrections: string[]): void {
   watches.setCorrections(id, corrections);
 }
 
-/** A note only marks the call; a rule also becomes a correction, which the next round's brief carries. */
+/**
+ * A note only marks the call; a rule also becomes a correction, which the next round's brief carries. It takes the place of
+ * the one that the user gave with the same call before.
+ */
 export function watchRate(
   desk: Desk,
   id: number,
@@ -30,7 +33,9 @@ export function watchRate(
   if (!finding) throw new Error(t("Peluang ini sudah tidak ada."));
   const watch = onScreen(desk, finding.watch_id);
   const rule = flat(words.rule ?? "", MAX_CORRECTION_CHARS).trim();
-  if (rule && !watch.corrections.includes(rule)) correct(desk, watch.id, [...watch.corrections, rule]);
+  const old = desk.watches.findings.ownRule(finding);
+  const corrections = new Set([...watch.corrections.map((text) => (text === old ? rule : text)), rule]);
+  correct(desk, watch.id, [...corrections]);
   desk.watches.findings.rateFinding(id, rating, words.note?.trim() || rule);
 }
 

@@ -125,8 +125,9 @@ test("its user opens a case, finds the plan on the chart, sends it and reads the
   await page.getByRole("combobox", { name: "Simbol" }).fill("XAUUSD");
   await button("Mulai peluang").click();
   await page.getByRole("alert").getByText("Isi simbol dan permintaannya.").waitFor();
+  expect(await page.getByRole("radio", { name: "Otomatis" }).isChecked()).toBe(true);
+  // Nothing of it is sent by itself.
   await button("Hanya analisa, tanpa order").click();
-  await page.getByRole("radio", { name: "Penasihat" }).click();
   await page.getByRole("radio", { name: "Terjadwal" }).click();
   await page.keyboard.press("Escape");
   await button("Peluang baru").and(page.locator("[data-team=intro] *")).click();

@@ -39,7 +39,7 @@ const unsentCase = new Unsent<TypedCase>("case");
 /** Apart, since a mode that was chosen for a simulation isn't meant for real orders. */
 const unsentSimulation = new Unsent<TypedCase>("simulated-case");
 
-function RequestField({ value, onChange }: { value: string; onChange(text: string): void }) {
+function RequestField({ value, onChange }: { value: string; onChange(typed: Partial<TypedCase>): void }) {
   return (
     <div className="team-request-field">
       <Field label={t("Permintaan")}>
@@ -50,7 +50,7 @@ function RequestField({ value, onChange }: { value: string; onChange(text: strin
             most={MAX_TEAM_REQUEST}
             placeholder={t("Tulis dengan kata-kata sendiri apa yang ingin dicari tim.")}
             value={value}
-            onChange={({ target }) => onChange(target.value)}
+            onChange={({ target }) => onChange({ request: target.value })}
           />
         )}
       </Field>
@@ -58,9 +58,9 @@ function RequestField({ value, onChange }: { value: string; onChange(text: strin
         {numberText(value.length)} / {numberText(MAX_TEAM_REQUEST)}
       </span>
       <div className="team-examples">
-        {TEAM_REQUEST_EXAMPLES.map((example) => (
-          <Button key={example} small onClick={() => onChange(t(example))}>
-            {t(example)}
+        {TEAM_REQUEST_EXAMPLES.map(({ text, ...more }) => (
+          <Button key={text} small onClick={() => onChange({ request: t(text), ...more })}>
+            {t(text)}
           </Button>
         ))}
       </div>
@@ -180,7 +180,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
             />
           )}
         </Field>
-        <RequestField value={request} onChange={(request) => change({ request })} />
+        <RequestField value={request} onChange={change} />
         <div className="team-choices">
           <Choice
             label={t("Mode untuk peluang ini")}

@@ -40,6 +40,8 @@ const noteData = z.object({
   objections: maybe(z.array(z.string())),
   severity: maybe(level),
   lot: maybe(z.number()),
+  /** The lot that was approved. */
+  was: maybe(z.number()),
   split: maybe(z.array(z.number())),
   tickets: maybe(z.array(z.number())),
   price: maybe(z.number()),
@@ -52,22 +54,29 @@ const noteData = z.object({
 
 const figure = (value: number | undefined) => (value === undefined ? "–" : numberText(value));
 
-function sent(one: ShownCase, lot = 0, tickets?: readonly number[]): NoteBody {
+function sentText(one: ShownCase, { lot = 0, was = lot, tickets }: z.infer<typeof noteData>): string {
   const n = one.plan?.tps.length ?? 0;
   const m = tickets?.length ?? n;
   const values = { order: orderText(one, lot), ...levelValues(one.plan) };
-  return {
-    text:
-      m < n
-        ? t("Dari rencana yang disetujui hanya {m} dari {n} order yang terkirim: {order}, SL {sl}.", {
-            ...values,
-            m,
-            n,
-          })
-        : t("Dikirim aplikasi persis sesuai rencana yang disetujui: {order}, SL {sl}, TP {tp}.", values),
-    tags: [t("Otomatis, tanpa AI"), t("SL ikut di order")],
-  };
+  if (m < n) {
+    return t("Dari rencana yang disetujui hanya {m} dari {n} order yang terkirim: {order}, SL {sl}.", {
+      ...values,
+      m,
+      n,
+    });
+  }
+  return lot < was
+    ? t("Dikirim aplikasi sesuai rencana yang disetujui, tetapi lotnya turun dari {was}: {order}, SL {sl}, TP {tp}.", {
+        ...values,
+        was: numberText(was),
+      })
+    : t("Dikirim aplikasi persis sesuai rencana yang disetujui: {order}, SL {sl}, TP {tp}.", values);
 }
+
+const sent = (one: ShownCase, data: z.infer<typeof noteData>): NoteBody => ({
+  text: sentText(one, data),
+  tags: [t("Otomatis, tanpa AI"), t("SL ikut di order")],
+});
 
 /** None where the stored text is all that there is to say. */
 function bodyOf({ kind, role, text, data: stored }: ShownNote, one: ShownCase, currency: string): NoteBody | undefined {
@@ -100,11 +109,9 @@ function bodyOf({ kind, role, text, data: stored }: ShownNote, one: ShownCase, c
       };
     }
     case "order_placed":
-      return sent(one, data.lot, data.tickets);
+      return sent(one, data);
     case "filled":
-      return data.tickets
-        ? sent(one, data.lot, data.tickets)
-        : { text: t("Entry terisi di {price}.", { price: figure(data.price) }) };
+      return data.tickets ? sent(one, data) : { text: t("Entry terisi di {price}.", { price: figure(data.price) }) };
     case "simulated":
       return {
         text: t("Simulasi: order {lot} lot akan dikirim di sini. Tidak ada yang dikirim ke broker.", {

@@ -70,7 +70,7 @@ const ValidFor = ({ until }: { until: string }) => <Fact name={t("Berlaku")}>{us
 
 function LockedPlan({ one: { plan, risk, execution, symbol, status } }: { one: ShownCase }) {
   const { lot: worked, approved_lot: approved, approved_lot_split: split, approval_expires_at: until } = risk;
-  const lot = execution?.lot ?? approved;
+  const lot = approved ?? execution?.lot ?? null;
   if (!plan || lot === null) return null;
   return (
     <section data-tt-lock>

@@ -185,10 +185,16 @@ test.each<[ShownNote["role"], ShownNote["kind"], ShownNote["data"], object]>([
   [
     "app",
     "filled",
-    { tickets: [7, 8], lot: 0.06 },
+    { tickets: [7, 8], lot: 0.06, was: 0.06 },
     {
       text: expect.stringContaining("persis sesuai rencana yang disetujui: BUY limit 0,06 XAUUSD, SL 1.985, TP 2.010"),
     },
+  ],
+  [
+    "app",
+    "filled",
+    { tickets: [7, 8], lot: 0.06, was: 0.08 },
+    { text: expect.stringContaining("tetapi lotnya turun dari 0,08: BUY limit 0,06 XAUUSD, SL 1.985") },
   ],
   ["app", "filled", { tickets: [7], lot: 0.03 }, { text: expect.stringContaining("hanya 1 dari 2 order") }],
   ["app", "filled", { price: 1995 }, { role: "executor", automatic: true, text: "Entry terisi di 1.995." }],

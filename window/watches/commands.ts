@@ -105,9 +105,9 @@ export function boardCommands({ account, call, api, openSlip, mayTrade, refresh 
       }),
     skip: ({ id }: Finding) => run(() => call("skip_watch_finding", { account, id })),
     cancel: ({ ticket }: Finding) => run(() => cancelOrder(ticket ?? 0)),
-    /** `watch`: the finding's. */
+    /** `watch`: the finding's, where this changes its corrections. */
     async rate(id: number, rating: Rating, options: RatingOptions = {}, watch?: WatchBoardWatch) {
-      if (options.rule && !(await mayTeach(watch))) return false;
+      if (!(await mayTeach(watch))) return false;
       return run(() => api.watchRate(id, rating, options));
     },
     correct: ({ id }: Finding) => show({ corrected: [...view.get().corrected, id] }),

@@ -6,6 +6,7 @@ import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Field } from "../base/widgets/field.tsx";
 import { LimitedArea } from "../base/widgets/limited-text.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { toggled } from "../base/widgets/toggled.ts";
 import type { BoardCommands } from "./commands.ts";
 import { CORRECTION_REASONS, correctionField, isCorrection, isTooLong, ruleOf } from "./corrections.ts";
@@ -26,22 +27,33 @@ export function FindingCorrectionForm({ finding, watch, startOpen, busy, rate }:
   const [text, setText] = useState("");
   const [wantsRule, setWantsRule] = useState(true);
   const group = useId();
-  if (!open) return <RatingLine finding={finding} busy={busy} rate={rate} onBad={() => setOpen(true)} />;
+  const { id, rating, rating_note } = finding;
+  const corrections = watch?.corrections ?? [];
+  const hasRule = rating === "bad" && corrections.includes(rating_note ?? "");
+  const correct = () => {
+    if (rating === "bad") {
+      setReasons([]);
+      setText(rating_note ?? "");
+      setWantsRule(hasRule);
+    }
+    setOpen(true);
+  };
+  if (!open) return <RatingLine finding={finding} busy={busy} rate={rate} onCorrect={correct} />;
 
-  const full = (watch?.corrections.length ?? 0) >= MAX_CORRECTIONS;
+  const full = corrections.length >= MAX_CORRECTIONS && !hasRule;
   const asRule = wantsRule && !full;
   const choose = (key: string) => {
     const chosen = toggled(reasons, key);
     setReasons(chosen);
     setText(ruleOf(chosen));
   };
-  const save = () => {
-    void rate(finding.id, "bad", asRule ? { rule: text.trim() } : { note: text.trim() || undefined }, watch);
+  const save = (verdict: "bad" | null, words: { rule?: string; note?: string } = {}) => {
+    void rate(id, verdict, words, words.rule || hasRule ? watch : undefined);
     setOpen(false);
   };
   return (
     <div className="finding-correction" {...AI_DENY}>
-      <fieldset className="watch-row">
+      <fieldset className="watch-row" {...SINGLE_PRESS}>
         <legend>{t("Apa yang salah?")}</legend>
         {CORRECTION_REASONS.map(({ key, label }) => (
           <Button key={key} small aria-pressed={reasons.includes(key)} onClick={() => choose(key)}>
@@ -77,12 +89,22 @@ export function FindingCorrectionForm({ finding, watch, startOpen, busy, rate }:
         </p>
       )}
       <div className="watch-row">
-        <Button kind="main" small disabled={busy || isTooLong(text) || (asRule && !isCorrection(text))} onClick={save}>
+        <Button
+          kind="main"
+          small
+          disabled={busy || isTooLong(text) || (asRule && !isCorrection(text))}
+          onClick={() => save("bad", asRule ? { rule: text.trim() } : { note: text.trim() || undefined })}
+        >
           {t("Simpan koreksi")}
         </Button>
         <Button small onClick={() => setOpen(false)}>
           {t("Batal")}
         </Button>
+        {rating && (
+          <Button kind="quiet" small disabled={busy} onClick={() => save(null)}>
+            {t("Hapus penilaian")}
+          </Button>
+        )}
         <span className="watch-small">
           {t("Berlaku mulai putaran berikutnya. Order yang sudah terpasang tidak diubah.")}
         </span>
@@ -91,14 +113,14 @@ export function FindingCorrectionForm({ finding, watch, startOpen, busy, rate }:
   );
 }
 
-type RatingLineProps = Pick<CorrectionFormProps, "finding" | "busy" | "rate"> & { onBad(): void };
+type RatingLineProps = Pick<CorrectionFormProps, "finding" | "busy" | "rate"> & { onCorrect(): void };
 
-function RatingLine({ finding: { id, rating, rating_note }, busy, rate, onBad }: RatingLineProps) {
+function RatingLine({ finding: { id, rating, rating_note }, busy, rate, onCorrect }: RatingLineProps) {
   if (!rating) {
     return (
       <div className="watch-row" {...AI_DENY}>
         <span className="muted">{t("Keputusan AI ini bagus?")}</span>
-        <RateButtons busy={busy} onGood={() => rate(id, "good")} onBad={onBad} />
+        <RateButtons busy={busy} onGood={() => rate(id, "good")} onBad={onCorrect} />
       </div>
     );
   }
@@ -106,7 +128,7 @@ function RatingLine({ finding: { id, rating, rating_note }, busy, rate, onBad }:
     <p>
       <b>{t(rating === "good" ? "Anda menilai ini keputusan bagus." : "Anda menilai ini keputusan buruk.")}</b>{" "}
       {rating_note}{" "}
-      <button type="button" className="link" {...AI_DENY} disabled={busy} onClick={() => rate(id, null)}>
+      <button type="button" className="link" {...AI_DENY} disabled={busy} onClick={onCorrect}>
         {t("Ubah")}
       </button>
     </p>

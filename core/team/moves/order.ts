@@ -83,12 +83,13 @@ export const executed =
     // The order may be found long after it was sent: its time counts from the sending.
     const sent_at = now.hand.sending?.at ?? iso(time);
     const text = `${now.plan?.side} ${sent.lot} ${now.symbol}`;
+    const was = now.risk.lock?.lot;
     return {
       status: isFilled ? "active" : "waiting_entry",
       summary: null,
       hand: settled(now).hand,
       execution: { ...sent, sent_at, filled_at: isFilled ? iso(time) : null, closed_at: null, profit: null, r: null },
-      notes: [{ role: "app", kind: isFilled ? "filled" : "order_placed", text, data: sent }],
+      notes: [{ role: "app", kind: isFilled ? "filled" : "order_placed", text, data: { ...sent, was } }],
     };
   };
 

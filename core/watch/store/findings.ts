@@ -165,6 +165,19 @@ export class Findings {
     sql(this.#db, "UPDATE watch_findings SET rating = ?, rating_note = ? WHERE id = ?").run(rating, sentence, id);
   }
 
+  /** The rule that the user gave with this bad call, unless they gave it with another one too. */
+  ownRule({ id, watch_id, rating, rating_note: rule }: WatchFinding): string | null {
+    const others = this.#where("watch_id = ? AND id != ? AND rating = 'bad' AND rating_note = ?", watch_id, id, rule);
+    return rating === "bad" && others.length === 0 ? rule : null;
+  }
+
+  /** The user has deleted this rule: the AI isn't told it with the bad calls either. */
+  forgetRule(watchId: number, rule: string): void {
+    const text =
+      "UPDATE watch_findings SET rating_note = NULL WHERE watch_id = ? AND rating = 'bad' AND rating_note = ?";
+    sql(this.#db, text).run(watchId, rule);
+  }
+
   #where(condition: string, ...values: unknown[]): WatchFinding[] {
     return this.#read(sql<Row>(this.#db, `${FINDINGS} WHERE ${condition}`).all(...values));
   }

@@ -181,8 +181,12 @@ export class WatchStore {
     if (kept.length > MAX_CORRECTIONS) {
       throw refuse("corrections_full", { most: MAX_CORRECTIONS });
     }
-    if (JSON.stringify(this.get(id)?.corrections) !== JSON.stringify(kept)) this.#outdate(id);
-    this.#set(id, "corrections = ?", JSON.stringify(kept));
+    const before = this.get(id)?.corrections ?? [];
+    if (JSON.stringify(before) !== JSON.stringify(kept)) this.#outdate(id);
+    this.together(() => {
+      this.#set(id, "corrections = ?", JSON.stringify(kept));
+      for (const rule of before) if (!kept.includes(rule)) this.findings.forgetRule(id, rule);
+    });
   }
 
   /** Whether the user has changed what that round's AI went by. What it decided isn't carried out. */

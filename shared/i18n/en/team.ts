@@ -137,6 +137,8 @@ export const team = {
   DITOLAK: "REJECTED",
   "Dikirim aplikasi persis sesuai rencana yang disetujui: {order}, SL {sl}, TP {tp}.":
     "Sent by the app exactly as the approved plan says: {order}, SL {sl}, TP {tp}.",
+  "Dikirim aplikasi sesuai rencana yang disetujui, tetapi lotnya turun dari {was}: {order}, SL {sl}, TP {tp}.":
+    "Sent by the app as the approved plan says, but with the lot down from {was}: {order}, SL {sl}, TP {tp}.",
   "Dari rencana yang disetujui hanya {m} dari {n} order yang terkirim: {order}, SL {sl}.":
     "Of the approved plan only {m} of {n} orders went out: {order}, SL {sl}.",
   "MT5 terputus": "MT5 disconnected",

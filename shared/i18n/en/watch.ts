@@ -153,6 +153,7 @@ export const watch = {
   "Jadikan aturan untuk pantauan ini": "Make it a rule for this watch",
   "Hanya tandai peluang ini sebagai keputusan buruk": "Only mark this case as a bad call",
   "Simpan koreksi": "Save correction",
+  "Hapus penilaian": "Delete rating",
   "Berlaku mulai putaran berikutnya. Order yang sudah terpasang tidak diubah.":
     "Applies from the next round on. Orders already placed are not changed.",
   "Anda menilai ini keputusan bagus.": "You rated this a good call.",
