@@ -577,6 +577,18 @@ describe("conditional orders", () => {
     await cancelling;
   });
 
+  test("one whose cancel had no answer is cancelled for certain where the expert's list has shown it", async () => {
+    const { id } = await core.call("set_conditional_order", BREAKOUT);
+    const removed = terminal.next("cond_del");
+    terminal.fault("cond_del", { silent: true, times: 1 });
+    const cancelling = core.call("cancel_automation", { id });
+    await removed;
+    await look(60_000);
+    terminal.drop();
+    expect(await cancelling).toMatchObject({ cancelled: true });
+    expect(await orders()).toEqual([expect.not.objectContaining({ why: expect.anything() })]);
+  });
+
   test("one that its expert couldn't be told to drop is told as waiting still", async () => {
     const { id } = await core.call("set_conditional_order", BREAKOUT);
     await terminal.offline();
