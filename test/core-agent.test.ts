@@ -3,6 +3,7 @@ import { recordAppAlert } from "../core/accounts/recording.ts";
 import { runAutomations } from "../core/automation/runner.ts";
 import { begin, callerNamed, type Thread } from "../core/call/call.ts";
 import { buildDailyReport } from "../core/report/daily-report.ts";
+import { PAPER_RULES } from "../core/risk/paper-account.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import { because, toAi } from "../shared/refusals/refusals.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
@@ -58,6 +59,27 @@ test("an order that waited for its condition is told as its maker's, also in the
     ["careful", "buka BUY 0,1", "executed"],
     ["careful", "order bersyarat BUY 5", "rejected"],
   ]);
+});
+
+test("the day's report of AIs has the orders that a lock held, and those that a pause did", async () => {
+  const ai = (tool: string, order: Record<string, unknown>) =>
+    begin(callerNamed("mcp", "careful"), () => core.call(tool, order).catch(() => {}));
+  const rules = vi.spyOn(core.rt, "rules").mockReturnValue({ ...PAPER_RULES, locked: true, holdsOrders: true });
+  await ai("quick_order", BUY);
+  await ai("preview_order", { ...BUY, type: "limit", price: 3990 });
+  await ai("set_conditional_order", BREAKOUT);
+  rules.mockRestore();
+  await core.call("pause_trading");
+  await ai("set_conditional_order", BREAKOUT);
+  const { actions } = await core.rt.withAccount(ACCOUNT, () => buildDailyReport(core.rt, 0));
+  expect(actions.map(({ action, outcome, client }) => [action, outcome, client])).toEqual(
+    ["buka BUY 0,1", "buka BUY 0,1 limit", "order bersyarat BUY 0,1", "order bersyarat BUY 0,1"].map((action) => [
+      action,
+      "rejected",
+      "careful",
+    ]),
+  );
+  expect(terminal.commands("trade")).toEqual([]);
 });
 
 test("a trade plan whose stop the price has met says so, also once the price is back", async () => {
