@@ -141,6 +141,8 @@ export interface WindowApi {
   slipDecline(token: string, how?: NotMeant): Promise<boolean>;
   slipClosed(token: string): void;
   slipAside(token: string): void;
+  /** The user has put away a slip that told what became of its order. */
+  slipRead(token: string): void;
   /** An AI has confirmed an order itself, which leaves now. */
   onSlipLeaves: Push<[token: string]>;
   /** An AI client confirmed the offered order itself, or it is known now what became of one whose answer was lost. */
@@ -305,6 +307,7 @@ export const API_TABLE = {
   slipDecline: ["request", "slipDecline"],
   slipClosed: ["message", "slipClosed"],
   slipAside: ["message", "slipAside"],
+  slipRead: ["message", "slipRead"],
   onSlipLeaves: ["push", "slipLeaves"],
   onSlipAnswered: ["push", "slipAnswered"],
   onSlipAlsoSent: ["push", "slipAlsoSent"],

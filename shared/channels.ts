@@ -63,6 +63,7 @@ export const CH = {
   slipDecline: "slip:decline",
   slipClosed: "slip:closed",
   slipAside: "slip:aside",
+  slipRead: "slip:read",
   slipLeaves: "slip:leaves",
   slipAnswered: "slip:answered",
   slipAlsoSent: "slip:also-sent",

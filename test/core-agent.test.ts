@@ -3,6 +3,7 @@ import { recordAppAlert } from "../core/accounts/recording.ts";
 import { runAutomations } from "../core/automation/runner.ts";
 import { begin, callerNamed, type Thread } from "../core/call/call.ts";
 import { buildDailyReport } from "../core/report/daily-report.ts";
+import { PAPER_RULES } from "../core/risk/paper-account.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import { because, toAi } from "../shared/refusals/refusals.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
@@ -58,6 +59,27 @@ test("an order that waited for its condition is told as its maker's, also in the
     ["careful", "buka BUY 0,1", "executed"],
     ["careful", "order bersyarat BUY 5", "rejected"],
   ]);
+});
+
+test("the day's report of AIs has the orders that a lock held, and those that a pause did", async () => {
+  const ai = (tool: string, order: Record<string, unknown>) =>
+    begin(callerNamed("mcp", "careful"), () => core.call(tool, order).catch(() => {}));
+  const rules = vi.spyOn(core.rt, "rules").mockReturnValue({ ...PAPER_RULES, locked: true, holdsOrders: true });
+  await ai("quick_order", BUY);
+  await ai("preview_order", { ...BUY, type: "limit", price: 3990 });
+  await ai("set_conditional_order", BREAKOUT);
+  rules.mockRestore();
+  await core.call("pause_trading");
+  await ai("set_conditional_order", BREAKOUT);
+  const { actions } = await core.rt.withAccount(ACCOUNT, () => buildDailyReport(core.rt, 0));
+  expect(actions.map(({ action, outcome, client }) => [action, outcome, client])).toEqual(
+    ["buka BUY 0,1", "buka BUY 0,1 limit", "order bersyarat BUY 0,1", "order bersyarat BUY 0,1"].map((action) => [
+      action,
+      "rejected",
+      "careful",
+    ]),
+  );
+  expect(terminal.commands("trade")).toEqual([]);
 });
 
 test("a trade plan whose stop the price has met says so, also once the price is back", async () => {
@@ -575,6 +597,18 @@ describe("conditional orders", () => {
     expect(terminal.expert.conditions.size).toBe(0);
     terminal.drop();
     await cancelling;
+  });
+
+  test("one whose cancel had no answer is cancelled for certain where the expert's list has shown it", async () => {
+    const { id } = await core.call("set_conditional_order", BREAKOUT);
+    const removed = terminal.next("cond_del");
+    terminal.fault("cond_del", { silent: true, times: 1 });
+    const cancelling = core.call("cancel_automation", { id });
+    await removed;
+    await look(60_000);
+    terminal.drop();
+    expect(await cancelling).toMatchObject({ cancelled: true });
+    expect(await orders()).toEqual([expect.not.objectContaining({ why: expect.anything() })]);
   });
 
   test("one that its expert couldn't be told to drop is told as waiting still", async () => {

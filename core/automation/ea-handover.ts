@@ -135,9 +135,14 @@ export async function takeFromExpert(rt: Runtime, row: ConditionalRow): Promise<
     else if (!status && reread(rt, row).status === "cancelled") await endUnheld(rt, reread(rt, row), Date.now());
   } catch (error) {
     eaCondsDirty(key);
-    if (error instanceof NoAnswerError) throw stillHeld(rt, row, because("conditional_cancel_unanswered"));
-    rt.automations.note(row.id, { status: "pending" }, "cancelled");
-    throw error;
+    if (!(error instanceof NoAnswerError)) {
+      rt.automations.note(row.id, { status: "pending" }, "cancelled");
+      throw error;
+    }
+    // The expert's list may have shown meanwhile what became of it.
+    const { status, data } = reread(rt, row);
+    const isHeld = status === "cancelled" && data.ended_at === undefined;
+    if (isHeld) throw stillHeld(rt, row, because("conditional_cancel_unanswered"));
   }
   const { status, data } = reread(rt, row);
   if (status !== "cancelled") return false;

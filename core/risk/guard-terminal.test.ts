@@ -135,6 +135,18 @@ test.each([
   },
 );
 
+test("a click asks about a lost order until its user has read what became of that, once it is known", async () => {
+  const { guard, terminal } = await start({});
+  terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+  await expect(guard.quickOpen(buy)).rejects.toThrow("MAY have been executed");
+  await running!.connected();
+  const { token } = guard.audit.recent().find(({ outcome }) => outcome === "unknown")!;
+  guard.unsure.read(token!);
+  await expect(guard.quickOpen(buy)).rejects.toThrow("did go through");
+  guard.unsure.read(token!);
+  expect(await guard.quickOpen(buy)).toMatchObject({ executed: true });
+});
+
 test.each([0, 20_000])(
   "a lost order that was closed again by the time of the next one, %i ms later, is told as that",
   async (later) => {

@@ -79,17 +79,24 @@ test("what an expert was to do by itself and has forgotten is told once, as long
     { kind: "price_above", threshold: 4900, symbol: "XAUUSD" },
   ]);
   await expect.poll(rules).toMatchObject([{ action: "alert" }, { action: "alert" }, { id: kept, stuck }]);
+  const warnings = () => core.rt.events.recent({ kind: "warning" }).flatMap(({ data }) => data.why);
+  const lostNews = [
+    { code: "grid_target_lost", facts: { target: 20 } },
+    { code: "auto_stop_lost", facts: { tickets: [elsewhere] } },
+    { code: "auto_stop_lost", facts: { tickets: [lost] } },
+  ];
+  expect(warnings()).toEqual(lostNews);
 
   // Another version of the expert still has them stored.
   terminal.expert.autos.set(lost, { ...rule, ticket: lost, symbol: "EURUSD" });
   terminal.expert.baskets.set(7, { id: 7, target: 20, tickets: [ticket] });
   terminal.drop();
-  const warnings = () => core.rt.events.recent({ kind: "warning" }).flatMap(({ data }) => data.why);
-  await expect.poll(() => warnings().length, { timeout: 10_000 }).toBe(2);
+  await expect.poll(() => warnings().length, { timeout: 10_000 }).toBe(5);
   expect(warnings()).toEqual(
     expect.arrayContaining([
       { code: "auto_stop_back", facts: { ticket: lost } },
       { code: "grid_target_back", facts: { target: 20 } },
+      ...lostNews,
     ]),
   );
   expect(rules()).toContainEqual(expect.objectContaining({ action: "basket", id: 7 }));
@@ -217,7 +224,8 @@ test.each([
     terminal.account.positions.get(tickets[0])!.tp = tp;
     await terminal.online();
     const warnings = () => rt.events.recent({ kind: "warning" }).map(({ data }) => data.why);
-    await expect.poll(() => told.length + warnings().length, { timeout: 10_000 }).toBe(1);
+    const code = isSet ? "grid_target_late" : "grid_target_lost";
+    await expect.poll(warnings, { timeout: 10_000 }).toMatchObject([[{ code }]]);
     expect([...terminal.expert.baskets.values()]).toEqual(isSet ? [{ id: 7, target: 20, tickets }] : []);
     expect(told).toMatchObject(isSet ? [] : [{ grids: [{ grid_id: 7 }] }]);
     await expect.poll(rules).toEqual(isSet ? [expect.not.objectContaining({ unset: true })] : []);

@@ -1,6 +1,7 @@
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
+import { groupBy } from "../analysis/group-by.ts";
 import { orderSide } from "../analysis/positions.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
@@ -111,6 +112,7 @@ async function findLostRules(
   const lost: LostRules = { account, stops: [], grids: [], passed: [] };
   const rules: GuardingRule[] = [];
   const over: BasketRule[] = [];
+  const news: News[] = [];
   for (const rule of gone) {
     const [first] = neededFor(rule, positions, orders);
     if (first) {
@@ -120,9 +122,11 @@ async function findLostRules(
       else if (rule.action === "auto") lost.stops.push(first.symbol);
       else lost.grids.push({ grid_id: rule.id, symbol: first.symbol, side: orderSide(first.type) });
       rules.push(rule);
+      if (!rule.gone) news.push({ rule, symbol: first.symbol, ...(passed && { profit: grid.floating }) });
       rt.audit.rules.keep(account, { ...rule, gone: "untold", ...(passed && { passed: true }) });
     } else if (rule.action === "basket" && rule.unset !== true) over.push(rule);
   }
+  noteLost(known, news);
   await tellReached(rt, known, over);
   for (const rule of wereGone) {
     const [first] = neededFor(rule, positions, orders);
@@ -165,6 +169,29 @@ export async function setPassed(rt: Runtime, known: TradingAccount): Promise<voi
     if (!isOfLine(error)) throw error;
   } finally {
     passing.delete(key);
+  }
+}
+
+interface News {
+  rule: GuardingRule;
+  symbol: string;
+  /** That of a grid which has passed its target. */
+  profit?: number;
+}
+
+/** Its user may be away, and the box that asks them what to do leaves no trace. */
+function noteLost({ guard }: TradingAccount, news: readonly News[]): void {
+  for (const [symbol, lost] of groupBy(news, (one) => one.symbol)) {
+    const tickets = lost.flatMap(({ rule }) => (rule.action === "auto" ? rule.id : []));
+    const targets = lost.flatMap(({ rule, profit }) => {
+      if (rule.action === "auto") return [];
+      const { target = 0 } = rule;
+      return profit === undefined
+        ? because("grid_target_lost", { target })
+        : because("grid_target_passed", { target, profit });
+    });
+    const why = [...(tickets.length > 0 ? [because("auto_stop_lost", { tickets })] : []), ...targets];
+    guard.opts.onTrouble?.({ event: "warning", symbol, why });
   }
 }
 

@@ -122,6 +122,11 @@ export class UnsureOrders {
     this.#keepTold(tokens);
   }
 
+  /** Their user has read what became of this one, if that is known. */
+  read(token: string): void {
+    if (this.#orders.get(token)?.fate) this.told([token]);
+  }
+
   /** As `told`, but an AI's next order like them is asked about all the same. */
   announced(tokens: readonly string[]): void {
     this.told(tokens, this.#announced);

@@ -1,7 +1,8 @@
 import { refuse } from "../../shared/refusals/refusals.ts";
 import { byAi } from "../call/call.ts";
-import { permit } from "../call/may.ts";
+import { permit, whyNot } from "../call/may.ts";
 import type { Runtime } from "../runtime.ts";
+import { refusedOrder } from "./refused-order.ts";
 import type { AnyTool, Subject } from "./tool.ts";
 
 /** Every call of a tool passes here, whichever door it came through. Fails when its caller, or the user, says no. */
@@ -10,7 +11,11 @@ export async function admit(tool: AnyTool, account: string, args: Record<string,
   const ends = tool.ends?.(args, rt);
   const there = <T>(work: () => T) => (account ? rt.withAccount(account, work) : work());
   const needs = byAi() ? await there(() => tool.needs?.(args, rt)) : undefined;
-  const ask = permit({ do: "call a tool", tool, leaves, ends, needs }, rt.rules());
+  const act = { do: "call a tool", tool, leaves, ends, needs } as const;
+  const known = "opensRisk" in tool && tool.opensRisk ? rt.accounts.get(account) : undefined;
+  const refused = known && whyNot(act, rt.rules());
+  if (refused) throw refusedOrder(tool, args, known, [refused]);
+  const ask = permit(act, rt.rules());
   const about = async () => (ask && account ? there(() => tool.about?.(args, rt)) : undefined);
   const asked: Subjects = [leaves ?? ends, await about()];
   const work = asked[0] ?? asked[1];

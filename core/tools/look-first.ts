@@ -3,7 +3,6 @@ import { isRecord, recordOf } from "../../shared/is-record.ts";
 import { because, isFor, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf } from "../../shared/result.ts";
-import { textOf } from "../../shared/text-of.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { hasItsBroker, lacksItsBroker } from "../broker/line.ts";
 import { type Caller, type LostOrder, lastingName, type Thread, theCall } from "../call/call.ts";
@@ -13,6 +12,7 @@ import { noteLostOrders } from "../risk/lost-orders.ts";
 import type { Confirmable } from "../risk/open-previews.ts";
 import { noteLook } from "../risk/unread.ts";
 import { steadyNow } from "../steady-clock.ts";
+import { refusedOrder } from "./refused-order.ts";
 import type { AnyTool } from "./tool.ts";
 
 type Args = Record<string, unknown>;
@@ -252,11 +252,7 @@ export async function lookingFirst(
   if (lost.length > 0 && adds) {
     const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name)));
     const where = { account: account.key, tools: AND.format(tools), orders: AND.format(new Set(lost.map(named))) };
-    // The gate, which writes down each refusal, hasn't been asked yet.
-    const refusal = (why: readonly Reason[]) => {
-      const action = tool.name === "preview_close_position" ? "close" : "open";
-      return account.guard.refusal({ ...args, action }, textOf(args.symbol) || undefined, why);
-    };
+    const refusal = (why: readonly Reason[]) => refusedOrder(tool, args, account, why);
     if (isSending) throw refusal([because("order_on_its_way", where)]);
     const parts = lost.flatMap(({ partly }) => partly ?? []);
     const { audit } = account.guard;

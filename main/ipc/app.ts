@@ -69,6 +69,9 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
   });
   ipc.on(CH.slipClosed, (token) => offers.closed(token));
   ipc.on(CH.slipAside, (token) => offers.putAside(token));
+  ipc.on(CH.slipRead, (token) => {
+    for (const { guard } of shell.services.runtime?.accounts.values() ?? []) guard.unsure.read(String(token));
+  });
 
   ipc.handle(CH.telegramStatus, async () => ({
     ...((await telegram())?.status() ?? NO_BOT),

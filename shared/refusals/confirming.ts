@@ -292,6 +292,13 @@ export const CONFIRMING_REASONS = {
     en: ({ tickets, sl, to }) =>
       `The EA can't move the SL of ${firstOf(tickets)} to ${number(to)}, where the automatic stop wants it: ${sl > 0 ? `it stays at ${number(sl)}` : "there still is none"}. Mostly the broker wants more distance from the price. The EA keeps trying; you can also set the SL yourself, as near as the broker takes it.`,
   }),
+  auto_stop_lost: wording<{ tickets: readonly number[] }>({
+    ai: "WARNING: the EA no longer has the automatic stop rule (break-even or trailing stop) of {tickets}: the stop loss stays where it is. Tell the user at once; preview_auto_stop sets the rule again",
+    id: ({ tickets }) =>
+      `EA melupakan stop otomatis (break-even atau trailing stop) ${firstOf(tickets)}: SL-nya tetap di tempat terakhir. Pasang lagi bila masih perlu.`,
+    en: ({ tickets }) =>
+      `The EA has forgotten the automatic stop (break-even or trailing stop) of ${firstOf(tickets)}: the SL stays where it is. Set it again if you still need it.`,
+  }),
   auto_stop_back: wording<{ ticket: number }>({
     ai: "the EA has the automatic stop rule of position {ticket} again, which it had lost: it moves the stop loss on as the price gains. Tell the user",
     id: "EA punya lagi stop otomatis #{ticket} yang sempat hilang: SL posisi itu digeser lagi ke arah untung. Untuk menghapusnya, klik “otomatis” di samping SL-nya.",

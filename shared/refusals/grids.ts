@@ -313,6 +313,17 @@ export const GRID_REASONS = {
     id: "Target total grid ini ({target}) belum terpasang saat gridnya dikirim. Sekarang sudah terpasang: EA menutup seluruh grid begitu untungnya mencapai angka itu.",
     en: "This grid's total target ({target}) was not set when the grid was sent. It is set now: the EA closes the whole grid once its profit gets there.",
   }),
+  /** The EA has lost it, or never got it. */
+  grid_target_lost: wording<{ target: number }>({
+    ai: "WARNING: the EA does not have the profit target of this grid ({target}, in the account's currency), so it doesn't close the grid at that profit. Tell the user at once; preview_grid_action sets take profits instead",
+    id: "EA tidak menyimpan target total grid ini ({target}), jadi gridnya tidak ditutup saat untungnya tercapai. Di panel Grid Anda bisa memasang TP.",
+    en: "The EA does not have this grid's total target ({target}), so it does not close the grid at that profit. You can set a TP in the Grid panel.",
+  }),
+  grid_target_passed: wording<{ target: number; profit: number }>({
+    ai: "the profit of this grid passed its target ({target}, in the account's currency) while its terminal was on another account, and was {profit} when that came back. The app doesn't close the grid: tell the user, who decides. The target is set again once the profit is below it",
+    id: "Untung grid ini melewati target totalnya ({target}) saat MT5 ada di akun lain, dan {profit} saat MT5 kembali. ZUV tidak menutupnya sendiri: Anda yang memutuskan. Begitu untungnya turun di bawah target, targetnya dipasang lagi.",
+    en: "This grid's profit passed its total target ({target}) while MT5 was on another account, and was {profit} when MT5 came back. ZUV doesn't close it: the decision is yours. The target is set again once the profit falls below it.",
+  }),
   grid_target_back: wording<{ target: number }>({
     ai: "the EA has the profit target of this grid ({target}, in the account's currency) again, which it had lost: it closes the whole grid at that profit. Tell the user, who may have set take profits instead",
     id: "EA punya lagi target total grid ini ({target}) yang sempat hilang: seluruh grid ditutup begitu untungnya mencapai angka itu, juga bila Anda sudah memasang TP.",

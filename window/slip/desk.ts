@@ -161,7 +161,9 @@ export class SlipDesk {
 
   /** The user has read what it tells. */
   close(slip: SlipSession): void {
-    if (!this.#putOff(slip)) this.#end(slip);
+    if (this.#putOff(slip)) return;
+    slip.noteRead();
+    this.#end(slip);
   }
 
   #end(slip: SlipSession): void {
@@ -259,7 +261,9 @@ export class SlipDesk {
 
   /** The user's no. `isOver`: there was nothing left that they could say yes to. */
   async decline(slip: SlipSession, isOver?: boolean): Promise<void> {
-    if (!this.#putOff(slip)) await this.#withdraw(slip, isOver);
+    if (this.#putOff(slip)) return;
+    slip.noteRead();
+    await this.#withdraw(slip, isOver);
   }
 
   async #withdraw(slip: SlipSession, isOver?: boolean): Promise<void> {

@@ -18,6 +18,7 @@ const newDesk = () =>
   new SlipDesk({
     call: callTool,
     decline: windowApi.slipDecline,
+    read: windowApi.slipRead,
     userOnWay,
     userTyping: typingEnds,
     now: Date.now,

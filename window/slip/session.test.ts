@@ -3,6 +3,7 @@ import type { BundleProgress, PreviewSubject } from "../../shared/orders.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView } from "../../shared/status.ts";
+import type { AiActor } from "../../shared/ui-control.ts";
 import { asActor } from "../base/data/actor.ts";
 import { typedCalls } from "../base/data/tools.ts";
 import { SlipDesk } from "./desk.ts";
@@ -21,7 +22,7 @@ function desk(first: Partial<SlipSurroundings> = {}) {
   const asked: { tool: string; args: Record<string, unknown>; answer(result: IpcResult): void; lose(): void }[] = [];
   const clock = { now: 1_000_000 };
   const hand: { onWay?: Promise<void>; typing?: Promise<void> } = {};
-  const gate = { declined: [] as string[], hasLeft: false, isCutOff: false };
+  const gate = { declined: [] as string[], read: [] as string[], hasLeft: false, isCutOff: false };
   const desk = new SlipDesk({
     call: typedCalls(
       (tool, args) =>
@@ -34,6 +35,7 @@ function desk(first: Partial<SlipSurroundings> = {}) {
       gate.declined.push(how ? `${how} ${token}` : token);
       return gate.hasLeft;
     },
+    read: (token) => gate.read.push(token),
     userOnWay: () => hand.onWay,
     userTyping: () => hand.typing,
     now: () => clock.now,
@@ -187,6 +189,25 @@ test("a slip that can't tell what came of its order tells it once the program ha
   await sent;
   slips.answered("b", answer("sent"));
   expect(grid.phase).toMatchObject({ at: "done", answer: { fate: "sent" } });
+});
+
+test.each([
+  ["heard of when they put away the slip that told it", 1000, true, ["a"]],
+  ["not heard of where the slip told it only just then", 0, true, []],
+  ["not heard of where the slip never told it", 0, false, []],
+  ["not heard of where an AI puts the slip away", 1000, true, [], { source: "mcp" } as const],
+])("that its user knows what became of a lost order is %s", async (_, later, isTold, read, by?: AiActor) => {
+  const { desk: slips, open, asked, clock, gate } = desk();
+  const slip = open({ preview });
+  const pressed = slip.confirm();
+  asked[0].answer({ ok: false, error: "no answer", fate: "unknown" });
+  await pressed;
+  clock.now += 5000;
+  if (isTold) slips.answered("a", sent as never);
+  clock.now += later;
+  if (by) asActor(by, () => slips.close(slip));
+  else slips.close(slip);
+  expect(gate.read).toEqual(read);
 });
 
 test("what came of an order that hung is shown over the next questions until its user has closed it", async () => {

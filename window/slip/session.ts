@@ -57,6 +57,8 @@ export interface SlipOutside {
   call: CallTool;
   /** Withdraws a token, or tells what became of its slip instead of a no; answers whether its order has left already. */
   decline(token: string, how?: NotMeant): Promise<boolean>;
+  /** The user has read what became of this order. */
+  read(token: string): void;
   /** Until the user is through with what they are on the way to; nothing if they rest. */
   userOnWay(): Promise<unknown> | undefined;
   /** Until the user has written what they are writing; nothing if they aren't. */
@@ -188,6 +190,15 @@ export class SlipSession {
   /** An order that went out, or may have, and whose user hasn't been shown that. */
   get hasNews(): boolean {
     return this.#phase.at === "done" || isUnsure(this.#phase);
+  }
+
+  /** Its user puts the slip away. If it has told what became of the order, the gate hears that they know. */
+  noteRead(): void {
+    const phase = this.#phase;
+    const isTold = (phase.at === "done" || phase.at === "failed") && !lacksAnswer(phase);
+    // What it told a moment ago was hardly read.
+    if (!isTold || actorNow() || this.#outside.now() - this.#ended < SEEN_MS) return;
+    this.#outside.read(phase.preview.confirm_token);
   }
 
   /** Its user may believe closed what is still open, or sent what isn't. */

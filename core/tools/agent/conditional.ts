@@ -12,9 +12,9 @@ import { blocksOf } from "../../bridge/expert-words.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author, byAi, clientName } from "../../call/call.ts";
-import { permit } from "../../call/may.ts";
 import { nearProblems } from "../../risk/checks.ts";
 import { refuseStray } from "../../risk/distances.ts";
+import { aiStopReason } from "../../risk/halt.ts";
 import { dayLossAtStops, dayResult, lossAtStops } from "../../risk/loss.ts";
 import { inDigits, offTickProblems } from "../../risk/off-tick.ts";
 import { entriesBeforeOrder } from "../../risk/ownership.ts";
@@ -157,11 +157,16 @@ export const conditionalTools = [
       { symbol: text, condition: type, level: asked, timeframe: tf, valid_minutes, note, beside = [], ...given },
       rt,
     ) {
-      permit({ do: "trade", opens: true }, rt.rules());
+      const { key, broker, guard } = rt.account();
+      const checkStopped = () => {
+        const stop = aiStopReason(guard, true);
+        const wanted = { action: "conditional", ...given, symbol: text, condition: type, level: asked };
+        if (stop) throw guard.refusal(wanted, text, [stop]);
+      };
+      checkStopped();
       const kind = orderType(given.type, given.price);
       // At the market it is filled wherever the price is by then.
       const meant = { ...given, type: kind, price: kind === "market" ? undefined : given.price };
-      const { key, broker, guard } = rt.account();
       if (!key) throw refuse("no_account");
       const symbol = await resolveSymbol(broker, text);
       checkRoom(rt, key);
@@ -245,7 +250,7 @@ export const conditionalTools = [
       refuseTwin(others, data, beside);
       guard.holdDeclined(symbol, order.side);
       // Again: another call may have taken the last place meanwhile, or the user pressed the emergency stop.
-      permit({ do: "trade", opens: true }, rt.rules());
+      checkStopped();
       checkRoom(rt, key);
       const due = Date.now() + valid_minutes * 60_000;
       const added = rt.automations.add("conditional", key, data, author(), due, clientName());
