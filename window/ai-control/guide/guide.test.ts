@@ -360,6 +360,11 @@ test("what an AI did stays to be put back while another has the bar, and is offe
   expect(offers()).toEqual([]);
 });
 
+test("of two clients of one name, what each has changed is offered", () => {
+  for (const session of ["first", "second"]) GUIDE_OPS.ui_note({ ...careful, session, undo: true });
+  expect(guideNow()).toMatchObject({ session: "second", undo: true, stopped: [{ session: "first", goesOn: "here" }] });
+});
+
 test("what an AI changed is offered until its user has been there for half a minute, and then is theirs", () => {
   const lapsed: (string | undefined)[] = [];
   const stop = listen("zuv:undo-lapsed", ({ session }) => lapsed.push(session));

@@ -153,7 +153,8 @@ export function showGuide(request: WindowRequest, line: string, mode: AiGuideSta
   }
   const who = whoAsks(request);
   const goesOn = now.who === who;
-  if (isBarShown(now) && !goesOn) {
+  // Two clients of one name are stopped together, but what each has changed goes back alone.
+  if (isBarShown(now) && !isSame(now, worker)) {
     replaced = { bar: now, at: Date.now() };
     tellStopped(now, false, "here");
   }
