@@ -442,7 +442,9 @@ describe("what an AI changes can be put back, and only that", () => {
     await core.terminal();
     const call = await tools();
     await asAi(() => call("add_journal_note", { note: "kept" }));
+    expect(actions.undoOffers()).toMatchObject([{ by: "terminal" }]);
     actions.settleAi(keyOf("terminal"));
+    expect(actions.undoOffers()).toEqual([]);
     now += 12_000;
     await asAi(() => call("add_journal_note", { note: "wrong" }));
     expect((await actions.undoAi()).data).toBe(1);

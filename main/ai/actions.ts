@@ -33,6 +33,7 @@ export interface AiActions {
   appPort: (request: AppRequest) => Promise<unknown>;
   /** Puts back the latest work of this AI (`keyOf`), or of the one that worked last. */
   undoAi: (ai?: string) => Promise<UndoReport>;
+  undoOffers: AiUndo["offers"];
   /** The user keeps what this AI has changed so far: the next undo leaves it. */
   settleAi: AiUndo["settle"];
   /** Told of every finished tool call of any AI. */
@@ -167,6 +168,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       actionLog.add(done, now());
       return report;
     },
+    undoOffers: () => undo.offers(),
     settleAi: (...work) => undo.settle(...work),
     aiCalled(call) {
       activity.record(call);

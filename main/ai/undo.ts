@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
-import { callIfAny, clientName, going } from "../../core/call/call.ts";
+import { callIfAny, clientName, going, theCall } from "../../core/call/call.ts";
 import type { AppRequest, Runtime } from "../../core/runtime.ts";
 import { type AlertKeeper, alertsMeantBy } from "../../core/tools/alerts.ts";
 import { DATA_TOOLS } from "../../core/tools/rights.ts";
@@ -74,6 +74,8 @@ type Ended = () => unknown;
 /** All that one AI changed in one go. */
 interface Work {
   source: UiSource;
+  /** Tells two AIs of one source apart. */
+  session?: string;
   /** What an outside client calls itself. */
   client?: string;
   readonly talks: Set<number>;
@@ -253,6 +255,12 @@ export class AiUndo {
     });
   }
 
+  /** Whose work can still be put back, the latest last: for a page that has just loaded, and offers none yet. */
+  offers(): { by: UiSource; session?: string; label: string }[] {
+    const open = [...this.#works.values()].filter((work) => !work.over && changed(work));
+    return open.map(({ source: by, session, client }) => ({ by, session, label: this.#hooks.nameOf(by, client) }));
+  }
+
   /** The user keeps what this AI (`keyOf`) has changed so far: they said so, or let the time `lapse` to put it back. */
   settle(ai: string, lapsed = false): void {
     const work = this.#works.get(ai);
@@ -381,8 +389,10 @@ export class AiUndo {
 
   #newWork(source: UiSource): Work {
     const now = this.#hooks.now();
+    const { by } = theCall();
     return {
       source,
+      session: by.kind === "ai" ? by.session : undefined,
       client: clientName(),
       talks: new Set(),
       since: now,

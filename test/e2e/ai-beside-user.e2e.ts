@@ -227,6 +227,23 @@ test("the user's answer and stop are for the AI that the bar names, whatever ano
   expect(await bar.innerText()).toContain("sloppy is operating ZUV");
 });
 
+test("what AIs have changed can still be put back once the page has loaded anew, though both have the same name", async () => {
+  const { page, dataDir } = await openRoad();
+  const join = () => joinEndpoint(endpointFor(dataDir), keyOf(dataDir), "", "Claude");
+  const [first, second] = [await join(), await join()];
+  const id = await page.evaluate(`zuv.tool("add_journal_note", { note: "mine" }).then(({ data }) => data.id)`);
+  await ask(first, "delete_journal_note", { id });
+  await ask(second, "save_watchlist", { name: "Majors", symbols: ["EURUSD"] });
+  const putBack = page.locator(".ai-bar").getByRole("button", { name: "Put back" });
+  await putBack.nth(1).waitFor();
+  await page.reload();
+  await putBack.nth(1).waitFor();
+  await putBack.first().click();
+  await page.getByText("Changes by Claude put back: journal notes").waitFor();
+  expect(await ask(first, "get_journal")).toMatchObject([{ note: "mine" }]);
+  expect(await ask(first, "list_watchlists")).toMatchObject({ count: 1 });
+});
+
 test("a press on Put back is for the AI that stood there when the hand came, or for none", async () => {
   const { page, dataDir } = await openRoad();
   const [careful, sloppy] = await Promise.all(
