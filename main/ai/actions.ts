@@ -12,7 +12,7 @@ import type { AskWindow } from "../page/ask-window.ts";
 import { ActionLog } from "./actions-log.ts";
 import { type WindowHooks, WindowOperations } from "./actions-window.ts";
 import type { AiActivity, AiCallRecord } from "./activity.ts";
-import { preparedBy, wasSent } from "./activity-outcome.ts";
+import { preparedBy, sentBy } from "./activity-outcome.ts";
 import { AiOrders } from "./ai-orders.ts";
 import { type AskUser, uiLabel } from "./ask-user.ts";
 import { Operators } from "./operators.ts";
@@ -174,7 +174,8 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       activity.record(call);
       const source = uiSourceOf(call.source);
       const sends = SENDING_TOOLS.has(call.tool) && call.tool !== "set_conditional_order";
-      if (source && sends && wasSent(call)) orders.sent(call, textOf(call.args.confirm_token));
+      const n = source && sends ? sentBy(call) : 0;
+      if (n > 0) orders.sent({ ...call, n }, textOf(call.args.confirm_token));
       const token = preparedBy(call.tool, call);
       if (source && token) orders.prepared(call, token);
     },

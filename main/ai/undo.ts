@@ -305,21 +305,19 @@ export class AiUndo {
     kept += settings.kept;
     if (settings.kept > 0) for (const ai of settings.heirs) heirs.add(ai);
     work.unfinished = failed.length > 0;
-    // An AI often orders first and then draws or sets an alert for it: to its user that is one piece of work.
-    const { trades, waiting } = orders.left(work, work.since - ORDER_BEFORE_MS);
-    const back = { settings: settings.done, chart, data, parts: [...parts], talks: [...work.talks] };
-    const report = { ...back, trades, waiting, kept, heirs: [...heirs], later, failed };
-    const left = `trades-left=${trades} waiting=${waiting}`;
     const whose = client ? `${source} ${client}` : source;
-    log(`ui: undo by the user (${whose}): ${settings.done} chart=${chart} data=${data} kept=${kept} ${left}`);
+    log(`ui: undo by the user (${whose}): ${settings.done} chart=${chart} data=${data} kept=${kept}`);
     if (!chart && data + settings.done.length + later.length + failed.length === 0) {
       const isOvertaken = "Semuanya sudah diubah lagi sesudahnya, jadi tetap seperti sekarang.";
       if (kept === 0) throw new Error(t("Tidak ada yang bisa dikembalikan."));
-      const ai = report.heirs.join(", ");
+      const ai = [...heirs].join(", ");
       const further = ai && ` ${t("Untuk yang seperti sebelum AI, kembalikan juga perubahan {ai}", { ai })}.`;
       throw new Error(t(isOvertaken) + further);
     }
-    return report;
+    // An AI often orders first and then draws or sets an alert for it: to its user that is one piece of work.
+    const left = orders.tellLeft(work, work.since - ORDER_BEFORE_MS);
+    const back = { settings: settings.done, chart, data, parts: [...parts], talks: [...work.talks] };
+    return { ...back, ...left, kept, heirs: [...heirs], later, failed };
   }
 
   /** What two AIs write at once can't be told apart afterwards: the second one waits. */
