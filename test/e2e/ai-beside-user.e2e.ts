@@ -211,7 +211,10 @@ test("the user's answer and stop are for the AI that the bar names, whatever ano
   ] as const) {
     await expect(ask(sloppy, tool, args)).rejects.toThrow("still being asked");
   }
-  expect(await bar.innerText()).toContain("careful wants to:");
+  expect(await bar.allInnerTexts()).toEqual([
+    expect.stringContaining("careful wants to:"),
+    expect.stringContaining("What sloppy changed can still be put back."),
+  ]);
 
   await bar.getByRole("button", { name: "Stop" }).click();
   expect((await asked).text).toContain("the user declined");

@@ -87,12 +87,10 @@ export function holdUndoOffers(): () => void {
 export const offerUndo = (request: WindowRequest): StoppedAi =>
   showStopped({ ai: nameOf(request), ...workerIn(request) });
 
-/** Offers what the page before this one did. One of these AIs may have come into the bar by now. */
-export function offerAgain(workers: readonly WindowRequest[]): void {
-  for (const worker of workers) {
-    if (guideNow().on && isSame(guideNow(), workerIn(worker))) offerUndoInBar();
-    else showStopped({ ai: nameOf(worker), ...workerIn(worker), goesOn: "here" });
-  }
+/** Offers what this AI has changed, whoever has the bar. */
+export function offerUndoOf(worker: WindowRequest): void {
+  if (guideNow().on && isSame(guideNow(), workerIn(worker))) offerUndoInBar();
+  else showStopped({ ai: nameOf(worker), ...workerIn(worker), goesOn: "here" });
 }
 
 /** An AI that is a program of its own trades on after its user's stop, and they must know. */

@@ -4,7 +4,7 @@ import { emit, listen } from "../../base/state/events.ts";
 import { keyboardTaken } from "../../base/widgets/layers.ts";
 import { isAtRest } from "../act/turns.ts";
 import type { WindowRequest } from "../op.ts";
-import { endUndoOffer, noteRead, offerAgain, offerUndo, showStoppedResult, stopAsSeen } from "./guide.ts";
+import { endUndoOffer, noteRead, offerUndo, offerUndoOf, showStoppedResult, stopAsSeen } from "./guide.ts";
 import { guideNow, type StoppedAi } from "./state.ts";
 
 /** The least time in which anybody sees that they are asked: an earlier key was meant for what was open already. */
@@ -34,7 +34,7 @@ export async function stopByUser(): Promise<void> {
 export async function readUndoOffers(): Promise<void> {
   const answer = await windowApi.tool("ui:undo-offers");
   if (!answer.ok) throw new Error(answer.error);
-  offerAgain(answer.data as WindowRequest[]);
+  for (const worker of answer.data as WindowRequest[]) offerUndoOf(worker);
 }
 
 /** The user has done with what an AI changed: the next "Put back" leaves it as it is. */
