@@ -237,14 +237,23 @@ test("what AIs have changed can still be put back once the page has loaded anew,
   const id = await page.evaluate(`zuv.tool("add_journal_note", { note: "mine" }).then(({ data }) => data.id)`);
   await ask(first, "delete_journal_note", { id });
   await ask(second, "save_watchlist", { name: "Majors", symbols: ["EURUSD"] });
-  const putBack = page.locator(".ai-bar").getByRole("button", { name: "Put back" });
-  await putBack.nth(1).waitFor();
-  await page.reload();
-  await putBack.nth(1).waitFor();
-  await putBack.first().click();
-  await page.getByText("Changes by Claude put back: journal notes").waitFor();
+  const putBack = (name: string) => page.locator(".ai-bar").getByRole("button", { name });
+  await putBack("Put back").nth(1).waitFor();
+  await ask(second, "update_settings", { language: "id" });
+  await putBack("Kembalikan").nth(1).waitFor();
+  await putBack("Kembalikan").first().click();
+  await page.getByText("Perubahan Claude dikembalikan: catatan jurnal").waitFor();
   expect(await ask(first, "get_journal")).toMatchObject([{ note: "mine" }]);
   expect(await ask(first, "list_watchlists")).toMatchObject({ count: 1 });
+
+  // The page loads anew for the language that comes back, too, but not while its user reads what became of their press.
+  await putBack("Kembalikan").click();
+  const result = page.getByText("Perubahan Claude dikembalikan: pengaturan, watchlist");
+  await result.waitFor();
+  await page.waitForTimeout(1000);
+  expect(await result.isVisible()).toBe(true);
+  await page.mouse.move(0, 0);
+  await page.locator("html[lang=en]").waitFor();
 });
 
 test("a press on Put back is for the AI that stood there when the hand came, or for none", async () => {
