@@ -442,7 +442,9 @@ describe("what an AI changes can be put back, and only that", () => {
     await core.terminal();
     const call = await tools();
     await asAi(() => call("add_journal_note", { note: "kept" }));
+    expect(actions.undoOffers()).toMatchObject([{ by: "terminal" }]);
     actions.settleAi(keyOf("terminal"));
+    expect(actions.undoOffers()).toEqual([]);
     now += 12_000;
     await asAi(() => call("add_journal_note", { note: "wrong" }));
     expect((await actions.undoAi()).data).toBe(1);
@@ -523,6 +525,37 @@ describe("what an AI changes can be put back, and only that", () => {
     await asAi(() => call("add_journal_note", { note: "why" }), "chat");
     await core.call("confirm_trade", { confirm_token: token });
     expect(await actions.undoAi()).toMatchObject({ parts: ["journal"], trades: 1 });
+  });
+
+  test("of what an AI has sent as one each order and each closed position counts, and is told once", async () => {
+    now = Date.now();
+    const terminal = await core.terminal();
+    terminal.setPrice("XAUUSD", 2000);
+    const call = await tools();
+    const aiCalls = async (tool: string, args = {}) => {
+      const answer = await asAi(() => call(tool, args));
+      actions.aiCalled({ source: "terminal", tool, args, ok: true, text: JSON.stringify(answer), at: now });
+      return answer;
+    };
+    const left = async () => {
+      await asAi(() => call("add_journal_note", { note: "why" }));
+      return (await actions.undoAi()).trades;
+    };
+    const entry = { symbol: "XAUUSD", side: "BUY" };
+    await aiCalls("place_bracket_order", { ...entry, volume: 0.03, sl: 1990, tps: [2010, 2020, 2030] });
+    await aiCalls("quick_order", { ...entry, symbol: "EURUSD", volume: 0.01 });
+    expect([await left(), await left()]).toEqual([4, 0]);
+    await aiCalls("close_all_now");
+    expect(await left()).toBe(4);
+    const { confirm_token } = await aiCalls("preview_grid", {
+      ...entry,
+      kind: "limit",
+      orders: 3,
+      step: 2,
+      volume: 0.01,
+    });
+    await core.call("confirm_trade", { confirm_token });
+    expect([await left(), await left()]).toEqual([3, 0]);
   });
 
   test("a workspace that an AI has saved can go back", async () => {

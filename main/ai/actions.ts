@@ -12,7 +12,7 @@ import type { AskWindow } from "../page/ask-window.ts";
 import { ActionLog } from "./actions-log.ts";
 import { type WindowHooks, WindowOperations } from "./actions-window.ts";
 import type { AiActivity, AiCallRecord } from "./activity.ts";
-import { preparedBy, wasSent } from "./activity-outcome.ts";
+import { preparedBy, sentBy } from "./activity-outcome.ts";
 import { AiOrders } from "./ai-orders.ts";
 import { type AskUser, uiLabel } from "./ask-user.ts";
 import { Operators } from "./operators.ts";
@@ -33,6 +33,7 @@ export interface AiActions {
   appPort: (request: AppRequest) => Promise<unknown>;
   /** Puts back the latest work of this AI (`keyOf`), or of the one that worked last. */
   undoAi: (ai?: string) => Promise<UndoReport>;
+  undoOffers: AiUndo["offers"];
   /** The user keeps what this AI has changed so far: the next undo leaves it. */
   settleAi: AiUndo["settle"];
   /** Told of every finished tool call of any AI. */
@@ -167,12 +168,14 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       actionLog.add(done, now());
       return report;
     },
+    undoOffers: () => undo.offers(),
     settleAi: (...work) => undo.settle(...work),
     aiCalled(call) {
       activity.record(call);
       const source = uiSourceOf(call.source);
       const sends = SENDING_TOOLS.has(call.tool) && call.tool !== "set_conditional_order";
-      if (source && sends && wasSent(call)) orders.sent(call, textOf(call.args.confirm_token));
+      const n = source && sends ? sentBy(call) : 0;
+      if (n > 0) orders.sent({ ...call, n }, textOf(call.args.confirm_token));
       const token = preparedBy(call.tool, call);
       if (source && token) orders.prepared(call, token);
     },

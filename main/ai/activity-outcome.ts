@@ -11,7 +11,7 @@ import { deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { oneLine } from "../../shared/one-line.ts";
-import { countReply } from "../../shared/orders.ts";
+import { type BundleStep, countEntries, countReply } from "../../shared/orders.ts";
 import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFacts } from "../../shared/result.ts";
@@ -30,12 +30,20 @@ export interface CallEnd extends OrderFacts {
   text: string;
 }
 
-/** Whether an order reached the broker, by how a sending tool ended; in doubt it did. */
-export function wasSent(end: CallEnd): boolean {
-  if (!end.ok) return end.fate === "unknown";
-  const { executed, fate, dry_run, status } = read(end.text);
-  return fate === "unknown" || (executed !== false && dry_run !== true && status !== "pending");
+const hasLeft = ({ sent, fate }: Pick<BundleStep, "sent" | "fate">): boolean => sent || fate === "unknown";
+
+/** How many orders and changes of positions reached the broker, by the answer to what sent them; in doubt they did. */
+export function sentIn({ executed, fate, dry_run, status, legs, result }: Answer): number {
+  if (fate !== "unknown" && (executed === false || dry_run === true || status === "pending")) return 0;
+  if (Array.isArray(legs)) return legs.filter(hasLeft).length;
+  const { steps, sent } = recordOf(result);
+  // One step may close several positions.
+  if (Array.isArray(steps)) return sum(steps.filter(hasLeft), (step) => step.closed || countEntries([step]).total);
+  return Array.isArray(sent) ? sent.length : 1;
 }
+
+/** The same by how a sending tool ended. */
+export const sentBy = ({ ok, text, fate }: CallEnd): number => (ok ? sentIn(read(text)) : Number(fate === "unknown"));
 
 /** What went wrong beside an order that was sent: its reasons in the user's words, where it gives them. */
 const warningOf = ({ why, warning }: Answer): string =>

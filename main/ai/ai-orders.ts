@@ -1,4 +1,6 @@
+import { sum } from "../../core/analysis/sum.ts";
 import type { Runtime } from "../../core/runtime.ts";
+import { sentIn } from "./activity-outcome.ts";
 
 const KEEP = 500;
 
@@ -12,8 +14,14 @@ interface AiOrder extends Ai {
   at: number;
 }
 
+/** What went out as one. */
+interface Sent extends AiOrder {
+  /** How many orders and changes of positions it was. */
+  n: number;
+}
+
 export interface OrdersLeft {
-  /** Those that the AI has sent, or its user from what it had prepared. */
+  /** The orders and changes of positions that the AI has sent, or its user from what it had prepared. */
   trades: number;
   /** Its conditional orders that still wait, and are sent once their price comes. */
   waiting: number;
@@ -22,17 +30,19 @@ export interface OrdersLeft {
 /** The orders of AIs: they stay when what else an AI did is put back, and its user is told of them. */
 export class AiOrders {
   readonly #runtime: () => Runtime | undefined;
-  #sent: AiOrder[] = [];
+  #sent: Sent[] = [];
   /** By the token that sends it. */
   #prepared: (AiOrder & { token: string })[] = [];
+  /** The conditional orders, by their ids, of which their user was told that they have gone out. */
+  readonly #told = new Set<number>();
 
   constructor(runtime: () => Runtime | undefined) {
     this.#runtime = runtime;
   }
 
   /** An AI sent an order for real. Its conditional orders are known from where they are kept. */
-  sent({ source, client, at }: AiOrder, token?: string): void {
-    this.#sent = [...this.#sent, { source, client, at }].slice(-KEEP);
+  sent({ source, client, at, n }: Sent, token?: string): void {
+    this.#sent = [...this.#sent, { source, client, at, n }].slice(-KEEP);
     this.#prepared = this.#prepared.filter((order) => order.token !== token);
   }
 
@@ -41,20 +51,28 @@ export class AiOrders {
     this.#prepared = [...this.#prepared, { source, client, at, token }].slice(-KEEP);
   }
 
-  left({ source, client }: Ai, from: number): OrdersLeft {
+  /** What has gone out is told once: the next undo tells only of what has followed. */
+  tellLeft({ source, client }: Ai, from: number): OrdersLeft {
     const runtime = this.#runtime();
     const isMeant = (order: AiOrder) => order.source === source && order.client === client && order.at >= from;
-    const sentByUser = this.#prepared.filter(isMeant).filter(({ token }) => {
-      const outcome = runtime?.outcomeOf(token);
-      const fate = outcome?.ok ? outcome.data.fate : outcome?.fate;
-      return fate === "sent" || fate === "unknown";
+    const sent = this.#sent.filter(isMeant);
+    this.#sent = this.#sent.filter((order) => !isMeant(order));
+    const sentByUser = this.#prepared.filter(isMeant).flatMap((order) => {
+      const outcome = runtime?.outcomeOf(order.token);
+      const n = outcome?.ok ? sentIn({ ...outcome.data }) : Number(outcome?.fate === "unknown");
+      return n > 0 ? { order, n } : [];
     });
+    this.#prepared = this.#prepared.filter((one) => !sentByUser.some(({ order }) => order === one));
     const set = (runtime?.automations.list("conditional") ?? []).filter(
       (row) => row.created_by === source && row.client === client && Date.parse(row.created_at) >= from,
     );
-    const left = set.filter(({ status, data }) => ["triggered", "sent"].includes(status) || data.fate === "unknown");
+    const left = set.filter(
+      ({ id, status, data }) =>
+        !this.#told.has(id) && (["triggered", "sent"].includes(status) || data.fate === "unknown"),
+    );
+    for (const { id } of left) this.#told.add(id);
     return {
-      trades: this.#sent.filter(isMeant).length + sentByUser.length + left.length,
+      trades: sum([...sent, ...sentByUser], ({ n }) => n) + left.length,
       waiting: set.filter(({ status }) => status === "pending").length,
     };
   }

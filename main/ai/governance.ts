@@ -47,6 +47,7 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools" 
   /** The user lets this AI (`lastingName`) go on after a limit of steps. */
   resume: (ai: string) => void;
   undo: AiActions["undoAi"];
+  undoOffers: AiActions["undoOffers"];
   settle: AiActions["settleAi"];
   /** The user stops this AI (`lastingName`). */
   stop: (ai: string) => void;
@@ -153,6 +154,7 @@ export function governAi(shell: Shell): AiGovernance {
       shell.services.chat?.notePutBack(report);
       return report;
     },
+    undoOffers: actions.undoOffers,
     settle: settleAi,
     stop(ai) {
       // The chat works in this program. Any other AI can't be ended from here, only kept out.

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
-import { callIfAny, clientName, going } from "../../core/call/call.ts";
+import { callIfAny, clientName, going, theCall } from "../../core/call/call.ts";
 import type { AppRequest, Runtime } from "../../core/runtime.ts";
 import { type AlertKeeper, alertsMeantBy } from "../../core/tools/alerts.ts";
 import { DATA_TOOLS } from "../../core/tools/rights.ts";
@@ -74,6 +74,8 @@ type Ended = () => unknown;
 /** All that one AI changed in one go. */
 interface Work {
   source: UiSource;
+  /** Tells two AIs of one source apart. */
+  session?: string;
   /** What an outside client calls itself. */
   client?: string;
   readonly talks: Set<number>;
@@ -253,6 +255,12 @@ export class AiUndo {
     });
   }
 
+  /** Whose work can still be put back, the latest last: for a page that has just loaded, and offers none yet. */
+  offers(): { by: UiSource; session?: string; label: string }[] {
+    const open = [...this.#works.values()].filter((work) => !work.over && changed(work));
+    return open.map(({ source: by, session, client }) => ({ by, session, label: this.#hooks.nameOf(by, client) }));
+  }
+
   /** The user keeps what this AI (`keyOf`) has changed so far: they said so, or let the time `lapse` to put it back. */
   settle(ai: string, lapsed = false): void {
     const work = this.#works.get(ai);
@@ -297,21 +305,19 @@ export class AiUndo {
     kept += settings.kept;
     if (settings.kept > 0) for (const ai of settings.heirs) heirs.add(ai);
     work.unfinished = failed.length > 0;
-    // An AI often orders first and then draws or sets an alert for it: to its user that is one piece of work.
-    const { trades, waiting } = orders.left(work, work.since - ORDER_BEFORE_MS);
-    const back = { settings: settings.done, chart, data, parts: [...parts], talks: [...work.talks] };
-    const report = { ...back, trades, waiting, kept, heirs: [...heirs], later, failed };
-    const left = `trades-left=${trades} waiting=${waiting}`;
     const whose = client ? `${source} ${client}` : source;
-    log(`ui: undo by the user (${whose}): ${settings.done} chart=${chart} data=${data} kept=${kept} ${left}`);
+    log(`ui: undo by the user (${whose}): ${settings.done} chart=${chart} data=${data} kept=${kept}`);
     if (!chart && data + settings.done.length + later.length + failed.length === 0) {
       const isOvertaken = "Semuanya sudah diubah lagi sesudahnya, jadi tetap seperti sekarang.";
       if (kept === 0) throw new Error(t("Tidak ada yang bisa dikembalikan."));
-      const ai = report.heirs.join(", ");
+      const ai = [...heirs].join(", ");
       const further = ai && ` ${t("Untuk yang seperti sebelum AI, kembalikan juga perubahan {ai}", { ai })}.`;
       throw new Error(t(isOvertaken) + further);
     }
-    return report;
+    // An AI often orders first and then draws or sets an alert for it: to its user that is one piece of work.
+    const left = orders.tellLeft(work, work.since - ORDER_BEFORE_MS);
+    const back = { settings: settings.done, chart, data, parts: [...parts], talks: [...work.talks] };
+    return { ...back, ...left, kept, heirs: [...heirs], later, failed };
   }
 
   /** What two AIs write at once can't be told apart afterwards: the second one waits. */
@@ -381,8 +387,10 @@ export class AiUndo {
 
   #newWork(source: UiSource): Work {
     const now = this.#hooks.now();
+    const { by } = theCall();
     return {
       source,
+      session: by.kind === "ai" ? by.session : undefined,
       client: clientName(),
       talks: new Set(),
       since: now,

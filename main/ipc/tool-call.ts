@@ -30,6 +30,7 @@ export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
       const { by, session } = whoseWork.parse(args ?? {});
       return attempt(() => ai.undo(by && keyOf(by, session)));
     }
+    if (name === "ui:undo-offers") return attempt(() => ai.undoOffers());
     if (name === "ui:settle") {
       const { by, session, lapsed } = settledWork.parse(args);
       return attempt(() => by && ai.settle(keyOf(by, session), lapsed));

@@ -211,7 +211,10 @@ test("the user's answer and stop are for the AI that the bar names, whatever ano
   ] as const) {
     await expect(ask(sloppy, tool, args)).rejects.toThrow("still being asked");
   }
-  expect(await bar.innerText()).toContain("careful wants to:");
+  expect(await bar.allInnerTexts()).toEqual([
+    expect.stringContaining("careful wants to:"),
+    expect.stringContaining("What sloppy changed can still be put back."),
+  ]);
 
   await bar.getByRole("button", { name: "Stop" }).click();
   expect((await asked).text).toContain("the user declined");
@@ -225,6 +228,32 @@ test("the user's answer and stop are for the AI that the bar names, whatever ano
   await page.mouse.down();
   await page.mouse.up();
   expect(await bar.innerText()).toContain("sloppy is operating ZUV");
+});
+
+test("what AIs have changed can still be put back once the page has loaded anew, though both have the same name", async () => {
+  const { page, dataDir } = await openRoad();
+  const join = () => joinEndpoint(endpointFor(dataDir), keyOf(dataDir), "", "Claude");
+  const [first, second] = [await join(), await join()];
+  const id = await page.evaluate(`zuv.tool("add_journal_note", { note: "mine" }).then(({ data }) => data.id)`);
+  await ask(first, "delete_journal_note", { id });
+  await ask(second, "save_watchlist", { name: "Majors", symbols: ["EURUSD"] });
+  const putBack = (name: string) => page.locator(".ai-bar").getByRole("button", { name });
+  await putBack("Put back").nth(1).waitFor();
+  await ask(second, "update_settings", { language: "id" });
+  await putBack("Kembalikan").nth(1).waitFor();
+  await putBack("Kembalikan").first().click();
+  await page.getByText("Perubahan Claude dikembalikan: catatan jurnal").waitFor();
+  expect(await ask(first, "get_journal")).toMatchObject([{ note: "mine" }]);
+  expect(await ask(first, "list_watchlists")).toMatchObject({ count: 1 });
+
+  // The page loads anew for the language that comes back, too, but not while its user reads what became of their press.
+  await putBack("Kembalikan").click();
+  const result = page.getByText("Perubahan Claude dikembalikan: pengaturan, watchlist");
+  await result.waitFor();
+  await page.waitForTimeout(1000);
+  expect(await result.isVisible()).toBe(true);
+  await page.mouse.move(0, 0);
+  await page.locator("html[lang=en]").waitFor();
 });
 
 test("a press on Put back is for the AI that stood there when the hand came, or for none", async () => {

@@ -35,7 +35,8 @@ export function push(name: keyof WindowApi, ...values: unknown[]): void {
 /** Called by answers.ts, before the window's own script runs. */
 export function installApi(all: Answers[]): void {
   const functions: Record<string, unknown> = Object.assign({}, ...all.map((answers) => answers.api));
-  const tools: Record<string, (args: object) => unknown> = Object.assign({}, ...all.map((answers) => answers.tools));
+  const own = { "ui:undo-offers": () => [] };
+  const tools: Record<string, (args: object) => unknown> = Object.assign(own, ...all.map((answers) => answers.tools));
   const tool = async (name: string, args: Record<string, unknown> = {}): Promise<IpcResult> => {
     if (!tools[name]) return { ok: false, error: `dev/answers has no tool ${name}` };
     try {

@@ -473,10 +473,10 @@ export const mainAi = {
   "Yang sudah dikerjakannya tetap ada.": "What it has already done stays.",
   "Programnya sendiri masih jalan: hentikan di sana.": "Its own program still runs: stop it there.",
   "Ordernya jalan terus: jeda order AI di Pengaturan > AI.": "Its orders go on: pause AI orders in Settings > AI.",
-  "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum permintaan terakhir yang mengubahnya. Order tidak ikut.":
-    "Put the chart, looks, drawings, watchlists, alerts and journal notes back as they were before the last request that changed them. Orders are not included.",
-  "Kembalikan yang baru diubah {ai}: chart, tampilan, gambar, watchlist, alert, dan catatan jurnal. Yang diubah Anda atau AI lain tetap. Order tidak ikut.":
-    "Put back what {ai} has just changed: chart, looks, drawings, watchlists, alerts and journal notes. What you or another AI changed stays. Orders are not included.",
+  "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum permintaan terakhir yang mengubahnya. Order tidak ikut. Setelah ZUV keluar, tidak bisa lagi.":
+    "Put the chart, looks, drawings, watchlists, alerts and journal notes back as they were before the last request that changed them. Orders are not included. Once ZUV has quit, this is no longer possible.",
+  "Kembalikan yang baru diubah {ai}: chart, tampilan, gambar, watchlist, alert, dan catatan jurnal. Yang diubah Anda atau AI lain tetap. Order tidak ikut. Setelah ZUV keluar, tidak bisa lagi.":
+    "Put back what {ai} has just changed: chart, looks, drawings, watchlists, alerts and journal notes. What you or another AI changed stays. Orders are not included. Once ZUV has quit, this is no longer possible.",
   "{n} order atau perubahan posisi darinya tidak dikembalikan":
     "Not undone: {n} order{+s} or position change{+s} by it",
   "{n} order bersyarat darinya masih menunggu: lihat Otomasi":

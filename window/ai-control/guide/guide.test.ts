@@ -106,7 +106,7 @@ test("an open question outlasts the guide's idle time, and no second one takes i
   expect(await first).toBe("allowed");
 });
 
-test("while an AI asks, the bar is its own: no other one takes its name, its answer or its undo", async () => {
+test("while an AI asks, the bar is its own: what another one changes meanwhile is offered beside it", async () => {
   GUIDE_OPS.ui_note({ ...careful, undo: true });
   const asked = ask("Buy", "order", careful);
   const bar = guideNow();
@@ -116,13 +116,13 @@ test("while an AI asks, the bar is its own: no other one takes its name, its ans
   for (const come of [() => showGuide(sloppy, "Here"), () => requireControl({ op: "layout_set", ...sloppy })]) {
     expect(come).toThrow("still being asked");
   }
-  expect(guideNow()).toBe(bar);
+  expect(guideNow()).toEqual({ ...bar, stopped: [{ ai: "sloppy", by: "mcp", session: "sloppy", goesOn: "here" }] });
   answerConsent(false);
   expect(await asked).toContain("declined");
 
   // Nobody has declined it to the other one.
   const other = ask("Buy", "order", sloppy);
-  expect(guideNow()).toMatchObject({ label: "sloppy", ask: { text: "Buy" }, undo: false });
+  expect(guideNow()).toMatchObject({ label: "sloppy", ask: { text: "Buy" }, undo: true });
   answerConsent(true);
   expect(await other).toBe("allowed");
 });
@@ -358,6 +358,11 @@ test("what an AI did stays to be put back while another has the bar, and is offe
   expect(offers()).toHaveLength(2);
   vi.advanceTimersByTime(1000);
   expect(offers()).toEqual([]);
+});
+
+test("of two clients of one name, what each has changed is offered", () => {
+  for (const session of ["first", "second"]) GUIDE_OPS.ui_note({ ...careful, session, undo: true });
+  expect(guideNow()).toMatchObject({ session: "second", undo: true, stopped: [{ session: "first", goesOn: "here" }] });
 });
 
 test("what an AI changed is offered until its user has been there for half a minute, and then is theirs", () => {

@@ -87,6 +87,12 @@ export function holdUndoOffers(): () => void {
 export const offerUndo = (request: WindowRequest): StoppedAi =>
   showStopped({ ai: nameOf(request), ...workerIn(request) });
 
+/** Offers what this AI has changed, whoever has the bar. */
+export function offerUndoOf(worker: WindowRequest): void {
+  if (guideNow().on && isSame(guideNow(), workerIn(worker))) offerUndoInBar();
+  else showStopped({ ai: nameOf(worker), ...workerIn(worker), goesOn: "here" });
+}
+
 /** An AI that is a program of its own trades on after its user's stop, and they must know. */
 function tellStopped(bar: AiGuideState, byUser: boolean, goesOn?: StoppedAi["goesOn"]): void {
   const { label: ai, by, session, mode, undo, unfinished } = bar;
@@ -153,7 +159,8 @@ export function showGuide(request: WindowRequest, line: string, mode: AiGuideSta
   }
   const who = whoAsks(request);
   const goesOn = now.who === who;
-  if (isBarShown(now) && !goesOn) {
+  // Two clients of one name are stopped together, but what each has changed goes back alone.
+  if (isBarShown(now) && !isSame(now, worker)) {
     replaced = { bar: now, at: Date.now() };
     tellStopped(now, false, "here");
   }

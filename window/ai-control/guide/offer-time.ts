@@ -16,8 +16,9 @@ export function noteUserIsHere(): void {
   for (const note of touched) note();
 }
 
-/** A press may be about to come. */
-const isHandOnBar = (): boolean => Boolean(globalThis.document?.querySelector(".ai-bar:hover, .ai-bar:focus-within"));
+/** A press may be about to come, or its user reads what came of one. */
+export const isHandOnBar = (): boolean =>
+  Boolean(globalThis.document?.querySelector(".ai-bar:hover, .ai-bar:focus-within"));
 
 export function offerTime(): OfferTime {
   let seenAt: number | undefined;

@@ -6,7 +6,7 @@ import { beforeOthers, isOthersTurn } from "../act/turns.ts";
 import { squeezeText } from "../map/squeeze.ts";
 import { fieldsOf, type Ops, whoAsks } from "../op.ts";
 import { askUserConsent } from "./consent.ts";
-import { keepGuide, offerUndo, offerUndoInBar, showGuide, showUndone, userJustStopped } from "./guide.ts";
+import { keepGuide, offerUndo, offerUndoInBar, offerUndoOf, showGuide, showUndone, userJustStopped } from "./guide.ts";
 import { uiHighlight } from "./highlight.ts";
 import { uiScroll } from "./scroll.ts";
 import { guideNow, setGuide } from "./state.ts";
@@ -33,7 +33,10 @@ export const GUIDE_OPS: Ops = {
       if (request.undo === true) offerUndo(request);
       return { shown: false };
     }
-    if (isOthersTurn(request)) return { shown: false };
+    if (isOthersTurn(request)) {
+      if (request.undo === true) offerUndoOf(request);
+      return { shown: false };
+    }
     const before = guideNow();
     const { line = before.who === whoAsks(request) ? before.line : "", undo, hold } = fieldsOf(request, NOTE);
     showGuide(request, squeezeText(line, LONGEST_LINE), "act");

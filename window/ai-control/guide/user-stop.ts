@@ -3,7 +3,8 @@ import { windowApi } from "../../base/api.ts";
 import { emit, listen } from "../../base/state/events.ts";
 import { keyboardTaken } from "../../base/widgets/layers.ts";
 import { isAtRest } from "../act/turns.ts";
-import { endUndoOffer, noteRead, offerUndo, showStoppedResult, stopAsSeen } from "./guide.ts";
+import type { WindowRequest } from "../op.ts";
+import { endUndoOffer, noteRead, offerUndo, offerUndoOf, showStoppedResult, stopAsSeen } from "./guide.ts";
 import { guideNow, type StoppedAi } from "./state.ts";
 
 /** The least time in which anybody sees that they are asked: an earlier key was meant for what was open already. */
@@ -27,6 +28,13 @@ export async function stopByUser(): Promise<void> {
   const answer = await windowApi.tool("ui:stop", { who }).catch(failed);
   if (answer.ok) return;
   showStoppedResult(offerUndo({ by, session, label }), answer.error);
+}
+
+/** For a page that has just loaded: what AIs have changed before can still be put back. */
+export async function readUndoOffers(): Promise<void> {
+  const answer = await windowApi.tool("ui:undo-offers");
+  if (!answer.ok) throw new Error(answer.error);
+  for (const worker of answer.data as WindowRequest[]) offerUndoOf(worker);
 }
 
 /** The user has done with what an AI changed: the next "Put back" leaves it as it is. */

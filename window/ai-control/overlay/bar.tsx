@@ -75,8 +75,8 @@ function UndoButton({ worker, steady, onDone }: UndoButtonProps) {
     <Tip
       text={t(
         worker.by === "chat"
-          ? "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum permintaan terakhir yang mengubahnya. Order tidak ikut."
-          : "Kembalikan yang baru diubah {ai}: chart, tampilan, gambar, watchlist, alert, dan catatan jurnal. Yang diubah Anda atau AI lain tetap. Order tidak ikut.",
+          ? "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum permintaan terakhir yang mengubahnya. Order tidak ikut. Setelah ZUV keluar, tidak bisa lagi."
+          : "Kembalikan yang baru diubah {ai}: chart, tampilan, gambar, watchlist, alert, dan catatan jurnal. Yang diubah Anda atau AI lain tetap. Order tidak ikut. Setelah ZUV keluar, tidak bisa lagi.",
         { ai: worker.label },
       )}
     >

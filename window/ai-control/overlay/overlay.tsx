@@ -4,7 +4,7 @@ import { holdUndoOffers, stopGuide } from "../guide/guide.ts";
 import { clearHighlightAfter } from "../guide/pointer.ts";
 import { type AiGuideState, guide, isBarShown, isNotice } from "../guide/state.ts";
 import { onUserClick } from "../guide/user-click.ts";
-import { escapeStops, readByUser, stopByUser } from "../guide/user-stop.ts";
+import { escapeStops, readByUser, readUndoOffers, stopByUser } from "../guide/user-stop.ts";
 import { AiBar, StoppedAiBar } from "./bar.tsx";
 import { AiCursor } from "./cursor.tsx";
 
@@ -68,6 +68,7 @@ export function AiOverlay() {
     if (on && locked) stopGuide(false, "here");
   }, [on, locked]);
   useEffect(() => (locked ? holdUndoOffers() : undefined), [locked]);
+  useEffect(() => void readUndoOffers().catch(reportError), []);
   return (
     <>
       {/* First, so that no other bar moves its stop from under the hand. */}

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { getLang, t } from "../../../shared/i18n/t.ts";
+import { isHandOnBar } from "../../ai-control/guide/offer-time.ts";
 import { windowApi } from "../../base/api.ts";
 import { isWriting } from "../../base/data/call-tool.ts";
 import { useSetting } from "../../base/state/settings.ts";
@@ -19,7 +20,7 @@ export function NewLanguage() {
   useEffect(() => {
     if (chosen === getLang()) return;
     const look = setInterval(() => {
-      if (isUserBusy() || isWriting()) return setWaits(true);
+      if (isUserBusy() || isWriting() || isHandOnBar()) return setWaits(true);
       clearInterval(look);
       windowApi.loadAnew();
     }, LOOK_MS);
