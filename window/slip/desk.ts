@@ -103,7 +103,13 @@ export class SlipDesk {
       if (!before.isUnderWay) slip.comeUnderHand();
     }
     this.#slips = [...this.#slips, slip];
+    // The AI's question comes again after its user's own: its order could still be sent.
+    const staysOpen = before?.phase.at === "ready" && before.isUnderWay && before.request.from !== undefined;
     if (before?.mayReturn && !request.ofChat) before.putAway();
+    else if (before && staysOpen && request.from === undefined && !asksAgain(before)) {
+      this.#slips = this.#slips.filter((other) => other !== before);
+      this.#waiting = [before, ...this.#waiting];
+    }
     else if (before && !before.isBack) {
       // Who goes on from their own order to the next has read what came of it.
       const isOwnNext = before.request.from === undefined && request.from === undefined;
