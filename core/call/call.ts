@@ -236,6 +236,15 @@ export const lastingName = (by: Caller = theCall().by): string | undefined =>
   by.kind !== "ai" ? undefined : by.name ? `${by.client}:${by.name}` : by.client;
 
 /**
+ * Tells one talk with an AI from all others, also from those with another of its name: what it was told there is known in no
+ * other. A client that is started anew begins another, and so does each conversation in AI Chat.
+ */
+export function talkOf({ by, thread, press }: Pick<Call, "by" | "thread" | "press"> = theCall()): string | undefined {
+  if (by.kind !== "ai") return undefined;
+  return `${lastingName(by)} ${by.session ?? (press?.thread ?? thread)?.talk ?? ""}`;
+}
+
+/**
  * The caller that a stored name stands for, with what an outside client called itself. A name that is no longer used gets
  * the fewest rights: an outside AI's.
  */
