@@ -91,6 +91,11 @@ export interface Thread {
    * makes one of several.
    */
   worksOn?: readonly TradingAccount[];
+  /**
+   * By the names that the client may have read, in small letters: the accounts that had them then. `told` is the one that has
+   * the name by now, once an order was refused for that.
+   */
+  names?: Map<string, { account: string; told?: string }>;
   /** When its question was asked, in a talk: it has read all answers that its talk had got by then. */
   readonly asked?: number;
   /** When its talk had last looked for all its lost orders, by accounts; and when in one whole list, by account and tool. */
