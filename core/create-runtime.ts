@@ -18,7 +18,7 @@ import type { EaAlert } from "./bridge/records.ts";
 import { BridgeServer } from "./bridge/server.ts";
 import { Mt5BridgeBroker } from "./broker/mt5-bridge-broker.ts";
 import { forgetNames } from "./broker/symbol-names.ts";
-import { accountScope, asProgram, NoCallError, onAccount, theCall } from "./call/call.ts";
+import { accountScope, asProgram, NoCallError, onAccount, talkOf, theCall } from "./call/call.ts";
 import type { AppConfig } from "./config.ts";
 import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
 import { tellCutChanges, tellCutGrids, tellCutOrders } from "./risk/bundles/cut-grids.ts";
@@ -106,9 +106,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     // The unreadable file may hold a pause that the user set: only the user lifts it.
     pause = aiPause("user", ct("catatan jeda AI tidak terbaca saat aplikasi dibuka"));
   }
+  let pausedIn: string | undefined;
   let { orderMagic, dryRun } = cfg;
 
-  const rules = () => ({ ...hooks.rules(), pause });
+  const rules = () => ({ ...hooks.rules(), pause, pausedIn });
   const accounts = new Map<string, TradingAccount>();
 
   function makeAccount(key: string): TradingAccount {
@@ -319,6 +320,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     rules,
     setAiPause(paused, by = "user", reason) {
       pause = paused ? aiPause(by, reason, pause?.at) : undefined;
+      pausedIn = pause?.ais?.length === 1 ? talkOf() : undefined;
       // The pause holds from now on, even if its file can't be written.
       hooks.onAiPause(pause);
       try {

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { type CoreOptions, startCore } from "../test/core-runtime.ts";
 import { recordEquity, recoverAlerts } from "./accounts/recording.ts";
-import { begin } from "./call/call.ts";
+import { begin, callerNamed } from "./call/call.ts";
 import { createRuntime } from "./create-runtime.ts";
 
 const DEMO = "Zuvara-Demo:50012345";
@@ -181,7 +181,7 @@ test("a taken port fails the start, which may be tried again", async () => {
 test("the AI pause is one line in a file of its own; one that can't be read holds", async () => {
   await start();
   const file = join(core.folder, "ai-pause.json");
-  const pause = core.rt.setAiPause(true, ["chat"], ` ${"x".repeat(300)}`);
+  const pause = begin(callerNamed("chat"), () => core.rt.setAiPause(true, ["chat"], ` ${"x".repeat(300)}`));
   expect(pause).toMatchObject({ paused: true, by: "ai", ais: ["chat"], reason: "x".repeat(200) });
   expect(readFileSync(file, "utf8")).toBe(`${JSON.stringify(pause)}\n`);
   core.rt.setAiPause(false, "user");

@@ -71,7 +71,7 @@ export interface RuntimeHooks {
   onActiveChange: (active: string | undefined, chosen: string | undefined) => void;
   onAiPause: (pause: AiPause | undefined) => void;
   /** What decides over callers besides the pause of trading by AI, which is kept here. */
-  rules: () => Omit<Rules, "pause">;
+  rules: () => Omit<Rules, "pause" | "pausedIn">;
   onBundleProgress: (progress: BundleProgress) => void;
   /** An AI sends the order with this token by itself, right now. */
   onAiSends: (token: string) => void;

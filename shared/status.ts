@@ -84,7 +84,7 @@ export interface AiPause {
   by: "user" | "ai";
   /**
    * The AIs that asked for it: "chat", "terminal", or an outside one with the name that it gives itself, as "mcp:Claude".
-   * None in a pause of the user, and in one that an older program has stored.
+   * Two of one name are two. None in a pause of the user, and in one that an older program has stored.
    */
   ais?: readonly string[];
   reason: string;

@@ -131,6 +131,29 @@ test("an order that names no account is for the active one only if the client's 
   expect(sent()).toEqual([1, 0]);
 });
 
+test("a name that its user has given to another account since a client knew it is refused until that names one for sure", async () => {
+  const buy = { symbol: "XAUUSD", side: "BUY", account: "savings" };
+  const isNow = '"savings" is now the name of Real:2, and was that of Demo:1';
+  const name = (demo: string | null, real: string | null) => {
+    for (const key of [DEMO, REAL]) core.rt.book.setAlias(key, null);
+    core.rt.book.setAlias(DEMO, demo);
+    core.rt.book.setAlias(REAL, real);
+  };
+  for (const [tool, input] of [["get_positions", { account: "Savings" }], ["list_accounts"]] as const) {
+    name("Savings", null);
+    const call = client({});
+    await call(tool, input);
+    name("Old", "Savings");
+    // Reading goes on, and names the account.
+    expect(await call("get_symbol_info", { symbol: "XAUUSD", account: "Savings" })).toMatchObject({ account: REAL });
+    for (const order of ["quick_order", "quick_order"]) await expect(call(order, buy), tool).rejects.toThrow(isNow);
+    expect(sent()).toEqual([0, 0]);
+    await call("preview_order", { ...buy, account: REAL });
+    expect(await call("preview_order", buy)).toMatchObject({ account: REAL });
+    expect(await client({})("preview_order", buy)).toMatchObject({ account: REAL });
+  }
+});
+
 test("a client that has just ordered and comes back goes on where it was", async () => {
   const buy = { symbol: "XAUUSD", side: "BUY" };
   await client({}, "robot")("preview_order", buy);

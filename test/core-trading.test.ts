@@ -365,10 +365,10 @@ test("a pause that the user set stays the user's, across a restart too", async (
   expect(await core.call("resume_trading")).toEqual({ paused: false, was: pause });
 });
 
-test("an AI lifts only a pause that is its own alone, across a restart too", async () => {
+test("an AI lifts only a pause that is its own alone, in the session that has paused", async () => {
   await start();
-  const as = (name: string, tool: string, input = {}) =>
-    begin({ kind: "ai", client: "mcp", session: `${Math.random()}`, name }, () => core.call(tool, input));
+  const as = (name: string, tool: string, input = {}, session = name) =>
+    begin({ kind: "ai", client: "mcp", session, name }, () => core.call(tool, input));
   const restart = async () => {
     const { folder } = core;
     await core.stop();
@@ -380,9 +380,25 @@ test("an AI lifts only a pause that is its own alone, across a restart too", asy
   await expect(as("Helper", "preview_order", buy)).rejects.toThrow("by “Claude” (odd prices)");
   await expect(as("Helper", "resume_trading")).rejects.toThrow("paused by “Claude”, and you can lift only");
   await expect(begin(callerNamed("mcp"), () => core.call("resume_trading"))).rejects.toThrow("paused by “Claude”");
-  expect(await as("Claude", "resume_trading")).toMatchObject({ paused: false });
+  await expect(as("Claude", "resume_trading")).rejects.toThrow("that you alone have set, in this same session");
+  await core.call("resume_trading");
 
-  // The first one's wish to go on doesn't end the second one's stop.
+  await as("Claude", "pause_trading", { reason: "odd prices" });
+  await expect(as("Claude", "resume_trading", {}, "another")).rejects.toThrow(
+    "paused by “Claude”, and you can lift only",
+  );
+  expect(await as("Claude", "resume_trading")).toMatchObject({ paused: false });
+  const inChat = (talk: number, tool: string) =>
+    begin(callerNamed("chat"), () => core.call(tool), { thread: { talk } });
+  await inChat(1, "pause_trading");
+  await expect(inChat(2, "resume_trading")).rejects.toThrow("paused by AI Chat");
+  await inChat(1, "resume_trading");
+
+  // The first one's wish to go on doesn't end the second one's stop, also where both have the same name.
+  await as("Claude", "pause_trading", { reason: "odd prices" });
+  await as("Claude", "pause_trading", { reason: "no news" }, "another");
+  await expect(as("Claude", "resume_trading")).rejects.toThrow("paused by “Claude”, and");
+  await core.call("resume_trading");
   await as("Claude", "pause_trading", { reason: "odd prices" });
   await as("Helper", "pause_trading", { reason: "loss of the day" });
   for (const name of ["Claude", "Helper"]) {

@@ -91,6 +91,11 @@ export interface Thread {
    * makes one of several.
    */
   worksOn?: readonly TradingAccount[];
+  /**
+   * By the names that the client may have read, in small letters: the accounts that had them then. `told` is the one that has
+   * the name by now, once an order was refused for that.
+   */
+  names?: Map<string, { account: string; told?: string }>;
   /** When its question was asked, in a talk: it has read all answers that its talk had got by then. */
   readonly asked?: number;
   /** When its talk had last looked for all its lost orders, by accounts; and when in one whole list, by account and tool. */
@@ -234,6 +239,15 @@ export const clientName = ({ by }: Call = theCall()): string | undefined => (by.
 /** Tells one AI of the user from the others for good, as a session can't: "chat", or "mcp:Claude". */
 export const lastingName = (by: Caller = theCall().by): string | undefined =>
   by.kind !== "ai" ? undefined : by.name ? `${by.client}:${by.name}` : by.client;
+
+/**
+ * Tells one talk with an AI from all others, also from those with another of its name: what it was told there is known in no
+ * other. A client that is started anew begins another, and so does each conversation in AI Chat.
+ */
+export function talkOf({ by, thread, press }: Pick<Call, "by" | "thread" | "press"> = theCall()): string | undefined {
+  if (by.kind !== "ai") return undefined;
+  return `${lastingName(by)} ${by.session ?? (press?.thread ?? thread)?.talk ?? ""}`;
+}
 
 /**
  * The caller that a stored name stands for, with what an outside client called itself. A name that is no longer used gets

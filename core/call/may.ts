@@ -12,7 +12,7 @@ import type { AiPause } from "../../shared/status.ts";
 import { roleTools, teamCaller } from "../team/roles.ts";
 import type { AnyTool, EndedWork, LeftWork } from "../tools/tool.ts";
 import { WATCH_TOOLS } from "../watch/seat.ts";
-import { type Call, type Caller, isAi, lastingName, type SeatName, theCall } from "./call.ts";
+import { type Call, type Caller, isAi, type SeatName, talkOf, theCall } from "./call.ts";
 import { operationOf } from "./operations.ts";
 
 /** What somebody wants to do. */
@@ -35,6 +35,8 @@ export type Act =
 export interface Rules {
   /** The pause of trading by AI, while there is one. */
   pause: AiPause | undefined;
+  /** The talk (`talkOf`) in which an AI alone has asked for that pause. Nobody's after a restart of the program. */
+  pausedIn?: string;
   /** Orders of the AI in the terminal go out without their user's click. */
   terminalSends: boolean;
   /** The PIN lock holds the window. */
@@ -57,13 +59,16 @@ type Verdict = "yes" | { ask: Question } | Reason;
 
 type Ai = Extract<Caller, { kind: "ai" }>;
 
+type Doer = Pick<Call, "by" | "arranged" | "thread" | "press">;
+
 /** The one place that decides who may do what. It refuses every caller and every act that it doesn't know. */
-export function may({ by, arranged }: Pick<Call, "by" | "arranged">, act: Act, rules: Rules): Verdict {
+export function may(call: Doer, act: Act, rules: Rules): Verdict {
+  const { by, arranged } = call;
   if (act.do === "operate" && !operationOf(act.op)) return because("unknown_operation", { op: act.op });
   // The pause also holds what was arranged beforehand, as nobody looks when it goes out. A user's press is never held.
   if (act.do === "trade" && rules.pause && (arranged || isAi(by))) return because("ai_paused", rules.pause);
   if (by.kind === "owner") return "yes";
-  const alone = usersAlone(by, act, rules);
+  const alone = usersAlone(call, act, rules);
   if (alone) return alone;
   switch (by.kind) {
     case "program":
@@ -78,15 +83,15 @@ export function may({ by, arranged }: Pick<Call, "by" | "arranged">, act: Act, r
 }
 
 /** What is the user's own decision, and nobody else's. */
-function usersAlone(by: Caller, act: Act, { pause }: Rules): Reason | undefined {
+function usersAlone(call: Doer, act: Act, rules: Rules): Reason | undefined {
   switch (act.do) {
     case "call a tool":
       return act.tool.onlyUser;
     // Another caller who has learned the token has neither read the order nor been told to send it.
     case "send an order":
-      return isSame(by, act.preparedBy) ? undefined : because("prepared_by_another");
+      return isSame(call.by, act.preparedBy) ? undefined : because("prepared_by_another");
     case "lift the pause":
-      return pause && mayNotLift(by, pause);
+      return mayNotLift(call, rules);
     // A watch that is on trades without asking.
     case "switch a watch on":
       return because("user_starts_watch");
@@ -99,10 +104,13 @@ function usersAlone(by: Caller, act: Act, { pause }: Rules): Reason | undefined 
   }
 }
 
-/** An AI that stopped trading because something was wrong isn't overruled by another that only wants to go on. */
-function mayNotLift(by: Caller, { by: whose, ais = [] }: AiPause): Reason | undefined {
-  if (whose === "user") return because("user_lifts_pause");
-  return ais.length === 1 && ais[0] === lastingName(by) ? undefined : because("another_lifts_pause", { ais });
+/**
+ * An AI that stopped trading because something was wrong isn't overruled by another that only wants to go on, whatever name
+ * that one has.
+ */
+function mayNotLift(call: Doer, { pause, pausedIn }: Rules): Reason | undefined {
+  if (!pause || (pausedIn !== undefined && pausedIn === talkOf(call))) return undefined;
+  return pause.by === "user" ? because("user_lifts_pause") : because("another_lifts_pause", { ais: pause.ais ?? [] });
 }
 
 /** Whether both are the same caller. What an AI's click has prepared, only a click of that AI sends. */

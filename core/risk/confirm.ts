@@ -6,7 +6,7 @@ import { fateOf, problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply } from "../bridge/records.ts";
 import { isOfLine } from "../broker/line.ts";
-import { byAi, lastingName, sleptSince, theCall } from "../call/call.ts";
+import { byAi, sleptSince, talkOf, theCall } from "../call/call.ts";
 import { noteRuleChange } from "./auto-stops.ts";
 import { type Bundle, ordersOf } from "./bundles/bundle.ts";
 import { endLate, endWith } from "./bundles/end-sending.ts";
@@ -276,8 +276,8 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   if (byAi()) guard.opts.onAiSends?.(preview.token);
   // Whoever sends another order has read of those before it on its preview. An AI's user may not have.
   if (!dryRun && theCall().by.kind === "owner") guard.unsure.told(earlier);
-  const ai = lastingName();
-  if (!dryRun && ai) guard.unsure.readBy(ai, earlier);
+  const talk = talkOf();
+  if (!dryRun && talk) guard.unsure.readBy(talk, earlier);
   if (!dryRun) guard.closes.note(preview.request, guard.now());
   if (!dryRun) noteRuleChange(guard, preview.request, true);
   try {

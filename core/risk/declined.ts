@@ -1,5 +1,5 @@
 import type { Side } from "../bridge/records.ts";
-import { type Caller, lastingName } from "../call/call.ts";
+import { type Caller, lastingName, talkOf } from "../call/call.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { closing } from "./own-closes.ts";
@@ -12,8 +12,8 @@ const ASKING_MS = 5000;
 
 interface No {
   at: number;
-  /** When something that the AI would have sent at once was refused for it. */
-  heldAt?: number;
+  /** By the AI's talk: when something that it would have sent at once was first refused for it there. */
+  readonly heldAt: Map<string | undefined, number>;
 }
 
 /** A new order is the same with other lots and levels, and as one of another type, in a grid or with several targets. */
@@ -37,7 +37,7 @@ export class Declined {
 
   add(preview: StoredPreview | Bundle, now: number): void {
     if (preview.by.kind !== "ai") return;
-    for (const deed of deedsOf(preview)) this.#noes.set(keyOf(deed, preview.by), { at: now });
+    for (const deed of deedsOf(preview)) this.#noes.set(keyOf(deed, preview.by), { at: now, heldAt: new Map() });
   }
 
   /** The same has left: its user has changed their mind. */
@@ -50,12 +50,16 @@ export class Declined {
     return deedsOf(preview).some((deed) => this.#find(keyOf(deed, preview.by), now));
   }
 
-  /** Whether an order that this AI would send without a preview is held: once after each no, so that a yes can follow. */
+  /**
+   * Whether an order that this AI would send without a preview is held: after each no once in each of its talks, so that a yes
+   * can follow.
+   */
   holds(symbol: string, side: Side, now: number): boolean {
     const no = this.#find(keyOf(opening(symbol, side)), now);
     if (!no) return false;
-    no.heldAt ??= now;
-    return now - no.heldAt < ASKING_MS;
+    const heldAt = no.heldAt.get(talkOf()) ?? now;
+    no.heldAt.set(talkOf(), heldAt);
+    return now - heldAt < ASKING_MS;
   }
 
   #find(key: string, now: number): No | undefined {

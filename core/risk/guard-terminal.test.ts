@@ -3,7 +3,7 @@ import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
 import { isOpening } from "../../test/team-plan.ts";
-import { begin, callerNamed, OWNER } from "../call/call.ts";
+import { begin, OWNER } from "../call/call.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { TradeGuard } from "./guard.ts";
 import { noteLostOrders } from "./lost-orders.ts";
@@ -161,14 +161,17 @@ test.each([0, 20_000])(
     const now = guard.now() + later;
     vi.spyOn(guard, "now").mockImplementation(() => now);
     await expect(guard.quickOpen(buy)).rejects.toThrow("has been closed since");
-    // An AI that sends another order beside it has read of it. Its user hasn't.
+    // An AI that sends another order beside it has read of it. Neither another one of its name nor its user has.
     const byItsAi = async () => {
       const { why, confirm_token } = await guard.previewOpen(buy);
       await guard.confirm(confirm_token);
       return isFor(why, "order_closed_since");
     };
-    const ai = callerNamed("mcp", "Claude");
-    expect([await begin(ai, byItsAi), await begin(ai, byItsAi)]).toEqual([true, false]);
+    const asked = [];
+    for (const session of ["a", "a", "b"]) {
+      asked.push(await begin({ kind: "ai", client: "mcp", session, name: "Claude" }, byItsAi));
+    }
+    expect(asked).toEqual([true, false, true]);
     const { why, confirm_token } = await guard.previewOpen(buy);
     expect(why).toContainEqual(because("order_closed_since", { symbol: "XAUUSD", side: "BUY", tickets: [ticket] }));
     const lost = guard.audit.recent(10).find(({ outcome }) => outcome === "unknown")!;

@@ -2,7 +2,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OpenRequest } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
-import { type LostOrder, lastingName, theCall } from "../call/call.ts";
+import { type LostOrder, talkOf, theCall } from "../call/call.ts";
 import type { TradeGuard } from "./guard.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
@@ -18,9 +18,9 @@ type Known = readonly unknown[];
 /** Lots that are worked out from a risk change with the price. */
 const ALIKE = 1.2;
 
-/** What each AI was told of an account's positions and waiting orders, instead of sending its own order at once. */
+/** What each AI was told, in its own talk, of an account's positions and waiting orders, instead of sending its own order at once. */
 export class ToldFirst {
-  /** By the AI, its call, and the symbol and the side of its order. */
+  /** By the AI's talk, its call, and the symbol and the side of its order. */
   readonly #told = new Map<string, { at: number; nth: number; known: Known; lots: number }>();
   #times = 0;
 
@@ -50,7 +50,7 @@ export class ToldFirst {
 const CALLS = ["quick_order", "place_bracket_order"] as const;
 
 const keyOf = ({ symbol, side }: Pick<OpenRequest, "symbol" | "side">, call: (typeof CALLS)[number]) =>
-  JSON.stringify([lastingName(), call, symbol, side]);
+  JSON.stringify([talkOf(), call, symbol, side]);
 
 /** What an order of this side adds to, or goes against. */
 async function beside(guard: TradeGuard, request: Pick<OpenRequest, "symbol" | "side">) {

@@ -34,7 +34,7 @@ export class UnsureOrders {
   readonly #told = new Set<string>();
   /** Those of which the program has told their user by itself. An AI that is to send them once more knows nothing of that. */
   readonly #announced = new Set<string>();
-  /** By AI: those beside which it has sent another order. Their user may still not know. */
+  /** By an AI's talk: those beside which it has sent another order there. Their user may still not know. */
   readonly #readBy = new Map<string, readonly string[]>();
   readonly #keepTold: (tokens: readonly string[]) => void;
 
@@ -47,8 +47,8 @@ export class UnsureOrders {
     return [...this.#orders.values()].filter((order) => order.symbol === symbol && order.side === side);
   }
 
-  #isNews({ token }: OutOrder, ai = ""): boolean {
-    return !this.#told.has(token) && (ai !== "" || !this.#announced.has(token));
+  #isNews({ token }: OutOrder, talk = ""): boolean {
+    return !this.#told.has(token) && (talk !== "" || !this.#announced.has(token));
   }
 
   /** Those that may still arrive. */
@@ -92,12 +92,12 @@ export class UnsureOrders {
 
   /**
    * Those of the same symbol and side that did arrive and are still among these entries, or have closed before anybody saw
-   * them, as far as this AI hasn't read of it.
+   * them, as far as this AI hasn't read of it in its talk.
    */
-  foundLike(like: Like, entries: readonly { ticket: number }[], ai = ""): OutOrder[] {
-    const read = this.#readBy.get(ai) ?? [];
+  foundLike(like: Like, entries: readonly { ticket: number }[], talk = ""): OutOrder[] {
+    const read = this.#readBy.get(talk) ?? [];
     return this.#like(like).filter((order) => {
-      if (!this.#isNews(order, ai)) return false;
+      if (!this.#isNews(order, talk)) return false;
       if (order.fate === "closed") return !read.includes(order.token);
       return order.fate === "arrived" && entries.some(({ ticket }) => ticket === order.ticket);
     });
@@ -141,10 +141,10 @@ export class UnsureOrders {
     return this.#told.has(token) || this.#announced.has(token);
   }
 
-  /** This AI sends an order of which the preview told it of these. */
-  readBy(ai: string, tokens: readonly string[]): void {
+  /** In this talk an AI sends an order of which the preview told it of these. */
+  readBy(talk: string, tokens: readonly string[]): void {
     const closed = tokens.filter((token) => this.#orders.get(token)?.fate === "closed");
-    this.#readBy.set(ai, [...(this.#readBy.get(ai) ?? []), ...closed]);
+    this.#readBy.set(talk, [...(this.#readBy.get(talk) ?? []), ...closed]);
   }
 
   /** Their user has looked at the broker what became of all that were lost. */

@@ -55,11 +55,36 @@ function noteWork(thread: Thread, account: TradingAccount): void {
   if (!worksOn.includes(account)) thread.worksOn = [...worksOn, account];
 }
 
+/** Notes what the accounts are called: the client may read it in any answer, and give a name much later. */
+function noteNames(thread: Thread, { book }: Runtime): void {
+  thread.names ??= new Map();
+  for (const { alias, key } of book.list()) {
+    const name = alias?.toLowerCase();
+    if (name && !thread.names.has(name)) thread.names.set(name, { account: key });
+  }
+}
+
+/**
+ * Why a client that gives this name may mean another account: its user has called this one so only since the client knew the
+ * name. Its orders by that name are refused until one names the account in another way: the same call again is no answer.
+ */
+function whyRenamed({ names }: Thread, name: string, { key }: TradingAccount, isGrave: boolean): Reason | undefined {
+  const known = names?.get(name.toLowerCase());
+  if (known && known.account !== key) {
+    if (isGrave) known.told = key;
+    return because("account_renamed", { name, before: known.account, now: key });
+  }
+  for (const one of names?.values() ?? []) if (isGrave && one.told === key) one.account = key;
+  return undefined;
+}
+
 /**
  * Notes where a client begins, whatever it asks about first: on the account that is active as it joins, or that was as its
  * user `started` it. It may also be a robot that is started anew each hour, and trades on the account where it ordered last.
  */
-export function noteBeginning(thread: Thread, { accounts, active, audit }: Runtime, started?: string): void {
+export function noteBeginning(thread: Thread, rt: Runtime, started?: string): void {
+  const { accounts, active, audit } = rt;
+  noteNames(thread, rt);
   if (thread.worksOn || theCall().account) return;
   const keys = new Set([audit.lastAccountOf(lastingName()), started, active]);
   const begun = [...keys].flatMap((key) => accounts.get(key ?? "") ?? []);
@@ -152,16 +177,16 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     if (tool.whileNoneActive && !reference && !account && !rt.active) return { meant: rt.detached, isSure: true };
     const meant = (!reference && account) || rt.resolve(reference);
     if (!thread) return { meant, isSure: true };
-    if (reference) thread.inMind = [meant];
     const isGrave = mustBeSure(args);
     const whyDoubt = () =>
       (account ? whyChanged(thread, meant, rt) : whyUnsure(thread, meant, rt)) ??
       tool.meansAnother?.(args, meant.key, rt);
-    const doubt = reference ? undefined : whyDoubt();
+    const doubt = reference ? whyRenamed(thread, reference, meant, isGrave) : whyDoubt();
     if (doubt && isGrave) {
       thread.worksOn ??= thread.inMind;
       throw new Refusal([doubt]);
     }
+    if (reference) thread.inMind = [meant];
     if (isGrave) thread.worksOn = [meant];
     else if (!reference) noteWork(thread, meant);
     thread.inMind ??= [meant];

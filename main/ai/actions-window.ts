@@ -1,7 +1,7 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { requireOnScreen } from "../../core/accounts/on-screen.ts";
-import { byAi, callIfAny, lastingName } from "../../core/call/call.ts";
+import { byAi, callIfAny, lastingName, talkOf } from "../../core/call/call.ts";
 import { controlPermissions, type Rules } from "../../core/call/may.ts";
 import { onControl } from "../../core/call/operations.ts";
 import { openCommand } from "../../core/report/report-file.ts";
@@ -104,8 +104,7 @@ export class WindowOperations {
     const what = request.op.startsWith("view_") ? "chart" : "screen";
     // A call that is taken back may be so from outside of it.
     const call = callIfAny();
-    const who = call && lastingName();
-    const [talk, account] = [call?.thread?.talk, call?.account?.key];
+    const [who, talk, account] = call ? [lastingName(), talkOf(), call.account?.key] : [];
     return this.#hooks.asking.ask("chart", what, { ...request, by_user, who, talk, account }, limitMs);
   }
 

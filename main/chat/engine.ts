@@ -47,8 +47,8 @@ export class ChatEngine {
     const question = text.trim();
     if (!question) return t("Pesan kosong.");
     // The question may go on with what was last read, while its user has another account open by now.
-    const { inMind, unheard, looks = new Map() } = this.#threads.get(conv) ?? {};
-    const thread: Thread = { talk: conv, asked: steadyNow(), inMind, unheard, looks, looked };
+    const { inMind, names, unheard, looks = new Map() } = this.#threads.get(conv) ?? {};
+    const thread: Thread = { talk: conv, asked: steadyNow(), inMind, names, unheard, looks, looked };
     this.#threads.set(conv, thread);
     const turn = new ChatTurn(this.#hooks, conv, thread, key, provider());
     this.#turns.set(conv, turn);

@@ -8,6 +8,12 @@ export const ACCOUNT_REASONS = {
     en: "The AI was working on account {before}, or had read it as well, while {now} is the active one now. Nothing was sent; the AI must name the account.",
   }),
 
+  account_renamed: wording<{ name: string; before: string; now: string }>({
+    ai: '"{name}" is now the name of {now}, and was that of {before} when you learned it. Nothing was done, and the same call again changes nothing: call again with "account" for the one that is meant, as {now} or {before}. Once is enough; when in doubt, ask the user.',
+    id: "Nama {name} sekarang milik akun lain daripada saat AI mengenalnya. Tidak ada yang dikirim; AI harus menyebut akun yang dimaksud.",
+    en: "The name {name} belongs to another account now than when the AI learned it. Nothing was sent; the AI must say which account is meant.",
+  }),
+
   account_not_chosen: wording<{ active: string }>({
     ai: 'no account was named, and the active one, "{active}", took the place of another while that was away. The user has not accepted it yet. Nothing was done: ask the user, then call again with "account".',
     id: "Akun {active} aktif sendiri dan belum Anda pilih. Tidak ada yang dikirim. Jawab dulu pertanyaan akun di atas layar.",

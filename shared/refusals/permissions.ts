@@ -92,7 +92,7 @@ export function senderText(sender: string, reader: Reader): string {
 
 /** These AIs (`lastingName`). */
 export const aisText = (ais: readonly string[] | undefined, reader: Reader): string | undefined =>
-  ais?.map((ai) => senderText(ai, reader)).join(", ");
+  ais && [...new Set(ais)].map((ai) => senderText(ai, reader)).join(", ");
 
 /** What a caller may not do. */
 export const PERMISSION_REASONS = {
@@ -118,7 +118,7 @@ export const PERMISSION_REASONS = {
       const why = reason && ` (${reason})`;
       const until =
         ais?.length === 1
-          ? "by the user in the app (Settings, AI), or with resume_trading if the pause is your own"
+          ? "by the user in the app (Settings, AI), or with resume_trading if you paused it yourself in this session"
           : "by the user in the app (Settings, AI)";
       return `trading by AI is paused since ${at} by ${who}${why}. Nothing can be previewed or sent until it is resumed ${until}. Do not look for another way.`;
     },
@@ -290,11 +290,11 @@ export const PERMISSION_REASONS = {
   }),
   another_lifts_pause: wording<Required<Pick<AiPause, "ais">>>({
     ai: ({ ais }) =>
-      `trading by AI was paused by ${aisText(ais, "ai") || "an AI client that was not noted"}, and you can lift only a pause that is known to be yours alone. The user can resume it in the app (Settings, AI): tell them, and do not look for another way.`,
+      `trading by AI was paused by ${aisText(ais, "ai") || "an AI client that was not noted"}, and you can lift only one that you alone have set, in this same session. The user can resume it in the app (Settings, AI): tell them, and do not look for another way.`,
     id: ({ ais }) =>
-      `Order AI dijeda oleh ${aisText(ais, "id") || "AI yang tidak tercatat"}, dan AI hanya bisa mengakhiri jedanya sendiri. Anda bisa melanjutkannya di Pengaturan > AI.`,
+      `Order AI dijeda oleh ${aisText(ais, "id") || "AI yang tidak tercatat"}, dan AI hanya bisa mengakhiri jedanya sendiri, dalam sesi yang sama. Anda bisa melanjutkannya di Pengaturan > AI.`,
     en: ({ ais }) =>
-      `AI orders were paused by ${aisText(ais, "en") || "an AI that was not noted"}, and an AI can only end a pause of its own. You can resume them in Settings > AI.`,
+      `AI orders were paused by ${aisText(ais, "en") || "an AI that was not noted"}, and an AI can only end a pause of its own, in the same session. You can resume them in Settings > AI.`,
   }),
   user_sends_case: wording({
     ai: "only the user sends an advisor-mode case, with the Eksekusi button in the app",

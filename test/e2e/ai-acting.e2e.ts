@@ -149,7 +149,7 @@ test("a yes is for the order or position that the question named, and the user m
 });
 
 test("an AI presses for what it was told and what it has set itself, not for what its user has changed since", async () => {
-  const { page, terminal, ai, act, refOf } = await openWithAi({ beastSeen: true, instantCloseEvery: true });
+  const { page, dataDir, terminal, ai, act, refOf } = await openWithAi({ beastSeen: true, instantCloseEvery: true });
   const { positions } = terminal.account;
   const lot = page.getByLabel("Lot for quick orders");
   await page.evaluate(async () => {
@@ -162,9 +162,11 @@ test("an AI presses for what it was told and what it has set itself, not for wha
   expect(await ask(ai, "ui_click", { ref: buy })).toMatchObject({ done: true, about: "0.02 lot XAUUSD, without SL" });
   await expect.poll(() => [...positions.values()].map(({ volume }) => volume)).toEqual([0.02]);
   await lot.fill("0.20");
-  await expect(ask(ai, "ui_click", { ref: buy })).rejects.toThrow(
-    "has changed since you last looked. Now it is 0.20 lot",
-  );
+  const meansOther = "has changed since you last looked. Now it is 0.20 lot";
+  await expect(ask(ai, "ui_click", { ref: buy })).rejects.toThrow(meansOther);
+  // What another AI of the same name has seen, this one hasn't.
+  await ask(await joinAi(dataDir), "find_ui", { query: "Buy, Beast" });
+  await expect(ask(ai, "ui_click", { ref: buy })).rejects.toThrow(meansOther);
 
   terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1, own: true });
   await page.getByRole("button", { name: "Show Toolbox" }).click();

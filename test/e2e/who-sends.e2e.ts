@@ -29,7 +29,8 @@ test("an order that waits for its user's click is sent by that click alone, also
   await press("Done");
 
   await expect(prepare(outside)).rejects.toThrow("trading by AI is paused");
-  await ask(outside, "resume_trading");
+  await expect(ask(outside, "resume_trading")).rejects.toThrow("you can lift only");
+  await ask(another, "resume_trading");
   const own = await prepare(outside);
   await expect(send(another, own)).rejects.toThrow("prepared by somebody else");
   expect(await send(outside, own)).toMatchObject({ executed: true });

@@ -2,7 +2,7 @@ import { because } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { exact, sum } from "../../analysis/sum.ts";
 import type { OpenRequest, OrderType, Side } from "../../bridge/records.ts";
-import { lastingName, theCall } from "../../call/call.ts";
+import { talkOf, theCall } from "../../call/call.ts";
 import type { TradeGuard } from "../guard.ts";
 import type { AssistantEntries } from "../ownership.ts";
 import type { Holding } from "../stop-out.ts";
@@ -18,7 +18,7 @@ export function unsureLike(
   entries: AssistantEntries,
 ) {
   const { symbol, side } = request;
-  const found = unsure.foundLike(request, [...entries.positions, ...entries.orders], lastingName());
+  const found = unsure.foundLike(request, [...entries.positions, ...entries.orders], talkOf());
   const isKnown = (token: string) => unsure.isTold(token) || found.some((order) => order.token === token);
   const cut = audit.outgoing
     .entries(opts.accountKey ?? "")

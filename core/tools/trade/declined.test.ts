@@ -78,6 +78,19 @@ test("the same holds for closing and changing a position, and not for an AI whos
   expect(told(await call("preview_order", buy, name, "chat"))).toBe(0);
 });
 
+test("another AI of the same name that was held back by a no doesn't free the first one's order", async () => {
+  const { guard } = core.rt.accounts.get(core.rt.active!)!;
+  for (const ticket of terminal.account.positions.keys()) terminal.close(ticket);
+  const as = (session: string, tool: string) =>
+    begin({ kind: "ai", client: "mcp", session, name }, () => core.call(tool, { ...buy }));
+  decline(await as("a", "preview_order"));
+  await expect(as("b", "quick_order")).rejects.toThrow(HELD);
+  const later = guard.now() + 10_000;
+  const clock = vi.spyOn(guard, "now").mockReturnValue(later);
+  await expect(as("a", "quick_order")).rejects.toThrow(HELD);
+  clock.mockRestore();
+});
+
 test.each([
   ["quick_order", {}],
   ["place_bracket_order", { sl: -20, tps: [20] }],

@@ -14,7 +14,8 @@ function pause(rt: Runtime, reason = ""): AiPause | undefined {
   const before = rt.aiPause();
   const ai = lastingName();
   if (!before || !whyNot({ do: "lift the pause" }, rt.rules())) return rt.setAiPause(true, ai ? [ai] : "user", reason);
-  if (!ai || !before.ais || before.ais.includes(ai)) return before;
+  // Where several have asked, none lifts it anyway. Where one has, another may have the same name.
+  if (!ai || !before.ais || (before.ais.length > 1 && before.ais.includes(ai))) return before;
   return rt.setAiPause(true, [...before.ais, ai], [before.reason, reason].filter(Boolean).join("; "));
 }
 

@@ -254,6 +254,23 @@ test("an AI's order without a preview is asked about with what is there at its t
   await core.stop();
 });
 
+test("what one AI was told, another of the same name wasn't: it is told as well before it sends", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const send = (session: string) =>
+    begin({ kind: "ai", client: "mcp", session, name: "Model" }, () =>
+      core.call("quick_order", { symbol: "XAUUSD", side: "BUY", volume: 0.01 }),
+    );
+  const told = "the user already has BUY 0.01 XAUUSD";
+  await send("a");
+  await expect(send("b")).rejects.toThrow(told);
+  // A repeats its call by mistake.
+  await expect(send("a")).rejects.toThrow(told);
+  expect(terminal.account.positions.size).toBe(1);
+  expect(await send("b")).toMatchObject({ executed: true });
+  await core.stop();
+});
+
 test("conditional orders and those that wait at the broker are told of each other", async () => {
   const core = await startCore();
   const terminal = await core.terminal();

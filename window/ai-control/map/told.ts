@@ -1,7 +1,7 @@
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { inTerminal } from "../act/terminal.ts";
 import { USER_IDLE_MS, userIsIdle } from "../guide/user-idle.ts";
-import { type WindowRequest, whoAsks } from "../op.ts";
+import type { WindowRequest } from "../op.ts";
 
 /**
  * An AI takes seconds from its look at the screen to its press, and the user goes on meanwhile. What always holds: a press
@@ -10,10 +10,10 @@ import { type WindowRequest, whoAsks } from "../op.ts";
 
 const ABOUT = "[data-ai-about]";
 
-/** One conversation of an AI doesn't know what another has looked at. */
-const whoLooks = (request: WindowRequest): string => `${whoAsks(request)} ${request.talk ?? ""}`;
+/** One talk with an AI doesn't know what another has looked at, also where both have the same name. */
+const whoLooks = ({ talk }: WindowRequest): string => (typeof talk === "string" ? talk : "");
 
-/** By the element that says what a press acts on, and by AI. */
+/** By the element that says what a press acts on, and by talk. */
 const told = new WeakMap<Element, Map<string, string>>();
 
 /** What a press on the control acts on, in the user's words. */

@@ -19,7 +19,9 @@ function pausedText({ by, ais, reason }: Omit<AiPause, "paused">): string {
   const held = t(
     "AI di Terminal, Claude, dan AI Chat tidak bisa mengirim order, juga tidak bisa menutup atau mengubah posisi dan order, sampai dilanjutkan. Klik Anda sendiri tetap berjalan.",
   );
-  const endsItself = t("AI yang menjeda bisa melanjutkannya sendiri, kecuali Anda mengambil alih jeda ini.");
+  const endsItself = t(
+    "AI yang menjeda bisa melanjutkannya sendiri sampai sesinya berakhir, kecuali Anda mengambil alih jeda ini.",
+  );
   return [`${who}${why}.`, held, ais?.length === 1 && endsItself].filter(Boolean).join(" ");
 }
 
