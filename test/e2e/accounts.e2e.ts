@@ -249,9 +249,11 @@ test("after a look at all accounts nobody is taken to mean the one before, and e
 });
 
 test("the first thing that an AI asks for isn't done on an account to which its user has gone since it joined", async () => {
-  const { dataDir, real, show } = await openTwo();
+  const { dataDir, page, real, show } = await openTwo();
   real.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
   const ai = await joinAi(dataDir);
+  // The program hears of it a moment after the client has gone on.
+  await page.waitForTimeout(500);
   await show(REAL);
   const text = expect.stringContaining("while you were working on");
   expect(await callTool(ai, "close_all_now")).toMatchObject({ failed: true, text });

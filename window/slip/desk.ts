@@ -109,8 +109,7 @@ export class SlipDesk {
     else if (before && staysOpen && request.from === undefined && !asksAgain(before)) {
       this.#slips = this.#slips.filter((other) => other !== before);
       this.#waiting = [before, ...this.#waiting];
-    }
-    else if (before && !before.isBack) {
+    } else if (before && !before.isBack) {
       // Who goes on from their own order to the next has read what came of it.
       const isOwnNext = before.request.from === undefined && request.from === undefined;
       if (!isOwnNext && !asksAgain(before)) this.#pass(before);

@@ -461,6 +461,18 @@ describe("actions on a grid", () => {
     expect(asked.slice(0, 3)).toEqual(["cancel", "close_many", "cancel"]);
   });
 
+  test("what others have closed or cancelled before its turn counts as done", async () => {
+    const { guard, paper, order } = filled();
+    const { confirm_token } = await guard.previewGridAction(5, "close_all");
+    paper.onAsk = (_, request) => {
+      if (request?.action !== "cancel") return;
+      paper.orders = [];
+      throw new Refusal([because("ea_order_gone", { ticket: order.ticket })]);
+    };
+    const { result } = await guard.confirm(confirm_token);
+    expect(result).toMatchObject({ done: 3, failed: 0, steps: [{ gone: [order.ticket] }, {}] });
+  });
+
   test("its positions don't wait for more than a second of cancels", async () => {
     const { guard, paper } = filled();
     Object.assign(guard.opts, { lostMs: 125 });

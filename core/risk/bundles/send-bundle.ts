@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../../shared/error-text.ts";
 import { type BundleProgress, type BundleStep, countEntries } from "../../../shared/orders.ts";
-import { because, isFor, Refusal, reasonsOf, remarks, toAi } from "../../../shared/refusals/refusals.ts";
+import { because, isFor, Refusal, reasonsOf, refusedFor, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { fateOf, problemOf } from "../../../shared/result.ts";
 import type { TradeReply } from "../../bridge/records.ts";
@@ -341,6 +341,12 @@ async function confirmStep(
     const unlogged = audit_error === undefined ? undefined : { audit_error, why };
     return { step: answeredStep(leg.label, leg.preview.request, answer), unlogged };
   } catch (error) {
+    const { request } = leg.preview;
+    // Its stop, or its user in MT5, was first: what was asked for is so.
+    const isGone =
+      (request.action === "cancel" && refusedFor(error, "order_gone")) ||
+      (request.action === "close" && refusedFor(error, "position_gone", "ea_position_gone"));
+    if (isGone) return { step: { step: leg.label, sent: false, gone: ticketsOf(request) } };
     const fate = fateOf(error);
     const found = fate === "unknown" ? await closedUnanswered(guard, leg.preview) : undefined;
     if (found?.open === 0) {
