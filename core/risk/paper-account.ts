@@ -1,4 +1,5 @@
 import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
+import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { gold } from "../analysis/sample-account.ts";
 import type { RecordKind } from "../bridge/figures.ts";
@@ -155,7 +156,8 @@ export class PaperAccount {
 
   #find(entries: readonly (Position | PendingOrder)[], ticket: number): Position | PendingOrder {
     const entry = entries.find((each) => each.ticket === ticket);
-    if (!entry) throw new Error(`not found: ${ticket}`);
+    const code = entries === this.orders ? "ea_order_gone" : "ea_position_gone";
+    if (!entry) throw new Refusal([because(code, { ticket })]);
     return entry;
   }
 

@@ -45,6 +45,8 @@ export interface GridsEnd {
   levels?: Levels;
   /** Closes, cancels or changes what else there is by now; `done` are the entries that had their turn. */
   rest(done: ReadonlySet<number>): Promise<PlannedStep[]>;
+  /** The same for what is open alone, where positions are to close. */
+  open?(done: ReadonlySet<number>): Promise<PlannedStep[]>;
 }
 
 /** What of it hasn't left stays unsent. */

@@ -122,6 +122,10 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
     ...(closes && { estimated_result: grid.floating }),
     steps: legs.map((leg) => leg.label),
   };
+  const leftOf = async (done: ReadonlySet<number>) => {
+    const now = (await listGrids(guard)).find((each) => each.grid_id === grid_id);
+    return now && without(now, ({ ticket }) => done.has(ticket));
+  };
   const ends: GridsEnd | undefined =
     action === "close" || (action === "modify" && !sending)
       ? undefined
@@ -129,10 +133,15 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
           grids: new Set([grid_id]),
           whole: action === "close_all",
           ...(action === "modify" && { levels }),
+          ...(action === "close_all" && {
+            async open(done) {
+              const left = await leftOf(done);
+              return left ? closeSteps(guard, left, "close") : [];
+            },
+          }),
           async rest(done) {
-            const now = (await listGrids(guard)).find((each) => each.grid_id === grid_id);
-            if (!now) return [];
-            const left = without(now, ({ ticket }) => done.has(ticket));
+            const left = await leftOf(done);
+            if (!left) return [];
             if (action !== "modify") return closeSteps(guard, left, action);
             const hasThem = (entry: { sl: number; tp: number }) =>
               (sl ?? entry.sl) === entry.sl && (tp ?? entry.tp) === entry.tp;

@@ -485,6 +485,26 @@ describe("actions on a grid", () => {
     expect([closed, paper.sent.length]).toEqual([4, 10]);
   });
 
+  test("what fills while they are cancelled closes together, each second", async () => {
+    const { guard, paper } = filled();
+    Object.assign(guard.opts, { lostMs: 125 });
+    const orders = Array.from({ length: 12 }, (_, n) => paper.wait({ comment: "ZUV grid 5", price_open: 1970 - n }));
+    const { confirm_token } = await guard.previewGridAction(5, "close_all");
+    paper.onAsk = async (command, request) => {
+      if (command !== "trade" || request!.action !== "cancel") return;
+      await setTimeout(300);
+      // The price comes from the other end, faster than the cancels.
+      for (const order of orders.splice(-2).filter((one) => paper.orders.includes(one))) {
+        paper.orders = paper.orders.filter((one) => one !== order);
+        paper.hold({ ...order, type: "BUY" });
+      }
+    };
+    const { result } = await guard.confirm(confirm_token);
+    const closes = paper.sent.filter(({ action }) => action !== "cancel");
+    expect([result.failed, closes.length < 5]).toEqual([0, true]);
+    expect(paper.positions.filter(({ comment }) => comment === "ZUV grid 5")).toEqual([]);
+  });
+
   test("a cancel that hangs keeps nothing open, not even its own order once that has filled", async () => {
     const { guard, paper, order } = filled();
     const { confirm_token } = await guard.previewGridAction(5, "close_all");

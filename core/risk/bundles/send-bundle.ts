@@ -33,7 +33,7 @@ import { announce, arrived } from "./under-way.ts";
 
 /** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order that late. */
 const KNOWN_PAUSES = 160;
-/** So long the waiting orders of a grid are cancelled before its positions close. */
+/** So long the waiting orders of a grid are cancelled before what is open closes, and again after that. */
 const CANCELS_MS = 1000;
 const once: Persist = (work) => work();
 const CUT_IN = [
@@ -94,7 +94,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   const hasTarget = bundle.basket !== undefined && !dryRun;
   const target = hasTarget ? targetEarly(guard, bundle) : undefined;
   let silences = 0;
-  const closesBy = steadyNow() + CANCELS_MS;
+  let closesBy = steadyNow() + CANCELS_MS;
   /** Why the rest is not sent. */
   let end: Reason | undefined;
   const letPass = () => guard.turns.letPass(bundle, steps.length);
@@ -137,7 +137,12 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     if (silences > 1 || (lineFailed && step.fate !== "unknown")) end ??= because("rest_unsent");
     steps.push(step);
     // The next answers may take as long, and what is open loses meanwhile.
-    if (step.fate === "unknown" || steadyNow() > closesBy) closesFirst(bundle.legs, steps.length);
+    const isLate = steadyNow() > closesBy;
+    if (step.fate === "unknown" || isLate) closesFirst(bundle.legs, steps.length);
+    if (isLate && !end) {
+      bundle.legs.splice(steps.length, 0, ...(await previewFilled(guard, bundle, steps.length)));
+      closesBy = steadyNow() + CANCELS_MS;
+    }
     if (step.error !== undefined) failed += 1;
     bundle.done = steps.length;
     report(step);
@@ -212,6 +217,15 @@ function closesFirst(legs: BundleLeg[], done: number): void {
   const closes = ({ preview: { request } }: BundleLeg) => request.action === "close" || request.action === "close_many";
   const rest = legs.splice(done);
   legs.push(...rest.filter(closes), ...rest.filter((leg) => !closes(leg)));
+}
+
+/** The price may fill more orders of a grid than are cancelled in the same time: these close together, and not one by one. */
+async function previewFilled(guard: TradeGuard, { ends, legs }: Bundle, sent: number): Promise<BundleLeg[]> {
+  const isDue = ({ preview: { request } }: BundleLeg, i: number) => i < sent || closing(request).length > 0;
+  const done = new Set(legs.filter(isDue).flatMap(({ preview: { request } }) => ticketsOf(request)));
+  const previews = ((await ends?.open?.(done).catch(() => [])) ?? []).map((planned) => previewStep(guard, planned));
+  const made = await Promise.allSettled(previews);
+  return made.flatMap((one) => (one.status === "fulfilled" ? one.value.leg : []));
 }
 
 /**
