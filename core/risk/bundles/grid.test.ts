@@ -485,11 +485,17 @@ describe("actions on a grid", () => {
     expect([closed, paper.sent.length]).toEqual([4, 10]);
   });
 
-  test("what fills while they are cancelled closes together, each second", async () => {
+  test.each([
+    ["they", "before"],
+    ["those that have come since the preview", "after"],
+  ])("what fills while %s are cancelled closes together, each second", async (_, come) => {
     const { guard, paper } = filled();
     Object.assign(guard.opts, { lostMs: 125 });
-    const orders = Array.from({ length: 12 }, (_, n) => paper.wait({ comment: "ZUV grid 5", price_open: 1970 - n }));
+    const wait = () =>
+      Array.from({ length: 12 }, (_, n) => paper.wait({ comment: "ZUV grid 5", price_open: 1970 - n }));
+    const before = come === "before" ? wait() : [];
     const { confirm_token } = await guard.previewGridAction(5, "close_all");
+    const orders = [...before, ...(come === "after" ? wait() : [])];
     paper.onAsk = async (command, request) => {
       if (command !== "trade" || request!.action !== "cancel") return;
       await setTimeout(300);

@@ -125,7 +125,8 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     }
     return isKnown;
   };
-  const send = async (leg: BundleLeg) => {
+  const sendNext = async () => {
+    const leg = bundle.legs[steps.length];
     if (!(await settleLast())) end = because("rest_unsent");
     end = bundle.declined ?? end;
     const { step, unlogged, lineFailed, hangs } = end
@@ -139,7 +140,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     // The next answers may take as long, and what is open loses meanwhile.
     const isLate = steadyNow() > closesBy;
     if (step.fate === "unknown" || isLate) closesFirst(bundle.legs, steps.length);
-    if (isLate && !end) {
+    if (isLate && !end && !dryRun) {
       bundle.legs.splice(steps.length, 0, ...(await previewFilled(guard, bundle, steps.length)));
       closesBy = steadyNow() + CANCELS_MS;
     }
@@ -148,8 +149,12 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     report(step);
     target?.look();
   };
+  /** Others may come, or go first, while it sends. */
+  const sendAll = async () => {
+    while (steps.length < bundle.legs.length) await sendNext();
+  };
   try {
-    for (const leg of bundle.legs) await send(leg);
+    await sendAll();
     if (bundle.kind === "grid") await settleLast();
   } finally {
     target?.end();
@@ -164,8 +169,10 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   };
   await settleChanges();
   const rest = dryRun || end ? undefined : await previewRest(guard, bundle, ended, steps);
-  for (const leg of rest?.legs ?? []) await send(leg);
-  if (rest && rest.legs.length > 0) await settleChanges();
+  if (steps.length < bundle.legs.length) {
+    await sendAll();
+    await settleChanges();
+  }
   steps.push(...(rest?.refused ?? []));
   failed += rest?.refused.length ?? 0;
 
@@ -257,7 +264,7 @@ async function previewRest(
     );
   }
   known.push(...legs);
-  return { legs, refused, unsure: !isOver || !rest || (ended.length > 0 && guard.unsure.any) };
+  return { refused, unsure: !isOver || !rest || (ended.length > 0 && guard.unsure.any) };
 }
 
 function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
@@ -360,7 +367,7 @@ async function confirmStep(
     const isGone =
       (request.action === "cancel" && refusedFor(error, "order_gone")) ||
       (request.action === "close" && refusedFor(error, "position_gone", "ea_position_gone"));
-    if (isGone) return { step: { step: leg.label, sent: false, gone: ticketsOf(request) } };
+    if (isGone) return { step: { step: leg.label, sent: true, fate: "sent", gone: ticketsOf(request) } };
     const fate = fateOf(error);
     const found = fate === "unknown" ? await closedUnanswered(guard, leg.preview) : undefined;
     if (found?.open === 0) {
