@@ -65,6 +65,11 @@ describe("what did I earn", () => {
     expect(await core.call(tool, { account: "1" })).not.toHaveProperty("counted");
   });
 
+  test.each(["hour", "weekday", "session"])("a breakdown by %s says that it goes by the opening", async (by) => {
+    const { note } = await core.call("get_performance_breakdown", { ...ON_CENTS, by });
+    expect(note).toContain("the position was opened");
+  });
+
   test("hours come in Indonesian time where the broker's clock allows it", async () => {
     const whole = await core.call("get_performance_breakdown", { ...ON_CENTS, ...XAUUSD, by: "hour" });
     expect(whole).toMatchObject({ symbol: "XAUUSDc", server_utc_offset_hours: 3 });
