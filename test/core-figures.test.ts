@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
+import { balanceAfter } from "../core/analysis/deals.ts";
 import { unitsPerUsd } from "../core/broker/usd-rates.ts";
 import type { Fault } from "../sim/terminal/faults.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
@@ -63,6 +64,11 @@ describe("what did I earn", () => {
     expect(counted.since_server_time).toBe(`${server_time.slice(0, 10)}T00:00:00Z`);
     expect(counted.note).toContain("00:00 WIB");
     expect(await core.call(tool, { account: "1" })).not.toHaveProperty("counted");
+  });
+
+  test.each(["hour", "weekday", "session"])("a breakdown by %s says that it goes by the opening", async (by) => {
+    const { note } = await core.call("get_performance_breakdown", { ...ON_CENTS, by });
+    expect(note).toContain("the position was opened");
   });
 
   test("hours come in Indonesian time where the broker's clock allows it", async () => {
@@ -298,8 +304,16 @@ describe("what was my real drawdown", () => {
     expect(answer).toMatchObject({ timeframe: "H4", unvalued_symbols: [] });
     expect(answer.curve.length).toBeLessThanOrEqual(12);
     expect(answer.curve.at(-1).balance).toBe(answer.now.balance);
-    const { min_equity, min_equity_time } = answer.stats;
-    expect(answer.curve).toContainEqual(expect.objectContaining({ time: min_equity_time, equity_low: min_equity }));
+    expect(answer.curve).toContainEqual(expect.objectContaining({ equity_low: answer.stats.min_equity }));
+  });
+
+  test.each([7, 0])("a balance in the curve of %d days is that of its time", async (days) => {
+    const { curve } = await core.call("get_equity_curve", { ...ON_CENTS, days, points: 500 });
+    const balanceAt = (time: string) =>
+      balanceAfter(cents.account.deals.filter((deal) => deal.time < Date.parse(time) / 1000));
+    expect(curve).toEqual(
+      curve.map((point: { time: string }) => ({ ...point, balance: expect.closeTo(balanceAt(point.time), 1) })),
+    );
   });
 
   test("a fall that a short period shows is in every longer one, whose candles are coarser", async () => {

@@ -118,6 +118,19 @@ test("no AI opens a case that sends by itself where the user keeps that, now, la
   expect(tasks()[0]).toEqual(["auto", "mcp"]);
 });
 
+test("a request that wants no order ends in none by itself, whatever mode is chosen, now or later", async () => {
+  const { call, rt } = await teamCore();
+  const open = (more = {}) =>
+    call("open_team_case", { symbol: "XAUUSD", request: "Gold, analysis only, no order.", mode: "auto", ...more });
+  expect(await open({ in_minutes: 5 })).toMatchObject({ scheduled: true });
+  const [{ id, data }] = rt.automations.list("task");
+  rt.automations.patch(id, { data: { ...data, team: { ...data.team!, mode: "auto" } } });
+  expect((await call("list_automations")).scheduled_tasks).toMatchObject([{ team: { mode: "advisor" } }]);
+  expect(await open()).toMatchObject({ mode: "advisor" });
+  // These words are an AI's, about what it has found.
+  expect(await open({ symbol: "EURUSD", origin: "watch" })).toMatchObject({ mode: "auto" });
+});
+
 test("each role hands in its own work, on its own case and in its turn; the risk role can only tighten", async () => {
   const { call, open, team, desk, terminal } = await teamCore();
   const other = open({ symbol: "EURUSD" });

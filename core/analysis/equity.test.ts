@@ -34,6 +34,8 @@ test("a trade that ended in profit was 200 under water", () => {
     // It was sold on the way up from 90.
     [1040, 1040, 900, 0, 0],
   ]);
+  // What it holds an hour has earned by its end.
+  expect(points.map(({ time }) => time)).toEqual(CANDLES.map(({ time }) => time + 3600));
   const time = CANDLES[2].time;
   expect(stats).toEqual({
     max_drawdown: 300,

@@ -19,7 +19,7 @@ const BARS_OF_PERIOD = 950;
 const DEALS_A_STEP = 2000;
 
 export interface EquityPoint {
-  /** When its candle opened. */
+  /** When its candle closed. The account stood so then. */
   time: number;
   balance: number;
   equity: number;
@@ -36,6 +36,7 @@ export interface RecordedEquity {
   floating: number;
 }
 
+/** The times are when a candle opened: nobody knows the moment within it. */
 export interface EquityStats {
   max_drawdown: number;
   max_drawdown_pct: number | null;
@@ -179,9 +180,13 @@ export function* equitySteps(
       lowest.push(equity);
       deepest.push(floating);
     }
-    spans.push({ moments: moments.sort((a, b) => a.time - b.time), floating: round(Math.min(...deepest)) });
-    points.push({
+    spans.push({
       time: finer.length > 0 ? Math.floor(time / barSeconds) * barSeconds : time,
+      moments: moments.sort((a, b) => a.time - b.time),
+      floating: round(Math.min(...deepest)),
+    });
+    points.push({
+      time: end,
       balance: round(books.balance),
       equity: round(capital + floating),
       equity_low: round(Math.min(...lowest)),
@@ -191,12 +196,12 @@ export function* equitySteps(
   }
   // Without a single candle there is no curve, which must not read as an account that never had a drawdown.
   if (points.length === 0) for (const symbol of tradedSymbols(deals, positions)) unvalued.add(symbol);
-  return { points: curveOf(points), stats: statsOf(points, spans, began), unvalued_symbols: [...unvalued] };
+  return { points: curveOf(points, barSeconds), stats: statsOf(points, spans, began), unvalued_symbols: [...unvalued] };
 }
 
 /** One point for each of the curve's own candles, whatever it was valued by. */
-function curveOf(points: readonly EquityPoint[]): EquityPoint[] {
-  return [...groupBy(points, ({ time }) => time).values()].map((ofOne) => ({
+function curveOf(points: readonly EquityPoint[], barSeconds: number): EquityPoint[] {
+  return [...groupBy(points, ({ time }) => Math.ceil(time / barSeconds)).values()].map((ofOne) => ({
     ...ofOne[ofOne.length - 1],
     equity_low: Math.min(...ofOne.map(({ equity_low }) => equity_low)),
   }));
@@ -204,6 +209,8 @@ function curveOf(points: readonly EquityPoint[]): EquityPoint[] {
 
 /** A candle's moments in their order, and its deepest floating loss. */
 interface Span {
+  /** When the curve's own candle opened. */
+  time: number;
   moments: readonly Moment[];
   floating: number;
 }
@@ -350,8 +357,8 @@ function statsOf(points: readonly EquityPoint[], spans: readonly Span[], began?:
   /** What it was worth when that was last known. */
   let worth = peak;
   const since = new SincePeak(peak);
-  points.forEach(({ time, equity, equity_low, open_lots }, i) => {
-    const { moments, floating } = spans[i];
+  points.forEach(({ equity, equity_low, open_lots }, i) => {
+    const { time, moments, floating } = spans[i];
     // The peak moves with what is paid in or out: a withdrawal is no drawdown, a deposit no recovery.
     const pay = (amount: number) => {
       peak = exact(peak + amount);

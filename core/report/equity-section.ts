@@ -34,7 +34,7 @@ export function equitySection(data: RiskReportData): Html {
 }
 
 function equityChart({ equity: { points, stats }, now, currency }: RiskReportData): Html {
-  const curve: CurvePoint[] = [...points, now];
+  const curve: CurvePoint[] = [...points.filter(({ time }) => time < now.time), now];
   const [low, high] = extent(
     curve.flatMap(({ balance, equity }) => [balance, equity]),
     stats.min_equity ?? now.equity,
@@ -48,7 +48,7 @@ function equityChart({ equity: { points, stats }, now, currency }: RiskReportDat
   const underWater = trace((point) => Math.min(point.balance, point.equity));
   const dateLength = now.time - curve[0].time > MOST_DAYS_BY_DAY * DAY ? 7 : 10;
   const last = curve.length - 1;
-  const { min_equity: lowest, min_equity_time: lowestAt } = stats;
+  const lowest = points.find(({ equity_low }) => equity_low === stats.min_equity);
   return lineChart({
     label: ct("Equity dan saldo dari waktu ke waktu"),
     hint: ct("Geser untuk membaca equity dan saldo"),
@@ -56,7 +56,8 @@ function equityChart({ equity: { points, stats }, now, currency }: RiskReportDat
     labels: curve.map(({ time }) => ({ x: x(time), text: shortDate(dayKey(time).slice(0, dateLength)) })),
     shapes: [area(balances, underWater, "deep loss"), line(balances, "dash plain"), line(equities, "gain")],
     marks: [
-      lowestAt !== null && lowestMark({ x: x(lowestAt), y: scale.y(lowest ?? 0) }, `≈ ${fmt(lowest)} ${currency}`),
+      lowest &&
+        lowestMark({ x: x(lowest.time), y: scale.y(lowest.equity_low) }, `≈ ${fmt(lowest.equity_low)} ${currency}`),
       dot(equities[last], "gain"),
       endLabels(
         { point: balances[last], name: ct("Saldo"), value: `${fmt(now.balance)} ${currency}` },

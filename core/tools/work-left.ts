@@ -1,3 +1,4 @@
+import { wantsNoOrder } from "../../shared/no-order.ts";
 import type { RoutineStep } from "../../shared/routines.ts";
 import type { ScheduledTask, TeamRequest } from "../automation/records.ts";
 import type { Schedule } from "../automation/schedule-record.ts";
@@ -18,7 +19,7 @@ export function caseLeft(rt: Runtime, team: TeamRequest, schedule?: Schedule): L
   const { symbol, request, mode, simulated } = team;
   // A case that opens later follows the setting of then, and nobody is asked any more. Its user's own choice stands above it.
   const follows = schedule || (mode === "auto" && !byAi()) ? "auto" : rt.hooks.teamSettings().mode;
-  if (simulated || mode === "advisor" || follows === "advisor") return undefined;
+  if (simulated || mode === "advisor" || follows === "advisor" || wantsNoOrder(request)) return undefined;
   return { for: "team", prompt: `${symbol}: ${request}`, schedule };
 }
 

@@ -24,7 +24,7 @@ export const teamTaskHooks = (rt: Runtime, tools: Pick<ToolHost, "call">): NonNu
     const ask = () => whyNot({ do: "call a tool", tool: openCase, leaves: caseLeft(rt, request) }, rt.rules());
     const why = begin(callerNamed(maker), ask, { arranged: true });
     if (why) return failed(toUser(why));
-    const mode = askedMode(request.mode, uiSourceOf(maker) !== undefined);
+    const mode = askedMode(request, uiSourceOf(maker) !== undefined);
     const asked = { ...request, mode, origin: "task", task: id, account: account ?? undefined };
     return asProgram(() => going({ revoked }, () => tools.call("open_team_case", asked)));
   },

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { wantsNoOrder } from "../../shared/no-order.ts";
 import { failed } from "../../shared/result.ts";
 import { AccountLine } from "../account/widgets.tsx";
 import { callTool } from "../base/data/call-tool.ts";
@@ -11,6 +12,7 @@ import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { Row } from "../schedule/row.tsx";
+import { NoOrderWanted } from "../team/no-order-wanted.tsx";
 import { OnlySimulates } from "../team/only-simulates.tsx";
 import { modeOptions } from "../team/texts.ts";
 import { startMark } from "./start-mark.ts";
@@ -70,11 +72,12 @@ export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): v
           setError(undefined);
         }}
       />
-      {mode && (
+      {mode && !wantsNoOrder(team?.request ?? "") && (
         <Row label={t("Mode")}>
           <SegmentedChoice label={t("Mode")} value={mode} options={modeOptions()} onChange={setMode} ai={AI_DENY} />
         </Row>
       )}
+      {team && <NoOrderWanted request={team.request} />}
       {isTeam && <OnlySimulates account={task.account} />}
       {error && <ErrorText>{error}</ErrorText>}
     </Dialog>

@@ -15,11 +15,15 @@ import "./figures.css";
 
 type Answer = ToolAnswer<"get_performance_breakdown">;
 
+/** The rest of the screen goes by when a trade was closed. */
 const NOTES: Partial<Record<BreakdownBy, Phrase>> = {
   hour: "Jam saat posisi dibuka, diurutkan menurut WIB. WITA satu jam dan WIT dua jam lebih dulu.",
   session: "Sesi dihitung dari jam posisi dibuka. Jam tiap sesi ditulis dalam WIB, WITA, dan WIT.",
-  weekday: "Hari mengikuti tanggal di server broker, yang bisa berbeda beberapa jam dari tanggal di Indonesia.",
+  weekday:
+    "Hari saat posisi dibuka, menurut tanggal di server broker, yang bisa berbeda beberapa jam dari tanggal di Indonesia.",
 };
+/** Hours that stay on the server's clock are neither sorted by WIB nor converted. */
+const SERVER_HOURS: Phrase = "Jam saat posisi dibuka, menurut jam server broker.";
 
 interface BreakdownProps {
   query: CachedQuery<Answer>;
@@ -56,8 +60,7 @@ function Groups({ groups, by, label }: { groups: Answer["groups"]; by: Breakdown
   const zoned = groups.every(({ wib }) => wib);
   const rows = zoned ? groups.toSorted((a, b) => (a.wib ?? "").localeCompare(b.wib ?? "")) : groups;
   const max = Math.max(...groups.map(({ net_profit }) => Math.abs(net_profit)));
-  // Hours that stay on the server's clock aren't sorted by WIB, so the note would be untrue.
-  const note = by === "hour" && !zoned ? undefined : NOTES[by];
+  const note = by === "hour" && !zoned ? SERVER_HOURS : NOTES[by];
   return (
     <>
       {note && (
@@ -65,6 +68,7 @@ function Groups({ groups, by, label }: { groups: Answer["groups"]; by: Breakdown
           {t(note)}
           {/* Only the broker's present offset from UTC is known. Weekdays stay on its own clock. */}
           {by !== "weekday" &&
+            note !== SERVER_HOURS &&
             t(" Trade sebelum pergantian terakhir waktu musim panas di jam broker bisa meleset satu jam.")}
         </p>
       )}

@@ -18,11 +18,12 @@ const READOUT_WIDTH = 180;
 /** A value of the scale that is nearer than this to the latest equity would run into it. */
 const LABEL_HEIGHT = 14;
 
-export function EquityChart({ answer }: { answer: EquityAnswer }) {
+export function EquityChart({ answer, now = answer.now }: { answer: EquityAnswer; now?: EquityAnswer["now"] }) {
   const [tableShown, showTable] = useState(false);
   const { stats, currency } = answer;
-  // The curve ends with what the account holds now: the last candle may be days old, and its equity is an estimate.
-  const curve = useMemo(() => [...answer.curve, answer.now], [answer]);
+  // The curve ends with what the account holds now: the last candle may be days old, and its equity is an estimate. Of one
+  // that was still open, the answer tells no more than that.
+  const curve = useMemo(() => [...answer.curve.filter(({ time }) => time < answer.now.time), now], [answer, now]);
   if (answer.curve.length === 0) return <EmptyLine>{t("Belum ada riwayat untuk digambar.")}</EmptyLine>;
   return (
     <div className="equity-chart">

@@ -9,6 +9,8 @@ export const EQUITY_POINTS = 160;
 
 interface EquitySectionProps {
   answer: EquityAnswer | undefined;
+  /** What the account holds now, where that is newer than the answer. */
+  now?: EquityAnswer["now"];
   error: string | undefined;
   /** Said until either comes. */
   waiting: string;
@@ -16,10 +18,10 @@ interface EquitySectionProps {
   children?: ReactNode;
 }
 
-export function EquitySection({ answer, error, waiting, children }: EquitySectionProps) {
+export function EquitySection({ answer, now, error, waiting, children }: EquitySectionProps) {
   return (
     <Section title={t("Perjalanan equity")}>
-      {answer && <EquityChart answer={answer} />}
+      {answer && <EquityChart answer={answer} now={now} />}
       {children}
       {error && <ErrorText>{error}</ErrorText>}
       {!answer && !error && <p className="figures-waiting">{waiting}</p>}

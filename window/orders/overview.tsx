@@ -57,14 +57,14 @@ function OverviewEquity() {
     return () => clearTimeout(timer);
   }, [balance, refresh]);
   // The history is read seldom: the curve ends with the figures that stand above it.
-  const answer = useMemo(() => {
-    if (!data || !account) return data;
+  const now = useMemo(() => {
+    if (!account) return undefined;
     const { server_time: time, balance, equity, floating_profit: floating } = account;
-    return { ...data, now: { time, balance, equity, floating } };
-  }, [data, account]);
+    return { time, balance, equity, floating };
+  }, [account]);
   // A curve that has come stays, without a word about a later failure.
   return (
-    <EquitySection answer={answer} error={data ? undefined : error} waiting={t("Menyusun kurva dari riwayat…")}>
+    <EquitySection answer={data} now={now} error={data ? undefined : error} waiting={t("Menyusun kurva dari riwayat…")}>
       <MissingHistory why={data?.why} />
     </EquitySection>
   );

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { wantsNoOrder } from "../../shared/no-order.ts";
 import { failed } from "../../shared/result.ts";
 import { MAX_TEAM_REQUEST, type TeamCase } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
@@ -18,6 +19,7 @@ import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedu
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { scheduleText } from "../schedule/texts.ts";
 import { SymbolCombobox } from "../symbols/combobox.tsx";
+import { NoOrderWanted } from "./no-order-wanted.tsx";
 import { OnlySimulates } from "./only-simulates.tsx";
 import { modeOptions, numberText, TEAM_REQUEST_EXAMPLES } from "./texts.ts";
 import "./dialogs.css";
@@ -39,7 +41,7 @@ const unsentCase = new Unsent<TypedCase>("case");
 /** Apart, since a mode that was chosen for a simulation isn't meant for real orders. */
 const unsentSimulation = new Unsent<TypedCase>("simulated-case");
 
-function RequestField({ value, onChange }: { value: string; onChange(typed: Partial<TypedCase>): void }) {
+function RequestField({ value, onChange }: { value: string; onChange(request: string): void }) {
   return (
     <div className="team-request-field">
       <Field label={t("Permintaan")}>
@@ -50,7 +52,7 @@ function RequestField({ value, onChange }: { value: string; onChange(typed: Part
             most={MAX_TEAM_REQUEST}
             placeholder={t("Tulis dengan kata-kata sendiri apa yang ingin dicari tim.")}
             value={value}
-            onChange={({ target }) => onChange({ request: target.value })}
+            onChange={({ target }) => onChange(target.value)}
           />
         )}
       </Field>
@@ -58,8 +60,8 @@ function RequestField({ value, onChange }: { value: string; onChange(typed: Part
         {numberText(value.length)} / {numberText(MAX_TEAM_REQUEST)}
       </span>
       <div className="team-examples">
-        {TEAM_REQUEST_EXAMPLES.map(({ text, ...more }) => (
-          <Button key={text} small onClick={() => onChange({ request: t(text), ...more })}>
+        {TEAM_REQUEST_EXAMPLES.map((text) => (
+          <Button key={text} small onClick={() => onChange(t(text))}>
             {t(text)}
           </Button>
         ))}
@@ -108,7 +110,8 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
   const change = (fields: Partial<TypedCase>) => setTyped((typed) => ({ ...typed, ...fields }));
   const setSymbol = (symbol: string) => change({ symbol });
   const [usual] = useState(() => ({ mode: first.mode, later: false, schedule: defaultSchedule(true) }));
-  const { symbol, request, mode, later, schedule } = { ...usual, ...typed };
+  const { symbol, request, later, schedule, ...chosen } = { ...usual, ...typed };
+  const mode = wantsNoOrder(request) ? "advisor" : chosen.mode;
   const [known, setKnown] = useState<boolean>();
   const [error, setError] = useState<string>();
   const [busy, setBusy] = useState(false);
@@ -180,7 +183,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
             />
           )}
         </Field>
-        <RequestField value={request} onChange={change} />
+        <RequestField value={request} onChange={(request) => change({ request })} />
         <div className="team-choices">
           <Choice
             label={t("Mode untuk peluang ini")}
@@ -210,6 +213,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
             }}
           />
         )}
+        <NoOrderWanted request={request} />
         <p className="muted">{hintText(later, simulated, mode)}</p>
         {!simulated && <OnlySimulates account={account} />}
       </div>

@@ -28,11 +28,10 @@ export const GRADE_LABELS = {
   wrong: "Keliru",
 } as const satisfies Record<string, Phrase>;
 
-/** One that wants no order brings the mode in which the team sends none by itself. */
-export const TEAM_REQUEST_EXAMPLES: readonly { text: Phrase; mode?: TeamMode }[] = [
-  { text: "Cari setup sesi ini, eksekusi bila layak dengan risiko 1%" },
-  { text: "Hanya analisa, tanpa order", mode: "advisor" },
-  { text: "Buy limit di support terdekat bila tren H4 naik" },
+export const TEAM_REQUEST_EXAMPLES: readonly Phrase[] = [
+  "Cari setup sesi ini, eksekusi bila layak dengan risiko 1%",
+  "Hanya analisa, tanpa order",
+  "Buy limit di support terdekat bila tren H4 naik",
 ];
 
 /** With as few decimals as it needs: a case doesn't know its symbol's digits. */

@@ -61,6 +61,9 @@ export async function buildEquity(broker: Broker, snapshots: readonly RecordedEq
   const { max_drawdown, max_drawdown_pct } = await inTurns(
     performanceSteps(deals, "daily", days === 0 ? whole.part : { from, balanceNow: account.balance }),
   );
+  const { points, ...estimate } = await inTurns(
+    equitySteps(deals, positions, candles, seconds, valuePerPoint, from, recorded, opening, finer),
+  );
   return {
     deals,
     positions,
@@ -72,7 +75,9 @@ export async function buildEquity(broker: Broker, snapshots: readonly RecordedEq
     /** The balance after all deals. The curve ends with the last candle, and a weekend's deposit comes after that. */
     rebuiltBalance,
     warnings: whole.missing,
-    ...(await inTurns(equitySteps(deals, positions, candles, seconds, valuePerPoint, from, recorded, opening, finer))),
+    ...estimate,
+    // The latest candle is still open.
+    points: points.map((point) => ({ ...point, time: Math.min(point.time, account.server_time) })),
   };
 }
 

@@ -90,7 +90,9 @@ export const performanceTools = [
 
 function noteOn(by: Grouping, zoned: boolean): string | undefined {
   const old = "trades from before the broker's clock last changed for summer time may be an hour off";
-  if (by === "session") return `sessions are defined in UTC; WIB = UTC+7, WITA = UTC+8, WIT = UTC+9; ${old}`;
+  if (by === "session")
+    return `group = session in which the position was opened, defined in UTC; WIB = UTC+7, WITA = UTC+8, WIT = UTC+9; ${old}`;
+  if (by === "weekday") return "group = day on which the position was opened, server time";
   if (by !== "hour") return undefined;
   return zoned
     ? `group = hour the position was opened, server time; wib/wita/wit = same hour in Indonesian time, where ${old}`

@@ -71,12 +71,13 @@ export const riskTools = [
         days,
       );
       const recorded = recordedEquity(snapshots);
-      const curve = thin(points, most, ({ time }) => time === stats.min_equity_time);
+      const lowest = points.find(({ equity_low }) => equity_low === stats.min_equity);
+      const curve = thin(points, most, (point) => point === lowest);
       return {
         currency: account.currency,
         timeframe,
         ...countedSince(account, days),
-        note: "equity = positions valued at each candle close; equity_low = at the worst price inside the candle, or as recorded, if that was lower. Swap on open positions and spread are not included, nor what trades opened or closed within a candle lost in between, unless it was recorded. The last 38 days are valued by H1 candles, and the last 157 by H4 at most, whatever the timeframe.",
+        note: "time in curve = when a candle closed, and balance and equity as they stood then; times in stats = when a candle opened. equity = positions valued at each candle close; equity_low = at the worst price inside the candle, or as recorded, if that was lower. Swap on open positions and spread are not included, nor what trades opened or closed within a candle lost in between, unless it was recorded. The last 38 days are valued by H1 candles, and the last 157 by H4 at most, whatever the timeframe.",
         now: {
           time: isoFromUnix(account.server_time),
           balance: account.balance,

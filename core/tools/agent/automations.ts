@@ -7,7 +7,7 @@ import { armedAccounts } from "../../accounts/armed.ts";
 import { takeFromExpert } from "../../automation/ea-handover.ts";
 import { maySendUnheard, stillToRemove } from "../../automation/ea-told.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
-import type { AutomationOf, AutomationRow } from "../../automation/records.ts";
+import type { AutomationOf, AutomationRow, TeamRequest } from "../../automation/records.ts";
 import { taskSchedule } from "../../automation/schedule.ts";
 import type { Runtime } from "../../runtime.ts";
 import { askedMode } from "../team/open-case.ts";
@@ -50,8 +50,9 @@ function shownTask(rt: Runtime, row: AutomationOf<"task">) {
   const { id, account, status, data, created_by, client } = row;
   const { prompt, repeat, at_wib = null, runs, last_run = null, last_result = null, last_why: why } = data;
   const opened = caseOf(rt, row);
-  const asked = askedMode(data.team?.mode, uiSourceOf(created_by) !== undefined);
-  const team = data.team && { ...data.team, mode: asked ?? rt.hooks.teamSettings().mode };
+  const modeOf = (team: TeamRequest) =>
+    askedMode(team, uiSourceOf(created_by) !== undefined) ?? rt.hooks.teamSettings().mode;
+  const team = data.team && { ...data.team, mode: modeOf(data.team) };
   const what = { id, account, status, prompt, repeat, at_wib, schedule: taskSchedule(row) ?? null, team };
   return {
     ...what,

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { wantsNoOrder } from "../../../shared/no-order.ts";
 import { because, Refusal, refuse, toUser, unfit } from "../../../shared/refusals/refusals.ts";
 import { MAX_TEAM_REQUEST, teamMode } from "../../../shared/team.ts";
 import { recordEquity } from "../../accounts/recording.ts";
@@ -27,9 +28,17 @@ const later = {
   schedule: scheduleInput.optional().describe(`Open the case on a schedule instead. ${SCHEDULE_HELP}`),
 };
 
-/** An AI may leave a case's order to the user, but not take from the user what the setting leaves to them. */
-export const askedMode = (mode: TeamRequest["mode"], byAi: boolean): TeamRequest["mode"] =>
-  byAi && mode === "auto" ? undefined : mode;
+/**
+ * An AI may leave a case's order to the user, but not take from the user what the setting leaves to them. Whatever mode was
+ * chosen, a request that wants no order never ends in one that the program sends.
+ */
+export function askedMode(
+  { mode, request }: Pick<TeamRequest, "mode" | "request">,
+  byAi: boolean,
+): TeamRequest["mode"] {
+  if (wantsNoOrder(request)) return "advisor";
+  return byAi && mode === "auto" ? undefined : mode;
+}
 
 export const openCase = defineTool({
   name: "open_team_case",
@@ -59,7 +68,9 @@ export const openCase = defineTool({
   leaves: ({ mode, in_minutes, at_wib, repeat, schedule, ...asked }, rt) =>
     caseLeft(rt, { ...asked, mode }, askedSchedule({ in_minutes, at_wib, repeat, schedule })),
   async run({ symbol: asked, request, mode: wanted, challenger, simulated, origin, task, ...when }, rt) {
-    const mode = askedMode(wanted, byAi());
+    // A watch's request is the program's own, with an AI's reasons.
+    const wish = origin === "watch" && !byAi() ? "" : request;
+    const mode = askedMode({ mode: wanted, request: wish }, byAi());
     const { key, broker } = rt.account();
     const { mode: before } = rt.hooks.teamSettings();
     // An alert, a task or a watch asks only once, so wait for a terminal that is gone for a moment.

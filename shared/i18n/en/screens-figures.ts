@@ -351,8 +351,10 @@ export const screensFigures = {
     "The total differs from the period's profit: that counts each cost when it was charged, a trade counts all of its costs when it closes.",
   "Sesi dihitung dari jam posisi dibuka. Jam tiap sesi ditulis dalam WIB, WITA, dan WIT.":
     "Sessions are taken from the hour in which the position was opened. Each session's hours are given in WIB, WITA and WIT.",
-  "Hari mengikuti tanggal di server broker, yang bisa berbeda beberapa jam dari tanggal di Indonesia.":
-    "Days follow the date on the broker's server, which can differ by a few hours from the date in Indonesia.",
+  "Hari saat posisi dibuka, menurut tanggal di server broker, yang bisa berbeda beberapa jam dari tanggal di Indonesia.":
+    "The day on which the position was opened, by the date on the broker's server, which can differ by a few hours from the date in Indonesia.",
+  "Jam saat posisi dibuka, menurut jam server broker.":
+    "The hour in which the position was opened, on the broker's server clock.",
   "waktu server": "server time",
   "Hari menurut jam server MT5.": "Days by MT5 server time.",
 

@@ -217,6 +217,8 @@ export const team = {
   // New case dialog
   Terjadwal: "Scheduled",
   Jadwalkan: "Schedule",
+  "Permintaan ini tidak ingin order, jadi modenya Penasihat: tim tidak mengirim order sendiri. Untuk Otomatis, ubah permintaannya.":
+    "This request wants no order, so its mode is Advisor: the team sends no order by itself. For Automatic, change the request.",
   "Buy limit di support terdekat bila tren H4 naik": "Buy limit at the nearest support if the H4 trend is up",
   "Cari setup sesi ini, eksekusi bila layak dengan risiko 1%":
     "Look for a setup this session, execute if it holds with 1% risk",

@@ -7,6 +7,7 @@ import { LimitedInput } from "../../base/widgets/limited-text.tsx";
 import { Select } from "../../base/widgets/select.tsx";
 import { StatusChip } from "../../base/widgets/status-chip.tsx";
 import { playAlertSound } from "../../sound/alert-sound.ts";
+import { NoOrderWanted } from "../../team/no-order-wanted.tsx";
 import { OnlySimulates } from "../../team/only-simulates.tsx";
 import { type AlertNotify, DEFAULT_ALERT_NOTIFY } from "../records.ts";
 import { ALERT_REPEAT_CHOICES, ALERT_SOUND_CHOICES, worded } from "../words.ts";
@@ -108,6 +109,7 @@ export function Notices(props: NoticesProps) {
               onChange={(event) => set({ team: event.target.value })}
               {...AI_DENY}
             />
+            <NoOrderWanted request={team} />
             <OnlySimulates account={choices.account} />
           </>
         )}
