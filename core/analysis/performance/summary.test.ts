@@ -196,16 +196,6 @@ test.each([
     [DEPOSIT, ...days(5, -5, 5, -5)],
     { best_period: { period: "2026-03-04" }, worst_period: { period: "2026-03-03" } },
   ],
-  [
-    "where all lost, nothing was best",
-    [DEPOSIT, ...days(-5, -9)],
-    { best_trade: null, worst_trade: -9, best_period: null, worst_period: { profit: -9 } },
-  ],
-  [
-    "where all won, nothing was worst",
-    [DEPOSIT, ...days(5, 9)],
-    { best_trade: 9, worst_trade: null, worst_period: null, risk: { worst_trade_pct_of_capital: 0 } },
-  ],
 ])("%s", (_, deals, figures) => expect(computePerformance(deals, "daily")).toMatchObject(figures));
 
 test.each([

@@ -1,6 +1,6 @@
 import type { Deal } from "../../bridge/records.ts";
 import { dealNet, inTimeOrder, isCarried, isCredit } from "../deals.ts";
-import { round, roundOrNull } from "../round.ts";
+import { round } from "../round.ts";
 import { atOnce } from "../steps.ts";
 import { exact, sum } from "../sum.ts";
 import { bucketsOf, type PerformanceBucket } from "./buckets.ts";
@@ -89,7 +89,7 @@ export function* performanceSteps(history: readonly Deal[], period: Period, part
       ...streaks(trades),
       recovery_factor: ratio(profit, drawdown.amount),
       ...returnRatios(days),
-      worst_trade_pct_of_capital: trades.length === 0 ? null : pctOf(-(worst ?? 0), averageCapital),
+      worst_trade_pct_of_capital: worst === null ? null : pctOf(Math.max(0, -worst), averageCapital),
     },
     costs: costsOf(days, profit),
     buckets,
@@ -99,15 +99,14 @@ export function* performanceSteps(history: readonly Deal[], period: Period, part
 const timeOf = (deal: Deal | undefined): string | null =>
   deal ? `${new Date(deal.time * 1000).toISOString().slice(0, 19)}Z` : null;
 
-/** The smallest loss is no best trade, and the smallest gain no worst one. */
 export function extremes(trades: readonly ClosedTrade[]): { best: number | null; worst: number | null } {
-  let best: number | null = null;
-  let worst: number | null = null;
+  if (trades.length === 0) return { best: null, worst: null };
+  let [best, worst] = [trades[0].net, trades[0].net];
   for (const { net } of trades) {
-    if (net >= 0) best = Math.max(best ?? 0, net);
-    else worst = Math.min(worst ?? 0, net);
+    best = Math.max(best, net);
+    worst = Math.min(worst, net);
   }
-  return { best: roundOrNull(best), worst: roundOrNull(worst) };
+  return { best: round(best), worst: round(worst) };
 }
 
 /** A period in which money was only paid in or out is neither good nor bad. */
@@ -117,8 +116,8 @@ function periodFigures(buckets: readonly PerformanceBucket[]) {
     .map(({ period, profit, return_pct }) => ({ period, profit, return_pct }))
     .sort((a, b) => a.profit - b.profit);
   return {
-    best_period: traded.findLast(({ profit }) => profit > 0) ?? null,
-    worst_period: traded.find(({ profit }) => profit < 0) ?? null,
+    best_period: traded.at(-1) ?? null,
+    worst_period: traded.at(0) ?? null,
     profitable_periods: traded.filter(({ profit }) => profit > 0).length,
     losing_periods: traded.filter(({ profit }) => profit < 0).length,
   };
