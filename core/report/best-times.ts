@@ -14,24 +14,20 @@ const BEST_HOURS = 5;
 export const bestFirst = (groups: readonly BreakdownGroup[]): BreakdownGroup[] =>
   groups.toSorted((a, b) => b.net_profit - a.net_profit);
 
-export const isGain = ({ net_profit }: BreakdownGroup): boolean => net_profit > 0;
-export const isLoss = ({ net_profit }: BreakdownGroup): boolean => net_profit < 0;
-
-/** The page and the tool's answer name the same times. Where all lost, none is the best. */
+/** The page and the tool's answer name the same times. */
 export function rankTimes(sets: Sets) {
   const minimum = sum(sets.symbol, ({ trades }) => trades) >= MANY_TRADES ? FEWEST_TRADES : 1;
   const ranked = (groups: readonly BreakdownGroup[]) => {
     const eligible = groups.filter(({ trades }) => trades >= minimum);
     return bestFirst(eligible.length > 0 ? eligible : groups);
   };
-  const all = ranked(sets.hour);
-  const hours = all.filter(isGain).slice(0, BEST_HOURS);
+  const hours = ranked(sets.hour);
   return {
     minimum,
-    session: ranked(sets.session).find(isGain),
-    weekday: ranked(sets.weekday).find(isGain),
-    hours,
-    worstHour: all.slice(hours.length).at(-1),
+    session: ranked(sets.session).at(0),
+    weekday: ranked(sets.weekday).at(0),
+    hours: hours.slice(0, BEST_HOURS),
+    worstHour: hours.slice(1).at(-1),
   };
 }
 
@@ -50,7 +46,7 @@ export function bestTimes(sets: Sets, serverUtcOffset: number) {
     rule: `ranked by net profit${least}; time = when the position was opened`,
     best_session: session ? { session: session.group, wib: wibSession(session.group), ...figures(session) } : null,
     best_hours: hours.map((hour) => ({ ...clocks(hour), server: hour.group, ...figures(hour) })),
-    worst_hour: worstHour && isLoss(worstHour) ? { ...clocks(worstHour), ...figures(worstHour) } : null,
+    worst_hour: worstHour ? { ...clocks(worstHour), ...figures(worstHour) } : null,
     best_weekday: weekday ? { weekday: weekday.group, ...figures(weekday) } : null,
   };
 }

@@ -2,7 +2,7 @@ import type { BreakdownGroup, Grouping } from "../analysis/performance/breakdown
 import { sum } from "../analysis/sum.ts";
 import { ct } from "../text/ct.ts";
 import type { CorePhrase } from "../text/en/index.ts";
-import { bestFirst, isGain, isLoss, rankTimes } from "./best-times.ts";
+import { bestFirst, rankTimes } from "./best-times.ts";
 import { type Clock, groupItems, groupName, hourLabel, localHour, sortGroups, type Zone } from "./groups.ts";
 import { moneyFigures } from "./money-figures.ts";
 import { hbars } from "./page/bars.ts";
@@ -204,8 +204,8 @@ function summary({ groups, nameOf }: View, data: BreakdownReportData): Content {
     moneyFigures(data).outcome("Net profit", net),
     { label: ct("Trade ditutup"), value: fmt(trades, 0) },
     { label: "Win rate", value: rate },
-    extreme("Hasil terbaik", ranked.find(isGain)),
-    extreme("Hasil terburuk", ranked.findLast(isLoss)),
+    extreme("Hasil terbaik", ranked.at(0)),
+    extreme("Hasil terburuk", ranked.at(-1)),
     {
       label: ct("Paling sering"),
       value: busiest ? ct("{n} trade", { n: fmt(busiest.trades, 0) }) : NONE,
