@@ -147,7 +147,11 @@ const alertsChanged = (rt: Runtime, set?: number): Promise<void> =>
     rt.log("the EA's alerts could not be noted:", errorText(error)),
   );
 
-async function askWindow<Answer>({ hooks: { appAlerts } }: Runtime, request: AlertRequest, answer: z.ZodType<Answer>) {
+export async function askWindow<Answer>(
+  { hooks: { appAlerts } }: Runtime,
+  request: AlertRequest,
+  answer: z.ZodType<Answer>,
+) {
   if (!appAlerts) {
     throw new Error("alerts with a condition are watched by the Zuvara desktop app: not available in this server");
   }

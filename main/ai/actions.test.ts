@@ -639,6 +639,26 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(asked.at(-1)).toMatchObject({ op: "restore", log: [{ id: "firing" }, { id: "firing" }] });
   });
 
+  test("an alert that went along with a drawing goes back with it", async () => {
+    await core.terminal();
+    const call = await tools();
+    const points = (p: number) => ({ points: [{ t: 1, p }] });
+    const { id } = await call("save_chart_drawing", { symbol: "EURUSD", kind: "hline", ...points(1.1) });
+    const alert = { id: "own", price: 1.1, state: "active", created: 1 };
+    let alerts: object[] = [alert];
+    answers.snapshot = () => alerts;
+    answers.restore = ({ list }) => {
+      alerts = list as object[];
+      return { changed: 1 };
+    };
+    core.rt.drawings.watch(() => {
+      alerts = [{ ...alert, price: 1.2 }];
+    });
+    await asAi(() => call("save_chart_drawing", { id, ...points(1.2) }));
+    expect(await actions.undoAi()).toMatchObject({ data: 2, parts: ["drawings", "alerts"] });
+    expect(alerts).toEqual([alert]);
+  });
+
   test("an alert that its user has set again since an AI deleted it doesn't come back beside that", async () => {
     await core.terminal();
     const [twin, gone] = ["twin", "gone"].map((id, created) => ({

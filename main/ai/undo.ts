@@ -232,10 +232,14 @@ export class AiUndo {
     const call = callIfAny()?.atEnd;
     if (!kind || !account || !call) return;
     const part = kind === "alerts" ? alertsMeantBy(args) : kind;
-    // Drawings are followed change by change, and need no turns.
-    const turnOver = part !== "drawings" && (await this.#turn(source, part === "expert" ? account : part));
-    await this.#quietly(() => this.#watchWrite(source, part, account, call));
-    if (turnOver) call.push(turnOver);
+    // The alerts that stand on a drawing go along when that is moved.
+    const parts = part === "drawings" && args.id && args.points ? [part, "window" as const] : [part];
+    for (const part of parts) {
+      // Drawings are followed change by change, and need no turns.
+      const turnOver = part !== "drawings" && (await this.#turn(source, part === "expert" ? account : part));
+      await this.#quietly(() => this.#watchWrite(source, part, account, call));
+      if (turnOver) call.push(turnOver);
+    }
   }
 
   /** A view of the server through which the end of each data write is known. */

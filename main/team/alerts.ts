@@ -17,10 +17,21 @@ const condition = z.object({
   line: z.object({ drawing: z.number() }).optional(),
   source: z.object({ type: z.string() }).optional(),
 });
-const keptAlert = condition.extend({
+const keptAlert = condition.loose().extend({
   state: z.string(),
   and: z.array(condition).default([]),
   notify: opensCase.optional().catch(undefined),
+});
+
+/** Of an alert on the price itself; a move is a distance, and no place. */
+const level = z.object({
+  id: z.string(),
+  account: z.string().optional(),
+  symbol: z.string(),
+  op: z.string().regex(/^(?!move_)/),
+  price: z.number(),
+  price2: z.number().optional(),
+  digits: z.number(),
 });
 
 const scriptOf = (type = ""): number[] => (type.startsWith("script:") ? [Number(type.slice("script:".length))] : []);
@@ -29,12 +40,14 @@ const scriptOf = (type = ""): number[] => (type.startsWith("script:") ? [Number(
 export function alertTriggersIn(texts: Record<string, string>): AlertTrigger[] {
   return keptAlerts(texts, keptAlert).flatMap(({ state, and, notify, ...first }) => {
     const opensCase = notify !== undefined;
-    if (!opensCase && state !== "active" && state !== "paused") return [];
+    const waits = state === "active" || state === "paused";
+    if (!opensCase && !waits) return [];
     const conditions = [first, ...and];
     return {
       drawings: conditions.flatMap(({ line }) => line?.drawing ?? []),
       scripts: conditions.flatMap(({ source }) => scriptOf(source?.type)),
       opensCase,
+      level: waits && !first.line && !first.source ? level.safeParse(first).data : undefined,
     };
   });
 }

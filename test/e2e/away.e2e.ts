@@ -56,4 +56,17 @@ test("while the terminal is away, screens keep what they knew with its time, and
   await go(t("Ringkasan"));
   await listed.getByText("XAUUSD").waitFor();
   expect(await listed.count()).toBe(1);
+
+  // What is drawn also stays on the chart beside the active one.
+  await terminal.online();
+  await go(t("Pasar"));
+  await page.getByRole("button", { name: /^Tata letak chart/ }).click();
+  await page.getByRole("group", { name: "Sinkron" }).getByRole("button", { name: "Gambar" }).click();
+  await page.getByRole("button", { name: "2 chart, susunan 1", exact: true }).click();
+  for (const key of ["Alt+H", "Enter"]) await page.keyboard.press(key);
+  const drawnOn = page.getByRole("application", { name: /gambar Anda/ });
+  await expect.poll(() => drawnOn.count()).toBe(2);
+  await terminal.offline();
+  await mark.waitFor();
+  expect(await drawnOn.count()).toBe(2);
 });

@@ -39,7 +39,17 @@ test("an AI moves the chart; the user divides it, and finds all as it was left",
   await frame("Chart 2").locator(".mk-frame-body").click();
   await frame("Chart 2").locator(".mk-plot canvas").waitFor();
   expect(await symbol.textContent()).toBe("XAUUSD");
-  await expect(ask(ai, "set_chart_view", { chart: 1, timeframe: "D1" })).rejects.toThrow("the user is working");
+  // However long something hangs on the user's pointer, no AI moves the chart from under it.
+  await page.mouse.down();
+  for (const [tool, args] of [
+    ["set_chart_view", { chart: 1, timeframe: "D1" }],
+    ["set_chart_layout", { charts: 1 }],
+    ["add_chart_indicator", { type: "rsi" }],
+    ["open_screen", { screen: "order" }],
+  ] as const) {
+    await expect(ask(ai, tool, args)).rejects.toThrow("the user is working");
+  }
+  await page.mouse.up();
 
   // The keys go with the active chart, and each keeps its zoom.
   const barsShown = async () =>

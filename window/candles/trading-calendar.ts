@@ -15,14 +15,11 @@ export const calendarOfHours = (hours: Parameters<typeof calendarOf>[0]): Calend
 /** Whether a chart or an alert holds too few bars of a timeframe to know by them when its market is closed. */
 export const needsCalendar = ({ seconds }: Pick<TimeframeInfo, "seconds">): boolean => seconds <= HOUR;
 
-/** When a symbol is traded, for the charts that need it: each then has a line at the same price. */
-export function useTradingCalendar(
-  symbol: string | undefined,
-  plan: TimeframeInfo,
-  enabled = true,
-): Calendar | undefined {
-  const asks = enabled && symbol !== undefined && needsCalendar(plan);
-  const { data, stale } = useTool("get_candles", { symbol: symbol ?? "", ...HOURS_ASKED }, CALENDAR_EVERY_MS, asks);
-  const hours = asks && !stale ? data?.candles : undefined;
+/** When a symbol is traded, for the charts that need it: each then has a line at the same price. A `live` one asks. */
+export function useTradingCalendar(symbol: string | undefined, plan: TimeframeInfo, live = true): Calendar | undefined {
+  const needed = symbol !== undefined && needsCalendar(plan);
+  const args = { symbol: symbol ?? "", ...HOURS_ASKED };
+  const { data, stale } = useTool("get_candles", args, CALENDAR_EVERY_MS, needed && live);
+  const hours = needed && !stale ? data?.candles : undefined;
   return useMemo(() => (hours?.length ? calendarOfHours(hours) : undefined), [hours]);
 }

@@ -7,7 +7,6 @@ const { callTool, screenHeld } = vi.hoisted(() => ({ callTool: vi.fn(), screenHe
 vi.mock("../base/widgets/layers.ts", () => ({ screenHeld }));
 vi.mock("../base/data/call-tool.ts", () => ({ callTool }));
 vi.mock("../market/handles/reach.ts", () => ({
-  chartView: () => ({ handOver: () => {} }),
   marketScreen: () => ({ snapshot: () => ({}) }),
 }));
 vi.stubGlobal("location", { hash: "#/pasar" });

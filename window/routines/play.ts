@@ -2,7 +2,6 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed as refused } from "../../shared/result.ts";
 import type { RoutineProgress } from "../../shared/routines.ts";
 import { userFillsForm, userIsIdle } from "../ai-control/guide/user-idle.ts";
-import { actorNow } from "../base/data/actor.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { problemLine } from "../base/errors.ts";
 import { currentAccountKey } from "../base/state/account-key.ts";
@@ -10,8 +9,9 @@ import { type Readable, store } from "../base/state/store.ts";
 import { notTaken } from "../base/state/untaken-presses.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { screenHeld } from "../base/widgets/layers.ts";
-import { chartView, ensureMarketScreen, marketScreen } from "../market/handles/reach.ts";
+import { ensureMarketScreen, marketScreen } from "../market/handles/reach.ts";
 import type { MarketSnapshot } from "../market/handles/snapshot.ts";
+import { userWorksCharts } from "../market/handles/user-touches.ts";
 import type { RoutineView } from "./saved.ts";
 
 /** The routine that is being played, whoever started it. The main process plays; the window follows, and may ask to stop. */
@@ -67,6 +67,7 @@ const userIsBusy = (): boolean =>
   screenHeld() ||
   userFillsForm() ||
   !userIsIdle() ||
+  userWorksCharts() ||
   (!userIsIdle(TYPING_MS) && document.activeElement?.matches("input, textarea") === true);
 
 /** Takes a report of the main process, and answers whether the play must stop, or wait before its next step. */
@@ -75,8 +76,8 @@ export function routineProgress(report: Omit<RoutineProgress, "op">): { stop: bo
   clearTimeout(closing);
   const shown = state.get();
   const { stop, mine, canUndo } = isPlaying(shown) && shown.name === name ? shown : IDLE;
-  // A play that the user started in this window doesn't wait for them.
-  const busy = !mine && !done && failed === null && userIsBusy();
+  // A play that the user started in this window only waits until they have dropped what they drag.
+  const busy = !done && failed === null && (mine ? !userIsIdle(0) : userIsBusy());
   const shownText = busy ? t("Menunggu Anda selesai") : text;
   state.set({ on: true, name, at, of, text: shownText, done, failed, stop, mine, canUndo });
   if (done) closing = setTimeout(closePlay, DONE_STAYS_MS);
@@ -120,7 +121,6 @@ export async function playRoutine(routine: Played, begins = () => {}) {
   begins();
   const { name } = routine;
   clearTimeout(closing);
-  if (!actorNow()) chartView()?.handOver();
   const snap = marketScreen()?.snapshot();
   before = snap && { snap, hash: location.hash };
   const play = ++plays;

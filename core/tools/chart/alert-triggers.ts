@@ -1,8 +1,13 @@
-import type { ChartDrawing } from "../../../shared/drawings.ts";
+import { ALERT_ANSWERS } from "../../../shared/app-alerts.ts";
+import type { ChartDrawing, DrawingPoint } from "../../../shared/drawings.ts";
+import { errorText } from "../../../shared/error-text.ts";
+import { type AlertLevel, movedAlong } from "../../../shared/moved-along.ts";
 import type { UiPermissionKind } from "../../../shared/settings.ts";
-import { byAi } from "../../call/call.ts";
+import { plainName } from "../../broker/symbol-names.ts";
+import { author, byAi, theCall } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
 import type { Runtime } from "../../runtime.ts";
+import { askWindow } from "../alerts.ts";
 
 /** An alert of the window that may still fire, and the drawings and scripts on which that hangs. */
 export interface AlertTrigger {
@@ -10,6 +15,8 @@ export interface AlertTrigger {
   scripts: readonly number[];
   /** It opens a team case when it fires. */
   opensCase: boolean;
+  /** Where it waits for the price, if that is a price of its own. */
+  level?: AlertLevel & { id: string; account?: string; symbol: string; digits: number };
 }
 
 /** What an AI doesn't change by the way, as an alert hangs on it; nothing for the user. */
@@ -46,4 +53,45 @@ export async function neededFor(
   const isWatched = drawings.some(({ id }) => watched.has(id));
   // Of several to ask about, the first is asked: that there is an alert says more.
   return [...(isWatched ? (["alert"] as const) : []), ...(isUsers ? (["drawing"] as const) : [])];
+}
+
+interface AlertOnDrawing {
+  id: string;
+  price: number;
+  to: AlertLevel;
+  opensCase: boolean;
+}
+
+/** The alerts that stand on a level, or on an edge of a zone, and where each goes when an AI moves that. */
+export async function alertsOn(
+  rt: Runtime,
+  drawing: ChartDrawing,
+  to: readonly Pick<DrawingPoint, "p">[],
+): Promise<AlertOnDrawing[]> {
+  const { by } = theCall();
+  // What it moves by a touch of the chart, the window treats as it does the user's drag.
+  if (by.kind !== "ai" || by.click) return [];
+  const { key, broker } = rt.account();
+  const near = (await rt.hooks.alertTriggers()).flatMap(({ level, opensCase }) =>
+    level && (level.account ?? key) === key && movedAlong(level, drawing, to) ? { ...level, opensCase } : [],
+  );
+  if (near.length === 0) return [];
+  const names = [drawing.symbol, await plainName(broker, drawing.symbol)];
+  // While the terminal is away, nobody knows on which side of the price the zone lies.
+  const bid = (await broker.getSymbolInfo(drawing.symbol).catch(() => undefined))?.bid;
+  return near.flatMap(({ symbol, opensCase, ...level }) => {
+    const moved = names.includes(symbol) && movedAlong(level, drawing, to, bid);
+    return moved ? { id: level.id, price: level.price, to: moved, opensCase } : [];
+  });
+}
+
+/** Answers what became of the alert, for the AI that has moved what it stood on. */
+export async function takeAlong(rt: Runtime, { id, price, to }: AlertOnDrawing): Promise<string> {
+  try {
+    const patch = { value: to.price, value2: to.price2 };
+    await askWindow(rt, { op: "update", id, patch, by: author() }, ALERT_ANSWERS.update);
+    return `alert ${id} went along from ${price} to ${to.price}`;
+  } catch (error) {
+    return `alert ${id} stays at ${price}: ${errorText(error)}`;
+  }
 }

@@ -18,7 +18,7 @@ import type { Runtime } from "../../runtime.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool, type Subject } from "../tool.ts";
-import { alertTriggers, neededFor, requireNoTrigger } from "./alert-triggers.ts";
+import { alertsOn, alertTriggers, neededFor, requireNoTrigger, takeAlong } from "./alert-triggers.ts";
 import { drawingSource } from "./drawing-source.ts";
 import { drawnSymbol } from "./drawn-symbol.ts";
 import { inSeconds, secondsOf } from "./server-seconds.ts";
@@ -112,14 +112,23 @@ export const drawingTools = [
       layer: z.string().max(40).optional().meta(FROM_WINDOW),
       dim: z.boolean().optional().meta(FROM_WINDOW),
     },
-    needs: ({ id, points }, rt) => neededFor(rt, meantBy(id, rt), points !== undefined),
+    async needs({ id, points }, rt) {
+      const [drawing] = meantBy(id, rt);
+      const alerts = drawing && points ? await alertsOn(rt, drawing, points) : [];
+      const needed = await neededFor(rt, meantBy(id, rt), points !== undefined);
+      return alerts.some(({ opensCase }) => !opensCase) ? ["alert", ...needed] : needed;
+    },
     about: ({ id }, rt) => aboutDrawing(id, rt),
     async run({ id, symbol: text, kind, source, set, layer, dim, points: given, ...look }, rt) {
       const points = given?.map(({ t, p }) => ({ t: typeof t === "string" ? secondsOf("t", t) : inSeconds(t), p }));
       const shape = { ...look, ...(points && { points }) };
       if (id !== undefined) {
         await requireNoTrigger(rt, "drawings", [id]);
-        return rt.drawings.update(id, shape);
+        const [old] = meantBy(id, rt);
+        const alerts = old && points ? await alertsOn(rt, old, points) : [];
+        const drawing = rt.drawings.update(id, shape);
+        if (alerts.length === 0) return drawing;
+        return { ...drawing, alerts: await Promise.all(alerts.map((alert) => takeAlong(rt, alert))) };
       }
       if (!text || !kind || !points) throw unfit("a new drawing needs symbol, kind and points");
       const caller = drawingSource();

@@ -45,16 +45,16 @@ export function useDrawingsLayer(editor: DrawingEditor, timeframe: string, host:
 
 const NOTHING: ChartLayer = { id: "drawings" };
 
-/** For a chart that only shows its symbol's drawings; the pointer goes through them. */
+/** For a chart that only shows its symbol's drawings; the pointer goes through them. They stay while it isn't `live`. */
 export function useReadOnlyDrawingsLayer(
   symbol: string | undefined,
   timeframe: string,
-  enabled: boolean,
+  live: boolean,
   { aiMarks, fibColors }: DrawingLook,
 ): ChartLayer {
-  const drawings = useShown(useChartDrawings(symbol, enabled), timeframe);
+  const drawings = useShown(useChartDrawings(symbol, live), timeframe);
   return useMemo(() => {
-    if (!enabled || drawings.length === 0) return NOTHING;
+    if (drawings.length === 0) return NOTHING;
     const look = { aiMarks, fibColors };
     return {
       id: "drawings",
@@ -62,5 +62,5 @@ export function useReadOnlyDrawingsLayer(
       moving: (easel, { geo }) => paintMoving(easel, geo, drawings, look),
       shapes: (geo, axisW) => <Drawn {...{ geo, axisW, drawings }} {...look} />,
     };
-  }, [drawings, enabled, aiMarks, fibColors]);
+  }, [drawings, aiMarks, fibColors]);
 }

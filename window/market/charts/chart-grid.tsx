@@ -2,7 +2,7 @@ import { type ReactElement, useState } from "react";
 import { SINGLE_CHART } from "../../../shared/chart-layouts.ts";
 import { useCommands } from "../../base/widgets/commands.ts";
 import { useMarketCandles } from "../context.tsx";
-import { userTouches } from "../handles/chart-view.ts";
+import { userTouches } from "../handles/user-touches.ts";
 import { activateChart, maxedChart, resizeSplit, toggleMaxed, useMultiChart } from "./multi-chart.ts";
 import { ChartSlotFrame } from "./slot-frame.tsx";
 import { ChartSplitters } from "./splitters.tsx";

@@ -96,7 +96,7 @@ export function ChartSlot(props: ChartSlotProps) {
   const shownMode = useShownTradeMode();
   const mode = narrow && shownMode === "all" ? "compact" : shownMode;
   const lines = useSlotLines(brokerSymbol, digits, quote);
-  const drawn = useMultiChart().sync.draw && live;
+  const drawn = useMultiChart().sync.draw ? brokerSymbol : undefined;
   const features = {
     ...settings,
     ...useSyncProps(id),
@@ -108,12 +108,12 @@ export function ChartSlot(props: ChartSlotProps) {
       brokerSymbol: brokerSymbol ?? symbol,
     }),
     layers: [
-      useReadOnlyDrawingsLayer(brokerSymbol, plan.id, drawn, shownSettings.use()),
+      useReadOnlyDrawingsLayer(drawn, plan.id, live, shownSettings.use()),
       ...useTradeLayers({ lines, mode, look: useTradeLook() }, {}),
     ],
     serverOffsetMs: useServerClockOffset(),
     spacingSec: barSeconds(plan),
-    calendar: useTradingCalendar(brokerSymbol, plan, drawn),
+    calendar: useTradingCalendar(drawn, plan, live),
     barEnd: useMemo(() => (plan.factor > 1 ? (start: number) => timeframeBarEnd(plan, start) : null), [plan]),
   };
 

@@ -1,4 +1,3 @@
-import type { PointerEvent } from "react";
 import type { ChartMove } from "../../../shared/chart-view.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { barSeconds, parseTimeframe, type TimeframeInfo } from "../../base/chart/timeframes.ts";
@@ -8,9 +7,6 @@ import { activateChart, changeSlot, chartCount, shownCharts } from "../charts/mu
 import { setNote } from "../messages.ts";
 import { screenStore } from "../screen-store.ts";
 import { chosenSymbol, chosenTimeframe, goTo } from "../state.ts";
-
-/** For so long after the user's last touch nobody else moves the chart. */
-const USERS_TURN_MS = 4000;
 
 export interface ChartView {
   /** The broker's name, once its candles have come. */
@@ -28,28 +24,14 @@ export interface ChartViewHandle {
   get(): ChartView;
   /** Answers nothing, or why nothing was moved. */
   set(request: ChartMove & { by_user?: boolean }): string | undefined;
-  /** The user has just asked for the next moves, so their own last touch doesn't block them. */
-  handOver(): void;
 }
 
 type Move = Omit<GotoRequest, "key">;
 
-const touchedAt = screenStore(Number.NEGATIVE_INFINITY);
 const range = screenStore<ChartView["range"]>(undefined);
 const loaded = screenStore<(Slot & { brokerSymbol: string }) | undefined>(undefined);
 /** A move that waits for the candles that it is meant for. */
 const waitingMove = screenStore<(Slot & { move: Move }) | undefined>(undefined);
-
-const touched = () => touchedAt.set(Date.now());
-const handOver = () => touchedAt.set(Number.NEGATIVE_INFINITY);
-
-/** Notes the user's touches of the charts, and of the buttons that trade their symbol. A drag counts all along. */
-export const userTouches = {
-  onPointerDownCapture: touched,
-  onPointerMoveCapture: ({ buttons }: PointerEvent) => buttons !== 0 && touched(),
-  onWheelCapture: touched,
-  onKeyDownCapture: touched,
-};
 
 export const reportRange = (from: number, to: number): void => range.set({ from, to, at: Date.now() });
 
@@ -85,7 +67,6 @@ function get(): ChartView {
 
 export const chartViewHandle = (baseName: (name: string) => string): ChartViewHandle => ({
   get,
-  handOver,
   set(request) {
     const { slots, active } = shownCharts();
     const index = request.chart === undefined ? active : request.chart - 1;
@@ -93,9 +74,6 @@ export const chartViewHandle = (baseName: (name: string) => string): ChartViewHa
     if (!slot) {
       const shown = slots.length === 1 ? "one chart is shown" : `${slots.length} charts are shown`;
       return `chart must be 1 to ${slots.length}: ${shown} (set_chart_layout changes how many)`;
-    }
-    if (Date.now() - touchedAt.get() < USERS_TURN_MS) {
-      return "the user is working the chart right now; wait a few seconds and try again, or tell them what to look at";
     }
     const plan = request.timeframe ? parseTimeframe(request.timeframe) : slotTimeframe(slot.tf);
     if (!plan) return `unknown timeframe "${request.timeframe}"; use for example M15, H1, H4, D1`;

@@ -8,12 +8,13 @@ import { note } from "../messages.ts";
 import { resetScreenStores } from "../screen-store.ts";
 import { chosenSymbol, gotoRequest, setSymbol } from "../state.ts";
 import { chartKindOf } from "../symbol-prefs.ts";
-import { chartViewHandle, reportLoaded, userTouches } from "./chart-view.ts";
+import { chartViewHandle, reportLoaded } from "./chart-view.ts";
 import { requestedLayout } from "./layout-request.ts";
 import type { MarketScreenHandle } from "./market-screen.ts";
-import { marketFor, registerChartView, registerMarketScreen } from "./reach.ts";
+import { marketFor, registerChartView, registerMarketScreen, requireControl } from "./reach.ts";
 import { restore, snapshot } from "./snapshot.ts";
 import { takeBackCharts, takeBackList } from "./take-back.ts";
+import { userTouches } from "./user-touches.ts";
 
 const baseName = (name: string) => name.replace(/m$/, "");
 const view = chartViewHandle(baseName);
@@ -28,21 +29,23 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("while the user works the chart nothing moves, not even which chart is active", () => {
-  chooseLayout("c(x,x)");
+test("while the user works the charts, and for four seconds after, no AI changes the screen; their own routine does", () => {
   userTouches.onWheelCapture();
-  vi.advanceTimersByTime(3000);
-  expect(view.set({ chart: 2, timeframe: "D1" })).toMatch("the user is working the chart");
-  vi.advanceTimersByTime(2000);
+  vi.advanceTimersByTime(3999);
+  expect(() => requireControl({})).toThrow("the user is working the chart");
+  requireControl({ by_user: true });
+  vi.advanceTimersByTime(1);
+  requireControl({});
+});
+
+test("a move that can't be made changes nothing, not even which chart is active", () => {
+  chooseLayout("c(x,x)");
   expect(view.set({ chart: 2, timeframe: "X9" })).toMatch('unknown timeframe "X9"');
   expect(view.set({ chart: 3, timeframe: "D1" })).toMatch("chart must be 1 to 2: 2 charts are shown");
   expect(shownCharts().active).toBe(0);
   expect(view.set({ chart: 2, timeframe: "D1", label: "AI Chat" })).toBeUndefined();
   expect(shownCharts()).toMatchObject({ active: 1, slots: [{ tf: "H1" }, { tf: "D1" }] });
   expect(note.get()?.text).toBe("AI Chat memindahkan chart ke XAUUSD D1.");
-  userTouches.onWheelCapture();
-  view.handOver();
-  expect(view.set({ timeframe: "H4", by_user: true })).toBeUndefined();
 });
 
 test.each([

@@ -9,6 +9,7 @@ import { chartSettings } from "../../base/chart-settings.ts";
 import { currentAccountKey } from "../../base/state/account-key.ts";
 import type { ChartViewHandle } from "./chart-view.ts";
 import type { MarketScreenHandle } from "./market-screen.ts";
+import { userWorksCharts } from "./user-touches.ts";
 
 /** Through these the market screen is reached, for as long as it is shown. */
 
@@ -58,6 +59,10 @@ export function requireControl(request: WindowRequest, advice = "Tell them what 
   }
   if (!mayControl(request))
     throw new Error(`the user switched off chart control by AI (chart settings, Canvas). ${advice}`);
+  if (request.by_user !== true && userWorksCharts())
+    throw new Error(
+      "the user is working the chart right now; wait a few seconds and try again, or tell them what to look at",
+    );
 }
 
 /** The window hears a moment later than the main process that another account is the active one. */

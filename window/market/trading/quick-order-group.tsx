@@ -17,7 +17,7 @@ import { useSlip } from "../../slip/open-slip.ts";
 import type { QuickMode } from "../../slip/quick-settings.ts";
 import { useWaysOn } from "../../slip/ways-on.ts";
 import { useMarket } from "../context.tsx";
-import { userTouches } from "../handles/chart-view.ts";
+import { userTouches } from "../handles/user-touches.ts";
 import { sayGood } from "../messages.ts";
 import { BeastBadge, TradeModeCaption } from "../quick-queue/marks.tsx";
 import { shownSettings } from "../settings/draft.ts";

@@ -1,12 +1,7 @@
 import { expect, test } from "vitest";
-import { sketch } from "../../drawings/testing.ts";
-import { movedAlong } from "./move-along.ts";
+import { movedAlong } from "./moved-along.ts";
 
-const zone = (...prices: number[]) =>
-  sketch(
-    "zone",
-    prices.map((price, at) => [at, price]),
-  );
+const zone = (...prices: number[]) => ({ kind: "zone" as const, points: prices.map((p, t) => ({ t, p })) });
 
 test.each([
   ["on its near edge", { price: 110 }, 90, { price: 130 }],
