@@ -159,7 +159,7 @@ test("a press that meets Buy or a close because an AI has changed the screen ask
   expect(positions.size).toBe(1);
 });
 
-test("Escape closes first what the user has open, and then stops the AI; what that has opened itself shields it from nothing", async () => {
+test("Escape stops an AI at work; of one that rests, it closes first what the user has open", async () => {
   const { page, dataDir } = await openRoad({ aiUiPermissions: { ...PERMS_DEFAULT, alert: "ask" } });
   const ai = await joinAi(dataDir);
   await ask(ai, "open_screen", { screen: "pasar" });
@@ -189,13 +189,6 @@ test("Escape closes first what the user has open, and then stops the AI; what th
 
   await ask(ai, "set_chart_view", { timeframe: "M5" });
   await page.getByRole("button", { name: /^Symbol:/ }).click();
-  await dialog.waitFor();
-  await page.keyboard.press("Escape");
-  await dialog.waitFor({ state: "detached" });
-  expect(await working.count()).toBe(1);
-
-  const { elements } = await ask<UiMapAnswer>(ai, "find_ui", { query: "Symbol:", role: "button" });
-  await ask(ai, "ui_click", { ref: elements[0].ref });
   await dialog.waitFor();
   await page.keyboard.press("Escape");
   await working.waitFor({ state: "detached" });

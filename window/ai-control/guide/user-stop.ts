@@ -1,7 +1,7 @@
 import { failed } from "../../../shared/result.ts";
 import { windowApi } from "../../base/api.ts";
 import { emit, listen } from "../../base/state/events.ts";
-import { keyboardIsUsers, keyboardTaken } from "../../base/widgets/layers.ts";
+import { keyboardTaken } from "../../base/widgets/layers.ts";
 import { isAtRest } from "../act/turns.ts";
 import type { WindowRequest } from "../op.ts";
 import { endUndoOffer, noteRead, offerUndo, offerUndoOf, showStoppedResult, stopAsSeen } from "./guide.ts";
@@ -11,12 +11,12 @@ import { guideNow, type StoppedAi } from "./state.ts";
 const SEEN_MS = 1000;
 
 /**
- * The key is first for what the user has open; while the AI asks, for what they have opened since: an AI that waits for its
- * answer opens nothing. What an AI at work has opened itself keeps nobody from stopping it.
+ * While the AI rests, the key is for what the user has open; while it asks, for what they have opened since: an AI that waits
+ * for its answer opens nothing.
  */
 export function escapeStops(): boolean {
   const { ask } = guideNow();
-  if (!ask) return isAtRest() ? !keyboardTaken() : !keyboardIsUsers();
+  if (!ask) return !isAtRest() || !keyboardTaken();
   return !keyboardTaken(Date.now() - ask.at < SEEN_MS ? undefined : ask.at);
 }
 

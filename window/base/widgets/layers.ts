@@ -1,5 +1,4 @@
 import { type RefObject, useEffect, useEffectEvent } from "react";
-import { actorNow } from "../data/actor.ts";
 import { store } from "../state/store.ts";
 
 /**
@@ -14,8 +13,6 @@ interface Layer {
   kind: LayerKind;
   element: Element;
   openedAt: number;
-  /** An AI's touch has opened it. */
-  byAi: boolean;
   close(): void;
 }
 
@@ -42,10 +39,6 @@ const takesKeyboard = ({ kind }: Layer): boolean => kind === "modal" || kind ===
 /** The lock has the keyboard, or a dialog or a menu that has opened since then. */
 export const keyboardTaken = (since = 0): boolean =>
   behindLock.get() || reachable().some((layer) => takesKeyboard(layer) && layer.openedAt >= since);
-
-/** The same without what an AI's touch has opened. */
-export const keyboardIsUsers = (): boolean =>
-  behindLock.get() || reachable().some((layer) => takesKeyboard(layer) && !layer.byAi);
 
 /** A dialog or a menu stands on the screen, and would be lost with it. The lock lies over the screen, not on it. */
 export const screenHeld = (): boolean =>
@@ -85,7 +78,6 @@ function open(layer: Layer): () => void {
 export function useLayer(kind: LayerKind, place: RefObject<Element | null>, onClose?: () => void, shown = true): void {
   const close = useEffectEvent(() => onClose?.());
   useEffect(() => {
-    if (!shown || !place.current) return;
-    return open({ kind, element: place.current, openedAt: Date.now(), byAi: actorNow() !== undefined, close });
+    if (shown && place.current) return open({ kind, element: place.current, openedAt: Date.now(), close });
   }, [kind, place, shown]);
 }
