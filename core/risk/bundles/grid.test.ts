@@ -571,6 +571,21 @@ describe("actions on a grid", () => {
     expect(await guard.previewGridAction(5, "modify", 1976)).toMatchObject({ new_sl: 1976 });
   });
 
+  test("a stop in profit leaves alone the waiting orders beyond it", async () => {
+    const { guard, paper, positions, order, limits } = filled();
+    limits.max_risk_per_trade_usd = 100;
+    for (const entry of [...positions, order]) entry.sl = 1975;
+    const leaves = because("grid_orders_keep_levels", { tickets: [order.ticket] });
+    const { confirm_token, ...preview } = await guard.previewGridAction(5, "modify", 1995);
+    expect(preview).toMatchObject({ positions: 2, orders: 0, result_at_sl: 9, why: [leaves] });
+    const { result } = await guard.confirm(confirm_token);
+    expect(result).toMatchObject({ done: 2, failed: 0, why: [leaves] });
+    expect([...paper.positions, ...paper.orders].map(({ sl }) => sl)).toEqual([1995, 1995, 0, 1975]);
+    // With nothing else in it, the reason is the order's own.
+    paper.positions = [];
+    await expect(guard.previewGridAction(5, "modify", 1995)).rejects.toThrow("SL 1995 must be below");
+  });
+
   test("one stop for all tells what it would lose, and which tighter ones it loosens", async () => {
     const { guard, positions, order } = filled();
     [positions[0].sl, positions[1].sl, order.sl] = [1985, 1980, 1965];

@@ -193,6 +193,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     .filter((reason) => reason && isFor([reason], ...CUT_IN));
   const also = [
     ...new Map(early.map((reason) => [reason!.code, reason!])).values(),
+    ...(bundle.leaves ? [bundle.leaves] : []),
     ...(basket && "error" in basket ? (basket.why ?? []) : []),
     ...(rest?.unsure ? [because("grid_may_go_on")] : []),
   ];
