@@ -23,7 +23,7 @@ import { recheckAgreed, recheckGain, recheckGrid } from "../recheck.ts";
 import { HangingError } from "../shown-done.ts";
 import { requestsOf, ticketsOf } from "../turns.ts";
 import { closedUnanswered } from "../unclosed.ts";
-import { type Bundle, type BundleLeg, bundleRow, ordersOf, previewStep } from "./bundle.ts";
+import { type Bundle, type BundleLeg, bundleRow, changesLevels, ordersOf, previewStep, TOGETHER } from "./bundle.ts";
 import { targetEarly } from "./early-target.ts";
 import { endSending, hasEnded } from "./end-sending.ts";
 import { setBasket } from "./final-target.ts";
@@ -94,10 +94,21 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   const hasTarget = bundle.basket !== undefined && !dryRun;
   const target = hasTarget ? targetEarly(guard, bundle) : undefined;
   let silences = 0;
+  /** Those that left together lose their answers together. */
+  let isSilent = false;
   let closesBy = steadyNow() + CANCELS_MS;
   /** Why the rest is not sent. */
   let end: Reason | undefined;
-  const letPass = () => guard.turns.letPass(bundle, steps.length);
+  /** The answers to those that have left, some of them ahead of their turn. */
+  const out = new Map<BundleLeg, Promise<Confirmed>>();
+  /** Those that leave together wait for the same changes. */
+  let passing: Promise<void> | undefined;
+  const letPass = () => {
+    passing ??= guard.turns.letPass(bundle, steps.length).finally(() => {
+      passing = undefined;
+    });
+    return passing;
+  };
   const report = (step: BundleStep) => {
     const done = steps.length;
     tell(guard, {
@@ -125,15 +136,22 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     }
     return isKnown;
   };
-  const sendNext = async () => {
-    const leg = bundle.legs[steps.length];
+  const begin = async (leg: BundleLeg) => {
     if (!(await settleLast())) end = because("rest_unsent");
     end = bundle.declined ?? end;
-    const { step, unlogged, lineFailed, hangs } = end
-      ? unsent(guard, leg, end)
-      : await confirmStep(guard, leg, persist, letPass);
+    if (end) return unsent(guard, leg, end);
+    isSilent = false;
+    for (const one of nextOf(bundle.legs, steps.length)) out.set(one, confirmStep(guard, one, persist, letPass));
+    return out.get(leg)!;
+  };
+  const sendNext = async () => {
+    const leg = bundle.legs[steps.length];
+    const { step, unlogged, lineFailed, hangs } = await (out.get(leg) ?? begin(leg));
     unwritten ??= unlogged;
-    if (step.fate === "unknown" && !hangs) silences += 1;
+    if (step.fate === "unknown" && !hangs && !isSilent) {
+      silences += 1;
+      isSilent = true;
+    }
     // If the line kept this step from leaving, the step has already waited for it: the rest isn't tried.
     if (silences > 1 || (lineFailed && step.fate !== "unknown")) end ??= because("rest_unsent");
     steps.push(step);
@@ -186,7 +204,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     : undefined;
   const entries = countEntries(steps);
   const ok = entries.total - entries.failed;
-  const short = failed > 0 ? shortfall(steps, guard.opts.accountAmongOthers?.()) : undefined;
+  const short = failed > 0 ? shortfall(steps, requestsOf(bundle), guard.opts.accountAmongOthers?.()) : undefined;
   // Both sides are told: whose grid it was, and who has ended it.
   const early = [bundle, ...ended]
     .flatMap(({ declined, changed }) => [declined, changed])
@@ -218,6 +236,13 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     ...unwritten,
     result,
   };
+}
+
+/** Those that leave together: what changes open positions goes before what changes waiting orders. */
+function nextOf(legs: readonly BundleLeg[], done: number): readonly BundleLeg[] {
+  const { request: first } = legs[done].preview;
+  const next = legs.slice(done, done + (changesLevels(first) ? TOGETHER : 1));
+  return next.filter(({ preview: { request } }) => request.action === first.action);
 }
 
 /** Puts what closes positions before all else that is still to be sent, of which `done` steps are. */
