@@ -10,7 +10,7 @@ import { going, theCall } from "../../call/call.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import type { GridUnderWay } from "../../store/outgoing-orders.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "../confirm.ts";
-import { isChangedByNow } from "../cut-requests.ts";
+import { followStep, isChangedByNow } from "../cut-requests.ts";
 import { jointFate } from "../fate.ts";
 import { addWarnings } from "../filled.ts";
 import { openedInGrid } from "../grid-rest.ts";
@@ -101,6 +101,8 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   let end: Reason | undefined;
   /** The answers to those that have left, some of them ahead of their turn. */
   const out = new Map<BundleLeg, Promise<Confirmed>>();
+  /** The answers that aren't waited for any longer. */
+  const hanging = new Map<BundleLeg, Promise<unknown>>();
   /** Those that leave together wait for the same changes. */
   let passing: Promise<void> | undefined;
   const letPass = () => {
@@ -148,7 +150,8 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     const leg = bundle.legs[steps.length];
     const { step, unlogged, lineFailed, hangs } = await (out.get(leg) ?? begin(leg));
     unwritten ??= unlogged;
-    if (step.fate === "unknown" && !hangs && !isSilent) {
+    if (hangs) hanging.set(leg, hangs);
+    else if (step.fate === "unknown" && !isSilent) {
       silences += 1;
       isSilent = true;
     }
@@ -190,6 +193,10 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   if (steps.length < bundle.legs.length) {
     await sendAll();
     await settleChanges();
+  }
+  for (const [i, { fate, sent }] of steps.entries()) {
+    const leg = bundle.legs[i];
+    if (fate === "unknown" && !sent) void followStep(guard, leg.preview, bundle.token, hanging.get(leg));
   }
   steps.push(...(rest?.refused ?? []));
   failed += rest?.refused.length ?? 0;
@@ -328,7 +335,7 @@ interface Confirmed {
   unlogged?: Unwritten;
   lineFailed?: boolean;
   /** Its answer is still out. */
-  hangs?: boolean;
+  hangs?: Promise<unknown>;
 }
 
 function unsent(guard: TradeGuard, { label, preview }: BundleLeg, reason: Reason): Confirmed {
@@ -404,7 +411,7 @@ async function confirmStep(
     return {
       step: { step: leg.label, sent: false, fate, ...closed, ...problemOf(error) },
       lineFailed: isOfLine(error),
-      hangs: error instanceof Error && error.cause instanceof HangingError,
+      hangs: error instanceof Error && error.cause instanceof HangingError ? error.cause.answer : undefined,
     };
   }
 }
