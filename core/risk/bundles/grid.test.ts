@@ -592,6 +592,17 @@ describe("actions on a grid", () => {
     expect(result.warning).toContain("SL 1970 must be below the current price 1969 for a BUY");
   });
 
+  test("its new stop goes once more to those that a cut line has kept from getting it", async () => {
+    const { guard, paper } = filled();
+    const { confirm_token } = await guard.previewGridAction(5, "modify", 1970);
+    let cut = 2;
+    paper.onAsk = (command) => {
+      if (command === "trade" && cut-- > 0) throw new NoAnswerError(because("ea_disconnected"));
+    };
+    expect(await guard.confirm(confirm_token)).toMatchObject({ fate: "sent", result: { done: 3, failed: 0 } });
+    expect(paper.sent.map(({ action }) => action)).toEqual(["modify_order", "modify", "modify"]);
+  });
+
   test("a stop in profit leaves alone the waiting orders beyond it", async () => {
     const { guard, paper, positions, order, limits } = filled();
     limits.max_risk_per_trade_usd = 100;

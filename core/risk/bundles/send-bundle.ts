@@ -180,14 +180,17 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   } finally {
     target?.end();
   }
-  const settleChanges = async () => {
-    for (const [i, { step, fate }] of steps.entries()) {
-      if (fate !== "unknown" || !(await isChangedByNow(guard, bundle.legs[i].preview))) continue;
-      steps[i] = { step, sent: true, fate: "sent" };
-      failed -= 1;
-      report(steps[i]);
-    }
+  const settleChange = async ({ step, fate }: BundleStep, i: number) => {
+    const leg = bundle.legs[i];
+    if (fate !== "unknown") return;
+    if (await isChangedByNow(guard, leg.preview)) steps[i] = { step, sent: true, fate: "sent" };
+    else if (end || bundle.declined || hanging.has(leg) || !changesLevels(leg.preview.request)) return;
+    // The same levels do no harm twice, and a position would go on without its new stop.
+    else steps[i] = (await confirmStep(guard, leg, persist, letPass)).step;
+    if (steps[i].error === undefined) failed -= 1;
+    report(steps[i]);
   };
+  const settleChanges = () => Promise.all(steps.map(settleChange));
   await settleChanges();
   const rest = dryRun || end ? undefined : await previewRest(guard, bundle, ended, steps);
   if (steps.length < bundle.legs.length) {
