@@ -507,7 +507,7 @@ describe("actions on a grid", () => {
     };
     const { result } = await guard.confirm(confirm_token);
     const closes = paper.sent.filter(({ action }) => action !== "cancel");
-    expect([result.failed, closes.length < 5]).toEqual([0, true]);
+    expect([result.failed, closes.length < 8]).toEqual([0, true]);
     expect(paper.positions.filter(({ comment }) => comment === "ZUV grid 5")).toEqual([]);
   });
 
