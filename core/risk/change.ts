@@ -166,9 +166,16 @@ async function wholeProblems(guard: TradeGuard, whole: Whole, changed: (member: 
   return [because(code, { limit, loss: fixed(loss, 2), most }), ...used];
 }
 
-/** For a stop that a whole grid gets. That a stop must stay is told for each of its orders. */
-export const gridStopProblems = async (guard: TradeGuard, grid: GridGroup, sl?: number): Promise<Reason[]> =>
-  sl ? wholeProblems(guard, wholeGrid(grid), (member) => ({ ...member, sl })) : [];
+/** For a stop that a whole grid gets, but for those that keep theirs. That a stop must stay is told for each of its orders. */
+export const gridStopProblems = async (
+  guard: TradeGuard,
+  grid: GridGroup,
+  sl: number | undefined,
+  kept: readonly number[],
+): Promise<Reason[]> =>
+  sl
+    ? wholeProblems(guard, wholeGrid(grid), (member) => (kept.includes(member.ticket) ? member : { ...member, sl }))
+    : [];
 
 /** For an entry whose stop or price is changed by itself, if it belongs to a grid or has other targets beside it. */
 export async function memberProblems(

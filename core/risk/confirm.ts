@@ -16,7 +16,7 @@ import { followLost } from "./found-again.ts";
 import type { TradeGuard } from "./guard.ts";
 import { haltReasons } from "./halt.ts";
 import { magicProblem } from "./magic.ts";
-import { INVALID_LEVELS, isRefusedFor, offTickOf } from "./off-tick.ts";
+import { INVALID_LEVELS, isRefusedFor, whyInvalid } from "./off-tick.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { isPart } from "./own-closes.ts";
 import { goneOrder } from "./ownership.ts";
@@ -304,8 +304,8 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     if (lost) guard.unsure.lose(token, guard.now());
     else guard.unsure.end(token);
     if (!lost) {
-      const offTick = await offTickOf(guard, preview.request, preview.symbol, error);
-      throw offTick.length > 0 ? new Refusal(offTick) : outdated(told);
+      const invalid = await whyInvalid(guard, preview.request, preview.symbol, error);
+      throw invalid.length > 0 ? new Refusal(invalid) : outdated(told);
     }
     if (opens) {
       guard.sent.add();

@@ -122,6 +122,32 @@ test("one that never came there is told as that, with what is left", async () =>
   await stop();
 }, 30_000);
 
+test("so are positions that were to close together, by a slip or with their grid; of which some have closed, that is told", async () => {
+  const { guard, terminal, audit, stop } = await guardedTerminal({});
+  const told: string[] = [];
+  Object.assign(guard.opts, { lostMs: 10, onLookedFor: (token: string) => told.push(token) });
+  const open = (comment = "") =>
+    terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, own: true, comment }).ticket;
+  const lose = () => terminal.fault("trade", { refuse: "retcode 10012", times: 1, match: ({ dry }) => dry === "0" });
+  const [first, ...others] = [open(), open(), open()];
+  const ofGrid = [open("ZUV grid 7"), open("ZUV grid 7")];
+
+  const { confirm_token: some } = await guard.previewCloseMany([first, ...others]);
+  lose();
+  await expect(guard.confirm(some)).rejects.toThrow("MAY have been closed");
+  terminal.close(first);
+  const { confirm_token: grid } = await guard.previewGridAction(7, "close_all");
+  lose();
+  expect(await guard.confirm(grid)).toMatchObject({ fate: "unknown", result: { done: 0, failed: 2 } });
+
+  await expect.poll(() => told, { timeout: 20_000 }).toEqual([some, grid]);
+  const still = { code: "still_open", facts: { tickets: others } };
+  expect(outcomeOf(audit, some)).toMatchObject({ data: { fate: "sent", result: { sent: [{}], why: [still] } } });
+  const undone = { fate: "refused", why: [{ code: "lost_closes_undone", facts: { tickets: ofGrid } }] };
+  expect(outcomeOf(audit, grid)).toMatchObject({ data: { fate: "refused", result: { steps: [undone] } } });
+  await stop();
+}, 40_000);
+
 test("so is one step of a grid that is cancelled, in the answer itself", async () => {
   const { guard, terminal, stop } = await guardedTerminal({});
   const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 5, volume: 0.01 } as const;

@@ -2,7 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import { fateOf, problemOf } from "../../shared/result.ts";
-import type { PendingOrder, Position } from "../bridge/records.ts";
+import type { PendingOrder, Position, TradeReply } from "../bridge/records.ts";
 import { hasItsBroker, lineBack } from "../broker/line.ts";
 import { asProgram, theCall } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
@@ -10,6 +10,7 @@ import type { Runtime } from "../runtime.ts";
 import type { RequestUnderWay } from "../store/outgoing-orders.ts";
 import { announce, arrived } from "./bundles/under-way.ts";
 import type { ConfirmResult } from "./confirm.ts";
+import { addWarnings } from "./filled.ts";
 import { tellLookedFor } from "./found-again.ts";
 import type { TradeGuard } from "./guard.ts";
 import type { StoredPreview } from "./open-previews.ts";
@@ -78,8 +79,29 @@ function underWayOf(preview: StoredPreview): RequestUnderWay | undefined {
   return changed && { token, request, changed };
 }
 
-/** Looks what became of a request whose answer was lost just now. */
-async function follow(guard: TradeGuard, underWay: RequestUnderWay, symbol: string): Promise<void> {
+/**
+ * Looks what became of one of several steps that were confirmed with this token. While its `answer` is still out, it may be
+ * done at any time.
+ */
+export async function followStep(
+  guard: TradeGuard,
+  preview: StoredPreview,
+  token: string,
+  answer?: Promise<unknown>,
+): Promise<void> {
+  const underWay = underWayOf(preview);
+  if (!underWay) return;
+  await answer?.catch(() => {});
+  await follow(guard, underWay, preview.symbol, token);
+}
+
+/** Looks what became of a request whose answer was lost just now. `told`: the token by which its user knows it. */
+async function follow(
+  guard: TradeGuard,
+  underWay: RequestUnderWay,
+  symbol: string,
+  told = underWay.token,
+): Promise<void> {
   const { broker, opts } = guard;
   if (!(await lineBack(broker, opts.lostMs))) return;
   let isDone = await lookUntil(() => looksDone(guard, underWay), Boolean, opts.lostMs);
@@ -89,13 +111,14 @@ async function follow(guard: TradeGuard, underWay: RequestUnderWay, symbol: stri
   }
   if (isDone) noteDone(guard, underWay, symbol);
   else if (isDone === undefined || !(await noteUndone(guard, underWay, symbol))) return;
-  await tellLookedFor(guard, underWay.token);
+  await tellLookedFor(guard, told);
 }
 
 /** Writes down, and tells, that a request whose answer was lost has left its entry as it was; answers whether it has. */
 async function noteUndone(guard: TradeGuard, underWay: RequestUnderWay, symbol: string): Promise<boolean> {
   const { broker, opts } = guard;
   const { token, request, held } = underWay;
+  if (request.action === "close_many") return noteStillOpen(guard, underWay, symbol);
   if (!("ticket" in request)) return false;
   const { action, ticket } = request;
   const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
@@ -108,6 +131,34 @@ async function noteUndone(guard: TradeGuard, underWay: RequestUnderWay, symbol: 
   const row = { token, action, symbol, request, account: opts.accountKey };
   guard.auditSafe("failed", { ...row, detail: problemOf(new Refusal(why)) });
   if (theCall().by.kind !== "seat") opts.onTrouble?.({ event: "warning", symbol, why });
+  return true;
+}
+
+/** The same for several positions that were to close: some of them may have. */
+async function noteStillOpen(guard: TradeGuard, underWay: RequestUnderWay, symbol: string): Promise<boolean> {
+  const { broker, opts } = guard;
+  const { token, request } = underWay;
+  const positions = await broker.getPositions();
+  if (!(await hasItsBroker(broker))) return false;
+  const [open, closed] = [true, false].map((is) =>
+    closing(request).filter((ticket) => positions.some((position) => position.ticket === ticket) === is),
+  );
+  const undone = undoneOf(underWay, positions, []).map(({ ticket }) => ticket);
+  const isUndone = closed.length === 0;
+  const why = isUndone
+    ? [because("lost_closes_undone", { tickets: open })]
+    : undone.length > 0
+      ? [because("still_open", { tickets: undone })]
+      : [];
+  const reply: TradeReply = {
+    sent: closed.map((ticket) => ({ ticket })),
+    skipped: open.map((ticket) => ({ ticket, reason: undone.includes(ticket) ? "open" : "not_profit" })),
+  };
+  addWarnings(reply, why);
+  const detail = isUndone ? problemOf(new Refusal(why)) : reply;
+  const row = { token, action: request.action, symbol, request, account: opts.accountKey };
+  guard.auditSafe(isUndone ? "failed" : "executed", { ...row, detail });
+  if (why.length > 0 && theCall().by.kind !== "seat") opts.onTrouble?.({ event: "warning", symbol, why });
   return true;
 }
 

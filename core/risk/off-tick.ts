@@ -2,6 +2,8 @@ import { onTick } from "../../shared/on-tick.ts";
 import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OpenRequest, SymbolInfo, TradeRequest } from "../bridge/records.ts";
+import type { Broker } from "../broker/broker.ts";
+import { stopProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
 
@@ -40,7 +42,7 @@ export function offTickProblems(
  * Why the broker refused these levels, where its own words mislead: "invalid stops" reads as too near. Asked only after its
  * refusal, since it may take what its symbol's facts don't allow.
  */
-export async function offTickOf(
+export async function whyInvalid(
   { broker }: TradeGuard,
   request: TradeRequest,
   symbol: string,
@@ -49,5 +51,19 @@ export async function offTickOf(
   if (!isRefusedFor(error, INVALID_LEVELS)) return [];
   const { price, stoplimit, sl, tp } = request as Partial<OpenRequest>;
   const info = await broker.getSymbolInfo(symbol).catch(() => undefined);
-  return info ? offTickProblems(info, [price, stoplimit, sl, tp]) : [];
+  if (!info) return [];
+  const offTick = offTickProblems(info, [price, stoplimit, sl, tp]);
+  return offTick.length > 0 || request.action !== "modify" ? offTick : passedProblems(broker, request, info);
+}
+
+/** The price may have come to a position's new level before that had left. */
+async function passedProblems(
+  broker: Broker,
+  { ticket, sl, tp }: Extract<TradeRequest, { action: "modify" }>,
+  info: SymbolInfo,
+): Promise<Reason[]> {
+  const open = await broker.getPositions().catch(() => []);
+  const side = open.find((position) => position.ticket === ticket)?.type;
+  const now = side === "BUY" ? info.bid : info.ask;
+  return side && now > 0 ? stopProblems(side, now, sl, tp, info, true) : [];
 }

@@ -93,10 +93,11 @@ function together(legs: readonly Leg[], account: string | undefined): Outcome {
     if (outcome.ok) return answeredStep(step, request, outcome.data);
     return { step, sent: false, fate: outcome.fate, closed, error: outcome.error, why: outcome.why };
   });
+  const requests = legs.map(({ request }) => request);
   const { done, failed } = countEntries(steps);
   const dryRun = legs.some(({ outcome }) => outcome?.ok && outcome.data.mode === "DRY_RUN");
   const isShort = steps.some(({ error }) => error !== undefined);
-  const result = { steps, done, failed, ...(isShort && shortfall(steps, account)) };
+  const result = { steps, done, failed, ...(isShort && shortfall(steps, requests, account)) };
   const executed = steps.some(({ sent }) => sent);
   return { ok: true, data: { mode: dryRun ? "DRY_RUN" : "LIVE", executed, fate: jointFate(steps), result } };
 }

@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply } from "../bridge/records.ts";
 import { showsDone } from "./cut-requests.ts";
@@ -18,7 +19,14 @@ const AGAIN = 2;
 const MOST = 24;
 
 /** The answer is still out, but the next step doesn't wait for it any longer. */
-export class HangingError extends NoAnswerError {}
+export class HangingError extends NoAnswerError {
+  readonly answer: Promise<TradeReply>;
+
+  constructor(reason: Reason, answer: Promise<TradeReply>) {
+    super(reason);
+    this.answer = answer;
+  }
+}
 
 /**
  * The answer to one of several steps, or what the terminal's lists show while that is awaited: the next step goes then, since
@@ -52,7 +60,7 @@ export async function answerOrShown(
       }
       if (waited < MOST || preview.request.action === "open" || closing(preview.request).length > 0) continue;
       answer.catch(late);
-      throw new HangingError(because("ea_silent", { ms: waited * lostMs, command: "trade" }));
+      throw new HangingError(because("ea_silent", { ms: waited * lostMs, command: "trade" }), answer);
     }
   };
   return Promise.race([answer, look()]);

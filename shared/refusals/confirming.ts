@@ -447,6 +447,12 @@ export const CONFIRMING_REASONS = {
     id: "{failed} dari {total} tidak berhasil. Periksa tab Posisi dan tab Pending sebelum melakukan hal lain.",
     en: "{failed} of {total} did not go through. Check the Positions and Pending tabs before doing anything else.",
   }),
+  /** Of a stop loss or take profit that several positions and orders were to get. */
+  levels_kept: wording<{ failed: number; total: number; why: readonly Reason[] }>({
+    ai: "{failed} of {total} did not get the new levels and keep those that they had: {why}",
+    id: "{failed} dari {total} tetap memakai SL dan TP lamanya. {why}",
+    en: "{failed} of {total} keep the SL and TP that they had. {why}",
+  }),
   /** Steps without an answer don't count as failed, or an AI would send them again. */
   steps_unsure: wording<{ unsure: number; total: number; failed: number; account?: string }>({
     ai: ({ unsure, total, failed, account }) =>

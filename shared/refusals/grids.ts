@@ -283,6 +283,15 @@ export const GRID_REASONS = {
     id: "Grid ini masih dikirim: {orders} order berikutnya juga memakai SL/TP ini.",
     en: "This grid is still being sent. Orders still to come that get these levels, too: {orders}.",
   }),
+  /** Their prices lie beyond the new stop or target, or too close to it. */
+  grid_orders_keep_levels: wording<{ tickets: readonly number[] }>({
+    ai: ({ tickets }) =>
+      `waiting orders of the grid that keep the SL and TP they have, since the new ones can't stand at their prices: ${firstOf(tickets)}. Tell the user`,
+    id: ({ tickets }) =>
+      `Order menunggu yang tetap memakai SL dan TP lamanya, karena yang baru tidak mungkin di harganya: ${firstOf(tickets)}.`,
+    en: ({ tickets }) =>
+      `Waiting orders that keep the SL and TP they have, because the new ones are not possible at their prices: ${firstOf(tickets)}.`,
+  }),
   grid_may_go_on: wording({
     ai: "One of its orders was still on its way and may arrive: look in get_positions and get_pending_orders in some seconds, and tell the user.",
     id: "Satu ordernya masih dalam perjalanan dan mungkin baru tiba. Periksa lagi posisi dan order sebentar lagi.",

@@ -152,6 +152,12 @@ export const ORDER_REASONS = {
     en: ({ ticket, left }) =>
       `This request, whose answer was lost, did not go through: ${UNDONE[left].en.replace("#", `#${ticket}`)}`,
   }),
+  lost_closes_undone: wording<{ tickets: readonly number[] }>({
+    ai: ({ tickets }) =>
+      `the answer to this request was lost, and it has closed none of these positions, which are still open: ${firstOf(tickets)}`,
+    id: ({ tickets }) => `Jawaban MT5 hilang, dan ternyata tidak ada yang ditutup. Masih terbuka: ${firstOf(tickets)}.`,
+    en: ({ tickets }) => `MT5's answer was lost, and none of these was closed. Still open: ${firstOf(tickets)}.`,
+  }),
   lost_order_closed: wording<{ symbol: string; side: Side; ticket: number }>({
     ai: "the {side} order of {symbol} whose answer was lost did go through, and its position #{ticket} has been closed since: see get_trade_history",
     id: "Order {side} {symbol} yang jawabannya hilang ternyata sudah terkirim, dan posisinya #{ticket} sudah ditutup lagi.",

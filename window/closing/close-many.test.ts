@@ -21,7 +21,7 @@ import {
   LATE_MS,
 } from "./close-one.ts";
 import { type ListedPosition, withSwap } from "./position-rules.ts";
-import { closeReceipts, dismissCloseReceipt } from "./receipts.ts";
+import { closeReceipts, dismissCloseReceipt, pushCloseReceipt } from "./receipts.ts";
 
 const LOST = because("order_unsure", { why: [because("ea_disconnected")] });
 
@@ -202,6 +202,17 @@ test.each([
   expect(notes()).toEqual([expect.stringContaining("MUNGKIN")]);
   tellKnown("1", known);
   expect(notes()).toEqual([text]);
+});
+
+test.each([
+  ["all", {}, "2 posisi ditutup."],
+  ["one", { sent: [{ ticket: 1 }], skipped: [{ ticket: 2, reason: "open" }] }, "1 dari 2 berhasil."],
+])("so does that of several, of which %s had closed", async (_, result, text) => {
+  refuse = { confirm_trade: LOST };
+  const outcome = (await closeManyTogether([position(1), position(2)], false, run, outside))!;
+  pushCloseReceipt({ kind: "TUTUP SEMUA", account: "A", begun: time, asked: 2, ...outcome });
+  tellKnown("many", { ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result } });
+  expect(closeReceipts.get().at(-1)?.notes).toEqual([text]);
 });
 
 test("what was turned round since it was seen stays open and keeps no other open, what has grown closes whole", async () => {

@@ -1,7 +1,10 @@
 import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
+import type { ConfirmResult } from "../../shared/orders.ts";
 import { isFor, toUser } from "../../shared/refusals/refusals.ts";
+import type { IpcResult } from "../../shared/result.ts";
 import { problemLine } from "../base/errors.ts";
+import { outcomeLine } from "../slip/outcome.tsx";
 import { turnedRound } from "../slip/preview.ts";
 import { ask } from "../slip/without-slip.ts";
 import { PROFIT_FILTERS } from "./close-ask.ts";
@@ -10,6 +13,7 @@ import {
   type CloseOutside,
   closeOneForReceipt,
   confirmOrGone,
+  correctOnceKnown,
   hasChanged,
   openPositions,
   PAGE,
@@ -170,6 +174,11 @@ async function sendTogether(
   if (!answer.ok) {
     const { reason, why, unsure } = answer;
     const isOver = isFor(why, "positions_gone", "positions_without_profit");
+    if (unsure && preview.ok) {
+      const closed = `${t("{n} posisi ditutup", { n: tickets.length })}.`;
+      const told = (known: IpcResult) => outcomeLine(known as IpcResult<ConfirmResult>, "close", true) || closed;
+      correctOnceKnown(preview.data, reason, told, outside);
+    }
     return { ...NONE, refused: unsure || isOver ? [] : tickets, unsure: unsure ? tickets : [], notes: [reason] };
   }
 

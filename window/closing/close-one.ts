@@ -3,6 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import type { TradePreview } from "../../shared/orders.ts";
 import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import type { IpcResult } from "../../shared/result.ts";
 import { windowApi } from "../base/api.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import type { CallTool } from "../base/data/tools.ts";
@@ -132,6 +133,20 @@ export const hasChanged = ({ why }: { why?: readonly Reason[] }): boolean =>
 const alreadyClosed = (ticket: number) =>
   ({ ok: false, gone: true, text: t("Sudah tertutup sebelumnya: {tickets}.", { tickets: `#${ticket}` }) }) as const;
 
+/** The program looks what became of a close whose answer was lost: what a receipt says of that gives way to what it finds. */
+export function correctOnceKnown(
+  { confirm_token }: TradePreview,
+  unsure: string,
+  told: (known: IpcResult) => string,
+  outside: CloseOutside,
+): void {
+  const stop = outside.onKnown((token, known) => {
+    if (token !== confirm_token) return;
+    stop();
+    correctNote(unsure, told(known));
+  });
+}
+
 /**
  * Closes one position of this account without asking, with all that it holds by now. One that was turned round since its user
  * has `seen` it stays open, and so does one that is no longer in profit, where they have pressed to take that.
@@ -161,11 +176,8 @@ export async function closePositionNow(
   if (!answer.ok && hasChanged(answer)) return closePositionNow(seen, account, outside, onlyProfit);
   if (!answer.ok && answer.unsure) {
     const text = t("MT5 tidak menjawab. Posisi #{ticket} MUNGKIN sudah ditutup: periksa daftar posisi.", { ticket });
-    const stop = outside.onKnown((token, known) => {
-      if (token !== preview.data.confirm_token) return;
-      stop();
-      correctNote(text, known.ok ? t("Posisi #{ticket} ditutup.", { ticket }) : problemLine(known));
-    });
+    const told = (known: IpcResult) => (known.ok ? t("Posisi #{ticket} ditutup.", { ticket }) : problemLine(known));
+    correctOnceKnown(preview.data, text, told, outside);
     return { ok: false, text };
   }
   if (!answer.ok) return { ok: false, text: `${t("Posisi #{ticket} gagal ditutup.", { ticket })} ${answer.reason}` };

@@ -493,7 +493,8 @@ export class SlipSession {
     }
     const lost = lacksAnswer(this.#phase) ? previewOf(this.#phase) : undefined;
     // Of a late press, a refusal tells nothing of the order itself.
-    if (lost?.confirm_token === token && (answer.ok || isFor(answer.why, "lost_order_absent", "lost_request_undone"))) {
+    const isUndone = !answer.ok && isFor(answer.why, "lost_order_absent", "lost_request_undone", "lost_closes_undone");
+    if (lost?.confirm_token === token && (answer.ok || isUndone)) {
       this.#end(lost, answer);
       return;
     }

@@ -22,6 +22,8 @@ export interface Bundle extends Confirmable {
   basket?: number;
   /** For what closes whole grids, cancels their waiting orders or changes their levels. */
   ends?: GridsEnd;
+  /** What it doesn't change, though it was asked to. */
+  leaves?: Reason;
   /** How many of its steps have their answers. */
   done?: number;
   /** Set when the levels of what hasn't left were changed. */
@@ -48,6 +50,15 @@ export interface PlannedStep<P extends TradePreview<Figures> = TradePreview<Figu
   /** For a waiting order: does the same to the position that it is if it fills before it is this step's turn. */
   onceFilled?: PlannedStep;
 }
+
+/**
+ * So many entries are previewed, or get their new levels, at the same time: one by one, the price may pass a stop before the
+ * last of them has it. An expert that does one after the other lets a close wait until it is through with these.
+ */
+export const TOGETHER = 5;
+
+export const changesLevels = (request?: TradeRequest): boolean =>
+  request?.action === "modify" || request?.action === "modify_order";
 
 export const positionsLabel = (tickets: readonly number[]) =>
   `${tickets.length > 1 ? "positions" : "position"} ${tickets.join(", ")}`;
@@ -78,7 +89,7 @@ export const orderLeg = (
 });
 
 /**
- * Previews the steps one after another. After a refused step the others are still previewed, so that the caller learns
+ * Previews the steps, so many of them `together`. After a refused step the others are still previewed, so that the caller learns
  * every reason at once. Only a reason against the whole bundle ends it early.
  */
 export async function previewSteps<P extends TradePreview<Figures>>(
@@ -86,19 +97,22 @@ export async function previewSteps<P extends TradePreview<Figures>>(
   asked: Asked,
   symbol: string | undefined,
   steps: readonly PlannedStep<P>[],
+  together = TOGETHER,
 ) {
   const { era } = guard;
   const legs: BundleLeg[] = [];
   const previews: P[] = [];
   const refused: Reason[] = [];
-  for (const step of steps) {
-    if (unfit(guard, era)) break;
-    try {
-      const { leg, made } = await previewStep(guard, step);
-      legs.push(leg);
-      previews.push(made);
-    } catch (error) {
-      refused.push(step.refused(reasonsOf(error)));
+  for (let done = 0; done < steps.length && !unfit(guard, era); done += together) {
+    const next = steps.slice(done, done + together);
+    const answers = await Promise.allSettled(next.map((step) => previewStep(guard, step)));
+    for (const [i, answer] of answers.entries()) {
+      if (answer.status === "rejected") {
+        refused.push(next[i].refused(reasonsOf(answer.reason)));
+        continue;
+      }
+      legs.push(answer.value.leg);
+      previews.push(answer.value.made);
     }
   }
   const reason = unfit(guard, era);
@@ -127,8 +141,9 @@ export async function previewWhole<P extends TradePreview<Figures>>(
   asked: Asked,
   symbol: string,
   steps: readonly PlannedStep<P>[],
+  together?: number,
 ) {
-  const { legs, previews, refused } = await previewSteps(guard, asked, symbol, steps);
+  const { legs, previews, refused } = await previewSteps(guard, asked, symbol, steps, together);
   if (refused.length > 0) throw new Refusal(refused);
   return { legs, previews };
 }

@@ -8,6 +8,7 @@ import { HISTORY_DAYS } from "../../broker/deal-history.ts";
 import { assertGone } from "../../broker/line.ts";
 import { knownRules, movedByRules } from "../auto-stops.ts";
 import { gridStopFigures, gridStopProblems } from "../change.ts";
+import { stopProblems } from "../checks.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
@@ -81,23 +82,30 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
     throw guard.refusal(asked, symbol, [because("no_levels_given")]);
 
   const coming = comingTo(grid, unsent);
-  const whole = { ...grid, orders: [...grid.orders, ...coming] };
+  const kept = action === "modify" ? await beyondLevels(guard, grid, levels) : [];
+  const going = without(grid, ({ ticket }) => kept.includes(ticket));
+  const withComing = (some: GridGroup) => ({ ...some, orders: [...some.orders, ...coming] });
   const tooMuch =
     action === "modify"
-      ? [...crossedProblems(grid, coming, levels), ...(await gridStopProblems(guard, whole, sl))]
+      ? [...crossedProblems(grid, coming, levels), ...(await gridStopProblems(guard, withComing(grid), sl, kept))]
       : [];
   if (tooMuch.length > 0) throw guard.refusal(asked, symbol, tooMuch);
 
   const rules = sl === undefined ? [] : await knownRules(guard);
-  const steps = action === "modify" ? modifySteps(guard, grid, levels, rules) : closeSteps(guard, grid, action);
+  const steps = action === "modify" ? modifySteps(guard, going, levels, rules) : closeSteps(guard, grid, action);
   if (steps.length === 0) {
     await assertGone(guard.broker);
     const code = action === "cancel" ? "grid_without_orders" : "grid_without_positions";
     throw guard.refusal(asked, symbol, [because(code, { grid: grid_id })]);
   }
   const { legs, previews } = await previewWhole(guard, asked, symbol, steps);
-  const { result_at_sl, warnings } = await gridStopFigures(guard, whole, action === "modify" ? sl : undefined);
-  warnings.unshift(...(await brokerAwayWarnings(guard)));
+  const { result_at_sl, warnings } = await gridStopFigures(
+    guard,
+    withComing(going),
+    action === "modify" ? sl : undefined,
+  );
+  const leaves = kept.length > 0 ? because("grid_orders_keep_levels", { tickets: kept }) : undefined;
+  warnings.unshift(...(await brokerAwayWarnings(guard)), ...(leaves ? [leaves] : []));
   warnings.push(...movedByRules(previews));
   if (action === "modify" && levels.tp !== undefined && grid.basket_profit) {
     warnings.push(because("grid_target_stays", { target: grid.basket_profit }));
@@ -113,10 +121,10 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
     grid_id,
     grid_action: action,
     positions: action === "cancel" ? 0 : grid.filled,
-    orders: action === "close" ? 0 : grid.waiting,
+    orders: action === "close" ? 0 : going.orders.length,
     ...(action === "modify" && { new_sl: sl ?? null, new_tp: tp ?? null }),
     ...(result_at_sl !== undefined && { result_at_sl }),
-    ...(action === "modify" && tp && { result_at_tp: resultAtTarget(grid, previews) }),
+    ...(action === "modify" && tp && { result_at_tp: resultAtTarget(going, previews) }),
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     ...(typeof told?.closed_result === "number" && { closed_result: told.closed_result }),
     ...(closes && { estimated_result: grid.floating }),
@@ -124,7 +132,7 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   };
   const leftOf = async (done: ReadonlySet<number>) => {
     const now = (await listGrids(guard)).find((each) => each.grid_id === grid_id);
-    return now && without(now, ({ ticket }) => done.has(ticket));
+    return now && without(now, ({ ticket }) => done.has(ticket) || kept.includes(ticket));
   };
   const ends: GridsEnd | undefined =
     action === "close" || (action === "modify" && !sending)
@@ -148,7 +156,7 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
             return modifySteps(guard, without(left, hasThem), levels, rules);
           },
         };
-  return guard.storeBundle({ kind: "grid_action", legs, symbol, grid_id, ends }, asked, figures);
+  return guard.storeBundle({ kind: "grid_action", legs, symbol, grid_id, ends, leaves }, asked, figures);
 }
 
 /**
@@ -205,6 +213,21 @@ function comingTo({ positions, orders, started: time }: GridGroup, unsent: Bundl
     const kind = `${side}_${type}`.toUpperCase() as GridOrder["type"];
     return { ticket: 0, kind: "order", type: kind, time, price_open, volume, sl, tp };
   });
+}
+
+/**
+ * The waiting orders at whose prices these levels can't stand, such as those below a stop that was moved into profit. They
+ * must not keep the others from getting it; where there are no others, each is told with its reason.
+ */
+async function beyondLevels(
+  { broker }: TradeGuard,
+  { symbol, side, positions, orders }: GridGroup,
+  { sl, tp }: Levels,
+): Promise<readonly number[]> {
+  const info = await broker.getSymbolInfo(symbol);
+  const beyond = orders.filter(({ price_open }) => stopProblems(side, price_open, sl, tp, info).length > 0);
+  const isAll = positions.length === 0 && beyond.length === orders.length;
+  return isAll ? [] : beyond.map(({ ticket }) => ticket);
 }
 
 /** What the broker tells of each order that is there already. */

@@ -1,7 +1,7 @@
 import { setTimeout } from "node:timers/promises";
 import { describe, expect, test, vi } from "vitest";
 import type { BundleProgress } from "../../../shared/orders.ts";
-import { because, isFor, Refusal, reasonsOf, refusedFor } from "../../../shared/refusals/refusals.ts";
+import { because, isFor, Refusal, reasonsOf, refuse, refusedFor } from "../../../shared/refusals/refusals.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { Deal } from "../../bridge/records.ts";
 import type { ConfirmResult } from "../confirm.ts";
@@ -507,7 +507,7 @@ describe("actions on a grid", () => {
     };
     const { result } = await guard.confirm(confirm_token);
     const closes = paper.sent.filter(({ action }) => action !== "cancel");
-    expect([result.failed, closes.length < 5]).toEqual([0, true]);
+    expect([result.failed, closes.length < 8]).toEqual([0, true]);
     expect(paper.positions.filter(({ comment }) => comment === "ZUV grid 5")).toEqual([]);
   });
 
@@ -569,6 +569,53 @@ describe("actions on a grid", () => {
     await expect(guard.previewGridAction(5, "modify", 1970)).rejects.toThrow("the grid would lose 100 USD");
     limits.max_risk_per_trade_usd = 60;
     expect(await guard.previewGridAction(5, "modify", 1976)).toMatchObject({ new_sl: 1976 });
+  });
+
+  test("its new stop goes to several positions at once; those that the price has passed by then keep theirs and say why", async () => {
+    const { guard, paper } = filled();
+    for (let n = 0; n < 5; n++) paper.hold({ comment: "ZUV grid 5" });
+    const { confirm_token } = await guard.previewGridAction(5, "modify", 1970);
+    const out: string[] = [];
+    paper.onAsk = async (command, request) => {
+      if (command !== "trade") return;
+      if (paper.gold.bid < 1970) throw refuse("broker_refused", { retcode: 10016, comment: "Invalid stops" });
+      if (out.push(request!.action) === 5) Object.assign(paper.gold, { bid: 1969, ask: 1969.5 });
+      await vi.waitUntil(() => out.length === 5);
+    };
+    const { result } = await guard.confirm(confirm_token);
+    expect(out).toEqual(Array(5).fill("modify"));
+    expect(result).toMatchObject({
+      done: 5,
+      failed: 3,
+      why: [{ code: "levels_kept", facts: { failed: 3, total: 8 } }],
+    });
+    expect(result.warning).toContain("SL 1970 must be below the current price 1969 for a BUY");
+  });
+
+  test("its new stop goes once more to those that a cut line has kept from getting it", async () => {
+    const { guard, paper } = filled();
+    const { confirm_token } = await guard.previewGridAction(5, "modify", 1970);
+    let cut = 2;
+    paper.onAsk = (command) => {
+      if (command === "trade" && cut-- > 0) throw new NoAnswerError(because("ea_disconnected"));
+    };
+    expect(await guard.confirm(confirm_token)).toMatchObject({ fate: "sent", result: { done: 3, failed: 0 } });
+    expect(paper.sent.map(({ action }) => action)).toEqual(["modify_order", "modify", "modify"]);
+  });
+
+  test("a stop in profit leaves alone the waiting orders beyond it", async () => {
+    const { guard, paper, positions, order, limits } = filled();
+    limits.max_risk_per_trade_usd = 100;
+    for (const entry of [...positions, order]) entry.sl = 1975;
+    const leaves = because("grid_orders_keep_levels", { tickets: [order.ticket] });
+    const { confirm_token, ...preview } = await guard.previewGridAction(5, "modify", 1995);
+    expect(preview).toMatchObject({ positions: 2, orders: 0, result_at_sl: 9, why: [leaves] });
+    const { result } = await guard.confirm(confirm_token);
+    expect(result).toMatchObject({ done: 2, failed: 0, why: [leaves] });
+    expect([...paper.positions, ...paper.orders].map(({ sl }) => sl)).toEqual([1995, 1995, 0, 1975]);
+    // With nothing else in it, the reason is the order's own.
+    paper.positions = [];
+    await expect(guard.previewGridAction(5, "modify", 1995)).rejects.toThrow("SL 1995 must be below");
   });
 
   test("one stop for all tells what it would lose, and which tighter ones it loosens", async () => {

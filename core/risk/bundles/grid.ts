@@ -78,6 +78,8 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
       refused: (why) => because("grid_order_refused", { n: leg.n, why }),
       preview: () => guard.previewOpen(legOrder(request, leg, symbol, comment), true),
     })),
+    // A new order is compared with those that are previewed before it.
+    1,
   );
 
   const basket = request.tp_mode === "basket" ? request.basket_profit : undefined;

@@ -10,7 +10,7 @@ import { going, theCall } from "../../call/call.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import type { GridUnderWay } from "../../store/outgoing-orders.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "../confirm.ts";
-import { isChangedByNow } from "../cut-requests.ts";
+import { followStep, isChangedByNow } from "../cut-requests.ts";
 import { jointFate } from "../fate.ts";
 import { addWarnings } from "../filled.ts";
 import { openedInGrid } from "../grid-rest.ts";
@@ -23,7 +23,7 @@ import { recheckAgreed, recheckGain, recheckGrid } from "../recheck.ts";
 import { HangingError } from "../shown-done.ts";
 import { requestsOf, ticketsOf } from "../turns.ts";
 import { closedUnanswered } from "../unclosed.ts";
-import { type Bundle, type BundleLeg, bundleRow, ordersOf, previewStep } from "./bundle.ts";
+import { type Bundle, type BundleLeg, bundleRow, changesLevels, ordersOf, previewStep, TOGETHER } from "./bundle.ts";
 import { targetEarly } from "./early-target.ts";
 import { endSending, hasEnded } from "./end-sending.ts";
 import { setBasket } from "./final-target.ts";
@@ -94,10 +94,23 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   const hasTarget = bundle.basket !== undefined && !dryRun;
   const target = hasTarget ? targetEarly(guard, bundle) : undefined;
   let silences = 0;
+  /** Those that left together lose their answers together. */
+  let isSilent = false;
   let closesBy = steadyNow() + CANCELS_MS;
   /** Why the rest is not sent. */
   let end: Reason | undefined;
-  const letPass = () => guard.turns.letPass(bundle, steps.length);
+  /** The answers to those that have left, some of them ahead of their turn. */
+  const out = new Map<BundleLeg, Promise<Confirmed>>();
+  /** The answers that aren't waited for any longer. */
+  const hanging = new Map<BundleLeg, Promise<unknown>>();
+  /** Those that leave together wait for the same changes. */
+  let passing: Promise<void> | undefined;
+  const letPass = () => {
+    passing ??= guard.turns.letPass(bundle, steps.length).finally(() => {
+      passing = undefined;
+    });
+    return passing;
+  };
   const report = (step: BundleStep) => {
     const done = steps.length;
     tell(guard, {
@@ -125,15 +138,23 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     }
     return isKnown;
   };
-  const sendNext = async () => {
-    const leg = bundle.legs[steps.length];
+  const begin = async (leg: BundleLeg) => {
     if (!(await settleLast())) end = because("rest_unsent");
     end = bundle.declined ?? end;
-    const { step, unlogged, lineFailed, hangs } = end
-      ? unsent(guard, leg, end)
-      : await confirmStep(guard, leg, persist, letPass);
+    if (end) return unsent(guard, leg, end);
+    isSilent = false;
+    for (const one of nextOf(bundle.legs, steps.length)) out.set(one, confirmStep(guard, one, persist, letPass));
+    return out.get(leg)!;
+  };
+  const sendNext = async () => {
+    const leg = bundle.legs[steps.length];
+    const { step, unlogged, lineFailed, hangs } = await (out.get(leg) ?? begin(leg));
     unwritten ??= unlogged;
-    if (step.fate === "unknown" && !hangs) silences += 1;
+    if (hangs) hanging.set(leg, hangs);
+    else if (step.fate === "unknown" && !isSilent) {
+      silences += 1;
+      isSilent = true;
+    }
     // If the line kept this step from leaving, the step has already waited for it: the rest isn't tried.
     if (silences > 1 || (lineFailed && step.fate !== "unknown")) end ??= because("rest_unsent");
     steps.push(step);
@@ -159,19 +180,26 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   } finally {
     target?.end();
   }
-  const settleChanges = async () => {
-    for (const [i, { step, fate }] of steps.entries()) {
-      if (fate !== "unknown" || !(await isChangedByNow(guard, bundle.legs[i].preview))) continue;
-      steps[i] = { step, sent: true, fate: "sent" };
-      failed -= 1;
-      report(steps[i]);
-    }
+  const settleChange = async ({ step, fate }: BundleStep, i: number) => {
+    const leg = bundle.legs[i];
+    if (fate !== "unknown") return;
+    if (await isChangedByNow(guard, leg.preview)) steps[i] = { step, sent: true, fate: "sent" };
+    else if (end || bundle.declined || hanging.has(leg) || !changesLevels(leg.preview.request)) return;
+    // The same levels do no harm twice, and a position would go on without its new stop.
+    else steps[i] = (await confirmStep(guard, leg, persist, letPass)).step;
+    if (steps[i].error === undefined) failed -= 1;
+    report(steps[i]);
   };
+  const settleChanges = () => Promise.all(steps.map(settleChange));
   await settleChanges();
   const rest = dryRun || end ? undefined : await previewRest(guard, bundle, ended, steps);
   if (steps.length < bundle.legs.length) {
     await sendAll();
     await settleChanges();
+  }
+  for (const [i, { fate, sent }] of steps.entries()) {
+    const leg = bundle.legs[i];
+    if (fate === "unknown" && !sent) void followStep(guard, leg.preview, bundle.token, hanging.get(leg));
   }
   steps.push(...(rest?.refused ?? []));
   failed += rest?.refused.length ?? 0;
@@ -186,13 +214,14 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     : undefined;
   const entries = countEntries(steps);
   const ok = entries.total - entries.failed;
-  const short = failed > 0 ? shortfall(steps, guard.opts.accountAmongOthers?.()) : undefined;
+  const short = failed > 0 ? shortfall(steps, requestsOf(bundle), guard.opts.accountAmongOthers?.()) : undefined;
   // Both sides are told: whose grid it was, and who has ended it.
   const early = [bundle, ...ended]
     .flatMap(({ declined, changed }) => [declined, changed])
     .filter((reason) => reason && isFor([reason], ...CUT_IN));
   const also = [
     ...new Map(early.map((reason) => [reason!.code, reason!])).values(),
+    ...(bundle.leaves ? [bundle.leaves] : []),
     ...(basket && "error" in basket ? (basket.why ?? []) : []),
     ...(rest?.unsure ? [because("grid_may_go_on")] : []),
   ];
@@ -217,6 +246,13 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     ...unwritten,
     result,
   };
+}
+
+/** Those that leave together: what changes open positions goes before what changes waiting orders. */
+function nextOf(legs: readonly BundleLeg[], done: number): readonly BundleLeg[] {
+  const { request: first } = legs[done].preview;
+  const next = legs.slice(done, done + (changesLevels(first) ? TOGETHER : 1));
+  return next.filter(({ preview: { request } }) => request.action === first.action);
 }
 
 /** Puts what closes positions before all else that is still to be sent, of which `done` steps are. */
@@ -302,7 +338,7 @@ interface Confirmed {
   unlogged?: Unwritten;
   lineFailed?: boolean;
   /** Its answer is still out. */
-  hangs?: boolean;
+  hangs?: Promise<unknown>;
 }
 
 function unsent(guard: TradeGuard, { label, preview }: BundleLeg, reason: Reason): Confirmed {
@@ -378,7 +414,7 @@ async function confirmStep(
     return {
       step: { step: leg.label, sent: false, fate, ...closed, ...problemOf(error) },
       lineFailed: isOfLine(error),
-      hangs: error instanceof Error && error.cause instanceof HangingError,
+      hangs: error instanceof Error && error.cause instanceof HangingError ? error.cause.answer : undefined,
     };
   }
 }

@@ -3,11 +3,12 @@ import { because, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
 import type { ConfirmResult } from "../confirm.ts";
-import { positionsLabel } from "./bundle.ts";
+import { changesLevels, positionsLabel } from "./bundle.ts";
 
 /** What to look for when steps have failed. `account` is its name for a user who has several. */
 export function shortfall(
   steps: readonly BundleStep[],
+  requests: readonly (TradeRequest | undefined)[],
   account: string | undefined,
 ): { warning: string; why: readonly Reason[] } {
   const { total, failed, unsure } = countEntries(steps);
@@ -16,11 +17,20 @@ export function shortfall(
     const why = steps.flatMap((step) => step.why ?? []);
     return { warning: why.map(toAi).join("; "), why };
   }
+  const isChange = requests.every(changesLevels);
   const reason =
     unsure > 0
       ? because("steps_unsure", { unsure, total, failed: failed - unsure, account })
-      : because("steps_failed", { failed, total });
+      : isChange
+        ? because("levels_kept", { failed, total, why: reasonsAmong(steps) })
+        : because("steps_failed", { failed, total });
   return { warning: toAi(reason), why: [reason] };
+}
+
+/** Once each, with the figures of the first step that it kept from being done. */
+function reasonsAmong(steps: readonly BundleStep[]): readonly Reason[] {
+  const all = steps.flatMap(({ error, why = [] }) => (error === undefined ? [] : why));
+  return all.filter(({ code }, i) => all.findIndex((other) => other.code === code) === i);
 }
 
 /** What became of a step that was answered. */

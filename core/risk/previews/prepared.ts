@@ -7,7 +7,7 @@ import { byAi } from "../../call/call.ts";
 import type { AutoRule } from "../auto-stops.ts";
 import type { TradeGuard } from "../guard.ts";
 import { magicProblem } from "../magic.ts";
-import { offTickOf } from "../off-tick.ts";
+import { whyInvalid } from "../off-tick.ts";
 import { fixed } from "../volume.ts";
 
 /** The expert's validation: its figures, "ok" where it gives none, "skipped" where it only happens with the send. */
@@ -86,8 +86,8 @@ export async function brokerCheck(guard: TradeGuard, request: TradeRequest, symb
   } catch (error) {
     // A broken line is no refusal: a caller that can wait tries again.
     if (isOfLine(error)) throw error;
-    const offTick = await offTickOf(guard, request, symbol, error);
-    throw guard.refusal(request, symbol, offTick.length > 0 ? offTick : reasonsOf(error));
+    const invalid = await whyInvalid(guard, request, symbol, error);
+    throw guard.refusal(request, symbol, invalid.length > 0 ? invalid : reasonsOf(error));
   }
 }
 
