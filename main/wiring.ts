@@ -8,7 +8,7 @@ import { startChat } from "./chat/wiring.ts";
 import { McpHost } from "./mcp/host.ts";
 import type { ToolRegistry } from "./mcp/wrap-tools.ts";
 import { tellCutBracket } from "./notices/cut-bracket.ts";
-import { tellCutChanges, tellCutGrid, tellCutOrder, tellCutRequest } from "./notices/cut-grid.ts";
+import { tellCutChanges, tellCutGrid, tellCutOrder, tellCutRequest, tellOrdersUnsure } from "./notices/cut-grid.ts";
 import { tellLostRules } from "./notices/lost-rules.ts";
 import { Notifier } from "./notices/notifier.ts";
 import { tellRemovedConditionals } from "./notices/removed-conditionals.ts";
@@ -94,6 +94,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
     onOrderCut: (order) => tellCutOrder(shell, order),
     onChangesCut: (changes) => tellCutChanges(shell, changes),
     onRequestCut: (request) => tellCutRequest(shell, request),
+    onOrdersUnsure: (account, why) => tellOrdersUnsure(shell, account, why),
     onRulesLost: (lost) => tellLostRules(shell, lost),
     onConditionalsRemoved: (removed) => tellRemovedConditionals(shell, removed),
     onDrawingsChanged: (change) => push("onDrawingsChanged", change),
