@@ -122,6 +122,10 @@ export interface RuntimeHooks {
   watchDeskMs?: number;
   automationMs?: number;
   waitingOrdersMs?: number;
+  /** From a terminal's return until it is asked what happened meanwhile. */
+  settledMs?: number;
+  /** As a guard's. */
+  lostMs?: number;
 }
 
 /** A server that takes tools, or what stands in front of one and may keep some away. */

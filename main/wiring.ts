@@ -53,8 +53,11 @@ export const SERVICES: Omit<Starters, keyof typeof CORE_SERVICES> = {
   chat: startChat,
 };
 
-/** A hook of the core that nobody serves doesn't compile. Only tests set the pace of the core's timers. */
-function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationMs" | "waitingOrdersMs"> {
+/** Only tests set the pace of these. */
+type Pace = "automationMs" | "waitingOrdersMs" | "settledMs" | "lostMs";
+
+/** A hook of the core that nobody serves doesn't compile. */
+function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, Pace> {
   const { push, status } = shell;
   const settings = () => settingsOf(shell);
   return {

@@ -124,6 +124,7 @@ async function lookFor(
     others: audit.knownTickets(key).filter((ticket) => !before.tickets.includes(ticket)),
     days: daysSince(at, Date.now()),
     expected: before.sent.size,
+    pauseMs: guard.opts.lostMs,
   });
   // The terminal has lost its broker: it is asked again once that is back.
   if (!seen) return undefined;

@@ -91,6 +91,7 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
       magics: () => ownMagics(known.guard),
       days,
       expected: orders,
+      pauseMs: known.guard.opts.lostMs,
     });
     // The terminal has lost its broker: it is asked again once that is back.
     if (!found) return;
@@ -142,6 +143,7 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
       days: daysSince(at, now),
       since: brokerTimeAt(at, await known.broker.getAccount(), now),
       others: rt.audit.knownTickets(account).filter((ticket) => ticket !== own),
+      pauseMs: known.guard.opts.lostMs,
     });
     // The terminal has lost its broker: it is asked again once that is back.
     if (!found) return;
