@@ -48,7 +48,7 @@ test.each([
       // The levels are set before anybody looks for what was cut short.
       hooks: {
         settledMs: 100,
-        lostMs: 20,
+        lostMs: 50,
         waitingOrdersMs: 100,
         onOrderCut: tell,
         onBracketCut: tell,
@@ -98,7 +98,7 @@ test.each([
 ] as const)(
   "so is what it left out where an answer was lost %s, and an AI that looks hears of it",
   async (_, fault, lostMs) => {
-    const core = await startCore({ hooks: { settledMs: 100, lostMs: 20 } });
+    const core = await startCore({ hooks: { settledMs: 100, lostMs: 50 } });
     const terminal = await core.terminal({ reconnectEvery: 20 });
     terminal.account.takesLevels = false;
     const { guard } = core.rt.accounts.get(core.rt.active!)!;
@@ -119,7 +119,7 @@ test.each([
 );
 
 test("an order whose answer was lost is soon told as sent and closed again, or as never sent", async () => {
-  const core = await startCore({ hooks: { settledMs: 100, lostMs: 20 } });
+  const core = await startCore({ hooks: { settledMs: 100, lostMs: 50 } });
   onTestFinished(core.stop);
   const terminal = await core.terminal({ reconnectEvery: 300 });
   const [{ guard, key }] = core.rt.accounts.values();

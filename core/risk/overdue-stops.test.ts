@@ -60,7 +60,7 @@ test.each([
   ["stays where its user has moved it since", ["preview_modify_position", { sl: 1995 }], 1995],
   ["stays once its rule was removed", ["preview_auto_stop", {}], 1990],
 ] as const)("a stop that couldn't go where a late rule wants it %s", async (_, change, sl) => {
-  const core = await startCore({ hooks: { settledMs: 100, lostMs: 20 } });
+  const core = await startCore();
   let now = Date.now();
   const terminal = await core.terminal({ clock: () => now });
   const account = core.rt.online()[0];

@@ -41,7 +41,7 @@ test.each([false, true])(
       cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
       hooks: {
         settledMs: 100,
-        lostMs: 20,
+        lostMs: 50,
         onOrderCut: async (cut) => {
           warned.push(await warnings(cut));
           told.push(cut);
@@ -86,7 +86,7 @@ test("a waiting order that was found once and is cancelled before its user has r
       cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
       hooks: {
         settledMs: 100,
-        lostMs: 20,
+        lostMs: 50,
         async onOrderCut(cut) {
           told.push(cut);
           throw new Error("the program was closed before this was answered");
@@ -105,7 +105,7 @@ test("a waiting order that was found once and is cancelled before its user has r
 }, 60_000);
 
 test("a grid that was cut short with its target set closes there with the orders that had come since, too", async () => {
-  const core = await startCore({ hooks: { settledMs: 100, lostMs: 20, onGridCut: async () => {} } });
+  const core = await startCore({ hooks: { settledMs: 100, lostMs: 50, onGridCut: async () => {} } });
   const terminal = await core.terminal();
   await terminal.offline();
   const leg = { symbol: "XAUUSD", side: "BUY", volume: 0.01, comment: "ZUV grid 7", own: true } as const;
@@ -125,7 +125,7 @@ test("a grid that was cut short with its target set closes there with the orders
 test("what is left of a grid that reached its target while the program was away is cancelled, and closed where it has filled", async () => {
   const told: CutGrid[] = [];
   const core = await startCore({
-    hooks: { settledMs: 100, lostMs: 20, onGridCut: async (cut) => void told.push(cut) },
+    hooks: { settledMs: 100, lostMs: 50, onGridCut: async (cut) => void told.push(cut) },
   });
   const terminal = await core.terminal();
   terminal.setPrice("XAUUSD", 2000, 0);
