@@ -142,6 +142,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       },
       onTrouble: (trouble) => bridge.tellEvent(key, { time: bridge.brokerTime(key) ?? undefined, ...trouble }),
       log,
+      lostMs: hooks.lostMs,
     });
     return { key, broker, guard };
   }
@@ -344,6 +345,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       // From here on they send by themselves.
       await rt.tellExperts();
       await expertsTold;
+      stores.audit.outgoing.keep();
       await bridge.close();
     },
   };
@@ -389,7 +391,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       if (await recoverDeals(rt, account, heard, seen.get(account))) seen.delete(account);
     };
     const steps = () => [readDeals(), ...settled.map((step) => step(rt, account))];
-    setTimeout(() => asProgram(() => Promise.all(steps()), accounts.get(account)), SETTLED_MS).unref();
+    setTimeout(
+      () => asProgram(() => Promise.all(steps()), accounts.get(account)),
+      hooks.settledMs ?? SETTLED_MS,
+    ).unref();
   };
   bridge.on("connected", (_, account) => onceSettled(account, bridge.brokerTime(account)));
   /** The broker's time when each terminal lost it. */

@@ -1,6 +1,7 @@
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { AlertRequest } from "../shared/app-alerts.ts";
 import type { BundleProgress, SentOrder } from "../shared/orders.ts";
+import type { Reason } from "../shared/refusals/wording.ts";
 import type { RiskLimits } from "../shared/risk.ts";
 import type { TeamSettings } from "../shared/settings.ts";
 import type { AiPause, ExecutionMode } from "../shared/status.ts";
@@ -89,6 +90,8 @@ export interface RuntimeHooks {
   onChangesCut: (changes: CutChanges) => Promise<void>;
   /** The same for a single close, cancel or change that wasn't done. */
   onRequestCut: (request: CutRequest) => Promise<void>;
+  /** New orders that the program's end has cut short may have been sent, and their terminal is away. */
+  onOrdersUnsure: (account: string, why: readonly Reason[]) => Promise<void>;
   /** An expert has forgotten what it was to do by itself. */
   onRulesLost: (lost: LostRules) => Promise<void>;
   /** Conditional orders that waited in an expert were taken out of it, since no record of them is here. */
@@ -119,6 +122,10 @@ export interface RuntimeHooks {
   watchDeskMs?: number;
   automationMs?: number;
   waitingOrdersMs?: number;
+  /** From a terminal's return until it is asked what happened meanwhile. */
+  settledMs?: number;
+  /** As a guard's. */
+  lostMs?: number;
 }
 
 /** A server that takes tools, or what stands in front of one and may keep some away. */

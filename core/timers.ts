@@ -6,6 +6,7 @@ import { runAutomations } from "./automation/runner.ts";
 import { asProgram, onAccount } from "./call/call.ts";
 import { closeReached } from "./risk/bundles/reached-grids.ts";
 import { setLateRules } from "./risk/cut-brackets.ts";
+import { tellUnsure } from "./risk/cut-unsure.ts";
 import { lookForDropped } from "./risk/dropped-orders.ts";
 import { setPassed } from "./risk/lost-rules.ts";
 import { lookForMissing } from "./risk/missing-levels.ts";
@@ -44,6 +45,12 @@ const REPEATED: readonly Repeated[] = [
     name: "automations",
     everyMs: (rt) => rt.hooks.automationMs ?? 1000,
     run: (rt) => runAutomations(rt, Date.now()),
+  },
+  {
+    name: "cut orders whose terminal is away",
+    // One that is open comes back sooner after the program's start.
+    everyMs: () => 10_000,
+    run: tellUnsure,
   },
   owed("waiting orders", 2000, lookForDropped),
   owed("missing levels", 2000, (_, account) => lookForMissing(account)),

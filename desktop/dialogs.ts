@@ -1,7 +1,8 @@
+import { randomUUID } from "node:crypto";
 import { existsSync, mkdirSync } from "node:fs";
 import { join, parse } from "node:path";
 import { BrowserProcess } from "./browser-process.ts";
-import { type MessageBox, messageBoxScript, userRestScript } from "./message-box.ts";
+import { type MessageBox, messageBoxScript, passedScript, userRestScript } from "./message-box.ts";
 import { powershell, runProgram } from "./system-program.ts";
 import type { Window } from "./window.ts";
 
@@ -24,7 +25,8 @@ interface BoxPlace {
  */
 export async function showMessage(window: Window | undefined, place: BoxPlace, box: MessageBox): Promise<number> {
   const cancelled = box.cancel ?? box.buttons.length - 1;
-  const script = messageBoxScript(box);
+  const id = randomUUID();
+  const script = messageBoxScript(box, id);
   const answers = window && !window.loading && (await window.run("true", 2000).catch(() => false));
   if (answers && box.unasked) await window.run(userRestScript, PATIENCE);
   if (box.isDue && !(await box.isDue())) return cancelled;
@@ -32,12 +34,15 @@ export async function showMessage(window: Window | undefined, place: BoxPlace, b
     await window.show();
     // A page that is loaded anew takes the question with it.
     const answer = window.run(script, PATIENCE).then(Number);
+    // The page may be gone by then, and the box with it.
+    box.passed?.then(() => window.run(passedScript(id))).catch(() => {});
     return box.unasked ? answer : answer.catch(() => cancelled);
   }
   const { title, profile, browser: program } = place;
   const browser = await BrowserProcess.start({ title, profile, program, width: 520, height: 330 });
   const how = { awaitPromise: true, returnByValue: true };
   const answer = browser.page.send("Runtime.evaluate", { expression: script, ...how }, PATIENCE);
+  box.passed?.then(() => browser.page.send("Runtime.evaluate", { expression: passedScript(id) })).catch(() => {});
   const index = await answer.then(({ result }) => Number(result.value ?? cancelled)).catch(() => cancelled);
   await browser.end();
   return index;

@@ -14,6 +14,8 @@ export interface MessageBox {
   unasked?: boolean;
   /** Asked once its user rests. What has passed by then isn't told any more, and counts as cancelled. */
   isDue?(): Promise<boolean>;
+  /** Ends once what the box tells is no longer so: it goes then, and counts as cancelled. */
+  passed?: Promise<unknown>;
 }
 
 /** Runs in a page, as text. Waits until its user is through with what they are on the way to, a dialog included. */
@@ -38,9 +40,10 @@ function userRests(): Promise<void> {
 export const userRestScript = `(${userRests})()`;
 
 /** Runs in a page, as text: it may use nothing from outside itself. Answers the number of the pressed button. */
-function showBox(box: MessageBox): Promise<number> {
+function showBox(box: MessageBox, id: string): Promise<number> {
   const { document, CSSStyleSheet } = globalThis as Dom;
   const host = document.createElement("div");
+  host.id = id;
   const root = host.attachShadow({ mode: "open" });
   const style = new CSSStyleSheet();
   style.replaceSync(`
@@ -99,12 +102,17 @@ function showBox(box: MessageBox): Promise<number> {
         for (const button of row.children) button.disabled = false;
       }, 1000);
     }
-    dialog.oncancel = () => answer(box.cancel ?? box.buttons.length - 1);
+    const cancel = () => answer(box.cancel ?? box.buttons.length - 1);
+    dialog.oncancel = cancel;
+    host.addEventListener("passed", cancel);
     document.body.append(host);
     dialog.showModal();
   });
 }
 
-export function messageBoxScript(box: MessageBox): string {
-  return `(${showBox})(${JSON.stringify(box)})`;
+export function messageBoxScript(box: MessageBox, id: string): string {
+  return `(${showBox})(${JSON.stringify(box)}, ${JSON.stringify(id)})`;
 }
+
+export const passedScript = (id: string): string =>
+  `document.getElementById(${JSON.stringify(id)})?.dispatchEvent(new Event("passed"))`;

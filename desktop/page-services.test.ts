@@ -57,6 +57,9 @@ it("asks what nobody called for once the user rests, and not for a press that wa
   // What has passed while its user was busy isn't asked.
   const isDue = async () => false;
   expect(await showMessage(test.window, place(), { ...box, unasked: true, isDue })).toBe(0);
+  // Nor does it stay once it has.
+  const passed = sleep(100);
+  expect(await showMessage(test.window, place(), { ...box, passed })).toBe(0);
 }, 30_000);
 
 it.each([

@@ -8,7 +8,7 @@ import { startChat } from "./chat/wiring.ts";
 import { McpHost } from "./mcp/host.ts";
 import type { ToolRegistry } from "./mcp/wrap-tools.ts";
 import { tellCutBracket } from "./notices/cut-bracket.ts";
-import { tellCutChanges, tellCutGrid, tellCutOrder, tellCutRequest } from "./notices/cut-grid.ts";
+import { tellCutChanges, tellCutGrid, tellCutOrder, tellCutRequest, tellOrdersUnsure } from "./notices/cut-grid.ts";
 import { tellLostRules } from "./notices/lost-rules.ts";
 import { Notifier } from "./notices/notifier.ts";
 import { tellRemovedConditionals } from "./notices/removed-conditionals.ts";
@@ -53,8 +53,11 @@ export const SERVICES: Omit<Starters, keyof typeof CORE_SERVICES> = {
   chat: startChat,
 };
 
-/** A hook of the core that nobody serves doesn't compile. Only tests set the pace of the core's timers. */
-function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationMs" | "waitingOrdersMs"> {
+/** Only tests set the pace of these. */
+type Pace = "automationMs" | "waitingOrdersMs" | "settledMs" | "lostMs";
+
+/** A hook of the core that nobody serves doesn't compile. */
+function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, Pace> {
   const { push, status } = shell;
   const settings = () => settingsOf(shell);
   return {
@@ -94,6 +97,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
     onOrderCut: (order) => tellCutOrder(shell, order),
     onChangesCut: (changes) => tellCutChanges(shell, changes),
     onRequestCut: (request) => tellCutRequest(shell, request),
+    onOrdersUnsure: (account, why) => tellOrdersUnsure(shell, account, why),
     onRulesLost: (lost) => tellLostRules(shell, lost),
     onConditionalsRemoved: (removed) => tellRemovedConditionals(shell, removed),
     onDrawingsChanged: (change) => push("onDrawingsChanged", change),

@@ -162,6 +162,23 @@ describe("a bracket", () => {
     expect([legs.filter((leg) => leg.sent).length, paper.sent.length]).toEqual([sent, sent]);
   });
 
+  test("whose orders get no answer goes on as each is listed, and their levels are still looked at", async () => {
+    const { guard, paper } = paperGuard();
+    // An old one, sent with another data folder.
+    paper.hold({ tp: 2010, comment: "zuvara-test" });
+    let unseen: number[] = [];
+    paper.onAsk = (command, request) => {
+      if (command !== "trade") return;
+      unseen = guard.audit.owed.unseenLevels("Paper:1", -1000);
+      paper.carryOut(request!);
+      return new Promise(() => {});
+    };
+    const { legs, why } = await guard.bracket(bracket);
+    const [, ...tickets] = paper.positions.map(({ ticket }) => ticket);
+    expect(legs.map(({ fate, result }) => [fate, result?.order])).toEqual(tickets.map((ticket) => ["sent", ticket]));
+    expect([unseen, why]).toEqual([tickets.slice(0, 2), undefined]);
+  });
+
   const confirmed = async (guard: TradeGuard, preview: Promise<{ confirm_token: string }>) =>
     guard.confirm((await preview).confirm_token);
 

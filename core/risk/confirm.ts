@@ -282,7 +282,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   if (!dryRun) noteRuleChange(guard, preview.request, true);
   try {
     const answer = guard.broker.trade(preview.request, dryRun);
-    const isStep = !dryRun && guard.previews.wholeOf(preview) !== undefined;
+    const isStep = !dryRun && (preview.bracket ?? guard.previews.wholeOf(preview)) !== undefined;
     const reply = await (isStep ? answerOrShown(guard, preview, answer) : answer).catch((error) =>
       asDone(preview, error),
     );

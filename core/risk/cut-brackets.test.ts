@@ -28,7 +28,7 @@ test("entries that had gone when the program ended are told, and so is a break-e
   const second = await startCore({
     folder: first.folder,
     cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
-    hooks: { onBracketCut: async (cut) => void told.push(cut) },
+    hooks: { settledMs: 100, lostMs: 50, onBracketCut: async (cut) => void told.push(cut) },
   });
   const account = first.rt.active!;
   await expect.poll(() => second.rt.audit.outgoing.brackets(account), { timeout: 20_000 }).toEqual([]);
@@ -84,7 +84,7 @@ test("an entry whose last answer was lost with the program is protected, whateve
   const second = await startCore({
     folder: first.folder,
     cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
-    hooks: { onBracketCut: () => new Promise(() => {}), waitingOrdersMs: 50 },
+    hooks: { settledMs: 100, lostMs: 50, onBracketCut: () => new Promise(() => {}), waitingOrdersMs: 50 },
   });
   const ruled = () => [...terminal.expert.autos.keys()];
   await expect.poll(ruled, { timeout: 20_000 }).toEqual(open.slice(0, 1));
@@ -114,7 +114,7 @@ test.each([
 ])(
   "a stop that its user has set since stays when a break-even comes late, while the price %s",
   async (_, price, ruled) => {
-    const core = await startCore();
+    const core = await startCore({ hooks: { settledMs: 100, lostMs: 50 } });
     let now = Date.now();
     const terminal = await core.terminal({ clock: () => now });
     const account = core.rt.online()[0];
@@ -138,7 +138,7 @@ test.each([
 );
 
 test("a break-even that comes late is left out where the target comes before it would set in", async () => {
-  const core = await startCore();
+  const core = await startCore({ hooks: { settledMs: 100, lostMs: 50 } });
   const terminal = await core.terminal();
   const account = core.rt.online()[0];
   terminal.setPrice("XAUUSD", 2000);
@@ -161,6 +161,8 @@ test.each([
   async (_, fault, late) => {
     const core = await startCore({
       hooks: {
+        settledMs: 100,
+        lostMs: 50,
         waitingOrdersMs: 50,
         onAiSends() {
           if (!fault && terminal.account.positions.size === 1) core.rt.setAiPause(true);

@@ -10,6 +10,7 @@ import type { Runtime } from "../runtime.ts";
 import type { BracketUnderWay, OutgoingOrders } from "../store/outgoing-orders.ts";
 import { isSecured, setFirstRule, setsInBeforeTarget, wantedStop } from "./auto-stops.ts";
 import { announce } from "./bundles/under-way.ts";
+import { correctUnsure } from "./cut-unsure.ts";
 import { noteFound } from "./found-again.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { ownMagics } from "./magic.ts";
@@ -48,6 +49,7 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
     if (!come) return;
     const { sent, found } = come;
     const targets = request.legs.map(({ token, tp }) => ({ tp, state: stateOf(found, sent.get(token)) }));
+    correctUnsure(rt, account, bracket, targets.filter(({ state }) => state !== "unsent").length);
     const { set, missing, later, overdue } = await setRules(rt, known, request, found);
     const rule = missing.length + later.length > 0 ? "missing" : set.length > 0 ? "set" : undefined;
     if (rule === "missing" && !request.waits) {
@@ -122,6 +124,7 @@ async function lookFor(
     others: audit.knownTickets(key).filter((ticket) => !before.tickets.includes(ticket)),
     days: daysSince(at, Date.now()),
     expected: before.sent.size,
+    pauseMs: guard.opts.lostMs,
   });
   // The terminal has lost its broker: it is asked again once that is back.
   if (!seen) return undefined;

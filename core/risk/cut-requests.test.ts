@@ -40,7 +40,7 @@ test("closes, cancels and changes that the program's end has cut short are told 
   const second = await startCore({
     folder: first.folder,
     cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
-    hooks: { onRequestCut: async (request) => void told.push(request) },
+    hooks: { settledMs: 100, lostMs: 50, onRequestCut: async (request) => void told.push(request) },
   });
   const one = { account, symbol: "XAUUSD", asked: 1, undone: 1 };
   await expect
@@ -67,7 +67,7 @@ test("a close, cancel or change whose answer was lost is told as done once the b
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.05 });
   const waiting = terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price: 1500 });
   const told: string[] = [];
-  Object.assign(guard.opts, { onLookedFor: (token: string) => told.push(token) });
+  Object.assign(guard.opts, { lostMs: 50, onLookedFor: (token: string) => told.push(token) });
   for (const preview of [
     () => guard.previewModify(ticket, 1500),
     () => guard.previewClose(ticket, 0.02),
@@ -90,7 +90,11 @@ test("a close, cancel or change whose answer was lost is told as done once the b
 test("one that never came there is told as that, with what is left", async () => {
   const { guard, terminal, audit, stop } = await guardedTerminal({});
   const trouble: unknown[] = [];
-  Object.assign(guard.opts, { lostMs: 10, onTrouble: ({ why }: { why: unknown[] }) => trouble.push(...why) });
+  Object.assign(guard.opts, {
+    lostMs: 10,
+    lateMs: 500,
+    onTrouble: ({ why }: { why: unknown[] }) => trouble.push(...why),
+  });
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01 });
   const [waits, fills] = [1500, 1600].map((price) =>
     terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price }),

@@ -106,7 +106,7 @@ async function follow(
   if (!(await lineBack(broker, opts.lostMs))) return;
   let isDone = await lookUntil(() => looksDone(guard, underWay), Boolean, opts.lostMs);
   if (!isDone) {
-    await sleep(LATE_MS, undefined, { ref: false });
+    await sleep(opts.lateMs ?? LATE_MS, undefined, { ref: false });
     isDone = await looksDone(guard, underWay).catch(() => undefined);
   }
   if (isDone) noteDone(guard, underWay, symbol);

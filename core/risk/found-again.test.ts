@@ -46,7 +46,14 @@ test.each([
       folder: first.folder,
       cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
       // The levels are set before anybody looks for what was cut short.
-      hooks: { waitingOrdersMs: 100, onOrderCut: tell, onBracketCut: tell, onGridCut: tell },
+      hooks: {
+        settledMs: 100,
+        lostMs: 50,
+        waitingOrdersMs: 100,
+        onOrderCut: tell,
+        onBracketCut: tell,
+        onGridCut: tell,
+      },
     });
     await expect.poll(() => told, { timeout: 20_000 }).toEqual([setLate(terminal)]);
     expect(await warnings(second)).toEqual([setLate(terminal)]);
@@ -76,6 +83,7 @@ test("what it left out of an answered order whose position nobody has seen is se
   const second = await startCore({
     folder: first.folder,
     cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
+    hooks: { settledMs: 100 },
   });
   await expect.poll(() => warnings(second), { timeout: 20_000 }).toHaveLength(1);
   expect(await warnings(second)).toEqual([[{ code: "levels_set_late", facts: { tickets: [open] } }]]);
@@ -90,7 +98,7 @@ test.each([
 ] as const)(
   "so is what it left out where an answer was lost %s, and an AI that looks hears of it",
   async (_, fault, lostMs) => {
-    const core = await startCore();
+    const core = await startCore({ hooks: { settledMs: 100, lostMs: 50 } });
     const terminal = await core.terminal({ reconnectEvery: 20 });
     terminal.account.takesLevels = false;
     const { guard } = core.rt.accounts.get(core.rt.active!)!;
@@ -111,7 +119,7 @@ test.each([
 );
 
 test("an order whose answer was lost is soon told as sent and closed again, or as never sent", async () => {
-  const core = await startCore();
+  const core = await startCore({ hooks: { settledMs: 100, lostMs: 50 } });
   onTestFinished(core.stop);
   const terminal = await core.terminal({ reconnectEvery: 300 });
   const [{ guard, key }] = core.rt.accounts.values();

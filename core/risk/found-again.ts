@@ -83,7 +83,7 @@ export async function followLost(guard: TradeGuard, token?: string): Promise<voi
   if (!(await lookUntil(() => lookForLost(guard), Boolean, opts.lostMs))) {
     if (!(await lineBack(broker, opts.lostMs))) return;
     // A terminal that is just back may still be fetching its deals.
-    await sleep(LATE_MS, undefined, { ref: false });
+    await sleep(opts.lateMs ?? LATE_MS, undefined, { ref: false });
     await lookForLost(guard, true);
   }
   if (broker.ready) await Promise.all(tokens.map((one) => tellLookedFor(guard, one)));

@@ -49,4 +49,6 @@ export interface GuardOptions {
   now?: () => number;
   /** The pause between two looks for a terminal that is gone. */
   lostMs?: number;
+  /** How long a broker that has timed out may still carry out an order. */
+  lateMs?: number;
 }

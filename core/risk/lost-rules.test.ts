@@ -112,7 +112,7 @@ async function startGrid(outcome: "executed" | "failed", read?: Promise<void>) {
     told.push(lost);
     await read;
   };
-  let core = await startCore({ hooks: { onRulesLost } });
+  let core = await startCore({ hooks: { settledMs: 300, onRulesLost } });
   const port = Number(core.rt.bridge.address.split(":")[1]);
   const terminal = await startTerminal({ port, reconnectEvery: 20 });
   onTestFinished(() => Promise.all([core.stop(), terminal.stop()]).then(() => {}));
@@ -122,7 +122,7 @@ async function startGrid(outcome: "executed" | "failed", read?: Promise<void>) {
     await core.stop();
     await run();
     const cfg = { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } };
-    core = await startCore({ folder, cfg, hooks: { onRulesLost } });
+    core = await startCore({ folder, cfg, hooks: { settledMs: 300, onRulesLost } });
     return core.rt;
   };
   terminal.setPrice("XAUUSD", 2000, 0);
@@ -227,7 +227,7 @@ test.each([
     const code = isSet ? "grid_target_late" : "grid_target_lost";
     await expect.poll(warnings, { timeout: 10_000 }).toMatchObject([[{ code }]]);
     expect([...terminal.expert.baskets.values()]).toEqual(isSet ? [{ id: 7, target: 20, tickets }] : []);
-    expect(told).toMatchObject(isSet ? [] : [{ grids: [{ grid_id: 7 }] }]);
+    await expect.poll(() => told).toMatchObject(isSet ? [] : [{ grids: [{ grid_id: 7 }] }]);
     await expect.poll(rules).toEqual(isSet ? [expect.not.objectContaining({ unset: true })] : []);
   },
   30_000,
@@ -324,7 +324,7 @@ test("while its user reads of one target that wasn't set, another is, and that o
 }, 30_000);
 
 test("two terminals that swap their accounts end with each one's rules and alerts once, where it is now", async () => {
-  const core = await startCore();
+  const core = await startCore({ hooks: { settledMs: 300 } });
   onTestFinished(() => core.stop());
   const logins = [71, 72];
   const terminals = [await core.terminal({ login: 71 }), await core.terminal({ login: 72 })];

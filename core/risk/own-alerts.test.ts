@@ -7,7 +7,7 @@ import "../../test/owners-call.ts";
 const [PROP, OTHER] = ["Zuvara-Demo:50012345", "Zuvara-Demo:7"];
 
 test("an account's alerts leave the expert while its terminal is on another account, and are back with their own", async () => {
-  const core = await startCore();
+  const core = await startCore({ hooks: { settledMs: 100, lostMs: 50 } });
   onTestFinished(() => core.stop());
   const terminal = await core.terminal({ reconnectEvery: 20 });
   const levels = () => [...terminal.expert.alerts.values()].map(({ threshold, state }) => `${threshold} ${state}`);
@@ -52,7 +52,7 @@ test("an account's alerts leave the expert while its terminal is on another acco
 }, 30_000);
 
 test("an alert on a price that has rung while the program was closed isn't set again after a change of account", async () => {
-  let core = await startCore();
+  let core = await startCore({ hooks: { settledMs: 100, lostMs: 50 } });
   const port = Number(core.rt.bridge.address.split(":")[1]);
   const terminal = await startTerminal({ port, reconnectEvery: 20 });
   onTestFinished(() => Promise.all([core.stop(), terminal.stop()]).then(() => {}));
@@ -70,7 +70,11 @@ test("an alert on a price that has rung while the program was closed isn't set a
   for (const alert of alerts.values()) alert.changed -= 60;
   await terminal.offline();
   Object.assign(terminal.options, { login: 7 });
-  core = await startCore({ folder, cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } } });
+  core = await startCore({
+    folder,
+    cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
+    hooks: { settledMs: 100 },
+  });
   await terminal.online();
   await expect.poll(() => alerts.size).toBe(0);
 

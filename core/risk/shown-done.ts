@@ -30,7 +30,8 @@ export class HangingError extends NoAnswerError {
 
 /**
  * The answer to one of several steps, or what the terminal's lists show while that is awaited: the next step goes then, since
- * the answer may be lost. Which order is the new one they tell only in a grid, whose comment no other order has.
+ * the answer may be lost. Which order is the new one they tell in a grid by its comment, which no other order has, and in an
+ * entry with several targets by its own target.
  */
 export async function answerOrShown(
   guard: TradeGuard,
@@ -67,16 +68,22 @@ export async function answerOrShown(
 }
 
 async function shownAs(guard: TradeGuard, preview: StoredPreview): Promise<TradeReply | undefined> {
-  const { request, token } = preview;
-  if (request.action === "open") return newEntry(guard, token);
+  const { request } = preview;
+  if (request.action === "open") return newEntry(guard, preview, request.tp);
   if (!(await showsDone(guard, preview))) return undefined;
   return request.action === "close_many" ? { sent: closing(request).map((ticket) => ({ ticket })) } : {};
 }
 
-async function newEntry(guard: TradeGuard, token: string): Promise<TradeReply | undefined> {
+async function newEntry(
+  guard: TradeGuard,
+  { token, bracket }: StoredPreview,
+  target = 0,
+): Promise<TradeReply | undefined> {
   const { broker } = guard;
   const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
-  const ours = [...positions, ...orders].filter((entry) => entry.own !== false);
+  // One whose target the broker has left out shows once that is set.
+  const ours = [...positions, ...orders].filter(({ own, tp }) => own !== false && (!bracket || tp === target));
   const own = listedOf(guard, token, ours);
-  return own && { order: own.ticket, ...(!("time_setup" in own) && { filled_volume: own.volume }) };
+  if (!own || "time_setup" in own) return own && { order: own.ticket };
+  return { order: own.ticket, filled_volume: own.volume, fill_price: own.price_open };
 }

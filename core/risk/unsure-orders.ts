@@ -17,6 +17,8 @@ export interface OutOrder extends Like, Pick<OpenRequest, "comment"> {
   fate?: "arrived" | "closed" | "absent";
   /** Its entry's at the broker. */
   ticket?: number;
+  /** How many had left by then, with it. */
+  nth?: number;
 }
 
 type Entry = Position | PendingOrder;
@@ -28,6 +30,9 @@ const isLike = ({ symbol, side, comment }: OutOrder, entry: Entry): boolean =>
 export class UnsureOrders {
   /** By their tokens. */
   readonly #orders = new Map<string, OutOrder>();
+  #left = 0;
+  /** By an entry's ticket: how many orders had left when it was first listed. */
+  readonly #seen = new Map<number, number>();
   /** The waiting orders that were listed before their answers came: they may be gone by the time these are given up. */
   readonly #early = new Map<number, PendingOrder>();
   /** The tokens of those of which their user knows, whatever comes of them; and of bundles that a kill cut short. */
@@ -159,7 +164,8 @@ export class UnsureOrders {
     for (const earlier of this.#like({ symbol, side })) {
       if (earlier.fate === "absent") this.#orders.delete(earlier.token);
     }
-    this.#orders.set(token, { token, symbol, side, comment });
+    this.#left += 1;
+    this.#orders.set(token, { token, symbol, side, comment, nth: this.#left });
   }
 
   /** No answer came. Which of those alike arrives may not be sure: their user hears anew of what becomes of each. */
@@ -199,13 +205,15 @@ export class UnsureOrders {
   /** Whether this entry may be that of the order with this token, whose answer is still on its way. */
   isOut(token: string, entry: Entry): boolean {
     const order = this.#orders.get(token);
-    return order !== undefined && isLike(order, entry);
+    if (!order || !isLike(order, entry)) return false;
+    return (this.#seen.get(entry.ticket) ?? this.#left) >= order.nth!;
   }
 
   /** Keeps in mind which of these may belong to an order whose answer is still on its way. */
   see(entries: readonly Entry[]): void {
     const out = [...this.#orders.values()].filter(({ lostAt }) => lostAt === undefined);
     for (const entry of entries) {
+      if (!this.#seen.has(entry.ticket)) this.#seen.set(entry.ticket, this.#left);
       if ("time_setup" in entry && out.some((order) => isLike(order, entry))) this.#early.set(entry.ticket, entry);
     }
   }

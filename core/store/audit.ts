@@ -136,6 +136,7 @@ export class AuditLog {
   }
 
   record(outcome: AuditOutcome, entry: AuditRecord): void {
+    if (outcome === "unknown" && this.outgoing.isFinal) return;
     if (!ENDED.has(outcome)) {
       this.#insert(outcome, entry);
       return;

@@ -64,6 +64,9 @@ export interface ClicksUnderWay {
   clicks: readonly WaitingClick[];
 }
 
+/** That it may have been sent: among the events, and then in the window, too. In the end what became of it. */
+type Heard = "event" | "notice" | "fate";
+
 interface Outgoing<Request> {
   at: string;
   token: string;
@@ -75,6 +78,7 @@ interface Outgoing<Request> {
 export class OutgoingOrders {
   readonly #db: Db;
   readonly #scope: AccountScope;
+  #isFinal = false;
 
   constructor(db: Db, scope: AccountScope) {
     this.#db = db;
@@ -89,7 +93,7 @@ export class OutgoingOrders {
       account TEXT,
       source TEXT
     )`);
-    addColumns(db, "outgoing", { client: "TEXT", lone: "INTEGER" });
+    addColumns(db, "outgoing", { client: "TEXT", lone: "INTEGER", heard: "TEXT" });
   }
 
   /** Notes an order that is about to leave. A token that is noted again stands with its latest request. */
@@ -111,8 +115,22 @@ export class OutgoingOrders {
     );
   }
 
+  /**
+   * For the program's end, which cuts the lines to the terminals: what is on its way then stays noted, and the next start
+   * tells what became of it, as after a kill.
+   */
+  keep(): void {
+    this.#isFinal = true;
+  }
+
+  /** Whether nobody waits any longer for what is on its way. */
+  get isFinal(): boolean {
+    return this.#isFinal;
+  }
+
   /** What was noted as about to leave has come to its end, and the log has the outcome of each of its orders. */
   arrived(token: string): void {
+    if (this.#isFinal) return;
     sql(this.#db, "DELETE FROM outgoing WHERE token = ?").run(token);
   }
 
@@ -142,8 +160,19 @@ export class OutgoingOrders {
   }
 
   /** All of these together: whatever opens positions, and whose end its user may not know. */
-  entries(account: string): Outgoing<{ side?: Side }>[] {
+  entries(account: string): Outgoing<GridUnderWay | BracketUnderWay | OpenRequest>[] {
     return this.#bundles(account, ["grid", "bracket", "cut"]);
+  }
+
+  /** What its user has heard of an entry that the program's end has cut short, while nobody could tell what became of it. */
+  heard(token: string): Heard | null {
+    return (
+      sql<{ heard: Heard | null }>(this.#db, "SELECT heard FROM outgoing WHERE token = ?").get(token)?.heard ?? null
+    );
+  }
+
+  noteHeard(token: string, heard: Heard): void {
+    sql(this.#db, "UPDATE outgoing SET heard = ? WHERE token = ?").run(heard, token);
   }
 
   /** The bundles that close, cancel or change entries of this account, and are under way or were when the program ended. */

@@ -40,8 +40,8 @@ export class Owed {
 
   noteOpened(account: string, { action, request, detail }: AuditRecord): void {
     const { sl, tp } = request as Pick<OpenRequest, "sl" | "tp">;
-    const { order, deal } = (detail ?? {}) as Pick<TradeReply, "order" | "deal">;
-    if (action !== "open" || !order || !deal || !(sl || tp)) return;
+    const { order, deal, filled_volume } = (detail ?? {}) as TradeReply;
+    if (action !== "open" || !order || !(deal || filled_volume) || !(sl || tp)) return;
     sql(this.#db, "INSERT OR REPLACE INTO unseen_levels (at, account, ticket) VALUES (?, ?, ?)").run(
       Date.now(),
       account,

@@ -1,14 +1,16 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { hasItsBroker } from "../../core/broker/line.ts";
 import { type CutChanges, type CutGrid, type CutOrder, isGridLeft } from "../../core/risk/bundles/cut-grids.ts";
 import type { CutRequest } from "../../core/risk/cut-requests.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
 import { locale, t } from "../../shared/i18n/t.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { wibMoment } from "../../shared/wib.ts";
 import type { Shell } from "../shell.ts";
 import { figure } from "./notifier.ts";
 
-const LOCK_LOOK_MS = 1000;
+const LOOK_MS = 1000;
 
 /** As the Grid panel names it: several may run on one symbol. A grid's id is the broker's time at which it was made. */
 export function whichGrid(grid: Pick<CutGrid, "grid_id" | "symbol" | "side" | "price">): string {
@@ -65,7 +67,7 @@ export async function tellAndLead(
   const { shown, switches, pin, services, ask, push, quit } = shell;
   if (switches.scripted) throw new Error("nobody is there to be told");
   await shown;
-  while (pin.isLocked) await sleep(LOCK_LOOK_MS);
+  while (pin.isLocked) await sleep(LOOK_MS);
   const box = question();
   const answer = await ask({ ...box, unasked: true, isDue });
   // The end of the program closes a box that stands in a window of its own, too.
@@ -141,6 +143,27 @@ export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
     };
   };
   return tellAndLead(shell, account, question, "ringkasan:posisi");
+}
+
+/** Once the terminal is back this goes by itself: each order is then told with what became of it. */
+export async function tellOrdersUnsure(shell: Shell, account: string, why: readonly Reason[]): Promise<void> {
+  const { accounts, book } = shell.services.runtime!;
+  const isDue = async () => !(await hasItsBroker(accounts.get(account)!.broker));
+  const read = new AbortController();
+  const back = async () => {
+    while (!read.signal.aborted && (await isDue())) await sleep(LOOK_MS, undefined, { ref: false });
+  };
+  const question = (): MessageBox => {
+    const name = book.noteName(account);
+    return {
+      kind: "warning",
+      message: t("Order mungkin sudah terkirim") + (name ? ` (${name})` : ""),
+      detail: why.map(toUser).join("\n\n"),
+      buttons: [t("Mengerti")],
+      passed: back(),
+    };
+  };
+  await tellAndLead(shell, account, question, "ringkasan", isDue).finally(() => read.abort());
 }
 
 export function tellCutChanges(shell: Shell, { account, symbol, grid_id }: CutChanges): Promise<void> {

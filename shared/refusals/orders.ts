@@ -40,6 +40,26 @@ export interface AbsentOrders {
   others: boolean;
 }
 
+/** A single order that was on its way when the program ended, or those of a grid or an entry with several targets. */
+export interface CutOrders {
+  symbol: string;
+  /** Older versions didn't note a grid's. */
+  side?: Side;
+  /** How many were to go. */
+  n: number;
+  /** Of a single one. */
+  type?: string;
+  volume?: number;
+  price?: number;
+}
+
+/** Alike in both languages. */
+function cutText({ symbol, side, n, type = "market", volume, price }: CutOrders, say = number): string {
+  const waits = type !== "market" && type.replaceAll("_", " ").toUpperCase();
+  const what = [n > 1 && `${n} ×`, side, waits, volume && say(volume), symbol, waits && price && `@ ${say(price)}`];
+  return what.filter(Boolean).join(" ");
+}
+
 function absentText({ symbol, side, count, others }: AbsentOrders): string {
   if (count === 1) return `${others ? "another" : "the latest"} ${side} order of ${symbol} whose answer was lost`;
   return `${others ? `${count} other` : `the latest ${count}`} ${side} orders of ${symbol} whose answers were lost`;
@@ -157,6 +177,29 @@ export const ORDER_REASONS = {
       `the answer to this request was lost, and it has closed none of these positions, which are still open: ${firstOf(tickets)}`,
     id: ({ tickets }) => `Jawaban MT5 hilang, dan ternyata tidak ada yang ditutup. Masih terbuka: ${firstOf(tickets)}.`,
     en: ({ tickets }) => `MT5's answer was lost, and none of these was closed. Still open: ${firstOf(tickets)}.`,
+  }),
+  cut_orders_unsure: wording<CutOrders>({
+    ai: (cut) =>
+      `the app ended while it was sending this, which MAY have been sent: ${cutText(cut, String)}. It looks for it as soon as MetaTrader is connected to the broker, and tells then. Do not send it again before that`,
+    id: (cut) =>
+      `ZUV tertutup saat mengirim ini, jadi mungkin sudah terkirim: ${cutText(cut)}. ZUV memeriksanya begitu MT5 tersambung. Jangan kirim lagi sebelum itu.`,
+    en: (cut) =>
+      `ZUV was closed while it was sending this, so it may have been sent: ${cutText(cut)}. ZUV looks for it as soon as MT5 is connected. Don't send it again before that.`,
+  }),
+  /** `sent`: how many of them the broker has taken. */
+  cut_orders_known: wording<CutOrders & { sent: number }>({
+    ai: ({ sent, ...cut }) =>
+      `the app has looked for what it was sending when it ended. ${cutText(cut, String)}: ${sent} of ${cut.n} reached the broker`,
+    id: ({ sent, ...cut }) => {
+      const fate =
+        cut.n > 1 ? `${sent} dari ${cut.n} sampai di broker` : sent > 0 ? "sudah terkirim" : "tidak ada di broker";
+      return `ZUV sudah memeriksa yang sedang dikirim saat ZUV tertutup. ${cutText(cut)}: ${fate}.`;
+    },
+    en: ({ sent, ...cut }) => {
+      const fate =
+        cut.n > 1 ? `${sent} of ${cut.n} reached the broker` : sent > 0 ? "it was sent" : "it isn't at the broker";
+      return `ZUV has looked for what it was sending when it was closed. ${cutText(cut)}: ${fate}.`;
+    },
   }),
   lost_order_closed: wording<{ symbol: string; side: Side; ticket: number }>({
     ai: "the {side} order of {symbol} whose answer was lost did go through, and its position #{ticket} has been closed since: see get_trade_history",

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { isFor } from "../../../shared/refusals/refusals.ts";
 import { startTerminal } from "../../../sim/terminal/terminal.ts";
 import { startCore } from "../../../test/core-runtime.ts";
@@ -40,6 +40,8 @@ test.each([false, true])(
       folder: first.folder,
       cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
       hooks: {
+        settledMs: 100,
+        lostMs: 50,
         onOrderCut: async (cut) => {
           warned.push(await warnings(cut));
           told.push(cut);
@@ -83,6 +85,8 @@ test("a waiting order that was found once and is cancelled before its user has r
       folder: first.folder,
       cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
       hooks: {
+        settledMs: 100,
+        lostMs: 50,
         async onOrderCut(cut) {
           told.push(cut);
           throw new Error("the program was closed before this was answered");
@@ -100,8 +104,30 @@ test("a waiting order that was found once and is cancelled before its user has r
   await third.stop();
 }, 60_000);
 
+test("an order that is on its way when the program is closed is told by the next start, as after a kill", async () => {
+  const first = await startCore();
+  const terminal = await first.terminal();
+  onTestFinished(() => terminal.stop());
+  const left = new Promise<void>((resolve) => {
+    const match = ({ dry }: Record<string, string>) => {
+      if (dry === "0") resolve();
+      return dry === "0";
+    };
+    terminal.fault("trade", { delay: 300, match });
+  });
+  const sent = first.call("quick_order", { symbol: "XAUUSD", side: "BUY", volume: 0.02 }).catch(() => {});
+  await left;
+  await first.rt.stop();
+  await sent;
+  const second = await startCore({ folder: first.folder });
+  onTestFinished(second.stop);
+  const { outgoing } = second.rt.audit;
+  outgoing.giveUp(first.rt.active!);
+  expect(outgoing.cutOrders(first.rt.active!)).toMatchObject([{ request: { side: "BUY", volume: 0.02 } }]);
+});
+
 test("a grid that was cut short with its target set closes there with the orders that had come since, too", async () => {
-  const core = await startCore({ hooks: { onGridCut: async () => {} } });
+  const core = await startCore({ hooks: { settledMs: 100, lostMs: 50, onGridCut: async () => {} } });
   const terminal = await core.terminal();
   await terminal.offline();
   const leg = { symbol: "XAUUSD", side: "BUY", volume: 0.01, comment: "ZUV grid 7", own: true } as const;
@@ -120,7 +146,9 @@ test("a grid that was cut short with its target set closes there with the orders
 
 test("what is left of a grid that reached its target while the program was away is cancelled, and closed where it has filled", async () => {
   const told: CutGrid[] = [];
-  const core = await startCore({ hooks: { onGridCut: async (cut) => void told.push(cut) } });
+  const core = await startCore({
+    hooks: { settledMs: 100, lostMs: 50, onGridCut: async (cut) => void told.push(cut) },
+  });
   const terminal = await core.terminal();
   terminal.setPrice("XAUUSD", 2000, 0);
   await terminal.offline();

@@ -6,6 +6,7 @@ import type { Broker } from "../../broker/broker.ts";
 import { asProgram } from "../../call/call.ts";
 import { brokerTimeAt, daysSince, findOrder, foundTickets } from "../../desks/find-order.ts";
 import type { Runtime } from "../../runtime.ts";
+import { correctUnsure } from "../cut-unsure.ts";
 import { noteFound, noteUnsent } from "../found-again.ts";
 import { setLate, tellReached } from "../lost-rules.ts";
 import { ownMagics } from "../magic.ts";
@@ -71,7 +72,8 @@ export async function isGridLeft({ accounts }: Runtime, account: string, gridId:
 export async function tellCutGrids(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
-  await tellEach(rt, known, rt.audit.outgoing.grids(account), async ({ token, at, symbol, request }) => {
+  await tellEach(rt, known, rt.audit.outgoing.grids(account), async (noted) => {
+    const { token, at, symbol, request } = noted;
     const { grid_id, side, price, orders, basket } = request;
     const comment = gridComment(grid_id);
     const days = daysSince(at, Date.now());
@@ -89,10 +91,12 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
       magics: () => ownMagics(known.guard),
       days,
       expected: orders,
+      pauseMs: known.guard.opts.lostMs,
     });
     // The terminal has lost its broker: it is asked again once that is back.
     if (!found) return;
     const sent = foundTickets(found).length;
+    correctUnsure(rt, account, noted, sent);
     const waiting = found.orders.length;
     const isOpen = waiting + found.positions.length > 0;
     const lacksTarget = basket !== undefined && isOpen && !isHeld && !isOver;
@@ -128,7 +132,8 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
 export async function tellCutOrders(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
-  await tellEach(rt, known, rt.audit.outgoing.cutOrders(account), async ({ token, at, symbol, request }) => {
+  await tellEach(rt, known, rt.audit.outgoing.cutOrders(account), async (noted) => {
+    const { token, at, symbol, request } = noted;
     const { side, type, comment, volume, price } = request;
     const now = Date.now();
     const ownTicket = () => rt.audit.sentWith([token], account).get(token);
@@ -138,12 +143,14 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
       days: daysSince(at, now),
       since: brokerTimeAt(at, await known.broker.getAccount(), now),
       others: rt.audit.knownTickets(account).filter((ticket) => ticket !== own),
+      pauseMs: known.guard.opts.lostMs,
     });
     // The terminal has lost its broker: it is asked again once that is back.
     if (!found) return;
     const why = await noteFound(known.guard, found);
     // What was seen there once was sent, though it may be gone by now.
     const hasArrived = foundTickets(found).length > 0 || typeof ownTicket() === "number";
+    correctUnsure(rt, account, noted, hasArrived ? 1 : 0);
     const hasEnded = hasArrived && found.orders.length + found.positions.length === 0;
     return async () => {
       const order = { account, symbol, side, type, volume, price, at };
