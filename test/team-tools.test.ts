@@ -9,7 +9,7 @@ import { DECIDING_TOOLS } from "../core/tools/rights.ts";
 import { teamTaskHooks } from "../main/tasks/team-hooks.ts";
 import { teamBoard } from "../main/team/board.ts";
 import { ToolHost } from "../main/tool-host.ts";
-import { because } from "../shared/refusals/refusals.ts";
+import { because, isLineFault } from "../shared/refusals/refusals.ts";
 import type { Reason } from "../shared/refusals/wording.ts";
 import { TEAM_DEFAULT } from "../shared/settings.ts";
 import { AI_ROLES } from "../shared/team.ts";
@@ -49,6 +49,18 @@ test("a case is opened by the user's settings, within the limits, and as a simul
   expect(await open({ in_minutes: 5 })).toMatchObject({ scheduled: true, repeat: "once" });
 });
 
+test("an alert's case outlasts a line that breaks as it opens, unless the price has gone back meanwhile", async () => {
+  const { call, rt, terminal } = await teamCore();
+  const open = (price: number) => {
+    terminal.fault("symbols", { drop: "before", times: 1 });
+    const reached = { price, levels: [1999] };
+    return call("open_team_case", { ...GOLD, origin: "alert", reached });
+  };
+  await expect(open(1998)).rejects.toThrow("back on the other side");
+  expect(await open(2001)).toMatchObject({ trigger: "alert" });
+  expect(rt.team.running()).toHaveLength(1);
+});
+
 test("a case on a netting account is a simulation from the start", async () => {
   const { call, told } = await teamCore({}, { netting: true });
   const { id, simulated } = await call("open_team_case", GOLD);
@@ -71,12 +83,15 @@ test("a scheduled case is a task, which is left out while its symbol is busy and
   expect(await why()).toBeUndefined();
   terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
   expect(await why()).toBe("a position is open on the symbol");
-  // A terminal that is gone for a moment is waited for.
-  await terminal.offline();
-  await vi.waitUntil(() => !rt.bridge.isConnected(key));
-  setTimeout(() => terminal.online(), 100);
   // The timer that opens it belongs to no call.
   const run = (revoked: () => Reason | undefined) => apart(() => tasks.open(task, team, "user", revoked));
+  // It stays due while the terminal is gone.
+  await terminal.offline();
+  await vi.waitUntil(() => !rt.bridge.isConnected(key));
+  const gone = await run(() => undefined);
+  expect(isLineFault(gone.ok ? undefined : gone.why)).toBe(true);
+  await terminal.online();
+  await vi.waitUntil(() => rt.bridge.isConnected(key));
   expect(await run(() => because("given_up"))).toMatchObject({ ok: false, error: expect.stringContaining("stopped") });
   expect(await run(() => undefined)).toMatchObject({ ok: true, data: { trigger: "task" } });
   expect(await why()).toBe("the case before it is still running");

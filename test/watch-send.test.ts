@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
+import { theCall } from "../core/call/call.ts";
 import { briefFor } from "../main/watch/brief.ts";
-import { toUser } from "../shared/refusals/refusals.ts";
+import { Refusal, toUser } from "../shared/refusals/refusals.ts";
 import type { TeamCase } from "../shared/team.ts";
 import type { Finding, Watch, WatchConfig } from "../shared/watch.ts";
 import { wibDayStart } from "../shared/wib.ts";
@@ -425,6 +426,19 @@ test("a team's watch hands over and never sends, also when the team refuses or i
   expect([handOver.mock.lastCall?.[0].request, opens()]).toEqual([
     'Pantau "Gold" menemukan Buy Limit XAUUSD (M15): entry 1995, SL 1985, TP 2020. Periksa ulang dan eksekusi bila layak. Alasan: The trend holds.',
     0,
+  ]);
+});
+
+test("a watch that is switched off while its case waits for MT5 has none opened", async () => {
+  const handOver = vi.fn();
+  const { watch, watches, found } = await watchCore({ handOver });
+  const gold = watch({ entry: "team" });
+  handOver.mockImplementation(async () => {
+    watches.setEnabled(gold, false, 0);
+    throw new Refusal([theCall().revoked!()!]);
+  });
+  expect(await found(gold, {})).toMatchObject([
+    { status: "not_handed", status_note: expect.stringContaining("Pantauan ini mati") },
   ]);
 });
 

@@ -1,7 +1,8 @@
-import { userWords } from "../../shared/refusals/refusals.ts";
+import { because, userWords } from "../../shared/refusals/refusals.ts";
 import { MAX_TEAM_REQUEST } from "../../shared/team.ts";
 import { orderName, type Watch, type WatchFinding } from "../../shared/watch.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
+import { going } from "../call/call.ts";
 import { flat } from "../desks/flat.ts";
 import { ct, figure } from "../text/ct.ts";
 import { type Books, changedMeanwhile, endFinding, isOverdue, limitReached } from "./job.ts";
@@ -25,6 +26,17 @@ function handRequest({ name, config }: Watch, finding: WatchFinding): string {
   return flat(`${found} ${reason}`, MAX_TEAM_REQUEST);
 }
 
+function whyUnwanted(books: Books, finding: WatchFinding, { guard }: TradingAccount): string | undefined {
+  const watch = books.watches.get(finding.watch_id);
+  if (!watch) return ct("Pantauan ini sudah dihapus.");
+  if (!watch.enabled) return ct("Pantauan ini mati, jadi peluangnya tidak diserahkan.");
+  if (watch.config.entry !== "team") return ct('Pilihan "Saat peluang ditemukan" di pantauan ini sudah diubah.');
+  if (books.watches.isOutdated(finding)) return changedMeanwhile();
+  if (isOverdue(books, finding)) return ct("Masa berlaku peluang ini sudah habis.");
+  const n = limitReached(books, watch, guard.mode);
+  return n ? ct("Batas {n} peluang sehari untuk pantauan ini sudah tercapai.", { n }) : undefined;
+}
+
 /**
  * Gives a new finding to the team, and answers the case that it has become. Whatever the team says, the watch sends nothing
  * for it. `account` is connected.
@@ -43,16 +55,18 @@ export async function hand(
     });
   const watch = books.watches.get(watch_id);
   if (!watch) return keep(ct("Pantauan ini sudah dihapus."));
-  if (!watch.enabled) return keep(ct("Pantauan ini mati, jadi peluangnya tidak diserahkan."));
-  if (watch.config.entry !== "team") return keep(ct('Pilihan "Saat peluang ditemukan" di pantauan ini sudah diubah.'));
-  if (books.watches.isOutdated(finding)) return keep(changedMeanwhile());
   if (!account) return keep(ct("Akun pantauan ini tidak terhubung ke MT5."));
   if (!handOver) return keep(ct("Tim Trading AI tidak tersedia di sini."));
-  if (isOverdue(books, finding)) return keep(ct("Masa berlaku peluang ini sudah habis."));
-  const n = limitReached(books, watch, account.guard.mode);
-  if (n) return keep(ct("Batas {n} peluang sehari untuk pantauan ini sudah tercapai.", { n }));
+  const unwanted = whyUnwanted(books, finding, account);
+  if (unwanted) return keep(unwanted);
 
-  const answer = await handOver({ account: account.key, symbol, request: handRequest(watch, finding) }).catch(
+  // The case may have to wait for MT5, and its user may decide otherwise meanwhile.
+  const revoked = () => {
+    const why = whyUnwanted(books, finding, account);
+    return why === undefined ? undefined : because("finding_refused", { why });
+  };
+  const asked = { account: account.key, symbol, request: handRequest(watch, finding) };
+  const answer = await going({ revoked }, () => handOver(asked)).catch(
     (error) => ({ ok: false, why: userWords(error) }) as const,
   );
   if (!answer.ok) return keep(flat(answer.why, 300));

@@ -142,10 +142,14 @@ function sendSized(
   { order, size, serverTime }: SizedOrder,
   preview: () => Promise<{ confirm_token: string }>,
 ) {
-  const { findings } = job.watches;
+  const note = (left?: Parameters<typeof job.watches.findings.setFindingSize>[1]) => {
+    job.watches.findings.setFindingSize(id, left);
+    // The finding's card tells by this whether its order may have left.
+    job.changed();
+  };
   const books = {
-    leaving: () => findings.setFindingSize(id, { lot: order.volume, size, serverTime, now: job.now() }),
-    stayed: () => findings.setFindingSize(id),
+    leaving: () => note({ lot: order.volume, size, serverTime, now: job.now() }),
+    stayed: () => note(),
   };
   return sendNoted(books, () => asWatch(job, watch_id, preview));
 }

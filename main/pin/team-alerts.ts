@@ -36,13 +36,19 @@ export class TeamAlerts {
    */
   async caseFor(asked: unknown): Promise<object | undefined> {
     if (!isRecord(asked) || asked.origin !== "alert") return undefined;
-    const { symbol, account, request } = asked;
+    const { symbol, account, request, reached } = asked;
     const alerts = await this.#alerts;
     const asks = ({ notify }: TeamAlert) => String(request).startsWith(notify.team.slice(0, MAX_REQUEST));
     const alert = alerts.find((one) => one.symbol === symbol && one.account === account && asks(one));
     if (!alert) return undefined;
     if (alert.trigger !== "every") alerts.splice(alerts.indexOf(alert), 1);
     const what = alert.name.trim() || `${alert.symbol} ${alert.price || ""}`.trim();
-    return { symbol, account, origin: "alert", request: `${alert.notify.team} (${t("alert terpicu")}: ${what})` };
+    return {
+      symbol,
+      account,
+      reached,
+      origin: "alert",
+      request: `${alert.notify.team} (${t("alert terpicu")}: ${what})`,
+    };
   }
 }

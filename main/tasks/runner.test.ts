@@ -141,10 +141,12 @@ test("days on which the program was closed were missed, and the day of a late ru
   expect(get(id).data.days).toEqual({ ...days, "2026-03-05": missed });
 });
 
-test("a team case waits for a place among the others, also when one was taken just before it", async () => {
+test.each([
+  ["for a place among the others, also when one was taken just before it", because("cases_full", { most: 3 })],
+  ["for MT5, also when its line broke just before it", because("ea_just_left")],
+])("a team case waits %s", async (_, why) => {
   const id = add({ prompt: "", team: { symbol: "XAUUSD", request: "look" } });
-  const full = failed(new Refusal([because("cases_full", { most: 3 })]));
-  let answer: Awaited<ReturnType<NonNullable<TaskHooks["team"]>["open"]>> = full;
+  let answer: Awaited<ReturnType<NonNullable<TaskHooks["team"]>["open"]>> = failed(new Refusal([why]));
   const tasks = runner({ team: { open: async () => answer, skipWhy: async () => undefined } });
   tasks.run();
   await settled();

@@ -4,7 +4,7 @@ import type { AutomationStore } from "../../core/automation/store.ts";
 import type { playRoutine } from "../../core/tools/routines/play.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { because, isFor, toUser } from "../../shared/refusals/refusals.ts";
+import { because, isFor, isLineFault, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { failed, type IpcResult, type Problem } from "../../shared/result.ts";
 import { quoted } from "../fences.ts";
@@ -247,8 +247,9 @@ export class TaskRunner {
       const answer = await team.open(row, request, makerOf(row), () => this.#calledOff(row));
       if (answer.ok) return;
       log(`task ${id}: the team case did not open: ${answer.error}`);
-      // Another took the last place in this very moment: the next look waits for one.
-      if (!data.forced && isFor(answer.why, "cases_full") && JSON.stringify(store.get(id)) === begun) {
+      // MT5 has left, or another took the last place, in this very moment: the next look waits for it.
+      const isInTheWay = isLineFault(answer.why) || (!data.forced && isFor(answer.why, "cases_full"));
+      if (isInTheWay && JSON.stringify(store.get(id)) === begun) {
         return store.patch(id, { status: "pending", due: Date.parse(row.due_at), data });
       }
       const body = t("Peluang tim {symbol} tidak dibuka: {why}", { symbol: request.symbol, why: problemLines(answer) });

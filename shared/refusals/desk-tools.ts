@@ -16,6 +16,11 @@ export const DESK_TOOL_REASONS = {
     id: "Simbol {symbol} tidak ada di broker akun ini.",
     en: "This account's broker has no symbol {symbol}.",
   }),
+  team_alert_price_left: wording<{ bid: number }>({
+    ai: "MT5 was gone for a moment when the alert fired, and by now the price ({bid}) is back on the other side of the alert's level",
+    id: "MT5 sempat terputus saat alert terpicu, dan sekarang harga ({bid}) sudah kembali ke sisi lain level alertnya.",
+    en: "MT5 was disconnected for a moment when the alert fired, and by now the price ({bid}) is back on the other side of its level.",
+  }),
   team_daily_limit: wording<{ of: "cases" | "calls"; most: number }>({
     ai: ({ of, most }) =>
       `${of === "cases" ? `the daily limit of ${most} team cases` : `the team's daily limit of ${most} tool calls`} on this account is reached (set by the user in Settings > AI > Tim Trading AI); try again tomorrow`,

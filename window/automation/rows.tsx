@@ -30,6 +30,7 @@ import { startMark } from "./start-mark.ts";
 import {
   asksTerminal,
   type Conditional,
+  canReschedule,
   conditionalBlock,
   conditionalDetails,
   conditionalOrderText,
@@ -211,7 +212,7 @@ export function TaskRow({ task, act, onEdit, onRunNow, onGoesOn }: TaskRowProps)
           {t("Jalankan sekarang")}
         </Action>
       )}
-      {pending && task.schedule && <Action run={() => onEdit(task)}>{t("Ubah")}</Action>}
+      {canReschedule(task) && <Action run={() => onEdit(task)}>{t("Ubah")}</Action>}
       {(pending || paused) && (
         <>
           <Action

@@ -22,7 +22,10 @@ export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): v
   const { id, team, runs } = task;
   const isTeam = team !== undefined;
   // Not the defaults of a team case: their rules for skipping runs would be added to a stored schedule that has none.
-  const [draft, setDraft] = useState<EditableSchedule>(() => ({ ...defaultSchedule(), ...task.schedule }));
+  const [draft, setDraft] = useState<EditableSchedule>(() => ({
+    ...defaultSchedule(),
+    ...(task.schedule ?? { kind: "once" }),
+  }));
   const [mode, setMode] = useState(team?.mode);
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState<string>();

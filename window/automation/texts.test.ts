@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
 import {
   type Conditional,
+  canReschedule,
   conditionalBlock,
   conditionalDetails,
   conditionalOrderText,
@@ -140,6 +141,13 @@ test("a task whose time has come waits for an AI if it is a prompt, else for its
   expect(waitsFor(routine, { online: true, shown: true }, now)).toBeUndefined();
   expect(waitsFor({ ...task, next_run: "2026-03-02T08:01:00.000Z" }, away, now)).toBeUndefined();
   expect(waitsFor({ ...task, status: "missed" }, away, now)).toBeUndefined();
+});
+
+test("a paused task that runs once can be given another time, since its own may have passed", () => {
+  const once = { kind: "once" } as Task["schedule"];
+  const paused = [null, once, { kind: "repeat" } as Task["schedule"]];
+  expect(paused.map((schedule) => canReschedule({ status: "paused", schedule }))).toEqual([true, true, false]);
+  expect(canReschedule({ status: "done", schedule: once })).toBe(false);
 });
 
 test("prices have the reader's decimal sign", () => {

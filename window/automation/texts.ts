@@ -168,11 +168,15 @@ export function waitsFor(
   return shown ? undefined : "screen";
 }
 
+const runsOnce = ({ schedule }: Pick<Task, "schedule">): boolean => !schedule || schedule.kind === "once";
+
 /** Whether its only run is still to come. */
-export const runsOnceLater = (
-  { schedule, next_run: next }: Pick<Task, "schedule" | "next_run">,
-  now: number,
-): boolean => (!schedule || schedule.kind === "once") && next !== null && Date.parse(next) > now;
+export const runsOnceLater = (task: Pick<Task, "schedule" | "next_run">, now: number): boolean =>
+  runsOnce(task) && task.next_run !== null && Date.parse(task.next_run) > now;
+
+/** A paused task keeps its schedule, but a single run whose time has passed meanwhile goes on only with a new one. */
+export const canReschedule = (task: Pick<Task, "status" | "schedule">): boolean =>
+  task.status === "paused" ? runsOnce(task) : task.status === "pending" && task.schedule !== null;
 
 export function taskText({ routine, team, prompt }: Task): string {
   if (team) return `${t("Tim Trading AI")}, ${team.symbol}: ${team.request}`;

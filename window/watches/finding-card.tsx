@@ -2,7 +2,9 @@ import { memo } from "react";
 import type { WatchBoardFinding, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { orderName, type TicketOutcome } from "../../shared/watch.ts";
+import { hasBroker } from "../account/account.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
+import { useApp } from "../base/app-context.ts";
 import { dayClockText, formatAmount, formatNumber, formatWithUnit, isToday, lotText } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
 import { AI_DENY, aiAllow } from "../base/widgets/ai-marks.ts";
@@ -95,7 +97,8 @@ function FindingLevels({ finding }: { finding: WatchBoardFinding }) {
 }
 
 function FindingState({ finding }: { finding: WatchBoardFinding }) {
-  const { status, valid_until, void_beyond } = finding;
+  const { status, valid_until, void_beyond, lot } = finding;
+  const { active } = useApp();
   const status_note = useAsShown()(finding.status_note ?? "");
   if (status === "waiting") {
     const time = dayClockText(valid_until);
@@ -112,12 +115,21 @@ function FindingState({ finding }: { finding: WatchBoardFinding }) {
   }
   if (status !== "sending") return status_note && <p className="muted copyable">{status_note}</p>;
   // If an order that is still being sent has a note, the note tells why its fate is unknown.
-  return status_note ? (
-    <p className="watch-warning copyable">
-      <b>{t("Mungkin sudah terkirim. Periksa di MT5.")}</b> {status_note}
+  if (status_note) {
+    return (
+      <p className="watch-warning copyable">
+        <b>{t("Mungkin sudah terkirim. Periksa di MT5.")}</b> {status_note}
+      </p>
+    );
+  }
+  // An order has its lot from right before it leaves.
+  const waits = lot === null && active && !hasBroker(active);
+  return (
+    <p className="watch-pulse">
+      {waits
+        ? t("Belum dikirim: menunggu MT5 terhubung. Bila pantauannya dimatikan, order ini tidak dikirim.")
+        : t("Mengirim…")}
     </p>
-  ) : (
-    <p className="watch-pulse">{t("Mengirim…")}</p>
   );
 }
 

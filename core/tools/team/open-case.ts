@@ -5,7 +5,8 @@ import { MAX_TEAM_REQUEST, teamMode } from "../../../shared/team.ts";
 import { recordEquity } from "../../accounts/recording.ts";
 import { TASK_REPEATS, type TeamRequest } from "../../automation/records.ts";
 import { askedSchedule, HHMM, SCHEDULE_HELP, scheduleInput } from "../../automation/schedule.ts";
-import { lineBack } from "../../broker/line.ts";
+import type { Broker } from "../../broker/broker.ts";
+import { type Persist, persistence } from "../../broker/line.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi, sourceOf, theCall } from "../../call/call.ts";
 import { flat } from "../../desks/flat.ts";
@@ -40,6 +41,17 @@ export function askedMode(
   return byAi && mode === "auto" ? undefined : mode;
 }
 
+/** Where the price stood when an alert fired, and the levels that the alert watches. */
+const reached = z.object({ price: z.number(), levels: z.array(z.number()).min(1) });
+
+/** A case that comes late goes by what the price does now, as the alert itself does after a broken line. */
+async function requireStillThere(broker: Broker, symbol: string, { price, levels }: z.output<typeof reached>) {
+  const { bid } = await broker.getSymbolInfo(symbol);
+  if (levels.some((level) => (bid - level) * (price - level) < 0)) throw refuse("team_alert_price_left", { bid });
+}
+
+const atOnce: Persist = (work) => work();
+
 export const openCase = defineTool({
   name: "open_team_case",
   title: "Start a team case",
@@ -64,23 +76,30 @@ export const openCase = defineTool({
     ...later,
     origin: z.enum(["alert", "task", "watch"]).optional().meta(FROM_WINDOW),
     task: z.int().optional().meta(FROM_WINDOW),
+    reached: reached.optional().meta(FROM_WINDOW),
   },
   leaves: ({ mode, in_minutes, at_wib, repeat, schedule, ...asked }, rt) =>
     caseLeft(rt, { ...asked, mode }, askedSchedule({ in_minutes, at_wib, repeat, schedule })),
-  async run({ symbol: asked, request, mode: wanted, challenger, simulated, origin, task, ...when }, rt) {
+  async run({ symbol: asked, request, mode: wanted, challenger, simulated, origin, task, reached, ...when }, rt) {
     // A watch's request is the program's own, with an AI's reasons.
     const wish = origin === "watch" && !byAi() ? "" : request;
     const mode = askedMode({ mode: wanted, request: wish }, byAi());
     const { key, broker } = rt.account();
     const { mode: before } = rt.hooks.teamSettings();
-    // An alert, a task or a watch asks only once, so wait for a terminal that is gone for a moment.
-    if (origin && !broker.ready) await lineBack(broker);
-    const blocked = rt.hooks.teamBlocked();
-    if (blocked) throw refuse("team_held", { why: blocked });
-    const symbol = await resolveSymbol(broker, asked);
-    if (!(await isOffered(broker, symbol))) {
-      throw refuse("team_symbol_unknown", { symbol: asked });
-    }
+    // An alert or a watch asks only once, so it waits for a line that breaks. A task stays due meanwhile, and asks again.
+    const persist = origin === "alert" || origin === "watch" ? persistence(broker) : atOnce;
+    let tries = 0;
+    const { symbol, isNetting } = await persist(async () => {
+      const isLate = tries++ > 0;
+      const blocked = rt.hooks.teamBlocked();
+      if (blocked) throw refuse("team_held", { why: blocked });
+      const symbol = await resolveSymbol(broker, asked);
+      if (!(await isOffered(broker, symbol))) {
+        throw refuse("team_symbol_unknown", { symbol: asked });
+      }
+      if (isLate && reached) await requireStillThere(broker, symbol, reached);
+      return { symbol, isNetting: await broker.isNetting() };
+    });
     if (when.in_minutes || when.at_wib || when.schedule) {
       const team = {
         symbol,
@@ -98,8 +117,8 @@ export const openCase = defineTool({
     const settings = rt.hooks.teamSettings();
     checkDailyLimits(rt);
     const rehearsed = simulated || rt.mode === "DRY_RUN";
-    const cantSend = async () => ((await broker.isNetting()) ? toUser(because("netting_account")) : undefined);
-    const notice = rehearsed ? undefined : (rt.hooks.teamSendOff(key) ?? (await cantSend()));
+    const cantSend = isNetting ? toUser(because("netting_account")) : undefined;
+    const notice = rehearsed ? undefined : (rt.hooks.teamSendOff(key) ?? cantSend);
     // Whoever has switched to advisor meanwhile means this case, too.
     const { mode: now } = rt.hooks.teamSettings();
     const revoked = theCall().revoked?.();

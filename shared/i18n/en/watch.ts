@@ -18,6 +18,8 @@ export const watch = {
   "Pantauan ini mati: AI hanya menganalisa. Tidak ada yang dikirim, diserahkan ke Tim, diubah, atau ditutup.":
     "This watch is off: the AI only analyses. Nothing is sent, handed to the Team, changed or closed.",
   "Mungkin sudah terkirim. Periksa di MT5.": "May have been sent. Check in MT5.",
+  "Belum dikirim: menunggu MT5 terhubung. Bila pantauannya dimatikan, order ini tidak dikirim.":
+    "Not sent yet: waiting for MT5 to connect. If its watch is turned off, this order isn't sent.",
   Pantau: "Watcher",
   "Pantauan baru": "New watch",
   "Pantauan berhenti memanggil AI dan mencoba lagi pukul {time}. Order dan posisi yang sudah ada tetap memakai stop loss dan take profit-nya; order bersyarat dan alert tetap berjalan karena tidak memakai AI.":

@@ -21,6 +21,8 @@ interface Fired extends Pick<AlertLogEntry, "alert" | "name" | "symbol" | "accou
   at?: number;
   /** What tells that it happened a while ago. */
   late?: string;
+  /** The prices that it watches, if it goes by the price alone. */
+  levels?: number[];
 }
 
 /** The title of a notice outside of the window. It names the account where several are known. */
@@ -44,7 +46,7 @@ async function notifyDesktop(title: string, body: string): Promise<void> {
 }
 
 /** Logs a firing and tells it in every way that the alert asks for. A way that fails leaves a note in the log. */
-export async function fireAlert({ notify, at = Date.now(), late, ...told }: Fired): Promise<void> {
+export async function fireAlert({ notify, at = Date.now(), late, levels, ...told }: Fired): Promise<void> {
   const { name, symbol, account } = told;
   // The name is shown above the text, and often says the same.
   const text = late ? [told.text !== name && told.text, late].filter(Boolean).join("\n") : told.text;
@@ -83,7 +85,8 @@ export async function fireAlert({ notify, at = Date.now(), late, ...told }: Fire
     const what = joined(" ", told.text, late);
     const request = `${asked} (${t("alert terpicu")}: ${what})`.slice(0, TEAM_REQUEST_LENGTH);
     // The alert opens the case by itself, whoever used the window last.
-    const open = () => callTool("open_team_case", { symbol, request, origin: "alert", account });
+    const reached = levels && { price: told.price, levels };
+    const open = () => callTool("open_team_case", { symbol, request, origin: "alert", account, reached });
     const opened = await asActor(undefined, open).catch(failed);
     if (!opened.ok) leaveTeamOut(t("Peluang tim tidak dibuka: {error}", { error: opened.error }));
     else if ("id" in opened.data) void patchAlert(told.alert, { case: opened.data.id });

@@ -16,7 +16,9 @@ import {
   alertConditions,
   alertDrawnLines,
   alertNeedsCandles,
+  channelEdges,
   isHappening,
+  isPlainPriceAlert,
   type PriceAlert,
 } from "../records.ts";
 import { priceAlerts } from "../store.ts";
@@ -294,7 +296,9 @@ async function tellFired(fired: Fired, now: number, seen: number | undefined): P
     changeStored((one) => (one.id === id && one.lastFired === now ? { ...one, lastFired: at } : one));
   } else if (seen !== undefined && !wasWatched) late = lateText({ from: seen, to: now });
   const text = alertMessage(alert, price, at, level);
-  await fireAlert({ alert: id, name: noticeTitle(alert, text), symbol, text, price, notify, account, at, late });
+  const levels = isPlainPriceAlert(alert) ? Object.values(channelEdges(alert)) : undefined;
+  const name = noticeTitle(alert, text);
+  await fireAlert({ alert: id, name, symbol, text, price, notify, account, at, late, levels });
 }
 
 /** An expert is gone for some seconds whenever its chart changes: what the price crossed meanwhile is told after. */
