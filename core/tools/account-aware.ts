@@ -55,26 +55,29 @@ function noteWork(thread: Thread, account: TradingAccount): void {
   if (!worksOn.includes(account)) thread.worksOn = [...worksOn, account];
 }
 
-/** Notes what the accounts are called: the client may read it in any answer, and give a name much later. */
-function noteNames(thread: Thread, { book }: Runtime): void {
-  thread.names ??= new Map();
-  for (const { alias, key } of book.list()) {
-    const name = alias?.toLowerCase();
-    if (name && !thread.names.has(name)) thread.names.set(name, { account: key });
-  }
-}
-
 /**
- * Why a client that gives this name may mean another account: its user has called this one so only since the client knew the
- * name. Its orders by that name are refused until one names the account in another way: the same call again is no answer.
+ * Why a client that gives this name may mean another account: its user has called another one so before. A client that joins
+ * anew may go on with a talk from that time, so this holds for each. Its orders by that name are refused until one names the
+ * account in another way: the same call again is no answer.
  */
-function whyRenamed({ names }: Thread, name: string, { key }: TradingAccount, isGrave: boolean): Reason | undefined {
-  const known = names?.get(name.toLowerCase());
-  if (known && known.account !== key) {
-    if (isGrave) known.told = key;
-    return because("account_renamed", { name, before: known.account, now: key });
+function whyRenamed(
+  thread: Thread,
+  name: string,
+  { key }: TradingAccount,
+  isGrave: boolean,
+  { book }: Runtime,
+): Reason | undefined {
+  thread.renamed ??= new Map();
+  const folded = name.toLowerCase();
+  const others = book.othersNamed(name, key, thread.since);
+  const last = others.at(-1);
+  const told = thread.renamed.get(folded);
+  if (last && !(told?.isSure && told.now === key)) {
+    if (isGrave) thread.renamed.set(folded, { now: key });
+    const before = [...new Set(others.map(({ account }) => account))];
+    return because("account_renamed", { name, before, now: key, until: last.until });
   }
-  for (const one of names?.values() ?? []) if (isGrave && one.told === key) one.account = key;
+  if (isGrave) for (const one of thread.renamed.values()) if (one.now === key) one.isSure = true;
   return undefined;
 }
 
@@ -82,9 +85,7 @@ function whyRenamed({ names }: Thread, name: string, { key }: TradingAccount, is
  * Notes where a client begins, whatever it asks about first: on the account that is active as it joins, or that was as its
  * user `started` it. It may also be a robot that is started anew each hour, and trades on the account where it ordered last.
  */
-export function noteBeginning(thread: Thread, rt: Runtime, started?: string): void {
-  const { accounts, active, audit } = rt;
-  noteNames(thread, rt);
+export function noteBeginning(thread: Thread, { accounts, active, audit }: Runtime, started?: string): void {
   if (thread.worksOn || theCall().account) return;
   const keys = new Set([audit.lastAccountOf(lastingName()), started, active]);
   const begun = [...keys].flatMap((key) => accounts.get(key ?? "") ?? []);
@@ -181,7 +182,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     const whyDoubt = () =>
       (account ? whyChanged(thread, meant, rt) : whyUnsure(thread, meant, rt)) ??
       tool.meansAnother?.(args, meant.key, rt);
-    const doubt = reference ? whyRenamed(thread, reference, meant, isGrave) : whyDoubt();
+    const doubt = reference ? whyRenamed(thread, reference, meant, isGrave, rt) : whyDoubt();
     if (doubt && isGrave) {
       thread.worksOn ??= thread.inMind;
       throw new Refusal([doubt]);
