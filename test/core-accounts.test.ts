@@ -188,6 +188,39 @@ test("a client that has just ordered and comes back goes on where it was", async
   expect(await client({}, "another")("preview_order", buy)).toMatchObject({ account: REAL });
 });
 
+test("a client that comes back means the accounts that it has read and worked on since its last order, too", async () => {
+  const buy = { symbol: "XAUUSD", side: "BUY" };
+  core.rt.setActive(REAL);
+  await client({}, "robot")("preview_order", buy);
+  core.rt.setActive(DEMO);
+  const call = client({}, "robot");
+  await call("get_positions");
+  await call("set_alert", { kind: "equity_below", value: 100, account: DEMO });
+  core.rt.setActive(REAL);
+  const refusal = 'go to "Real:2", while you were working on "Practice"';
+  await expect(client({}, "robot")("quick_order", buy)).rejects.toThrow(refusal);
+  // Also once the program has ended.
+  await core.rt.stop();
+  const later = await startCore({ folder: core.folder });
+  later.rt.setActive(REAL);
+  const back = () => later.call("quick_order", buy);
+  await expect(begin({ kind: "ai", client: "mcp", name: "robot" }, back, { thread: {} })).rejects.toThrow(refusal);
+  await later.stop();
+});
+
+test("a conversation goes on with the account that it was about, also once the program has ended", async () => {
+  const ask = (talk: number, tool: string, input = {}) =>
+    begin({ kind: "ai", client: "chat" }, () => core.call(tool, input), {
+      account: core.rt.accounts.get(core.rt.active!),
+      thread: { talk },
+    });
+  await ask(1, "get_positions");
+  core.rt.setActive(REAL);
+  const buy = { symbol: "XAUUSD", side: "BUY" };
+  await expect(ask(1, "preview_order", buy)).rejects.toThrow('while you were working on "Practice"');
+  expect(await ask(2, "preview_order", buy)).toMatchObject({ account: REAL });
+});
+
 test("no answer of one account is taken for another's, and one that works on a single account reads no more for it", async () => {
   const call = client({});
   expect(await call("list_auto_stops")).toEqual([]);
@@ -255,7 +288,7 @@ test("an AI that names no account plays no routine on one while it is scheduled 
   await expect(call("run_routine", { name: "gold" })).rejects.toThrow(refusal);
   expect(await call("run_routine", { name: "gold", account: REAL })).toMatchObject({ completed: true });
   core.rt.setActive(DEMO);
-  expect(await client({})("run_routine", { name: "gold" })).toMatchObject({ completed: true });
+  expect(await client({}, "another")("run_routine", { name: "gold" })).toMatchObject({ completed: true });
 });
 
 test("what waits on an account can be seen from another, ends with its removal, and stays quiet when it returns", async () => {

@@ -47,9 +47,8 @@ export class ChatEngine {
     if (limit) return limit;
     const question = text.trim();
     if (!question) return t("Pesan kosong.");
-    // The question may go on with what was last read, while its user has another account open by now.
-    const { inMind, renamed, unheard, looks = new Map() } = this.#threads.get(conv) ?? {};
-    const thread: Thread = { talk: conv, since, asked: steadyNow(), inMind, renamed, unheard, looks, looked };
+    const { renamed, unheard, looks = new Map() } = this.#threads.get(conv) ?? {};
+    const thread: Thread = { talk: conv, since, asked: steadyNow(), renamed, unheard, looks, looked };
     this.#threads.set(conv, thread);
     const turn = new ChatTurn(this.#hooks, conv, thread, key, provider());
     this.#turns.set(conv, turn);
