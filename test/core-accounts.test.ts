@@ -31,6 +31,12 @@ afterEach(() => core.stop());
 
 const sent = () => terminals.map(({ sent }) => sent);
 
+function name(demo: string | null, real: string | null): void {
+  for (const key of [DEMO, REAL]) core.rt.book.setAlias(key, null);
+  core.rt.book.setAlias(DEMO, demo);
+  core.rt.book.setAlias(REAL, real);
+}
+
 /** A client whose calls belong together. */
 const client = (thread: Thread, name?: string) => (tool: string, input?: object) =>
   begin({ kind: "ai", client: "mcp", name }, () => core.call(tool, { ...input }), { thread });
@@ -134,11 +140,6 @@ test("an order that names no account is for the active one only if the client's 
 test("a name that its user has given to another account since a client knew it is refused until that names one for sure", async () => {
   const buy = { symbol: "XAUUSD", side: "BUY", account: "savings" };
   const isNow = '"savings" is now the name of Real:2, and was that of Demo:1';
-  const name = (demo: string | null, real: string | null) => {
-    for (const key of [DEMO, REAL]) core.rt.book.setAlias(key, null);
-    core.rt.book.setAlias(DEMO, demo);
-    core.rt.book.setAlias(REAL, real);
-  };
   for (const [tool, input] of [["get_positions", { account: "Savings" }], ["list_accounts"]] as const) {
     name("Savings", null);
     const call = client({});
@@ -150,8 +151,33 @@ test("a name that its user has given to another account since a client knew it i
     expect(sent()).toEqual([0, 0]);
     await call("preview_order", { ...buy, account: REAL });
     expect(await call("preview_order", buy)).toMatchObject({ account: REAL });
-    expect(await client({})("preview_order", buy)).toMatchObject({ account: REAL });
   }
+});
+
+test("a client that joins anew may still know an account by the name that another one has by now", async () => {
+  const buy = { symbol: "XAUUSD", side: "BUY" };
+  name("Shop", "Home");
+  expect(await client({})("preview_order", { ...buy, account: "Home" })).toMatchObject({ account: REAL });
+  name("Home", "Shop");
+  const call = client({});
+  const refusal = '"Home" is now the name of Demo:1, and was that of Real:2 until 2';
+  await expect(call("close_all_now", { account: "Home" })).rejects.toThrow(refusal);
+  expect(await call("get_positions", { account: "Home" })).toMatchObject({ account: DEMO });
+  await expect(call("close_all_now", { account: "Home" })).rejects.toThrow(refusal);
+  // Whoever has to name an account is told names that are taken.
+  core.rt.setActive(REAL);
+  await expect(call("quick_order", buy)).rejects.toThrow('go to "Real:2", while you were working on "Demo:1"');
+  // A talk that began since knows no other account by that name.
+  const since = new Date(Date.now() + 1).toISOString();
+  expect(await client({ since })("preview_order", { ...buy, account: "Home" })).toMatchObject({ account: DEMO });
+
+  name("Shop", "Home");
+  const again = client({});
+  await expect(again("preview_order", { ...buy, account: "Home" })).rejects.toThrow("was that of Demo:1");
+  for (const account of [REAL, "Home"]) {
+    expect(await again("preview_order", { ...buy, account })).toMatchObject({ account: REAL });
+  }
+  expect(sent()).toEqual([0, 0]);
 });
 
 test("a client that has just ordered and comes back goes on where it was", async () => {
@@ -160,6 +186,39 @@ test("a client that has just ordered and comes back goes on where it was", async
   core.rt.setActive(REAL);
   await expect(client({}, "robot")("close_all_now")).rejects.toThrow('working on "Practice"');
   expect(await client({}, "another")("preview_order", buy)).toMatchObject({ account: REAL });
+});
+
+test("a client that comes back means the accounts that it has read and worked on since its last order, too", async () => {
+  const buy = { symbol: "XAUUSD", side: "BUY" };
+  core.rt.setActive(REAL);
+  await client({}, "robot")("preview_order", buy);
+  core.rt.setActive(DEMO);
+  const call = client({}, "robot");
+  await call("get_positions");
+  await call("set_alert", { kind: "equity_below", value: 100, account: DEMO });
+  core.rt.setActive(REAL);
+  const refusal = 'go to "Real:2", while you were working on "Practice"';
+  await expect(client({}, "robot")("quick_order", buy)).rejects.toThrow(refusal);
+  // Also once the program has ended.
+  await core.rt.stop();
+  const later = await startCore({ folder: core.folder });
+  later.rt.setActive(REAL);
+  const back = () => later.call("quick_order", buy);
+  await expect(begin({ kind: "ai", client: "mcp", name: "robot" }, back, { thread: {} })).rejects.toThrow(refusal);
+  await later.stop();
+});
+
+test("a conversation goes on with the account that it was about, also once the program has ended", async () => {
+  const ask = (talk: number, tool: string, input = {}) =>
+    begin({ kind: "ai", client: "chat" }, () => core.call(tool, input), {
+      account: core.rt.accounts.get(core.rt.active!),
+      thread: { talk },
+    });
+  await ask(1, "get_positions");
+  core.rt.setActive(REAL);
+  const buy = { symbol: "XAUUSD", side: "BUY" };
+  await expect(ask(1, "preview_order", buy)).rejects.toThrow('while you were working on "Practice"');
+  expect(await ask(2, "preview_order", buy)).toMatchObject({ account: REAL });
 });
 
 test("no answer of one account is taken for another's, and one that works on a single account reads no more for it", async () => {
@@ -229,7 +288,7 @@ test("an AI that names no account plays no routine on one while it is scheduled 
   await expect(call("run_routine", { name: "gold" })).rejects.toThrow(refusal);
   expect(await call("run_routine", { name: "gold", account: REAL })).toMatchObject({ completed: true });
   core.rt.setActive(DEMO);
-  expect(await client({})("run_routine", { name: "gold" })).toMatchObject({ completed: true });
+  expect(await client({}, "another")("run_routine", { name: "gold" })).toMatchObject({ completed: true });
 });
 
 test("what waits on an account can be seen from another, ends with its removal, and stays quiet when it returns", async () => {

@@ -42,6 +42,23 @@ test("an alias names one account only", () => {
   expect(() => book.setColor(first, 10)).toThrow("color: 0 to 9");
 });
 
+test("a text means the accounts that had its names as it was written", () => {
+  const [first, second] = [visit("1").key, visit("2").key];
+  const meant = (text = "Close all on SHOP no. 1, then rest") => book.namesMeant(text, at(1).toISOString());
+  book.setAlias(first, "Shop No. 1", at(0));
+  expect(meant()).toEqual([]);
+  book.setAlias(first, "Work", at(2));
+  for (const [i, alias] of ["Shop no. 1", "Rest", "Other"].entries()) book.setAlias(second, alias, at(3 + i));
+  expect(meant()).toEqual([{ name: "SHOP no. 1", account: "Work" }]);
+  expect(meant("Workshop No. 1, Shop Now 1")).toEqual([]);
+  expect(book.nameOf(second)).toBe("Other");
+  book.setAlias(first, "Rest", at(6));
+  expect(book.nameOf(first)).toBe(first);
+  // Back again, but another had it meanwhile.
+  book.setAlias(first, "Shop No. 1", at(7));
+  expect(meant()).toEqual([{ name: "SHOP no. 1", account: first }]);
+});
+
 test("the server's name says demo until the terminal tells the account's kind", () => {
   const { key, demo, kind } = visit("1", 0, "Broker-Demo2");
   expect([demo, kind]).toEqual([true, null]);

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { refuse } from "../../shared/refusals/refusals.ts";
 import type { AccountKind, AccountSnapshot } from "../../shared/status.ts";
-import { type Db, openDb, sql } from "../store/db.ts";
+import { type Db, openDb, sql, tx } from "../store/db.ts";
 import { readJson } from "../store/json.ts";
 
 const ACCOUNT_COLORS = 10;
@@ -80,6 +80,14 @@ export class AccountBook {
       last_seen TEXT NOT NULL,
       snapshot TEXT
     )`);
+    // What each account was ever called, in small letters: whoever has read a name may go on with it much later.
+    this.#db.exec(`CREATE TABLE IF NOT EXISTS account_names (
+      id INTEGER PRIMARY KEY,
+      name TEXT NOT NULL,
+      account TEXT NOT NULL,
+      since TEXT NOT NULL,
+      until TEXT
+    )`);
   }
 
   list(): KnownAccount[] {
@@ -91,9 +99,31 @@ export class AccountBook {
     return row && toAccount(row);
   }
 
-  /** The account's name as tools take it for their input "account". */
+  /** The account's name as tools take it for their input "account": not by one that an AI may know as another's. */
   nameOf(key: string): string {
-    return this.get(key)?.alias ?? key;
+    const alias = this.get(key)?.alias;
+    return alias && this.othersNamed(alias, key).length === 0 ? alias : key;
+  }
+
+  /** The other accounts that had this name since then, and until when; the latest last. */
+  othersNamed(name: string, key: string, since = ""): { account: string; until: string }[] {
+    const text =
+      "SELECT account, until FROM account_names WHERE name = ? AND account != ? AND until >= ? ORDER BY until, id";
+    return sql<{ account: string; until: string }>(this.#db, text).all(name.toLowerCase(), key, since);
+  }
+
+  /**
+   * The names in a text that was written then by which tools would now find another account, or ask which one is meant: each
+   * with its account's name as they take it.
+   */
+  namesMeant(text: string, time: string): { name: string; account: string }[] {
+    const query = "SELECT name, account FROM account_names WHERE since <= ? AND coalesce(until > ?, 1)";
+    const had = sql<{ name: string; account: string }>(this.#db, query).all(time, time);
+    return had.flatMap(({ name, account: key }) => {
+      const account = this.nameOf(key);
+      const written = account.toLowerCase() === name ? undefined : nameIn(text, name);
+      return written ? [{ name: written, account }] : [];
+    });
   }
 
   /** The account's name for notes on the desktop; nothing while only one account is known. */
@@ -129,11 +159,14 @@ export class AccountBook {
     );
   }
 
-  setAlias(key: string, alias: string | null | undefined): KnownAccount {
+  setAlias(key: string, alias: string | null | undefined, now = new Date()): KnownAccount {
     this.#known(key);
     const wanted = alias?.trim() || null;
     if (wanted) this.#checkAlias(key, wanted);
-    sql(this.#db, "UPDATE accounts SET alias = ? WHERE key = ?").run(wanted, key);
+    tx(this.#db, () => {
+      this.#noteName(key, wanted, now);
+      sql(this.#db, "UPDATE accounts SET alias = ? WHERE key = ?").run(wanted, key);
+    });
     return this.get(key)!;
   }
 
@@ -146,7 +179,24 @@ export class AccountBook {
 
   /** Takes the account out of the book; what the other stores hold of it stays. */
   forget(key: string): boolean {
-    return sql(this.#db, "DELETE FROM accounts WHERE key = ?").run(key).changes > 0;
+    return tx(this.#db, () => {
+      this.#noteName(key, null, new Date());
+      return sql(this.#db, "DELETE FROM accounts WHERE key = ?").run(key).changes > 0;
+    });
+  }
+
+  #noteName(key: string, alias: string | null, now: Date): void {
+    const [before, name] = [this.get(key)?.alias, alias].map((one) => one?.toLowerCase());
+    if (before === name) return;
+    const at = now.toISOString();
+    const { changes } = sql(this.#db, "UPDATE account_names SET until = ? WHERE account = ? AND until IS NULL").run(
+      at,
+      key,
+    );
+    const add = sql(this.#db, "INSERT INTO account_names (name, account, since, until) VALUES (?, ?, ?, ?)");
+    // An earlier version didn't note since when.
+    if (before && changes === 0) add.run(before, key, "", at);
+    if (name) add.run(name, key, at, null);
   }
 
   #known(key: string): void {
@@ -172,6 +222,10 @@ export class AccountBook {
     return free ?? used.length % ACCOUNT_COLORS;
   }
 }
+
+/** An account's name as a text writes it, if it does. Of the signs in names only dots mean something in a pattern. */
+const nameIn = (text: string, name: string): string | undefined =>
+  new RegExp(`(?<![\\p{L}\\p{N}])${name.replaceAll(".", "\\.")}(?![\\p{L}\\p{N}])`, "iu").exec(text)?.[0];
 
 function toAccount({ snapshot, ...row }: AccountRow): KnownAccount {
   const last = readJson<AccountSnapshot | null>(snapshotSchema, snapshot, null);

@@ -91,11 +91,13 @@ export interface Thread {
    * makes one of several.
    */
   worksOn?: readonly TradingAccount[];
+  /** When its talk began, if that is known: it may go on with whatever an account was called since. */
+  readonly since?: string;
   /**
-   * By the names that the client may have read, in small letters: the accounts that had them then. `told` is the one that has
-   * the name by now, once an order was refused for that.
+   * By names that other accounts had before, in small letters: which one has it now, as the client was told when its order was
+   * refused for that. `isSure` once it has then named that one in another way.
    */
-  names?: Map<string, { account: string; told?: string }>;
+  renamed?: Map<string, { now: string; isSure?: true }>;
   /** When its question was asked, in a talk: it has read all answers that its talk had got by then. */
   readonly asked?: number;
   /** When its talk had last looked for all its lost orders, by accounts; and when in one whole list, by account and tool. */

@@ -97,6 +97,8 @@ export class AuditLog {
   readonly #db: Db;
   readonly #scope: AccountScope;
   readonly #late = new Set<() => void>();
+  /** On which accounts AIs work, as JSON, by who they are. */
+  readonly #work = new Map<string, string>();
 
   constructor(file: string, scope: AccountScope) {
     this.#db = openDb(file);
@@ -129,6 +131,7 @@ export class AuditLog {
     this.#db.exec(`CREATE INDEX IF NOT EXISTS audit_lost ON audit (account) WHERE ${LOST}`);
     // What a look at the positions of a confirmed preview has found: by then the log has its row.
     this.#db.exec("CREATE TABLE IF NOT EXISTS found_trouble (token TEXT PRIMARY KEY, why TEXT NOT NULL)");
+    this.#db.exec("CREATE TABLE IF NOT EXISTS last_work (ai TEXT PRIMARY KEY, accounts TEXT NOT NULL)");
     this.outgoing = new OutgoingOrders(this.#db, scope);
     this.lost = new LostOrders(this.#db);
     this.rules = new ExpertRules(this.#db);
@@ -273,15 +276,34 @@ export class AuditLog {
     return orders;
   }
 
-  /** Where an AI client (`lastingName`) last asked for an order. */
-  lastAccountOf(client: string | undefined): string | undefined {
-    if (!client) return undefined;
+  /** Notes on which accounts an AI works by now. While the disk is full that is known here, and `catchUp` writes it. */
+  noteWork(ai: string, accounts: readonly string[]): void {
+    const text = JSON.stringify(accounts);
+    if (this.#work.get(ai) === text) return;
+    this.#work.set(ai, text);
+    const write = () =>
+      sql(this.#db, "INSERT OR REPLACE INTO last_work (ai, accounts) VALUES (?, ?)").run(ai, this.#work.get(ai));
+    try {
+      write();
+    } catch {
+      // Whoever catches up hears why.
+      this.#late.add(write);
+    }
+  }
+
+  /** On which accounts an AI last worked. */
+  lastWorkOf(ai: string | undefined): string[] {
+    if (!ai) return [];
+    const kept = sql<{ accounts: string }>(this.#db, "SELECT accounts FROM last_work WHERE ai = ?").get(ai);
+    const text = this.#work.get(ai) ?? kept?.accounts;
+    if (text) return JSON.parse(text);
+    // An earlier version only noted the orders that it asked for.
     const last = sql<{ account: string }>(
       this.#db,
       `SELECT account FROM (SELECT * FROM audit ORDER BY id DESC LIMIT 1000)
        WHERE source || coalesce(':' || client, '') = ? ORDER BY id DESC`,
-    ).get(client);
-    return last?.account;
+    ).get(ai);
+    return last ? [last.account] : [];
   }
 
   /** The new orders with these tokens that left: their tickets by token, null where the answer was lost and none is found. */

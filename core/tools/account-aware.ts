@@ -9,7 +9,7 @@ import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { lacksItsBroker } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
-import { byAi, lastingName, onAccount, type Thread, theCall } from "../call/call.ts";
+import { byAi, lastingName, onAccount, type Thread, talkOf, theCall } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import { admit } from "./admit.ts";
 import { unheardOn } from "./agent/unheard.ts";
@@ -41,9 +41,16 @@ function whyChanged({ inMind = [], worksOn = [] }: Thread, { key }: TradingAccou
  * answer since, it reads both together, and may mean either. So it does after a price of another account: its user may
  * have looked there for a moment, in the middle of its work.
  */
-function noteTold(thread: Thread, accounts: TradingAccount[], before: Thread["inMind"], ofHoldings: boolean): void {
+function noteTold(
+  thread: Thread,
+  accounts: TradingAccount[],
+  before: Thread["inMind"],
+  ofHoldings: boolean,
+  rt: Runtime,
+): void {
   const { inMind = [] } = thread;
   thread.inMind = ofHoldings && thread.inMind === before ? accounts : [...new Set([...inMind, ...accounts])];
+  keepWork(thread, rt);
 }
 
 /**
@@ -55,40 +62,56 @@ function noteWork(thread: Thread, account: TradingAccount): void {
   if (!worksOn.includes(account)) thread.worksOn = [...worksOn, account];
 }
 
-/** Notes what the accounts are called: the client may read it in any answer, and give a name much later. */
-function noteNames(thread: Thread, { book }: Runtime): void {
-  thread.names ??= new Map();
-  for (const { alias, key } of book.list()) {
-    const name = alias?.toLowerCase();
-    if (name && !thread.names.has(name)) thread.names.set(name, { account: key });
+/**
+ * Why a client that gives this name may mean another account: its user has called another one so before. A client that joins
+ * anew may go on with a talk from that time, so this holds for each. Its orders by that name are refused until one names the
+ * account in another way: the same call again is no answer.
+ */
+function whyRenamed(
+  thread: Thread,
+  name: string,
+  { key }: TradingAccount,
+  isGrave: boolean,
+  { book }: Runtime,
+): Reason | undefined {
+  thread.renamed ??= new Map();
+  const folded = name.toLowerCase();
+  const others = book.othersNamed(name, key, thread.since);
+  const last = others.at(-1);
+  const told = thread.renamed.get(folded);
+  if (last && !(told?.isSure && told.now === key)) {
+    if (isGrave) thread.renamed.set(folded, { now: key });
+    const before = [...new Set(others.map(({ account }) => account))];
+    return because("account_renamed", { name, before, now: key, until: last.until });
   }
+  if (isGrave) for (const one of thread.renamed.values()) if (one.now === key) one.isSure = true;
+  return undefined;
 }
 
-/**
- * Why a client that gives this name may mean another account: its user has called this one so only since the client knew the
- * name. Its orders by that name are refused until one names the account in another way: the same call again is no answer.
- */
-function whyRenamed({ names }: Thread, name: string, { key }: TradingAccount, isGrave: boolean): Reason | undefined {
-  const known = names?.get(name.toLowerCase());
-  if (known && known.account !== key) {
-    if (isGrave) known.told = key;
-    return because("account_renamed", { name, before: known.account, now: key });
-  }
-  for (const one of names?.values() ?? []) if (isGrave && one.told === key) one.account = key;
-  return undefined;
+/** By whom it is kept where an AI works: a conversation in AI Chat goes on by itself, any other AI under its name. */
+const worker = ({ talk }: Thread): string | undefined => (talk === undefined ? lastingName() : talkOf());
+
+/** Keeps what the client means when it names no account, for when it comes back: it may go on with its talk. */
+function keepWork(thread: Thread, { audit }: Runtime): void {
+  const { talk, inMind = [], worksOn = [] } = thread;
+  const ai = worker(thread);
+  // Each question in AI Chat is begun on the account that its user then looks at.
+  const meant = new Set(talk === undefined ? [...inMind, ...worksOn] : inMind);
+  if (ai) audit.noteWork(ai, [...meant].map(({ key }) => key).sort());
 }
 
 /**
  * Notes where a client begins, whatever it asks about first: on the account that is active as it joins, or that was as its
- * user `started` it. It may also be a robot that is started anew each hour, and trades on the account where it ordered last.
+ * user `started` it. It may also go on with its talk, or be a robot that is started anew each hour: then it means the accounts
+ * on which it worked last.
  */
 export function noteBeginning(thread: Thread, rt: Runtime, started?: string): void {
   const { accounts, active, audit } = rt;
-  noteNames(thread, rt);
-  if (thread.worksOn || theCall().account) return;
-  const keys = new Set([audit.lastAccountOf(lastingName()), started, active]);
+  const inView = theCall().account;
+  if (inView ? thread.inMind : thread.worksOn) return;
+  const keys = new Set([...audit.lastWorkOf(worker(thread)), ...(inView ? [] : [started, active])]);
   const begun = [...keys].flatMap((key) => accounts.get(key ?? "") ?? []);
-  if (begun.length > 0) thread.worksOn = begun;
+  if (begun.length > 0) thread[inView ? "inMind" : "worksOn"] = begun;
 }
 
 /**
@@ -160,7 +183,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       const holder = [...rt.accounts.values()].find(({ guard }) => guard.previews.find(token));
       const confirmed = holder?.guard.previews.find(token);
       const answer = await (holder ? lookingFirst(tool, args, holder, run, confirmed) : run());
-      if (thread && holder) noteTold(thread, [holder], thread.inMind, false);
+      if (thread && holder) noteTold(thread, [holder], thread.inMind, false, rt);
       return forReader(holder ? ofAccount(holder, answer, rt) : answer, args);
     };
   }
@@ -181,7 +204,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     const whyDoubt = () =>
       (account ? whyChanged(thread, meant, rt) : whyUnsure(thread, meant, rt)) ??
       tool.meansAnother?.(args, meant.key, rt);
-    const doubt = reference ? whyRenamed(thread, reference, meant, isGrave) : whyDoubt();
+    const doubt = reference ? whyRenamed(thread, reference, meant, isGrave, rt) : whyDoubt();
     if (doubt && isGrave) {
       thread.worksOn ??= thread.inMind;
       throw new Refusal([doubt]);
@@ -190,6 +213,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     if (isGrave) thread.worksOn = [meant];
     else if (!reference) noteWork(thread, meant);
     thread.inMind ??= [meant];
+    keepWork(thread, rt);
     return { meant, isSure: !doubt };
   }
 
@@ -229,7 +253,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       const { meant, isSure } = accountMeant(reference, args);
       const before = thread?.inMind;
       const answer = await forReader(await runFor(meant, args, call), args);
-      if (thread) noteTold(thread, meant === rt.detached ? rt.online() : [meant], before, namesAccount);
+      if (thread) noteTold(thread, meant === rt.detached ? rt.online() : [meant], before, namesAccount, rt);
       return isSure ? answer : named(meant.key, answer);
     }
     if (tool.accounts !== "all") {
@@ -240,7 +264,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     if (online.length + kept.length === 0) throw new BridgeNotConnectedError();
     const before = thread?.inMind;
     const accounts = [...(await Promise.all(online.map((one) => rowOf(one, args, call)))), ...kept];
-    if (thread) noteTold(thread, online, before, true);
+    if (thread) noteTold(thread, online, before, true, rt);
     const away = rt.book.list().flatMap(({ key }) => (rt.bridge.isConnected(key) ? [] : [key]));
     // Without a word about them, "all" would be taken for every account that the user has.
     const notConnected = away.length > 0 && { not_connected: away };

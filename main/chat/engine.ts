@@ -38,7 +38,8 @@ export class ChatEngine {
   /** Starts an answer, which then goes out as events; or answers why not. */
   send(conv: number, text: string): string | undefined {
     const { store, apiKey, provider, settings, looked } = this.#hooks;
-    if (!store.get(conv)) return t("Percakapan tidak ditemukan.");
+    const since = store.get(conv)?.created_at;
+    if (!since) return t("Percakapan tidak ditemukan.");
     if (this.busy(conv)) return t("Asisten masih menjawab. Tunggu atau tekan Hentikan.");
     const key = apiKey();
     if (!key) return t("Belum ada API key. Isi API key Anthropic Anda dulu.");
@@ -46,9 +47,8 @@ export class ChatEngine {
     if (limit) return limit;
     const question = text.trim();
     if (!question) return t("Pesan kosong.");
-    // The question may go on with what was last read, while its user has another account open by now.
-    const { inMind, names, unheard, looks = new Map() } = this.#threads.get(conv) ?? {};
-    const thread: Thread = { talk: conv, asked: steadyNow(), inMind, names, unheard, looks, looked };
+    const { renamed, unheard, looks = new Map() } = this.#threads.get(conv) ?? {};
+    const thread: Thread = { talk: conv, since, asked: steadyNow(), renamed, unheard, looks, looked };
     this.#threads.set(conv, thread);
     const turn = new ChatTurn(this.#hooks, conv, thread, key, provider());
     this.#turns.set(conv, turn);

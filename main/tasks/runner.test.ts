@@ -35,6 +35,7 @@ function runner(hooks: Partial<TaskHooks> = {}): TaskRunner {
     launch: () => "none",
     sent: () => {},
     accountName: (account) => account,
+    namesMeant: () => [],
     noteName: () => undefined,
     lacks: () => undefined,
     play: async () => ({ ok: true, data: { completed: true } }),
@@ -67,6 +68,12 @@ test("an AI's prompt is not passed off as the user's", () => {
   const { id } = store.add("task", null, { prompt: "buy gold", repeat: "once", runs: 0 }, "mcp", EIGHT);
   runner().run();
   expect(done).toEqual([`[Tugas terjadwal #${id}, dibuat AI] buy gold`]);
+});
+
+test("a prompt goes out with which account it means by a name that another one has by now", () => {
+  add({ prompt: "Close all on Shop" });
+  runner({ namesMeant: ({ data }) => [{ name: data.prompt.slice(-4), account: "Real:1" }] }).run();
+  expect(done).toEqual(['[Tugas terjadwal #1, "Shop" berarti akun "Real:1"] Close all on Shop']);
 });
 
 test("a task works for its own account, by the name that tools take, and for none when that was removed", async () => {

@@ -37,6 +37,8 @@ export interface TaskHooks {
   sent: (task: TaskRow, session: number) => void;
   /** How an AI can name the account; nothing when it was removed. */
   accountName: (account: string) => string | undefined;
+  /** Accounts that the task's prompt names in a way that tools would take for another's, and how an AI can name them. */
+  namesMeant: (task: TaskRow) => { name: string; account: string }[];
   /** How a note names it; nothing while only one account is known. */
   noteName: (account: string | null) => string | undefined;
   /**
@@ -272,8 +274,12 @@ export class TaskRunner {
     if (this.#typed) return;
     // The terminal's AI takes a prompt for its user's own words, so it is told of one that another AI wrote.
     const account = row.account && this.#hooks.accountName(row.account);
-    const title = titleOf(row, account && quoted(account));
-    const text = `[${row.created_by === "user" ? title : `${title}, ${t("dibuat AI")}`}] ${prompt}`;
+    const names = this.#hooks
+      .namesMeant(row)
+      .map(({ name, account }) => t("{name} berarti akun {account}", { name: quoted(name), account: quoted(account) }));
+    const head = [titleOf(row, account && quoted(account)), ...names];
+    if (row.created_by !== "user") head.push(t("dibuat AI"));
+    const text = `[${head.join(", ")}] ${prompt}`;
     const late = this.#lateMs(row);
     const session = send(text);
     if (typeof session === "number") {

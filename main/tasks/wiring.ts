@@ -57,6 +57,10 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       push("onNavigate", "pasar", "unasked");
     },
     accountName: (account) => (rt.accounts.has(account) ? rt.book.nameOf(account) : undefined),
+    namesMeant({ created_at, data: { prompt, from_routine } }) {
+      const routine = from_routine === undefined ? undefined : rt.routines.get(from_routine);
+      return rt.book.namesMeant(prompt, routine?.updated_at ?? created_at);
+    },
     noteName: (account) => rt.book.noteName(account),
     // An AI can do much without a terminal, and says itself what it couldn't. So can a routine that names no symbol.
     lacks({ account, data: { routine = "", team, forced } }) {

@@ -8,10 +8,10 @@ export const ACCOUNT_REASONS = {
     en: "The AI was working on account {before}, or had read it as well, while {now} is the active one now. Nothing was sent; the AI must name the account.",
   }),
 
-  account_renamed: wording<{ name: string; before: string; now: string }>({
-    ai: '"{name}" is now the name of {now}, and was that of {before} when you learned it. Nothing was done, and the same call again changes nothing: call again with "account" for the one that is meant, as {now} or {before}. Once is enough; when in doubt, ask the user.',
-    id: "Nama {name} sekarang milik akun lain daripada saat AI mengenalnya. Tidak ada yang dikirim; AI harus menyebut akun yang dimaksud.",
-    en: "The name {name} belongs to another account now than when the AI learned it. Nothing was sent; the AI must say which account is meant.",
+  account_renamed: wording<{ name: string; before: readonly string[]; now: string; until: string }>({
+    ai: '"{name}" is now the name of {now}, and was that of {before} until {until}: what you read or were asked for before then may be about that one. Nothing was done, and the same call again changes nothing: call again with "account" for the one that is meant, as {now} or {before}. Once is enough; when in doubt, ask the user.',
+    id: "Nama {name} dulu milik akun lain, dan AI mungkin masih mengenalnya begitu. Tidak ada yang dikirim; AI harus menyebut akun yang dimaksud.",
+    en: "The name {name} was another account's before, and the AI may still know it as that. Nothing was sent; the AI must say which account is meant.",
   }),
 
   account_not_chosen: wording<{ active: string }>({

@@ -290,6 +290,7 @@ export const main = {
   "{n} tugas terjadwal terlewat": "{n} scheduled tasks were missed",
   "Tugas terjadwal #{id}": "Scheduled task #{id}",
   "Tugas terjadwal #{id} untuk akun {account}": "Scheduled task #{id} for account {account}",
+  "{name} berarti akun {account}": "{name} means account {account}",
   "Dilewati karena akunnya ({account}) sudah dihapus dari ZUV: {prompt}":
     "Skipped because its account ({account}) was removed from ZUV: {prompt}",
   "Dilewati karena AI sedang dijeda: {prompt}": "Skipped because AI is paused: {prompt}",
