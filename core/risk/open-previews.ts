@@ -4,7 +4,7 @@ import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradeRequest } from "../bridge/records.ts";
-import { type Caller, lastingName } from "../call/call.ts";
+import { type Call, type Caller, lastingName } from "../call/call.ts";
 import { isSame } from "../call/may.ts";
 import { newOrderOf, type Sender, senderName, withSent } from "./also-sent.ts";
 import type { AutoRule } from "./auto-stops.ts";
@@ -17,6 +17,8 @@ export interface Confirmable {
   token: string;
   /** Who prepared it. */
   by: Caller;
+  /** Its answer tells an AI that its user has just declined the same: that of the call which began so. */
+  toldNo?: Call["begun"];
   /** Seconds from the preview on. */
   standsFor: number;
   expiresAt: number;

@@ -197,6 +197,14 @@ export const CONFIRMING_REASONS = {
     id: "Order {side} {symbol} dari AI ini baru saja Anda batalkan, jadi yang ini tidak dikirim. AI diminta bertanya dulu kepada Anda.",
     en: "You have just declined a {side} order of {symbol} from this AI, so this one was not sent. The AI was told to ask you first.",
   }),
+  /** For closing, cancelling and changing what is there. */
+  declined_deed_ask_first: wording<{ tickets: readonly number[] }>({
+    ai: "the user has just declined this for {tickets} in your slip, so nothing was sent now. Ask them first. If they want it after all, preview it and confirm that; what they have not declined, preview without {tickets}",
+    id: ({ tickets }) =>
+      `Permintaan AI ini untuk #${tickets.join(", #")} baru saja Anda batalkan, jadi tidak ada yang dikirim. AI diminta bertanya dulu kepada Anda.`,
+    en: ({ tickets }) =>
+      `You have just declined this AI's request about #${tickets.join(", #")}, so nothing was sent. The AI was told to ask you first.`,
+  }),
   /** The pause withdraws every slip of an AI, also those that its user hasn't seen yet. */
   withdrawn_by_pause: wording({
     ai: "the user paused the orders of all AIs, and that withdrew this one too; nothing was sent. Do not look for another way. Once they have resumed, ask them whether it is still wanted.",

@@ -9,6 +9,7 @@ import { lineBack } from "../../broker/line.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi, sourceOf, theCall } from "../../call/call.ts";
 import { flat } from "../../desks/flat.ts";
+import { opening } from "../../risk/declined.ts";
 import type { Runtime } from "../../runtime.ts";
 import { tidyRequest } from "../../team/plan.ts";
 import { today } from "../../team/report.ts";
@@ -71,7 +72,7 @@ export const openCase = defineTool({
     // A watch's request is the program's own, with an AI's reasons.
     const wish = origin === "watch" && !byAi() ? "" : request;
     const mode = askedMode({ mode: wanted, request: wish }, byAi());
-    const { key, broker } = rt.account();
+    const { key, broker, guard } = rt.account();
     const { mode: before } = rt.hooks.teamSettings();
     // An alert, a task or a watch asks only once, so wait for a terminal that is gone for a moment.
     if (origin && !broker.ready) await lineBack(broker);
@@ -80,6 +81,10 @@ export const openCase = defineTool({
     const symbol = await resolveSymbol(broker, asked);
     if (!(await isOffered(broker, symbol))) {
       throw refuse("team_symbol_unknown", { symbol: asked });
+    }
+    // The team would send what the user has just declined, on whichever side its plan is.
+    if (!simulated && (mode ?? before) === "auto") {
+      guard.refuseDeclined({ action: "team" }, symbol, [opening(symbol, "BUY"), opening(symbol, "SELL")]);
     }
     if (when.in_minutes || when.at_wib || when.schedule) {
       const team = {
