@@ -390,8 +390,7 @@ export class TradeGuard {
       preview.onlyUserSends = true;
       return false;
     }
-    // Whose user was to answer it once more can't do that now. Any other goes on waiting for a yes in the AI's own chat.
-    if (how === "refused" && (preview.declined || !preview.onlyUserSends)) return false;
+    if (how === "refused" && preview.declined) return false;
     const isPaused = this.opts.rules().pause?.by === "user";
     const notMeant =
       how && ({ replaced: "slip_replaced", refused: "preview_over", over: "preview_over" } as const)[how];

@@ -95,6 +95,13 @@ test("another AI of the same name that was held back by a no doesn't free the fi
   clock.mockRestore();
 });
 
+test("what its slip has called unsent is sent by no AI either", async () => {
+  const { confirm_token } = await call("preview_order", buy);
+  begin(OWNER, () => core.rt.decline(confirm_token, "refused"));
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("this preview no longer holds");
+  expect(told(await call("preview_order", buy))).toBe(0);
+});
+
 test.each([
   ["quick_order", {}],
   ["place_bracket_order", { sl: -20, tps: [20] }],
