@@ -383,7 +383,7 @@ export class TradeGuard {
 
   /** The user's no: nothing more leaves with this token. Answers whether it came too late for some or all of the order. */
   decline(token: string, how?: NotMeant): boolean {
-    const preview = this.previews.find(token);
+    const preview = this.previews.find(token) ?? (how ? undefined : this.previews.past(token));
     if (!preview) return false;
     if (how && how !== "over" && preview.left) return true;
     if (how === "unread") {
@@ -394,11 +394,13 @@ export class TradeGuard {
     const isPaused = this.opts.rules().pause?.by === "user";
     const notMeant =
       how && ({ replaced: "slip_replaced", refused: "preview_over", over: "preview_over" } as const)[how];
-    const unsent = isPaused ? "withdrawn_by_pause" : (notMeant ?? "declined");
+    // Who puts away what has run out may want it anew, or not at all: its AI has to ask.
+    const no = this.expired(preview) ? "declined_late" : "declined";
+    const unsent = isPaused ? "withdrawn_by_pause" : (notMeant ?? no);
     const reason = because(preview.left ? "sending_stopped" : unsent);
     holdBack(preview, reason);
     if (preview.left) return true;
-    if (unsent === "declined" && !this.expired(preview)) this.declined.add(preview, this.now());
+    if (unsent === no) this.declined.add(preview, this.now());
     this.#reject(preview, remarks("reasons", [reason]));
     return false;
   }

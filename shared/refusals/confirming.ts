@@ -181,6 +181,11 @@ export const CONFIRMING_REASONS = {
     id: "Order ini Anda batalkan di slip. Tidak ada order yang dikirim.",
     en: "You declined this order in the slip. No order was sent.",
   }),
+  declined_late: wording({
+    ai: "the user pressed no to this preview after it had expired; nothing was sent. Ask them whether they still want it before you prepare or send the same again",
+    id: "Order ini Anda batalkan sesudah preview-nya kedaluwarsa. Tidak ada order yang dikirim.",
+    en: "You cancelled this order after its preview had expired. No order was sent.",
+  }),
   slip_unread: wording({
     ai: "the user pressed no just as the slip of this opened, and will be asked again in a moment. Nothing was sent: wait for their answer, which their slip sends by itself, and do not look for another way",
     id: "Anda menekan batal tepat saat slipnya muncul, jadi AI tidak boleh mengirimnya. Slipnya muncul lagi untuk Anda jawab.",

@@ -776,13 +776,13 @@ test("an AI's order whose terminal has left stays that account's, and closing it
   expect([gate.declined, slips.shown()]).toEqual([["refused a", "over a"], undefined]);
 });
 
-test("putting away a slip that ran out, or whose position has changed, is no no", async () => {
+test("putting away a slip whose position has changed is no no, but to one that ran out it is", async () => {
   const { desk: slips, open, gate, clock } = desk();
   await slips.decline(open({ preview }), true);
   const late = open({ preview });
   clock.now += 300_000;
   await slips.decline(late);
-  expect(gate.declined).toEqual(["over a", "over a"]);
+  expect(gate.declined).toEqual(["over a", "a"]);
 });
 
 test("after a no that came too late the slip stays, and tells what came of the order", async () => {

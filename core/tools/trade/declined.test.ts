@@ -95,6 +95,19 @@ test("another AI of the same name that was held back by a no doesn't free the fi
   clock.mockRestore();
 });
 
+test("a no to a slip that had run out counts, also once the gate has dropped its preview", async () => {
+  const { guard } = core.rt.accounts.get(core.rt.active!)!;
+  for (const ticket of terminal.account.positions.keys()) terminal.close(ticket);
+  const late = await call("preview_order", buy);
+  const later = guard.now() + 400_000;
+  const clock = vi.spyOn(guard, "now").mockReturnValue(later);
+  await call("preview_order", { symbol: "EURUSD", side: "SELL", volume: 0.01 });
+  decline(late);
+  await expect(call("confirm_trade", { confirm_token: late.confirm_token })).rejects.toThrow("after it had expired");
+  await expect(call("quick_order", buy)).rejects.toThrow(HELD);
+  clock.mockRestore();
+});
+
 test("what its slip has called unsent is sent by no AI either", async () => {
   const { confirm_token } = await call("preview_order", buy);
   begin(OWNER, () => core.rt.decline(confirm_token, "refused"));
