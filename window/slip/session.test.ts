@@ -733,13 +733,24 @@ test("a grid that its AI sends while another of the AI's questions stands there 
   expect(slips.shown()).toBe(asking);
 });
 
-test("a question that ran out while it waited isn't asked", () => {
-  const { desk: slips, open, clock } = desk();
+test("questions that ran out while they waited aren't asked any more, but told in one slip", async () => {
+  const { desk: slips, open, clock, gate } = desk();
   const first = open({ preview, from: "manager" });
-  open({ preview: { ...preview, confirm_token: "b" }, from: "analyst" });
+  open({ preview: ofSymbol("gold"), from: "analyst" });
+  open({ preview: ofSymbol("oil"), from: "trader" });
   clock.now += 300_000;
   slips.close(first);
-  expect(slips.shown()).toBeUndefined();
+  const told = slips.shown()!;
+  const tokens = [told, ...slips.passed()].map(({ request }) => request.preview?.confirm_token);
+  expect([tokens, told.phase.at]).toEqual([["oil", "gold"], "rejected"]);
+  // Nobody has asked its user.
+  await slips.decline(told);
+  expect([gate.declined, slips.shown()]).toEqual([["over oil"], undefined]);
+
+  open({ preview: ofSymbol("silver"), from: "manager" });
+  clock.now += 300_000;
+  open({ preview, from: "analyst" });
+  expect(slips.passed().map(({ request }) => request.preview?.confirm_token)).toEqual(["silver"]);
 });
 
 test("the chat's next order comes after the one that was sent: as made before it, or as run out", async () => {

@@ -469,6 +469,16 @@ export class SlipSession {
     this.#changed();
   }
 
+  /** If its time is over, it says so from now on: nobody can answer it any more. */
+  lapse(): void {
+    const phase = this.#phase;
+    if (phase.at !== "ready" || this.isUnderWay) return;
+    const error = t(
+      "Tidak dijawab sampai preview-nya kedaluwarsa. Tidak ada yang dikirim; minta lagi kalau masih perlu.",
+    );
+    this.#set({ at: "rejected", preview: phase.preview, error });
+  }
+
   /** Takes the place of the AI's `older` one: what its user answers to this one is for both, and only this one may be sent. */
   replace(older: SlipSession): void {
     this.#replaced = [...this.#replaced, ...older.#replaced, older];
