@@ -194,6 +194,10 @@ function mayLeave(by: Ai, { for: whose }: LeftWork, rules: Rules): Verdict {
   return permitted(["order", "position"], rules);
 }
 
+/** Whether the user's yes to this very click is what lets it. */
+export const wasAsked = ({ click }: Ai, { permissions }: Rules): boolean =>
+  click?.granted !== undefined && permissions[click.granted as UiPermissionKind] === "ask";
+
 const RANK: Record<UiControl, number> = { off: 0, view: 1, guide: 2, act: 3 };
 
 function mayOperate({ client }: Ai, { op, patch = {}, scheduled }: Act & { do: "operate" }, rules: Rules): Verdict {

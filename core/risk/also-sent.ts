@@ -90,7 +90,7 @@ export function leftBehind(guard: TradeGuard, preview: StoredPreview | Bundle): 
   const { symbol, account, beside = [] } = preview;
   const later = guard.previews
     .after(preview)
-    .filter((other) => other.symbol === symbol && isSame(other.by, by) && newOrderOf(other))
+    .filter((other) => other.symbol === symbol && isSame(other.by, by) && newOrderOf(other) && isRead(other))
     .filter((other) => !other.declined && !guard.expired(other));
   // What is confirmed at the same time is meant as well.
   const prepared = later.filter(({ token, awaitsTurn }) => !awaitsTurn && !beside.includes(token));

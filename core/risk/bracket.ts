@@ -86,7 +86,6 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   const { era, mode } = guard;
   const { side, type = "market", price, sl, tps, comment } = request;
   const symbol = await resolveSymbol(guard.broker, request.symbol);
-  guard.holdDeclined(symbol, side);
   await guard.broker.prime({ symbol });
   const volumes = await legVolumes(guard, request, symbol);
   const { server_time } = await guard.broker.getAccount();
@@ -174,7 +173,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   await whole.sending;
   guard.brackets.delete(whole);
   if (failure !== undefined) guard.previews.discard(tokens);
-  if (failure && isFor(failure, "order_unmeant")) {
+  if (failure && isFor(failure, "order_unmeant", "declined_ask_first")) {
     if (isNoted) arrived(guard, row.token);
     throw new Refusal(failure);
   }

@@ -1,9 +1,11 @@
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Side } from "../bridge/records.ts";
 import { type Caller, lastingName, talkOf } from "../call/call.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { StoredPreview } from "./open-previews.ts";
-import { closing } from "./own-closes.ts";
-import { requestsOf } from "./turns.ts";
+import { changedLevels } from "./previews/prepared.ts";
+import { previewsOf, ticketsOf } from "./turns.ts";
 
 /** Whoever asks for the same later than this has thought of it anew. */
 const REMEMBERED_MS = 10 * 60_000;
@@ -12,23 +14,38 @@ const ASKING_MS = 5000;
 
 interface No {
   at: number;
-  /** By the AI's talk: when something that it would have sent at once was first refused for it there. */
+  /** By the AI's talk: when it was first held back there, and so told of the no. */
   readonly heldAt: Map<string | undefined, number>;
 }
 
-/** A new order is the same with other lots and levels, and as one of another type, in a grid or with several targets. */
-const opening = (symbol: string, side: Side): string => `open ${side} ${symbol}`;
+/** What an order does: it opens something, or is done to the position or order with this ticket. */
+export type Deed = { name: string } & ({ symbol: string; side: Side } | { ticket: number });
 
-/** What is done to a position or an order is the same with other lots and levels, and alone or together with others. */
-function deedsOf(preview: StoredPreview | Bundle): string[] {
-  return requestsOf(preview).flatMap((request) => {
+/** A new order is the same with other lots and levels, and as one of another type, in a grid or with several targets. */
+export const opening = (symbol: string, side: Side): Deed => ({ name: `open ${side} ${symbol}`, symbol, side });
+
+/** Closing a position is the same in part or as a whole, and alone or together with others. */
+export const closingOf = (ticket: number): Deed => ({ name: `close ${ticket}`, ticket });
+
+/** Whose stop is not to be loosened may still be protected, and so may one whose target is to stay. */
+function changesOf(preview: StoredPreview): string[] {
+  const way = preview.raisesRisk ? "risk more" : "protect";
+  if (preview.request.action === "auto") return [way];
+  return Object.keys(changedLevels(preview) ?? {}).map((level) => (level === "tp" ? level : `${way} ${level}`));
+}
+
+function deedsOf(confirmed: StoredPreview | Bundle): Deed[] {
+  return previewsOf(confirmed).flatMap((preview) => {
+    const { request } = preview;
     if (request.action === "open") return opening(request.symbol, request.side);
-    const closed = closing(request).map((ticket) => `close ${ticket}`);
-    return "ticket" in request && closed.length === 0 ? `${request.action} ${request.ticket}` : closed;
+    const tickets = ticketsOf(request);
+    if (request.action === "close" || request.action === "close_many") return tickets.map(closingOf);
+    const deeds = request.action === "cancel" ? ["cancel"] : changesOf(preview);
+    return tickets.flatMap((ticket) => deeds.map((deed) => ({ name: `${deed} ${ticket}`, ticket })));
   });
 }
 
-const keyOf = (deed: string, by?: Caller): string => `${lastingName(by)} ${deed}`;
+const keyOf = ({ name }: Deed, by?: Caller): string => `${lastingName(by)} ${name}`;
 
 /** What the user of one account has lately declined to each AI. */
 export class Declined {
@@ -51,15 +68,22 @@ export class Declined {
   }
 
   /**
-   * Whether an order that this AI would send without a preview is held: after each no once in each of its talks, so that a yes
-   * can follow.
+   * Why this AI, which no preview has told of its user's no, is held back: after each no once in each of its talks, so that a
+   * yes can follow.
    */
-  holds(symbol: string, side: Side, now: number): boolean {
-    const no = this.#find(keyOf(opening(symbol, side)), now);
-    if (!no) return false;
-    const heldAt = no.heldAt.get(talkOf()) ?? now;
-    no.heldAt.set(talkOf(), heldAt);
-    return now - heldAt < ASKING_MS;
+  whyHeld(what: StoredPreview | Bundle | readonly Deed[], now: number): Reason | undefined {
+    const deeds = "token" in what ? deedsOf(what) : what;
+    const held = deeds.filter((deed) => {
+      const no = this.#find(keyOf(deed), now);
+      if (!no) return false;
+      const heldAt = no.heldAt.get(talkOf()) ?? now;
+      no.heldAt.set(talkOf(), heldAt);
+      return now - heldAt < ASKING_MS;
+    });
+    const [order] = held.flatMap((deed) => ("symbol" in deed ? deed : []));
+    if (order) return because("declined_ask_first", { symbol: order.symbol, side: order.side });
+    const tickets = new Set(held.flatMap((deed) => ("ticket" in deed ? deed.ticket : [])));
+    return tickets.size > 0 ? because("declined_deed_ask_first", { tickets: [...tickets] }) : undefined;
   }
 
   #find(key: string, now: number): No | undefined {

@@ -6,11 +6,11 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, type OrderFate } from "../../shared/result.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
-import type { EaAutoRule, Side, TradeRequest } from "../bridge/records.ts";
+import type { EaAutoRule, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { chooseByLimits } from "../broker/symbol-names.ts";
 import { byAi, sourceOf, theCall } from "../call/call.ts";
-import { whyNot } from "../call/may.ts";
+import { wasAsked, whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type AuditLog, type AuditOutcome, type AuditRecord, conditionalToken } from "../store/audit.ts";
 import { leftBehind, newOrderOf, noLongerAsked, openedOrder, type Sender } from "./also-sent.ts";
@@ -26,7 +26,7 @@ import { confirmBundle } from "./bundles/send-bundle.ts";
 import { type CondEnd, type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
 import { confirmNoted } from "./cut-requests.ts";
-import { Declined } from "./declined.ts";
+import { Declined, type Deed } from "./declined.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason } from "./halt.ts";
 import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previews.ts";
@@ -234,7 +234,9 @@ export class TradeGuard {
     const label = account && this.opts.accountLabel?.();
     const about = aboutOf(request, symbol);
     const { action } = about;
-    const told = { ...figures, ...this.#afterNo(preview, figures) };
+    const afterNo = this.#afterNo(preview, figures);
+    if (afterNo) preview.toldNo = theCall().begun;
+    const told = { ...figures, ...afterNo };
     const replaced = noLongerAsked(this, preview);
     const unnoticed = newOrderOf(preview) && !byAi() ? this.#unnoticed.like(about, this.now()) : [];
     if (unnoticed.length > 0) preview.alsoSent = unnoticed;
@@ -265,13 +267,21 @@ export class TradeGuard {
   }
 
   /**
-   * For a new order that goes without a preview, which would have told its AI of the user's no. A click in the window has
-   * the user's permission for itself.
+   * Why an AI may not do yet what its user has just declined, by whichever way. It may once it has read of that no in this
+   * very preview, before it sent it; or when its user was asked for this very click.
    */
-  holdDeclined(symbol: string, side: Side): void {
-    const { by } = theCall();
-    if (by.kind !== "ai" || by.click || !this.declined.holds(symbol, side, this.now())) return;
-    throw this.refusal({ action: "open", symbol, side }, symbol, [because("declined_ask_first", { symbol, side })]);
+  #afterNoUntold(what: StoredPreview | Bundle | readonly Deed[]): Reason | undefined {
+    const { by, arranged, begun } = theCall();
+    if (by.kind !== "ai" || arranged) return undefined;
+    const toldNo = "token" in what && !by.click ? what.toldNo : undefined;
+    if ((toldNo && toldNo !== begun) || wasAsked(by, this.opts.rules())) return undefined;
+    return this.declined.whyHeld(what, this.now());
+  }
+
+  /** The same for what doesn't pass a confirmation now, or must not begin before it. */
+  refuseDeclined(asked: Asked, symbol: string | undefined, deeds: readonly Deed[]): void {
+    const reason = this.#afterNoUntold(deeds);
+    if (reason) throw this.refusal(asked, symbol, [reason]);
   }
 
   #next(): string {
@@ -345,7 +355,9 @@ export class TradeGuard {
     const isHeld = preview.onlyUserSends && !preview.left && !isOver && byAi();
     const reason = isHeld
       ? because("slip_unread")
-      : (whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules()) ?? leftBehind(this, preview));
+      : (whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules()) ??
+        (isOver ? undefined : this.#afterNoUntold(preview)) ??
+        leftBehind(this, preview));
     if (!reason) return;
     this.#reject(preview, remarks("reasons", [reason]));
     throw new Refusal([reason]);
@@ -371,23 +383,24 @@ export class TradeGuard {
 
   /** The user's no: nothing more leaves with this token. Answers whether it came too late for some or all of the order. */
   decline(token: string, how?: NotMeant): boolean {
-    const preview = this.previews.find(token);
+    const preview = this.previews.find(token) ?? (how ? undefined : this.previews.past(token));
     if (!preview) return false;
     if (how && how !== "over" && preview.left) return true;
     if (how === "unread") {
       preview.onlyUserSends = true;
       return false;
     }
-    // Whose user was to answer it once more can't do that now. Any other goes on waiting for a yes in the AI's own chat.
-    if (how === "refused" && (preview.declined || !preview.onlyUserSends)) return false;
+    if (how === "refused" && preview.declined) return false;
     const isPaused = this.opts.rules().pause?.by === "user";
     const notMeant =
       how && ({ replaced: "slip_replaced", refused: "preview_over", over: "preview_over" } as const)[how];
-    const unsent = isPaused ? "withdrawn_by_pause" : (notMeant ?? "declined");
+    // Who puts away what has run out may want it anew, or not at all: its AI has to ask.
+    const no = this.expired(preview) ? "declined_late" : "declined";
+    const unsent = isPaused ? "withdrawn_by_pause" : (notMeant ?? no);
     const reason = because(preview.left ? "sending_stopped" : unsent);
     holdBack(preview, reason);
     if (preview.left) return true;
-    if (unsent === "declined" && !this.expired(preview)) this.declined.add(preview, this.now());
+    if (unsent === no) this.declined.add(preview, this.now());
     this.#reject(preview, remarks("reasons", [reason]));
     return false;
   }

@@ -4,7 +4,7 @@ import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradeRequest } from "../bridge/records.ts";
-import { type Caller, lastingName } from "../call/call.ts";
+import { type Call, type Caller, lastingName } from "../call/call.ts";
 import { isSame } from "../call/may.ts";
 import { newOrderOf, type Sender, senderName, withSent } from "./also-sent.ts";
 import type { AutoRule } from "./auto-stops.ts";
@@ -12,11 +12,16 @@ import type { Bundle } from "./bundles/bundle.ts";
 import type { BracketSending } from "./bundles/end-sending.ts";
 import type { Held, HeldEach, OrderChange } from "./previews/prepared.ts";
 
+/** For so long the no to a slip that has stood there since still counts. */
+const DAY_MS = 24 * 60 * 60_000;
+
 /** What can be confirmed with a token. */
 export interface Confirmable {
   token: string;
   /** Who prepared it. */
   by: Caller;
+  /** Its answer tells an AI that its user has just declined the same: that of the call which began so. */
+  toldNo?: Call["begun"];
   /** Seconds from the preview on. */
   standsFor: number;
   expiresAt: number;
@@ -102,6 +107,8 @@ export class OpenPreviews {
   readonly #sent = new Map<string, number | undefined>();
   /** What the user has declined stays declined, whatever has dropped the previews since. */
   readonly #declined = new Map<string, Reason>();
+  /** Those of AIs that were dropped: a slip may still ask about one, and its user's no to that counts. */
+  readonly #past = new Map<string, StoredPreview | Bundle>();
   /** The tokens that were dropped because the mode changed. */
   readonly #ofOtherMode = new Set<string>();
 
@@ -125,7 +132,8 @@ export class OpenPreviews {
 
   /** Whether it is known what became of a token that isn't open any more. */
   remembers(token: string): boolean {
-    return this.wasConfirmed(token) || this.#declined.has(token) || this.#ofOtherMode.has(token);
+    const isKnown = this.#declined.has(token) || this.#past.has(token) || this.#ofOtherMode.has(token);
+    return isKnown || this.wasConfirmed(token);
   }
 
   /** Why a token that isn't open confirms nothing. */
@@ -133,7 +141,7 @@ export class OpenPreviews {
     const ticket = this.#sent.get(token);
     if (ticket) return spent(because("preview_sent", { ticket }));
     if (this.wasConfirmed(token)) return spent(because("preview_confirmed_before"));
-    const declined = this.#declined.get(token);
+    const declined = this.#declined.get(token) ?? this.#past.get(token)?.declined;
     if (declined) return spent(declined);
     return spent(because(this.#ofOtherMode.has(token) ? "mode_changed" : "preview_spent"));
   }
@@ -158,6 +166,10 @@ export class OpenPreviews {
   /** Open, or just being confirmed. */
   find(token: string): StoredPreview | Bundle | undefined {
     return this.#underWay.get(token) ?? this.#open.get(token);
+  }
+
+  past(token: string): StoredPreview | Bundle | undefined {
+    return this.#past.get(token);
   }
 
   keep(preview: StoredPreview | Bundle): void {
@@ -214,7 +226,13 @@ export class OpenPreviews {
 
   /** Drops the single previews that have run out. */
   sweep(now: number): void {
-    for (const [token, each] of this.#open) if ("request" in each && each.expiresAt < now) this.#open.delete(token);
+    for (const each of this.#open.values()) if ("request" in each && each.expiresAt < now) this.#drop(each);
+    for (const [token, { expiresAt }] of this.#past) if (expiresAt < now - DAY_MS) this.#past.delete(token);
+  }
+
+  #drop(preview: StoredPreview | Bundle): void {
+    this.#open.delete(preview.token);
+    if (preview.by.kind === "ai") this.#past.set(preview.token, preview);
   }
 
   /** Spends the token of a single preview: whoever has the preview is the only one who can still confirm it. */
@@ -258,11 +276,12 @@ export class OpenPreviews {
   /** Drops all previews; answers how many there were. */
   forget(modeChanged = false): number {
     const count = this.#open.size;
-    for (const [token, { declined }] of this.#open) {
+    for (const preview of this.#open.values()) {
+      const { token, declined } = preview;
       if (declined) this.#declined.set(token, declined);
       else if (modeChanged) this.#ofOtherMode.add(token);
+      this.#drop(preview);
     }
-    this.#open.clear();
     this.#era += 1;
     if (modeChanged) this.#modeSince = this.#era;
     return count;

@@ -3,10 +3,12 @@ import type { ExecutionMode } from "../../shared/status.ts";
 import type { Side } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
+import { byAi } from "../call/call.ts";
 import { previewCloseEach } from "./bundles/close-each.ts";
 import { endAllSending, endLate } from "./bundles/end-sending.ts";
 import { leftClickProblems, lotProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
+import { closingOf } from "./declined.ts";
 import { addWarnings, noteConfirmed } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
 import { leftAlone, manageablePositions, OTHERS } from "./ownership.ts";
@@ -42,7 +44,6 @@ export async function quickOpen(
   const leavesBy = guard.now() + within_seconds * 1000;
   const account = guard.opts.account();
   const symbol = await resolveSymbol(guard.broker, quick.symbol);
-  guard.holdDeclined(symbol, quick.side);
   const order = { ...quick, type: "market", unread: quick.volume } as const;
 
   const burst = guard.quickBurst;
@@ -115,6 +116,12 @@ type CloseAllResult = (
 
 /** Closes everything that may be managed, in one call. Of what is being sent in several steps, the rest stays unsent. */
 export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {
+  if (byAi() && !onlyProfit) {
+    const open = await guard.broker.getPositions();
+    const closes = open.map(({ ticket }) => closingOf(ticket));
+    // What is being sent goes on if this is refused.
+    guard.refuseDeclined({ action: "close_many" }, undefined, closes);
+  }
   const ended = onlyProfit ? [] : endAllSending(guard);
   const answer = await closeOpen(guard, onlyProfit);
   const why = await endLate(guard, ended, answer.known);

@@ -7,7 +7,7 @@ import { closing } from "./own-closes.ts";
 type Confirmed = StoredPreview | Bundle;
 
 /** All steps of a bundle are of one kind. */
-const previewsOf = (confirmed: Confirmed) =>
+export const previewsOf = (confirmed: Confirmed) =>
   "legs" in confirmed ? confirmed.legs.map(({ preview }) => preview) : [confirmed];
 
 export const requestsOf = (confirmed: Confirmed): TradeRequest[] => previewsOf(confirmed).map(({ request }) => request);

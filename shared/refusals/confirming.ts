@@ -181,6 +181,11 @@ export const CONFIRMING_REASONS = {
     id: "Order ini Anda batalkan di slip. Tidak ada order yang dikirim.",
     en: "You declined this order in the slip. No order was sent.",
   }),
+  declined_late: wording({
+    ai: "the user pressed no to this preview after it had expired; nothing was sent. Ask them whether they still want it before you prepare or send the same again",
+    id: "Order ini Anda batalkan sesudah preview-nya kedaluwarsa. Tidak ada order yang dikirim.",
+    en: "You cancelled this order after its preview had expired. No order was sent.",
+  }),
   slip_unread: wording({
     ai: "the user pressed no just as the slip of this opened, and will be asked again in a moment. Nothing was sent: wait for their answer, which their slip sends by itself, and do not look for another way",
     id: "Anda menekan batal tepat saat slipnya muncul, jadi AI tidak boleh mengirimnya. Slipnya muncul lagi untuk Anda jawab.",
@@ -196,6 +201,14 @@ export const CONFIRMING_REASONS = {
     ai: "the user has just declined your {side} order of {symbol} in its slip, so nothing was sent now. Ask them first. If they want it after all, use preview_order and confirm that, or call this again for what no preview can do",
     id: "Order {side} {symbol} dari AI ini baru saja Anda batalkan, jadi yang ini tidak dikirim. AI diminta bertanya dulu kepada Anda.",
     en: "You have just declined a {side} order of {symbol} from this AI, so this one was not sent. The AI was told to ask you first.",
+  }),
+  /** For closing, cancelling and changing what is there. */
+  declined_deed_ask_first: wording<{ tickets: readonly number[] }>({
+    ai: "the user has just declined this for {tickets} in your slip, so nothing was sent now. Ask them first. If they want it after all, preview it and confirm that; what they have not declined, preview without {tickets}",
+    id: ({ tickets }) =>
+      `Permintaan AI ini untuk #${tickets.join(", #")} baru saja Anda batalkan, jadi tidak ada yang dikirim. AI diminta bertanya dulu kepada Anda.`,
+    en: ({ tickets }) =>
+      `You have just declined this AI's request about #${tickets.join(", #")}, so nothing was sent. The AI was told to ask you first.`,
   }),
   /** The pause withdraws every slip of an AI, also those that its user hasn't seen yet. */
   withdrawn_by_pause: wording({

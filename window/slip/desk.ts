@@ -29,6 +29,9 @@ function isAskedAgain(older: SlipRequest, newer: SlipRequest): boolean {
 const asks = ({ request, phase }: SlipSession, ai: string | undefined): boolean =>
   ai !== undefined && request.from === ai && !request.ofChat && phase.at === "ready";
 
+/** An AI's question that ran out, or whose terminal left, before its user has answered. */
+const isMissed = ({ request, phase }: SlipSession): boolean => request.from !== undefined && phase.at === "rejected";
+
 /** Put away before its user has answered: nothing of it was sent. */
 const isAside = (slip: SlipSession): boolean => slip.isAway && slip.phase.at === "ready";
 
@@ -122,7 +125,8 @@ export class SlipDesk {
   passed = (): readonly SlipSession[] => this.#passed;
 
   #pass(slip: SlipSession): void {
-    if (isTold(slip)) this.#passed = [...this.#passed, slip];
+    if (slip.request.from !== undefined) slip.lapse();
+    if (isTold(slip) || isMissed(slip)) this.#passed = [...this.#passed, slip];
   }
 
   /** An AI's newest question goes before its older ones, and after what is to be told of its orders; the chat's wait in turn. */
@@ -230,11 +234,12 @@ export class SlipDesk {
   }
 
   /**
-   * A question that was refused or ran out while it waited isn't asked any more, but the chat's user has asked for theirs,
-   * and is shown that nothing was sent. One whose order has ended gives way to the next, which names it. `news`: an unsure
-   * one that is known to be still worth telling.
+   * A question that ran out while it waited, or whose terminal left, isn't asked any more, but its user is told that nothing
+   * was sent. Such a one gives way to the next, which names it, and so does one whose order has ended. `news`: an unsure one
+   * that is known to be still worth telling.
    */
   #showNext(news?: SlipSession): void {
+    for (const slip of this.#waiting) slip.lapse();
     // An AI's newest question waits before its older ones, but what came of them is told in the order in which it came.
     const told = this.#waiting.filter(isTold).sort((a, b) => a.ended - b.ended);
     this.#waiting = this.#waiting.map((slip) => (isTold(slip) ? told.shift()! : slip));
@@ -244,12 +249,15 @@ export class SlipDesk {
         break;
       }
       const [next] = this.#waiting.splice(0, 1);
+      const isNews = isTold(next) || isMissed(next);
       // An unsure one may turn out to be no news, and then there would be no slip to name this.
       const givesWay =
-        isTold(next) &&
+        isNews &&
         !isUnsure(next.phase) &&
-        this.#waiting.some((later) => later.isUnderWay || later.phase.at === "done" || later.leftUndone);
-      if ((next.request.ofChat || next.isUnderWay || isTold(next)) && !givesWay) this.#slips = [...this.#slips, next];
+        this.#waiting.some(
+          (later) => later.isUnderWay || later.phase.at === "done" || later.leftUndone || isMissed(later),
+        );
+      if ((next.isUnderWay || isNews) && !givesWay) this.#slips = [...this.#slips, next];
       else {
         this.#pass(next);
         next.request.onClose?.();

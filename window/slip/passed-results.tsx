@@ -9,23 +9,26 @@ import { ClosedResultText } from "./closed-result.tsx";
 import { failureText } from "./failure.ts";
 import { orderLine } from "./order-line.ts";
 import { outcomeLine } from "./outcome.tsx";
-import type { SlipSession } from "./session.ts";
+import { previewOf, type SlipSession } from "./session.ts";
 
 /** A busy AI must not bury what the slip is about. */
 const MOST_LINES = 5;
 
 /** `elsewhere`: the name of its account, if that isn't the shown slip's. */
 function resultLine({ phase, request }: SlipSession, elsewhere: string | undefined): string | undefined {
-  if (phase.at !== "done" && phase.at !== "failed") return undefined;
-  const deed = deedOf(phase.preview);
-  const { ticket } = phase.preview.about;
+  const preview = previewOf(phase);
+  if (!preview || (phase.at !== "done" && phase.at !== "failed" && phase.at !== "rejected")) return undefined;
+  const deed = deedOf(preview);
+  const { ticket } = preview.about;
   return t("Sebelum ini, dari {sender}: {order}. {outcome}", {
     sender: request.sender ?? senderText("user", getLang()),
-    order: [orderLine(phase.preview), ticket && `#${ticket}`, elsewhere && `(${elsewhere})`].filter(Boolean).join(" "),
+    order: [orderLine(preview), ticket && `#${ticket}`, elsewhere && `(${elsewhere})`].filter(Boolean).join(" "),
     outcome:
       phase.at === "done"
         ? outcomeLine({ ok: true, data: phase.answer }, deed)
-        : failureText(phase.error, phase.unsure, phase.why, deed),
+        : phase.at === "failed"
+          ? failureText(phase.error, phase.unsure, phase.why, deed)
+          : phase.error,
   });
 }
 

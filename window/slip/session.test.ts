@@ -733,13 +733,24 @@ test("a grid that its AI sends while another of the AI's questions stands there 
   expect(slips.shown()).toBe(asking);
 });
 
-test("a question that ran out while it waited isn't asked", () => {
-  const { desk: slips, open, clock } = desk();
+test("questions that ran out while they waited aren't asked any more, but told in one slip", async () => {
+  const { desk: slips, open, clock, gate } = desk();
   const first = open({ preview, from: "manager" });
-  open({ preview: { ...preview, confirm_token: "b" }, from: "analyst" });
+  open({ preview: ofSymbol("gold"), from: "analyst" });
+  open({ preview: ofSymbol("oil"), from: "trader" });
   clock.now += 300_000;
   slips.close(first);
-  expect(slips.shown()).toBeUndefined();
+  const told = slips.shown()!;
+  const tokens = [told, ...slips.passed()].map(({ request }) => request.preview?.confirm_token);
+  expect([tokens, told.phase.at]).toEqual([["oil", "gold"], "rejected"]);
+  // Nobody has asked its user.
+  await slips.decline(told);
+  expect([gate.declined, slips.shown()]).toEqual([["over oil"], undefined]);
+
+  open({ preview: ofSymbol("silver"), from: "manager" });
+  clock.now += 300_000;
+  open({ preview, from: "analyst" });
+  expect(slips.passed().map(({ request }) => request.preview?.confirm_token)).toEqual(["silver"]);
 });
 
 test("the chat's next order comes after the one that was sent: as made before it, or as run out", async () => {
@@ -776,13 +787,13 @@ test("an AI's order whose terminal has left stays that account's, and closing it
   expect([gate.declined, slips.shown()]).toEqual([["refused a", "over a"], undefined]);
 });
 
-test("putting away a slip that ran out, or whose position has changed, is no no", async () => {
+test("putting away a slip whose position has changed is no no, but to one that ran out it is", async () => {
   const { desk: slips, open, gate, clock } = desk();
   await slips.decline(open({ preview }), true);
   const late = open({ preview });
   clock.now += 300_000;
   await slips.decline(late);
-  expect(gate.declined).toEqual(["over a", "over a"]);
+  expect(gate.declined).toEqual(["over a", "a"]);
 });
 
 test("after a no that came too late the slip stays, and tells what came of the order", async () => {

@@ -407,13 +407,13 @@ export class SlipSession {
 
   /**
    * The user's no to an order whose token an AI holds as well. Answers whether the slip may close: when the no came too
-   * late, it stays and tells what came of the order. Of a slip that could not be sent any more (`isOver`: since what it is
-   * about has changed) nothing leaves either, but its user has declined nothing.
+   * late, it stays and tells what came of the order. Of a slip that has said that nothing was sent, or whose subject has
+   * changed (`isOver`), nothing leaves either, but its user has declined nothing.
    */
   async decline(isOver = false): Promise<boolean> {
     const phase = this.#phase;
     const isOpen = phase.at === "ready" || phase.at === "rejected";
-    const how = isOver || secondsLeft(phase, this.#outside.now()) === 0 ? "over" : undefined;
+    const how = isOver || phase.at === "rejected" ? "over" : undefined;
     // The AI whose click has opened a slip is told of its user's no as well.
     const ofClick = this.userConfirms || actorNow() ? undefined : previewOf(this.#phase);
     const preview = (this.request.preview as SlipPreview | undefined) ?? ofClick;
@@ -467,6 +467,16 @@ export class SlipSession {
   markRead(): void {
     this.#mustBeRead = false;
     this.#changed();
+  }
+
+  /** If its time is over, it says so from now on: nobody can answer it any more. */
+  lapse(): void {
+    const phase = this.#phase;
+    if (phase.at !== "ready" || this.isUnderWay) return;
+    const error = t(
+      "Tidak dijawab sampai preview-nya kedaluwarsa. Tidak ada yang dikirim; minta lagi kalau masih perlu.",
+    );
+    this.#set({ at: "rejected", preview: phase.preview, error });
   }
 
   /** Takes the place of the AI's `older` one: what its user answers to this one is for both, and only this one may be sent. */

@@ -13,6 +13,7 @@ import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author, byAi, clientName } from "../../call/call.ts";
 import { nearProblems } from "../../risk/checks.ts";
+import { opening } from "../../risk/declined.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { aiStopReason } from "../../risk/halt.ts";
 import { dayLossAtStops, dayResult, lossAtStops } from "../../risk/loss.ts";
@@ -248,7 +249,7 @@ export const conditionalTools = [
       if (before.length > 0) data.before = before;
       const others = waitingFor(rt, key, data);
       refuseTwin(others, data, beside);
-      guard.holdDeclined(symbol, order.side);
+      guard.refuseDeclined({ action: "conditional", ...planned.order }, symbol, [opening(symbol, order.side)]);
       // Again: another call may have taken the last place meanwhile, or the user pressed the emergency stop.
       checkStopped();
       checkRoom(rt, key);

@@ -1,20 +1,24 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { startCore } from "../../../test/core-runtime.ts";
 import { begin, OWNER } from "../../call/call.ts";
+import { PAPER_RULES } from "../../risk/paper-account.ts";
 
 const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
 const JUST_DECLINED = /^the user has just declined this/;
 const HELD = "the user has just declined your BUY order of XAUUSD";
 const told = ({ warnings = [] }: { warnings?: string[] }) => warnings.filter((text) => JUST_DECLINED.test(text)).length;
 
+const { permissions } = PAPER_RULES;
 let core: Awaited<ReturnType<typeof startCore>>;
 let terminal: Awaited<ReturnType<typeof core.terminal>>;
 beforeAll(async () => {
-  core = await startCore();
+  core = await startCore({ hooks: { rules: () => ({ ...PAPER_RULES, permissions: asked ?? permissions }) } });
   terminal = await core.terminal();
 });
 afterAll(() => core.stop());
 
+/** What its user allows the AI, where that isn't the usual. */
+let asked: typeof permissions | undefined;
 let name = "";
 let count = 0;
 beforeEach(() => {
@@ -91,6 +95,26 @@ test("another AI of the same name that was held back by a no doesn't free the fi
   clock.mockRestore();
 });
 
+test("a no to a slip that had run out counts, also once the gate has dropped its preview", async () => {
+  const { guard } = core.rt.accounts.get(core.rt.active!)!;
+  for (const ticket of terminal.account.positions.keys()) terminal.close(ticket);
+  const late = await call("preview_order", buy);
+  const later = guard.now() + 400_000;
+  const clock = vi.spyOn(guard, "now").mockReturnValue(later);
+  await call("preview_order", { symbol: "EURUSD", side: "SELL", volume: 0.01 });
+  decline(late);
+  await expect(call("confirm_trade", { confirm_token: late.confirm_token })).rejects.toThrow("after it had expired");
+  await expect(call("quick_order", buy)).rejects.toThrow(HELD);
+  clock.mockRestore();
+});
+
+test("what its slip has called unsent is sent by no AI either", async () => {
+  const { confirm_token } = await call("preview_order", buy);
+  begin(OWNER, () => core.rt.decline(confirm_token, "refused"));
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("this preview no longer holds");
+  expect(told(await call("preview_order", buy))).toBe(0);
+});
+
 test.each([
   ["quick_order", {}],
   ["place_bracket_order", { sl: -20, tps: [20] }],
@@ -112,4 +136,51 @@ test.each([
   const clock = vi.spyOn(guard, "now").mockReturnValue(later);
   await expect(call(tool, input)).resolves.toMatchObject({ mode: "LIVE" });
   clock.mockRestore();
+});
+
+/** A click of the same AI in the window, whose user lets AIs click there unasked, or is asked. */
+const click = async (tool: string, input: Record<string, unknown>, granted = "position") => {
+  const by = { kind: "ai", client: "mcp", session: name, name, click: { granted } } as const;
+  const press = <T>(work: () => T) => begin(by, work, { thread: {} });
+  const { confirm_token } = await press(() => core.call(tool, input));
+  return press(() => core.call("confirm_trade", { confirm_token }));
+};
+
+test("what was declined is held whichever way its AI takes, and what protects is not", async () => {
+  for (const ticket of terminal.account.positions.keys()) terminal.close(ticket);
+  const hold = () => terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, sl: 1 }).ticket;
+  const [ticket, other] = [hold(), hold()];
+  const open = () => [...terminal.account.positions.keys()];
+  const held = `the user has just declined this for ${ticket} in your slip`;
+  const tickets = [ticket, other];
+
+  const before = await call("preview_close_positions", { tickets });
+  decline(await call("preview_close_position", { ticket }));
+  for (const way of [
+    () => call("close_all_now", {}),
+    () => call("confirm_trade", { confirm_token: before.confirm_token }),
+    () => click("preview_close_position", { ticket }),
+    () => click("preview_close_positions", { tickets }),
+  ]) {
+    await expect(way()).rejects.toThrow(held);
+  }
+  expect(open()).toEqual(tickets);
+
+  decline(await call("preview_modify_position", { ticket, sl: 0 }));
+  await expect(click("preview_modify_position", { ticket, sl: 0 })).rejects.toThrow(held);
+  const order = await call("preview_order", buy);
+  const sl = Math.round(order.entry_price) - 50;
+  await expect(click("preview_modify_position", { ticket, sl })).resolves.toMatchObject({ executed: true });
+
+  decline(order);
+  await expect(click("preview_order", buy, "order")).rejects.toThrow(HELD);
+  await expect(call("open_team_case", { symbol: "XAUUSD", request: "buy now" })).rejects.toThrow(HELD);
+  // The user is asked for this very click, and then has read on a new preview that this was declined.
+  asked = { ...permissions, position: "ask" };
+  await click("preview_close_position", { ticket });
+  asked = undefined;
+  decline(await call("preview_close_position", { ticket: other }));
+  const { confirm_token } = await call("preview_close_position", { ticket: other });
+  await call("confirm_trade", { confirm_token });
+  expect(open()).toEqual([]);
 });

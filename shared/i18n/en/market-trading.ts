@@ -279,6 +279,8 @@ export const marketTrading = {
   "Preview dari {name}": "Preview from {name}",
   "{from} dihapus": "{from} removed",
   "{to}, sebelumnya tidak ada": "{to}, none before",
+  "Tidak dijawab sampai preview-nya kedaluwarsa. Tidak ada yang dikirim; minta lagi kalau masih perlu.":
+    "Not answered before its preview expired. Nothing was sent; ask for it again if you still need it.",
   "EA akun {label} terputus sebelum order ini dikirim. Order ini tidak dikirim; sambungkan lagi lalu buat preview baru.":
     "The EA of account {label} disconnected before this order was sent. This order was not sent; reconnect it, then make a new preview.",
   "Mode LIVE": "LIVE mode",
