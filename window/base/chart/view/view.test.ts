@@ -1,5 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
 import { createRangeBus } from "../buses.ts";
+import { resampleCandles } from "../resample.ts";
+import { parseTimeframe } from "../timeframes.ts";
 import { barTimes, calendarOf } from "./bar-times.ts";
 import { type Key, panDrag, pressKey, priceAxisDrag, timeAxisDrag, turnWheel } from "./gestures.ts";
 import { createGoto, type GotoRequest } from "./goto.ts";
@@ -31,13 +33,31 @@ it("maps times across a gap, beyond both ends and among bars of one second", () 
   for (const [hours, index] of [
     [-2, -2],
     [0.5, 0.5],
-    [3, 2.5],
+    [1.5, 2.5],
     [6, 4],
     [9, 7],
   ]) {
     expect(bars.indexOfTime(START + hours * HOUR)).toBe(index);
     expect(bars.timeOfIndex(index)).toBe(START + hours * HOUR);
   }
+  expect(bars.indexOfTime(START + 3 * HOUR)).toBe(3);
+});
+
+it.each(["M15", "H1", "H4", "D1", "W1"])("a line from Friday's last hour on has the same price on %s", (tf) => {
+  const plan = parseTimeframe(tf)!;
+  // Closed on weekends, and from midnight to four. The newest day and week are under way.
+  const [from, to, now] = [3 * 168 + 119, 4 * 168 + 9, 4 * 168 + 62];
+  const traded = (seconds: number) =>
+    rising(0, (now * HOUR) / seconds + 1, seconds).filter((_, bar) => {
+      const hour = Math.floor((bar * seconds) / HOUR);
+      return hour % 168 < 120 && hour % 24 >= 4;
+    });
+  const candles = resampleCandles(traded(Math.min(HOUR, plan.seconds)), { ...plan, factor: 2 });
+  const { indexOfTime, timeOfIndex } = barTimes(candles, plan.seconds, calendarOf(traded(HOUR), HOUR));
+  const [first, second, last] = [from, to, now].map((hour) => indexOfTime(START + hour * HOUR));
+  // By the hours traded from the first point to the second, and to now.
+  expect((last - first) / (second - first)).toBeCloseTo((1 + 20 + 20 + 10) / (1 + 5), 6);
+  expect(timeOfIndex(first)).toBe(START + from * HOUR);
 });
 
 it("passes over weekends beyond the candles, so that what is placed there stays with the candles that come", () => {
