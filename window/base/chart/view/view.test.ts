@@ -1,8 +1,10 @@
 import { describe, expect, it, vi } from "vitest";
 import { createRangeBus } from "../buses.ts";
+import type { CandleChartProps } from "../props.ts";
 import { resampleCandles } from "../resample.ts";
 import { parseTimeframe } from "../timeframes.ts";
 import { barTimes, calendarOf } from "./bar-times.ts";
+import { ChartView } from "./chart-view.ts";
 import { type Key, panDrag, pressKey, priceAxisDrag, timeAxisDrag, turnWheel } from "./gestures.ts";
 import { createGoto, type GotoRequest } from "./goto.ts";
 import { layOut } from "./layout.ts";
@@ -279,6 +281,48 @@ describe("go to", () => {
     }
     expect(host.onNeedHistory).toHaveBeenCalledOnce();
     expect(host.onNote.mock.calls).toEqual([[expect.stringContaining("2 Mar, 00.00")]]);
+  });
+});
+
+describe("another timeframe", () => {
+  const HOURS = 2000;
+  const barsOf = (seconds: number, since = 0) => rising((since * HOUR) / seconds, (HOURS * HOUR) / seconds, seconds);
+  function chart() {
+    let props: CandleChartProps = { candles: barsOf(HOUR), digits: 2, title: "XAUUSD H1" };
+    const view = new ChartView(props, "");
+    const update = (change: Partial<CandleChartProps>) => {
+      props = { ...props, ...change };
+      view.update(props);
+    };
+    /** The hour at a tenth of the plot. */
+    const seen = () => {
+      const { bars, viewport } = view.camera;
+      return (bars.timeOfIndex(bars.n - viewport.offset - 0.9 * viewport.span) - START) / HOUR;
+    };
+    return { view, update, seen };
+  }
+
+  it("stays at the date that was gone to, also past one that shows it beside the newest bar", () => {
+    const { view, update, seen } = chart();
+    update({ goto: { key: 1, at: START + 1700 * HOUR } });
+    update({ title: "XAUUSD H4", candles: barsOf(4 * HOUR) });
+    expect(view.camera.viewport.offset).toBe(-5);
+    const onNeedHistory = vi.fn();
+    update({ title: "XAUUSD M15", candles: barsOf(HOUR / 4, 1900), canLoadMore: true, onNeedHistory });
+    for (const since of [1800, 1600]) update({ candles: barsOf(HOUR / 4, since) });
+    expect(seen()).toBeCloseTo(1700);
+    expect(onNeedHistory).toHaveBeenCalledTimes(2);
+  });
+
+  it("stays where the user has scrolled to, and at the newest bar", () => {
+    const { view, update, seen } = chart();
+    view.camera.move({ offset: 1000 });
+    const before = seen();
+    update({ title: "XAUUSD M30", candles: barsOf(HOUR / 2) });
+    expect(seen()).toBeCloseTo(before);
+    view.camera.reset();
+    update({ title: "XAUUSD H1", candles: barsOf(HOUR) });
+    expect(view.camera.viewport.offset).toBe(-5);
   });
 });
 
