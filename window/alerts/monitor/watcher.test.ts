@@ -337,20 +337,25 @@ test("a slow study has the bars to settle in, and a line those back to where it 
   expect(alertLog.get()[1].name).toBe("EURUSD H1: tema Lebih besar dari 0,50000");
 });
 
-test("on bars of seconds, too, a line from before a weekend passes over that", async () => {
+test.each([
+  // A hundred and twenty hours and 29 minutes after its first point, in a Friday's last hour.
+  ["S30", "1,20483"],
+  // The last closed bar opened 113 hours after it.
+  ["H4", "1,13000"],
+])("on %s, too, a line from before a weekend passes over that", async (tf, level) => {
   const hours = candlesOf(Array(500).fill(1)).filter(({ time }) => new Date(time).getUTCDay() % 6 > 0);
   const opened = Date.parse(hours.at(-1)!.time);
   const bars = hours.slice(-60).map((bar, i) => ({ ...bar, time: new Date(opened + i * 30_000).toISOString() }));
+  const fours = hours.filter(({ time }) => new Date(time).getUTCHours() % 4 === 0);
   const answer = zuv.tool.getMockImplementation()!;
   zuv.tool.mockImplementation(async (name, args) => {
-    const candles = { get_candles: hours, get_tick_bars: bars }[String(name)];
+    const candles = { get_candles: args.timeframe === "H4" ? fours : hours, get_tick_bars: bars }[String(name)];
     return candles ? { ok: true, data: { candles } } : answer(name, args);
   });
-  drawn = [{ ...LINE, points: [-201, -101].map((back, i) => ({ t: Date.parse(hours.at(back)!.time) / 1000, p: i })) }];
-  watch({ op: "lt", price: 0, tf: "S30", trigger: "every", line: { drawing: 1, name: "" }, message: "{{level}}" });
+  drawn = [{ ...LINE, points: [-121, -21].map((back, i) => ({ t: Date.parse(hours.at(back)!.time) / 1000, p: i })) }];
+  watch({ op: "lt", price: 0, tf, trigger: "every", line: { drawing: 1, name: "" }, message: "{{level}}" });
   await passAt(1);
-  // Two hundred hours and 29 minutes after its first point.
-  expect(alertLog.get()[0].text).toBe("2,00483");
+  expect(alertLog.get()[0].text).toBe(level);
 });
 
 test("neither a line that is laid over the last candles nor a pause that ends makes a cross of them", async () => {

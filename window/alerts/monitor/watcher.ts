@@ -5,7 +5,7 @@ import type { Calendar } from "../../base/chart/view/bar-times.ts";
 import { isFresh } from "../../base/clocks.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { envOfOffset } from "../../candles/study-env.ts";
-import { CALENDAR_EVERY_MS, calendarOfHours, HOURS_ASKED, needsCalendar } from "../../candles/trading-calendar.ts";
+import { CALENDAR_EVERY_MS, calendarOfHours, HOURS_ASKED } from "../../candles/trading-calendar.ts";
 import { isScriptStudy } from "../../studies/definitions.ts";
 import { DRAWING_REUSE_MS, drawnLineExists, fetchChartDrawings } from "../drawn-lines.ts";
 import { setDueCopies, settleCopies, takeUpCopies, whenRung } from "../ea/copies.ts";
@@ -51,11 +51,8 @@ const bidKey = ({ id, op, price, price2, source }: PriceAlert) =>
 const weighsBidByBars = (alert: PriceAlert) =>
   alertNeedsCandles(alert) && alertConditions(alert).some(({ source, line }) => !source && !line);
 
-/** Whether it follows a line that may begin before its bars, and before a weekend. */
-function goesByCalendar(alert: PriceAlert): boolean {
-  const timeframe = parseTimeframe(alert.tf);
-  return timeframe !== null && needsCalendar(timeframe) && alertDrawnLines(alert).length > 0;
-}
+/** Whether it follows a line, whose points may lie before a weekend. */
+const goesByCalendar = (alert: PriceAlert) => alertDrawnLines(alert).length > 0;
 
 function changeStored(change: (alert: PriceAlert) => PriceAlert): void {
   const list = priceAlerts.get();

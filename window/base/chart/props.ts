@@ -55,7 +55,7 @@ export interface CandleChartProps {
   box?: number;
   /** The bar length. Without it the candles' times tell, which quiet hours and a day's short last bar can belie. */
   spacingSec?: number | null;
-  /** When the symbol is traded. Without it the candles tell, which hold no weekend if they are short. */
+  /** When the symbol is traded. Without it the candles tell, which know nothing of the hours within them. */
   calendar?: Calendar;
   /** When the bar that began then ends, on timeframes joined from several of the broker's bars. */
   barEnd?: ((start: number) => number) | null;

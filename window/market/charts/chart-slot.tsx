@@ -113,7 +113,7 @@ export function ChartSlot(props: ChartSlotProps) {
     ],
     serverOffsetMs: useServerClockOffset(),
     spacingSec: barSeconds(plan),
-    calendar: useTradingCalendar(drawn, plan, live),
+    calendar: useTradingCalendar(drawn, live),
     barEnd: useMemo(() => (plan.factor > 1 ? (start: number) => timeframeBarEnd(plan, start) : null), [plan]),
   };
 

@@ -42,7 +42,7 @@ export function MarketPlot() {
     goto: gotoRequest.use(),
     scale: priceScaleOf(symbol).use(),
     serverOffsetMs: useServerClockOffset(),
-    calendar: useTradingCalendar(candleSymbol, candlePlan),
+    calendar: useTradingCalendar(candleSymbol),
     ...useLookProps(),
     ...useKindProps(),
     ...useMenuProps(),

@@ -1,6 +1,6 @@
 import type { Candle } from "../../../../core/studies/records.ts";
 import { DAY_SECONDS, secondsOfTime } from "../candle-time.ts";
-import { countWhile } from "./numbers.ts";
+import { countWhile, within } from "./numbers.ts";
 
 const SPACING_SAMPLE = 30;
 const PARSED_MAX = 20_000;
@@ -109,45 +109,70 @@ export function calendarOf(candles: readonly Candle[], spacing: number): Calenda
   return { step, barsAt, timeAt };
 }
 
-/** Where these candles are few, `calendar` tells from others of the same market when that is open. */
+/**
+ * `calendar` tells from hours of the same market when that is open: where these candles are few, and within each of
+ * them. A time has its place in a bar by how much of the bar's trading is over, so that a line lies at the same price on
+ * every timeframe: Friday's last hour is at the end of Friday's bar, not at the start of a long way to Monday.
+ */
 export function barTimes(candles: readonly Candle[], spacingSec?: number | null, calendar?: Calendar): BarTimes {
   const n = candles.length;
   const spacing = spacingSec || measuredSpacing(candles);
   const at = (index: number) => secondsOf(candles[index]);
   const barOf = (seconds: number) => lastBarAt(candles, seconds);
 
-  let known: { calendar: Calendar; older: number; newer: number } | undefined;
-  /** With how many of the calendar's bars one of these goes, before them and after them. */
+  let known: { bars: Calendar; older: number; newer: number } | undefined;
+  /** What counts the bars before these and after them, and with how many of its own each of them goes. */
   function beyond() {
     if (known) return known;
-    if (!calendar) known = { calendar: calendarOf(candles, spacing), older: 1, newer: 1 };
+    if (!calendar || spacing > calendar.step) known = { bars: calendarOf(candles, spacing), older: 1, newer: 1 };
     else {
       // Bars of seconds or ticks leave out quiet times. By their average, a line from before them is where it is on any
       // other chart once it reaches the newest.
       const average = (calendar.barsAt(at(n - 1)) - calendar.barsAt(at(0))) / (n - 1);
       const newer = stepOf(spacing) / calendar.step;
-      known = { calendar, older: average || newer, newer };
+      known = { bars: calendar, older: average || newer, newer };
     }
     return known;
   }
 
+  /** The bar of that time, also one that has yet to come or to be loaded. */
+  function anyBarOf(seconds: number): number {
+    const bar = barOf(seconds);
+    if (bar >= 0 && bar < n - 1) return bar;
+    const end = bar < 0 ? 0 : n - 1;
+    const { bars, older, newer } = beyond();
+    return end + Math.floor((bars.barsAt(seconds) - bars.barsAt(at(end))) / (bar < 0 ? older : newer));
+  }
+  function startOf(bar: number): number {
+    if (bar >= 0 && bar < n) return at(bar);
+    const end = bar < 0 ? 0 : n - 1;
+    const { bars, older, newer } = beyond();
+    return bars.timeAt(bars.barsAt(at(end)) + (bar - end) * (bar < 0 ? older : newer));
+  }
+  /** Where a bar's trading begins and ends, on a scale that stands still while the market is closed. */
+  function tradingIn(bar: number) {
+    const [start, end] = [startOf(bar), startOf(bar + 1)];
+    const [from, to] = calendar ? [calendar.barsAt(start), calendar.barsAt(end)] : [0, 0];
+    if (calendar && from < to) return { from, to, ...calendar };
+    // Nobody knows its hours, or it was traded when the market is closed in other weeks.
+    const same = (seconds: number) => seconds;
+    return { from: start, to: Math.min(end, start + lengthOf(start, spacing)), barsAt: same, timeAt: same };
+  }
+
   function indexOfTime(seconds: number): number {
     if (n === 0) return 0;
-    const bar = barOf(seconds);
-    if (bar >= 0 && bar < n - 1) return bar + (seconds - at(bar)) / (at(bar + 1) - at(bar));
-    const end = bar < 0 ? 0 : n - 1;
-    const { calendar, older, newer } = beyond();
-    return end + (calendar.barsAt(seconds) - calendar.barsAt(at(end))) / (bar < 0 ? older : newer);
+    const bar = anyBarOf(seconds);
+    if (seconds === startOf(bar)) return bar;
+    const { from, to, barsAt } = tradingIn(bar);
+    return bar + within((barsAt(seconds) - from) / (to - from), 0, 1);
   }
 
   function timeOfIndex(index: number): number {
     if (n === 0) return 0;
     const bar = Math.floor(index);
-    if (bar >= 0 && bar < n - 1) return at(bar) + (index - bar) * (at(bar + 1) - at(bar));
-    const end = bar < 0 ? 0 : n - 1;
-    if (index === end) return at(end);
-    const { calendar, older, newer } = beyond();
-    const seconds = calendar.timeAt(calendar.barsAt(at(end)) + (index - end) * (bar < 0 ? older : newer));
+    if (index === bar && bar >= 0 && bar < n) return at(bar);
+    const { from, to, timeAt } = tradingIn(bar);
+    const seconds = index === bar ? startOf(bar) : timeAt(from + (index - bar) * (to - from));
     // A minute is no round part of an hour's bar.
     return Math.round(seconds * 1000) / 1000;
   }

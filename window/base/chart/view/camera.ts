@@ -4,6 +4,7 @@ import { glided, type Motion } from "./kinetic.ts";
 import {
   type ChartViewport,
   clampViewport,
+  DATE_SHARE,
   type Extent,
   followsNewest,
   latestViewport,
@@ -17,6 +18,7 @@ export class Camera {
   viewport: ChartViewport = latestViewport(this.extent);
   #fling: Motion | null = null;
   #movedByUser = false;
+  #date: number | undefined;
   readonly #changed: () => void;
 
   constructor(changed: () => void) {
@@ -27,10 +29,23 @@ export class Camera {
     return this.#fling !== null;
   }
 
+  /** The date that was gone to or is held, in unix seconds, until the user moves on. */
+  get date(): number | undefined {
+    return this.#date;
+  }
+
+  /** Holds what the user looks back to, for other candles to come. */
+  holdDate(): void {
+    const { span, offset } = this.viewport;
+    if (followsNewest(this.viewport)) return;
+    this.#date ??= this.bars.timeOfIndex(this.bars.n - offset - (1 - DATE_SHARE) * span);
+  }
+
   /** Takes new candles, and keeps looking at the same bars, or at the newest one when it did. */
   follow(bars: BarTimes, padRight: number, sameSymbol = true): void {
     const before = this.bars;
     let { offset } = this.viewport;
+    if (!sameSymbol) this.#date = undefined;
     if (!followsNewest(this.viewport) && sameSymbol && bars.spacing === before.spacing) {
       // Goes by a bar in view, not the newest: that one may be a forming brick, which can vanish at any time.
       const seen = Math.max(0, Math.floor(before.n - offset) - 1);
@@ -43,11 +58,13 @@ export class Camera {
     this.#set(before.n === 0 ? latestViewport(this.extent) : { offset });
   }
 
-  /** A change that the user made or asked for. Answers whether anything changed. */
-  move(change: Partial<ChartViewport>): boolean {
+  /** A change that the user made or asked for, perhaps to see a date. Answers whether anything changed. */
+  move(change: Partial<ChartViewport>, date?: number): boolean {
     const { span, offset } = this.viewport;
     const changed = this.#set(change);
-    this.#movedByUser ||= span !== this.viewport.span || offset !== this.viewport.offset;
+    const moved = span !== this.viewport.span || offset !== this.viewport.offset;
+    this.#movedByUser ||= moved;
+    if (moved || date !== undefined) this.#date = date;
     return changed;
   }
 
@@ -59,6 +76,7 @@ export class Camera {
 
   readonly reset = (): void => {
     this.stop();
+    this.#date = undefined;
     this.move(latestViewport(this.extent));
   };
 
@@ -101,6 +119,7 @@ export class Camera {
     const { n, indexOfTime } = this.bars;
     const right = pad === null ? indexOfTime(to) : n + pad;
     this.#movedByUser = false;
+    this.#date = undefined;
     this.#set({ span: right - indexOfTime(from), offset: n - right });
   }
 

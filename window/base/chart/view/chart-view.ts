@@ -9,7 +9,7 @@ import { barTimes } from "./bar-times.ts";
 import { Camera } from "./camera.ts";
 import { type ChartCanvas, openCanvas } from "./canvas.ts";
 import { stillFrame } from "./frame.ts";
-import { createGoto } from "./goto.ts";
+import { createGoto, type GotoRequest } from "./goto.ts";
 import { Hands } from "./hands.ts";
 import { createPlotter, type Plot } from "./plot.ts";
 import { remembered } from "./remembered.ts";
@@ -81,6 +81,9 @@ export class ChartView {
   readonly #frames = mergedRepaint((now) => this.#wake() || this.#paint(now));
   readonly #later = laterRepaint(this.#frames);
   readonly #goto = createGoto(this.camera);
+  /** Keeps the date that is looked back to when the timeframe changes. */
+  readonly #stay = createGoto(this.camera);
+  #stayAt: GotoRequest | undefined;
   readonly #barsOf = remembered(barTimes);
   readonly #stillOf = remembered(stillFrame);
 
@@ -152,10 +155,19 @@ export class ChartView {
       this.#painted = inputs;
       const sameSymbol = symbolOf(before) === symbolOf(inputs);
       if (!sameSymbol) this.camera.autoPrice();
+      // The title names the timeframe.
+      if (before.title !== inputs.title) {
+        this.camera.holdDate();
+        this.#stayAt = { key: performance.now(), at: this.camera.date, stays: true };
+      }
       this.#follow(sameSymbol);
       repaintInTurn(this.repaint);
     }
     this.#mounted?.reports.join();
+    // Charts that share their range stay at that.
+    const { date } = this.camera;
+    if (date !== undefined && date === this.#stayAt?.at && !inputs.rangeBus)
+      this.#stay(this.#stayAt, inputs, Date.now());
     if (inputs.goto) this.#goto(inputs.goto, inputs, Date.now());
   }
 

@@ -1,7 +1,7 @@
 import { t } from "../../../../shared/i18n/t.ts";
 import { formatTime } from "../../format.ts";
 import type { Camera } from "./camera.ts";
-import type { ChartViewport } from "./viewport.ts";
+import { type ChartViewport, DATE_SHARE } from "./viewport.ts";
 
 const GIVE_UP_MS = 8000;
 const SPACING_SLACK = 0.2;
@@ -18,6 +18,8 @@ export interface GotoRequest {
   all?: boolean;
   /** The bar length that the request is meant for; it waits until the chart has such candles. */
   spacing?: number;
+  /** Other candles have come, and stay at `at`: older ones are asked for until they reach back to it. */
+  stays?: boolean;
 }
 
 interface GotoHost {
@@ -26,12 +28,14 @@ interface GotoHost {
   onNote?: (text: string) => void;
 }
 
-function viewportFor({ at, to, all }: GotoRequest, from: number, camera: Camera): Partial<ChartViewport> {
+function viewportFor({ at, to, all, stays }: GotoRequest, from: number, camera: Camera): Partial<ChartViewport> {
   const { n, padRight } = camera.extent;
-  if (all || at === undefined) return { span: n - from + padRight + 1, offset: -padRight };
-  if (to === undefined) return { offset: n - from - 0.9 * camera.viewport.span };
+  if (all || at === undefined) return { span: n - from + padRight + 1, offset: -padRight, price: null };
+  const offset = n - from - (1 - DATE_SHARE) * camera.viewport.span;
+  if (stays) return { offset: Math.max(-padRight, offset) };
+  if (to === undefined) return { offset, price: null };
   const until = Math.min(n - 1 + padRight, Math.max(from + 2, camera.bars.indexOfTime(to)));
-  return { span: until - from + 1, offset: n - until - 1 };
+  return { span: until - from + 1, offset: n - until - 1, price: null };
 }
 
 /** Gives the function that works on the current request; it is called whenever the request or the candles changed. */
@@ -42,7 +46,8 @@ export function createGoto(camera: Camera): (request: GotoRequest, host: GotoHos
     const { n, spacing, indexOfTime, timeOfIndex } = camera.bars;
     if (n < 2) return;
     if (progress?.key !== request.key) progress = { key: request.key, since: now, done: false };
-    progress.done ||= now - progress.since > GIVE_UP_MS;
+    const late = now - progress.since > GIVE_UP_MS;
+    progress.done ||= late && !request.stays;
     const oldest = timeOfIndex(0);
     // A quote or a new bar is not the page of history that was asked for.
     if (progress.done || progress.askedAt === oldest) return;
@@ -50,9 +55,9 @@ export function createGoto(camera: Camera): (request: GotoRequest, host: GotoHos
 
     const target = request.all ? oldest : (request.at ?? timeOfIndex(n - 1) - (request.back ?? 0));
     camera.stop();
-    camera.move({ ...viewportFor(request, Math.max(0, indexOfTime(target)), camera), price: null });
+    camera.move(viewportFor(request, Math.max(0, indexOfTime(target)), camera), request.at);
 
-    if (target < oldest && canLoadMore && progress.askedAt === undefined) {
+    if (target < oldest && canLoadMore && (progress.askedAt === undefined || (request.stays && !late))) {
       progress.askedAt = oldest;
       onNeedHistory?.();
       return;

@@ -1,6 +1,10 @@
 import { describe, expect, it, vi } from "vitest";
 import { createRangeBus } from "../buses.ts";
+import type { CandleChartProps } from "../props.ts";
+import { resampleCandles } from "../resample.ts";
+import { parseTimeframe } from "../timeframes.ts";
 import { barTimes, calendarOf } from "./bar-times.ts";
+import { ChartView } from "./chart-view.ts";
 import { type Key, panDrag, pressKey, priceAxisDrag, timeAxisDrag, turnWheel } from "./gestures.ts";
 import { createGoto, type GotoRequest } from "./goto.ts";
 import { layOut } from "./layout.ts";
@@ -31,13 +35,31 @@ it("maps times across a gap, beyond both ends and among bars of one second", () 
   for (const [hours, index] of [
     [-2, -2],
     [0.5, 0.5],
-    [3, 2.5],
+    [1.5, 2.5],
     [6, 4],
     [9, 7],
   ]) {
     expect(bars.indexOfTime(START + hours * HOUR)).toBe(index);
     expect(bars.timeOfIndex(index)).toBe(START + hours * HOUR);
   }
+  expect(bars.indexOfTime(START + 3 * HOUR)).toBe(3);
+});
+
+it.each(["M15", "H1", "H4", "D1", "W1"])("a line from Friday's last hour on has the same price on %s", (tf) => {
+  const plan = parseTimeframe(tf)!;
+  // Closed on weekends, and from midnight to four. The newest day and week are under way.
+  const [from, to, now] = [3 * 168 + 119, 4 * 168 + 9, 4 * 168 + 62];
+  const traded = (seconds: number) =>
+    rising(0, (now * HOUR) / seconds + 1, seconds).filter((_, bar) => {
+      const hour = Math.floor((bar * seconds) / HOUR);
+      return hour % 168 < 120 && hour % 24 >= 4;
+    });
+  const candles = resampleCandles(traded(Math.min(HOUR, plan.seconds)), { ...plan, factor: 2 });
+  const { indexOfTime, timeOfIndex } = barTimes(candles, plan.seconds, calendarOf(traded(HOUR), HOUR));
+  const [first, second, last] = [from, to, now].map((hour) => indexOfTime(START + hour * HOUR));
+  // By the hours traded from the first point to the second, and to now.
+  expect((last - first) / (second - first)).toBeCloseTo((1 + 20 + 20 + 10) / (1 + 5), 6);
+  expect(timeOfIndex(first)).toBe(START + from * HOUR);
 });
 
 it("passes over weekends beyond the candles, so that what is placed there stays with the candles that come", () => {
@@ -259,6 +281,48 @@ describe("go to", () => {
     }
     expect(host.onNeedHistory).toHaveBeenCalledOnce();
     expect(host.onNote.mock.calls).toEqual([[expect.stringContaining("2 Mar, 00.00")]]);
+  });
+});
+
+describe("another timeframe", () => {
+  const HOURS = 2000;
+  const barsOf = (seconds: number, since = 0) => rising((since * HOUR) / seconds, (HOURS * HOUR) / seconds, seconds);
+  function chart() {
+    let props: CandleChartProps = { candles: barsOf(HOUR), digits: 2, title: "XAUUSD H1" };
+    const view = new ChartView(props, "");
+    const update = (change: Partial<CandleChartProps>) => {
+      props = { ...props, ...change };
+      view.update(props);
+    };
+    /** The hour at a tenth of the plot. */
+    const seen = () => {
+      const { bars, viewport } = view.camera;
+      return (bars.timeOfIndex(bars.n - viewport.offset - 0.9 * viewport.span) - START) / HOUR;
+    };
+    return { view, update, seen };
+  }
+
+  it("stays at the date that was gone to, also past one that shows it beside the newest bar", () => {
+    const { view, update, seen } = chart();
+    update({ goto: { key: 1, at: START + 1700 * HOUR } });
+    update({ title: "XAUUSD H4", candles: barsOf(4 * HOUR) });
+    expect(view.camera.viewport.offset).toBe(-5);
+    const onNeedHistory = vi.fn();
+    update({ title: "XAUUSD M15", candles: barsOf(HOUR / 4, 1900), canLoadMore: true, onNeedHistory });
+    for (const since of [1800, 1600]) update({ candles: barsOf(HOUR / 4, since) });
+    expect(seen()).toBeCloseTo(1700);
+    expect(onNeedHistory).toHaveBeenCalledTimes(2);
+  });
+
+  it("stays where the user has scrolled to, and at the newest bar", () => {
+    const { view, update, seen } = chart();
+    view.camera.move({ offset: 1000 });
+    const before = seen();
+    update({ title: "XAUUSD M30", candles: barsOf(HOUR / 2) });
+    expect(seen()).toBeCloseTo(before);
+    view.camera.reset();
+    update({ title: "XAUUSD H1", candles: barsOf(HOUR) });
+    expect(view.camera.viewport.offset).toBe(-5);
   });
 });
 

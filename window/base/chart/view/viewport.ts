@@ -6,6 +6,8 @@ const MIN_SPAN = 15;
 const DEFAULT_SPAN = 120;
 /** So many bars stay in view at either end of the data. */
 const EDGE_BARS = 5;
+/** Where a date that is gone to lies, as a share of the plot's width. */
+export const DATE_SHARE = 0.1;
 
 export interface ChartViewport {
   /** Bars across the plot. */
