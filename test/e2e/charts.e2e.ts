@@ -110,7 +110,7 @@ test("an AI moves the chart; the user divides it, and finds all as it was left",
   await legendTitle.waitFor({ state: "detached" });
 });
 
-test("charts beside the active one keep their dates, and follow it to candles that they hadn't", async () => {
+test("charts beside the active one keep their dates, scale and kind, and follow it to candles that they hadn't", async () => {
   const { page, dataDir } = await openConnected({ onboardingDone: true, language: "en" });
   const ai = await joinAi(dataDir);
   const frame = (chart: number) => page.getByRole("group", { name: `Chart ${chart}` });
@@ -135,9 +135,14 @@ test("charts beside the active one keep their dates, and follow it to candles th
   await expect.poll(apart).toBeLessThan(2);
 
   await ask(ai, "set_chart_layout", { sync: { time: false } });
-  const before = await lineOn(1);
+  await ask(ai, "set_chart_style", { kind: "heikin" });
+  await activate(1);
+  const upright = await lineOn(1);
+  await page.keyboard.press("Alt+i");
+  await expect.poll(() => lineOn(1)).not.toBe(upright);
+  const inverted = await lineOn(1);
   for (const next of [2, 1]) {
     await activate(next);
-    expect(await lineOn(1)).toBe(before);
+    expect(await lineOn(1)).toBe(inverted);
   }
 });

@@ -4,7 +4,7 @@ import { useServerClockOffset } from "../../account/server-clock.ts";
 import { useAccount, useApp } from "../../base/app-context.ts";
 import { CandleChart } from "../../base/chart/candle-chart.tsx";
 import { timeframeBarEnd } from "../../base/chart/resample.ts";
-import { barSeconds, type TimeframeInfo } from "../../base/chart/timeframes.ts";
+import type { TimeframeInfo } from "../../base/chart/timeframes.ts";
 import type { ToolAnswer } from "../../base/data/tools.ts";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { firstWindow, MAX_CANDLES } from "../../candles/candle-history.ts";
@@ -13,10 +13,14 @@ import { useTradingCalendar } from "../../candles/trading-calendar.ts";
 import { useChartCandles } from "../../candles/use-chart-candles.ts";
 import { useReadOnlyDrawingsLayer } from "../../drawings/layer/use-drawings-layer.tsx";
 import { barsForStudies } from "../../studies/instance.ts";
-import { useOrders, usePositions } from "../context.tsx";
+import { digitsShown, useOrders, usePositions } from "../context.tsx";
+import { noBarsYet } from "../plot/placeholder.tsx";
+import { useBarsOf } from "../plot/use-bars.ts";
+import { useKindPropsOf } from "../plot/use-kind-props.ts";
 import { shownSettings } from "../settings/draft.ts";
 import { useTradeLook } from "../settings/look.ts";
 import { useSettingsProps, useShownTradeMode } from "../settings/use-settings-props.ts";
+import { priceScaleOf } from "../symbol-prefs.ts";
 import { useTradeLayers } from "../trade-lines/trade-layers.tsx";
 import { tradeLines } from "../trading/trade-lines.ts";
 import { type Slot, slotTimeframe } from "./arrangement.ts";
@@ -63,7 +67,7 @@ function useSlotCandles(
     lastIsOver(bars, (Date.now() + offset) / 1000, (start) => timeframeBarEnd(plan, start));
   const candles = useMemo(() => followBid(bars), [bars])(bid, isOver);
   return {
-    ...{ candles, bid },
+    ...{ candles, bid, candleSymbol },
     brokerSymbol: quote?.symbol ?? candleSymbol,
     error: polled.candles.error,
     history: { canLoadMore, onNeedHistory: live ? needHistory : undefined },
@@ -101,21 +105,26 @@ export function ChartSlot(props: ChartSlotProps) {
   const plan = useMemo(() => slotTimeframe(tf), [tf]);
   const studies = useSlotStudyList(symbol, narrow);
   const needed = barsForStudies(studies, plan.id);
-  const { candles, bid, brokerSymbol, error = quoteError, history } = useSlotCandles(props, plan, needed);
-  const digits = quote?.digits ?? 2;
+  const slotCandles = useSlotCandles(props, plan, needed);
+  const { candles, bid, candleSymbol, brokerSymbol, error = quoteError, history } = slotCandles;
+  const digits = quote?.digits ?? (candles.length > 0 ? digitsShown(candles) : 2);
+  const { brick, ...kindProps } = useKindPropsOf({ symbol, digits, candles, candleSymbol, plan });
+  const bars = useBarsOf(candles, brick);
 
-  const { look: full, ...settings } = useSettingsProps("candles", plan);
+  const { look: full, ...settings } = useSettingsProps(kindProps.kind, plan);
   const shownMode = useShownTradeMode();
   const mode = narrow && shownMode === "all" ? "compact" : shownMode;
   const lines = useSlotLines(brokerSymbol, digits, quote);
   const drawn = useMultiChart().sync.draw ? brokerSymbol : undefined;
   const features = {
     ...settings,
+    ...kindProps,
     ...history,
     ...useSyncProps(id),
+    scale: priceScaleOf(symbol).use(),
     look: useMemo(() => withReducedLegend(full, narrow), [full, narrow]),
     studies: useSlotStudies(studies, narrow, {
-      bars: candles,
+      bars,
       digits,
       tf: plan.id,
       brokerSymbol: brokerSymbol ?? symbol,
@@ -125,17 +134,21 @@ export function ChartSlot(props: ChartSlotProps) {
       ...useTradeLayers({ lines, mode, look: useTradeLook() }, {}),
     ],
     serverOffsetMs: useServerClockOffset(),
-    spacingSec: barSeconds(plan),
     calendar: useTradingCalendar(drawn, plan, live),
-    barEnd: useMemo(() => (plan.factor > 1 ? (start: number) => timeframeBarEnd(plan, start) : null), [plan]),
   };
 
-  if (candles.length > 0) {
-    return <CandleChart {...{ candles, digits, bid }} title={`${brokerSymbol} ${plan.label}`} {...features} />;
+  if (bars.length > 0) {
+    return <CandleChart {...{ digits, bid }} candles={bars} title={`${brokerSymbol} ${plan.label}`} {...features} />;
   }
   return (
     <div className="mk-placeholder">
-      {error ? <ErrorText>{error}</ErrorText> : t("Memuat {symbol} {tf}…", { symbol, tf: plan.label })}
+      {brick && candles.length > 0 ? (
+        noBarsYet(brick, digits)
+      ) : error ? (
+        <ErrorText>{error}</ErrorText>
+      ) : (
+        t("Memuat {symbol} {tf}…", { symbol, tf: plan.label })
+      )}
     </div>
   );
 }
