@@ -145,4 +145,12 @@ test("charts beside the active one keep their dates, scale and kind, and follow 
     await activate(next);
     expect(await lineOn(1)).toBe(inverted);
   }
+
+  // The legend has stepped down for the AI's bar, and goes up again with it, also under a pointer over the candles.
+  const legendAt = async () => (await frame(1).locator(".chart-legend").boundingBox())!.y;
+  const low = await legendAt();
+  await page.keyboard.press("Escape");
+  await page.locator(".ai-bar button").last().click();
+  await frame(1).locator(".mk-frame-body").hover();
+  await expect.poll(legendAt).toBeLessThan(low);
 });
