@@ -122,7 +122,8 @@ test("charts beside the active one keep their dates, scale and kind, and follow 
 
   await ask(ai, "open_screen", { screen: "pasar" });
   const slots = ["H1", "M30"].map((timeframe) => ({ symbol: "XAUUSD", timeframe }));
-  await ask(ai, "set_chart_layout", { charts: 2, slots, active: 1, sync: { draw: true, time: true } });
+  slots.push({ symbol: "EURUSD", timeframe: "H1" });
+  await ask(ai, "set_chart_layout", { charts: 3, slots, active: 1, sync: { draw: true, time: true } });
   const days = { symbol: "XAUUSD", timeframe: "D1", count: 30 };
   const { rows } = (await ask<{ candles: { rows: [string, ...number[]][] } }>(ai, "get_candles", days)).candles;
   const points = [rows[1], rows[3]].map(([time, open]) => ({ t: Date.parse(`${time}Z`) / 1000, p: open }));
@@ -153,4 +154,14 @@ test("charts beside the active one keep their dates, scale and kind, and follow 
   await page.locator(".ai-bar button").last().click();
   await frame(1).locator(".mk-frame-body").hover();
   await expect.poll(legendAt).toBeLessThan(low);
+
+  // The note on another chart's symbol doesn't move that chart from under the pointer.
+  const note = page.getByText("EURUSD is not allowed yet");
+  const top = async () => (await frame(3).boundingBox())!.y;
+  const before = await top();
+  await frame(3).locator(".mk-frame-body").click();
+  await note.waitFor({ state: "attached" });
+  expect(await top()).toBe(before);
+  await page.mouse.move(5, 5);
+  await note.waitFor();
 });
