@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ChartViewAnswer } from "../../shared/chart-view.ts";
 import { freshData } from "./data.ts";
-import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
+import { openConnected, openProgram, openTerminal, terminalConnected } from "./opened.ts";
 import { ask, joinAi } from "./road.ts";
 
 test("an AI moves the chart; the user divides it, and finds all as it was left", async () => {
@@ -108,4 +108,60 @@ test("an AI moves the chart; the user divides it, and finds all as it was left",
   await button("15 bare").click();
   await button("Ok").click();
   await legendTitle.waitFor({ state: "detached" });
+});
+
+test("charts beside the active one keep their dates, scale and kind, and follow it to candles that they hadn't", async () => {
+  const { page, dataDir } = await openConnected({ onboardingDone: true, language: "en" });
+  const ai = await joinAi(dataDir);
+  const frame = (chart: number) => page.getByRole("group", { name: `Chart ${chart}` });
+  const lineOn = (chart: number) => frame(chart).locator(".dw-line").getAttribute("d");
+  const activate = async (chart: number) => {
+    await frame(chart).locator(".mk-frame-body").click();
+    await frame(chart).locator(".mk-plot .dw-line").waitFor();
+  };
+
+  await ask(ai, "open_screen", { screen: "pasar" });
+  const slots = ["H1", "M30"].map((timeframe) => ({ symbol: "XAUUSD", timeframe }));
+  slots.push({ symbol: "EURUSD", timeframe: "H1" });
+  await ask(ai, "set_chart_layout", { charts: 3, slots, active: 1, sync: { draw: true, time: true } });
+  const days = { symbol: "XAUUSD", timeframe: "D1", count: 30 };
+  const { rows } = (await ask<{ candles: { rows: [string, ...number[]][] } }>(ai, "get_candles", days)).candles;
+  const points = [rows[1], rows[3]].map(([time, open]) => ({ t: Date.parse(`${time}Z`) / 1000, p: open }));
+  await ask(ai, "save_chart_drawing", { symbol: "XAUUSD", kind: "trend", points });
+  await ask(ai, "set_chart_view", { at: rows[0][0] });
+  const apart = async () => {
+    const [one, other] = (await Promise.all([1, 2].map(lineOn))).map((d) => d!.match(/[\d.]+/g)!.map(Number));
+    return Math.max(...one.map((place, i) => Math.abs(place - other[i])));
+  };
+  await expect.poll(apart).toBeLessThan(2);
+
+  await ask(ai, "set_chart_layout", { sync: { time: false } });
+  await ask(ai, "set_chart_style", { kind: "heikin" });
+  await activate(1);
+  const upright = await lineOn(1);
+  await page.keyboard.press("Alt+i");
+  await expect.poll(() => lineOn(1)).not.toBe(upright);
+  const inverted = await lineOn(1);
+  for (const next of [2, 1]) {
+    await activate(next);
+    expect(await lineOn(1)).toBe(inverted);
+  }
+
+  // The legend has stepped down for the AI's bar, and goes up again with it, also under a pointer over the candles.
+  const legendAt = async () => (await frame(1).locator(".chart-legend").boundingBox())!.y;
+  const low = await legendAt();
+  await page.keyboard.press("Escape");
+  await page.locator(".ai-bar button").last().click();
+  await frame(1).locator(".mk-frame-body").hover();
+  await expect.poll(legendAt).toBeLessThan(low);
+
+  // The note on another chart's symbol doesn't move that chart from under the pointer.
+  const note = page.getByText("EURUSD is not allowed yet");
+  const top = async () => (await frame(3).boundingBox())!.y;
+  const before = await top();
+  await frame(3).locator(".mk-frame-body").click();
+  await note.waitFor({ state: "attached" });
+  expect(await top()).toBe(before);
+  await page.mouse.move(5, 5);
+  await note.waitFor();
 });

@@ -96,6 +96,12 @@ test("once the terminal is back, a page that failed is asked for again", async (
   expectUnbroken(2000);
 });
 
+test("an empty answer takes nothing away", () => {
+  const { history, expectUnbroken } = market();
+  history.take("XAUUSDm", []);
+  expectUnbroken(500);
+});
+
 test("bars of ticks never page", async () => {
   const { history, held, starts, page } = market({ tf: "T100" });
   await page();

@@ -81,9 +81,10 @@ export class CandleHistory {
     return !moreHistory || (!historyEnd && polled >= CANDLE_PAGE && candles.length < this.#most);
   }
 
-  /** Takes a polled answer: the newest candles, which replace held ones of the same times. */
+  /** Takes a polled answer: the newest candles, which replace held ones of the same times. An empty one takes none away. */
   take(symbol: string, window: readonly Candle[]): void {
     const held = this.held.get();
+    if (window.length === 0 && symbol === held.symbol) return;
     const before = held.candles;
     const first = window[0]?.time;
     // If the window begins after the newest candle held, an unknown number is missing between them.

@@ -15,7 +15,7 @@ const PAGE_PAUSES_MS = [1000, 5000, 0];
 type CandleQuery = ToolQuery<ToolAnswer<"get_candles" | "get_tick_bars">>;
 
 /** The newest `count` bars that a timeframe is made of, from the tool that has them. */
-export function useNewestCandles(
+function useNewestCandles(
   symbol: string,
   plan: TimeframeInfo,
   count: number,
@@ -37,10 +37,45 @@ const pagesOf =
     return [];
   };
 
+interface SharedHistory {
+  history: CandleHistory;
+  /** How many charts show it. */
+  charts: number;
+}
+
+const shared = new Map<string, SharedHistory>();
+
+/** Charts of the same candles share them: one that takes over from another looks back as far. */
+function useSharedHistory(symbol: string, plan: TimeframeInfo): CandleHistory {
+  const account = useAccountKey();
+  const key = JSON.stringify([account, symbol, plan.id]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key says all of it
+  const mine = useMemo(() => {
+    const known = shared.get(key) ?? { history: new CandleHistory(plan, pagesOf(symbol, account)), charts: 0 };
+    shared.set(key, known);
+    return known;
+  }, [key]);
+  useLayoutEffect(() => {
+    // The chart before may have let go of it in this very moment.
+    shared.set(key, mine);
+    mine.charts++;
+    return () => {
+      mine.charts--;
+      if (mine.charts === 0) shared.delete(key);
+    };
+  }, [key, mine]);
+  return mine.history;
+}
+
 interface ChartCandlesOptions {
   symbol: string;
   plan: TimeframeInfo;
   connected: boolean;
+  /** How many candles are asked for until the user scrolls back. */
+  count?: number;
+  everyMs?: number;
+  /** Without it nothing is asked. */
+  enabled?: boolean;
 }
 
 export interface ChartCandles {
@@ -61,18 +96,25 @@ export interface ChartCandles {
 }
 
 /** A chart's candles: the newest polled, older ones fetched when they are asked for. */
-export function useChartCandles({ symbol, plan, connected }: ChartCandlesOptions): ChartCandles {
+export function useChartCandles({
+  symbol,
+  plan,
+  connected,
+  count: first = plan.tick ? CANDLE_PAGE : firstWindow(plan),
+  everyMs = plan.tick ? TICK_BARS_EVERY_MS : CANDLES_EVERY_MS,
+  // Asked also while the terminal is away, so that who picks another symbol then is told why it doesn't come.
+  enabled = true,
+}: ChartCandlesOptions): ChartCandles {
   const account = useAccountKey();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a plan is made anew by every parse; its id says all of it
-  const history = useMemo(() => new CandleHistory(plan, pagesOf(symbol, account)), [account, symbol, plan.id]);
+  const history = useSharedHistory(symbol, plan);
   const held = history.held.use();
   useEffect(() => {
     if (connected) history.reopen();
   }, [history, connected]);
 
-  const count = plan.tick || held.moreHistory ? CANDLE_PAGE : firstWindow(plan);
-  // Asked also while the terminal is away, so that who picks another symbol then is told why it doesn't come.
-  const candles = useNewestCandles(symbol, plan, count, plan.tick ? TICK_BARS_EVERY_MS : CANDLES_EVERY_MS, true);
+  // A smaller window than another chart of these candles asked for would take some from it.
+  const count = held.moreHistory ? CANDLE_PAGE : Math.max(first, held.polled);
+  const candles = useNewestCandles(symbol, plan, count, everyMs, enabled);
   const answer = candles.stale ? undefined : candles.data;
   useLayoutEffect(() => answer && history.take(answer.symbol, answer.candles), [history, answer]);
 

@@ -59,7 +59,7 @@ export const useOrders = (): Orders | undefined => useContext(OrdersContext);
 const DIGIT_BARS = 50;
 
 /** As many decimals as the latest prices show. */
-const digitsShown = (bars: readonly Candle[]): number =>
+export const digitsShown = (bars: readonly Candle[]): number =>
   Math.max(...bars.slice(-DIGIT_BARS).flatMap(({ high, low, close }) => [high, low, close].map(decimalsOf)));
 
 /** Of the prices on the chart, whose candles may still be those of the symbol before. */

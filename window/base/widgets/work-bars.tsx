@@ -11,6 +11,7 @@ export function WorkBars({ children }: { children: ReactNode }) {
   const dock = useRef<HTMLDivElement>(null);
   useEffect(() => {
     let [needed, made] = [0, 0];
+    let hand = { clientX: -1, clientY: -1 };
     const make = () => {
       if (made === needed) return;
       made = needed;
@@ -18,19 +19,33 @@ export function WorkBars({ children }: { children: ReactNode }) {
       if (!document.querySelector(".market")) holdPresses("row");
       document.documentElement.style.setProperty("--work-room", `${made}px`);
     };
+    // Bars also go by themselves: nothing may move up under a pointer that is about to press.
+    const wouldMove = () => {
+      if (!document.querySelector(".market")) return document.querySelector("#content:hover") !== null;
+      // There only what lies over the charts moves, and leaves most of them free.
+      return [0, made - needed].some((below) => {
+        const met = document.elementFromPoint(hand.clientX, hand.clientY + below);
+        return met?.closest(".chart, .mk-plot") && !met.closest(".chart-surface");
+      });
+    };
     const sizes = new ResizeObserver(([{ borderBoxSize }]) => {
       needed = borderBoxSize[0].blockSize;
-      // Bars also go by themselves: nothing may move up under a pointer that is about to press.
-      if (needed > made || !document.querySelector("#content:hover")) make();
+      if (needed > made || !wouldMove()) make();
     });
+    const follow = (move: PointerEvent) => {
+      hand = move;
+      if (needed < made && !wouldMove()) make();
+    };
     const leave = ({ relatedTarget: next }: PointerEvent) => {
       if (!(next instanceof Element && next.closest("#content"))) make();
     };
     if (dock.current) sizes.observe(dock.current);
     document.addEventListener("pointerout", leave);
+    document.addEventListener("pointermove", follow);
     return () => {
       sizes.disconnect();
       document.removeEventListener("pointerout", leave);
+      document.removeEventListener("pointermove", follow);
     };
   }, []);
   return (

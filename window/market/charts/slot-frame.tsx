@@ -47,6 +47,23 @@ function useKeysFollow(body: RefObject<HTMLElement | null>, full: boolean): void
   }, [body, full]);
 }
 
+/**
+ * The note that the active chart's symbol isn't allowed stands above the charts. It comes, or gives its room back, once the
+ * pointer has left them: else they would move under it.
+ */
+function holdNote(): void {
+  const notes = document.querySelector<HTMLElement>(".mk-notes");
+  const charts = document.querySelector(".mk-charts:hover");
+  if (!notes || !charts || notes.style.minHeight) return;
+  notes.style.minHeight = `${notes.offsetHeight}px`;
+  notes.toggleAttribute("data-held", notes.querySelector(".allow-symbol") === null);
+  const letGo = () => {
+    notes.style.removeProperty("min-height");
+    notes.removeAttribute("data-held");
+  };
+  charts.addEventListener("pointerleave", letGo, { once: true });
+}
+
 /** One chart of several, under a head that names it. */
 export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrameProps) {
   const { index, symbol, tf, active, maxed, slow, plot } = props;
@@ -63,7 +80,9 @@ export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrame
   const maxLabel = maxed ? t("Kembalikan semua chart") : t("Perbesar chart ini");
 
   const onPress = ({ target }: SyntheticEvent) => {
-    if (target instanceof Element && !target.closest(".mk-frame-head :is(button, .popover)")) activateChart(index);
+    if (active || !(target instanceof Element) || target.closest(".mk-frame-head :is(button, .popover)")) return;
+    holdNote();
+    activateChart(index);
   };
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for a form's fields

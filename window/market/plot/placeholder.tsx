@@ -4,6 +4,13 @@ import { formatNumber } from "../../base/format.ts";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { useBars } from "./use-bars.ts";
+import type { Brick } from "./use-kind-props.ts";
+
+export const noBarsYet = ({ box }: Brick, digits: number): string =>
+  t(
+    "Harga belum bergerak sejauh ukuran kotak {box}. Perkecil ukuran kotak di menu jenis chart, atau pilih jenis lain.",
+    { box: formatNumber(box, digits) },
+  );
 
 /** Why there is no chart to show; nothing while there is one. */
 export function usePlaceholder(): ReactElement | string | null {
@@ -13,8 +20,5 @@ export function usePlaceholder(): ReactElement | string | null {
   if (bars.length > 0) return null;
   if (candles.error) return <ErrorText>{candles.error}</ErrorText>;
   if (!brick || liveCandles.length === 0) return t("Memuat candle…");
-  return t(
-    "Harga belum bergerak sejauh ukuran kotak {box}. Perkecil ukuran kotak di menu jenis chart, atau pilih jenis lain.",
-    { box: formatNumber(brick.box, digits) },
-  );
+  return noBarsYet(brick, digits);
 }

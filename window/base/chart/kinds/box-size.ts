@@ -23,13 +23,15 @@ const OUTGROWN = 1.5;
 
 /**
  * The box that suits a chart as it goes on. `defaultBoxSize` alone would change at more than every other candle, and
- * with it every brick of the chart. `of` names the candles: when it changes, their own box is taken at once.
+ * with it every brick of the chart. `of` names the candles: each have a box of their own.
  */
 export function steadyBoxSize() {
-  let held = { of: "", box: 0 };
+  const held = new Map<string, number>();
   return (of: string, candles: readonly Candle[], digits: number): number => {
     const box = defaultBoxSize(candles, digits);
-    if (held.of !== of || Math.max(box / held.box, held.box / box) >= OUTGROWN) held = { of, box };
-    return held.box;
+    const before = held.get(of);
+    if (before && Math.max(box / before, before / box) < OUTGROWN) return before;
+    held.set(of, box);
+    return box;
   };
 }

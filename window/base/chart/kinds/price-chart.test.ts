@@ -140,7 +140,8 @@ test("an automatic box stays until the candles have outgrown it", () => {
   const boxOf = steadyBoxSize();
   const spanning = (size: number) => candlesOf([1, 2, 3].map(() => [100, 100 + size, 100, 100]));
   const boxes = [10, 12, 14, 16, 12, 9].map((size) => boxOf("XAUUSD M1", spanning(size), 2));
-  expect([...boxes, boxOf("EURUSD M1", spanning(12), 2)]).toEqual([10, 10, 10, 16, 16, 9, 12]);
+  const beside = ["EURUSD M1", "XAUUSD M1"].map((of) => boxOf(of, spanning(12), 2));
+  expect([...boxes, ...beside]).toEqual([10, 10, 10, 16, 16, 9, 12, 9]);
 });
 
 test("Heikin Ashi opens in the middle of the computed body before", () => {

@@ -19,6 +19,8 @@ export class Camera {
   #fling: Motion | null = null;
   #movedByUser = false;
   #date: number | undefined;
+  /** Another chart's range that begins before these candles: older ones may come. */
+  #awaited: SharedRange | null = null;
   readonly #changed: () => void;
 
   constructor(changed: () => void) {
@@ -56,10 +58,12 @@ export class Camera {
     this.bars = bars;
     this.extent = { n: bars.n, padRight };
     this.#set(before.n === 0 ? latestViewport(this.extent) : { offset });
+    if (this.#awaited) this.take(this.#awaited);
   }
 
   /** A change that the user made or asked for, perhaps to see a date. Answers whether anything changed. */
   move(change: Partial<ChartViewport>, date?: number): boolean {
+    this.#awaited = null;
     const { span, offset } = this.viewport;
     const changed = this.#set(change);
     const moved = span !== this.viewport.span || offset !== this.viewport.offset;
@@ -114,9 +118,11 @@ export class Camera {
   }
 
   /** Shows another chart's range. That is no move of the user's, so it is never told back. */
-  take({ from, to, pad }: SharedRange): void {
+  take(range: SharedRange): void {
     this.stop();
+    const { from, to, pad } = range;
     const { n, indexOfTime } = this.bars;
+    this.#awaited = indexOfTime(from) < 0 ? range : null;
     const right = pad === null ? indexOfTime(to) : n + pad;
     this.#movedByUser = false;
     this.#date = undefined;
