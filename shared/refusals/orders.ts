@@ -414,6 +414,12 @@ export const ORDER_REASONS = {
     id: "Posisi #{ticket} tidak ditemukan (mungkin sudah tertutup).",
     en: "Position #{ticket} was not found (it may be closed already).",
   }),
+  /** In place of that one, where another connected account has it. */
+  entry_elsewhere: wording<{ ticket: number; account: string }>({
+    ai: '{ticket} is not on this account but on "{account}", and nothing was sent. If the user means that one, call again with "account": "{account}"',
+    id: "#{ticket} ada di akun {account}, bukan di akun ini. Tidak ada yang dikirim; AI harus menyebut akun itu.",
+    en: "#{ticket} is on account {account}, not on this one. Nothing was sent; the AI must name that account.",
+  }),
   stop_moved_since: wording<{ now: number; to: number }>({
     ai: "the stop loss has moved to {now} since the preview; {to} would loosen it again, so nothing was sent. Preview it anew if the user still wants it",
     id: "Stop loss-nya sudah pindah ke {now} sejak preview dibuat, dan {to} akan melonggarkannya lagi. Tidak ada yang dikirim; ubah lagi kalau tetap diinginkan.",
