@@ -5,6 +5,7 @@ import type { AiPause, ExecutionMode } from "../shared/status.ts";
 import { ActiveAccount } from "./accounts/active-account.ts";
 import { disarm } from "./accounts/armed.ts";
 import { AccountBook } from "./accounts/book.ts";
+import { holderOf } from "./accounts/holder.ts";
 import { ACCOUNT_KEY } from "./accounts/key.ts";
 import { claimOldRows, meetAccount, recordEquity, recoverAlerts, recoverDeals } from "./accounts/recording.ts";
 import { resolveAccount } from "./accounts/resolve.ts";
@@ -123,6 +124,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       accountKey: key || undefined,
       accountLabel: () => book.get(key)?.alias ?? undefined,
       accountAmongOthers: () => book.noteName(key),
+      async holderElsewhere(ticket) {
+        const others = rt.online().filter((other) => other.key !== key);
+        return book.noteName((await holderOf(ticket, others))?.key);
+      },
       isTeams: (ticket) => stores.team.running().some((one) => one.account === key && holds(one, ticket)),
       conditionalsOn: (symbol) =>
         stores.automations

@@ -1,3 +1,4 @@
+import type { Deed } from "./deed.ts";
 import type { ConfirmResult } from "./orders.ts";
 import type { IpcResult, Problem } from "./result.ts";
 
@@ -32,6 +33,8 @@ export interface ToolStep {
   file?: string;
   /** One line that describes the previewed order. */
   preview?: string;
+  /** What that does to what lies at the broker already. */
+  deed?: Deed;
   /** The key of the account that the order or the alert is for. */
   account?: string;
   /** Tells that preview from every other: orders of different accounts or stops can have the same line. */

@@ -30,6 +30,8 @@ export interface GuardOptions {
   accountLabel?: () => string | undefined;
   /** What its user calls the account, while they have several. */
   accountAmongOthers?: () => string | undefined;
+  /** What its user calls another connected account that has the position or order with this ticket, if one has. */
+  holderElsewhere?: (ticket: number) => Promise<string | undefined>;
   /** Something went otherwise than its user expects, whoever sent it. */
   onTrouble?: (trouble: Trouble) => void;
   /** Whether the AI team looks after this order or position. */

@@ -108,7 +108,7 @@ test("who confirms an order again that was sent, or just is, is told to look bef
   const { confirm_token: refused } = await guard.previewOpen(buy);
   guard.decline(refused);
   guard.previews.forget();
-  await expect(guard.confirm(refused)).rejects.toThrow("the user declined this order");
+  await expect(guard.confirm(refused)).rejects.toThrow("the user declined this request");
 
   guard.setDryRun(true);
   const validated = await guard.previewOpen(buy);
@@ -394,7 +394,7 @@ test("while the audit log can't be written nothing new is opened, but what is op
 
   const told = {
     executed: true,
-    audit_error: "the order went through, but the audit log could not be written (disk full)",
+    audit_error: "this went through, but the audit log could not be written (disk full)",
   };
   expect(await guard.confirm(previewed.confirm_token)).toMatchObject(told);
   for (const preview of [
@@ -429,7 +429,7 @@ describe("the user's no", () => {
     const { confirm_token } = await guard.previewOpen(buy);
     const late: boolean[] = during ? [] : [guard.decline(confirm_token)];
     paper.onAsk = (command) => void (command === during && late.push(guard.decline(confirm_token)));
-    await expect(guard.confirm(confirm_token)).rejects.toThrow("the user declined this order");
+    await expect(guard.confirm(confirm_token)).rejects.toThrow("the user declined this request");
     expect([late, paper.sent]).toEqual([[false], []]);
   });
 
@@ -437,7 +437,7 @@ describe("the user's no", () => {
     const { guard, paper } = paperGuard();
     const [first, second] = [await guard.previewGrid(grid), await guard.previewGrid(grid)];
     guard.decline(first.confirm_token);
-    await expect(guard.confirm(first.confirm_token)).rejects.toThrow("the user declined this order");
+    await expect(guard.confirm(first.confirm_token)).rejects.toThrow("the user declined this request");
     const late: boolean[] = [];
     paper.onAsk = (command) => void (command === "trade" && late.push(guard.decline(second.confirm_token)));
     expect((await guard.confirm(second.confirm_token)).result).toMatchObject({ done: 1, failed: 2 });

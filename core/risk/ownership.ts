@@ -76,11 +76,17 @@ export function foreignFlag(guard: TradeGuard, entry: Marked): { foreign?: 1 } {
   return owns(guard, entry) ? {} : { foreign: 1 };
 }
 
+/** Why it isn't there. An AI may have named the wrong account, or none, and its user sees the entry on another one. */
+export async function missingEntry({ opts }: TradeGuard, ticket: number, gone: Reason): Promise<Reason> {
+  const account = byAi() ? await opts.holderElsewhere?.(ticket) : undefined;
+  return account ? because("entry_elsewhere", { ticket, account }) : gone;
+}
+
 export async function openPosition(guard: TradeGuard, ticket: number, asked: Asked): Promise<Position> {
   const position = (await guard.broker.getPositions()).find((each) => each.ticket === ticket);
   if (position) return position;
   await assertGone(guard.broker);
-  throw guard.refusal(asked, undefined, [because("position_gone", { ticket })]);
+  throw guard.refusal(asked, undefined, [await missingEntry(guard, ticket, because("position_gone", { ticket }))]);
 }
 
 export async function ownPosition(guard: TradeGuard, ticket: number, asked: Asked): Promise<Position> {
@@ -95,9 +101,9 @@ export async function ownPosition(guard: TradeGuard, ticket: number, asked: Aske
 }
 
 /** Why an order waits no more, as far as that can be told: the position of one that has filled has its number. */
-export async function goneOrder({ broker }: TradeGuard, ticket: number): Promise<Reason> {
-  const position = (await broker.getPositions()).find((each) => each.ticket === ticket);
-  if (!position) return because("order_gone", { ticket });
+export async function goneOrder(guard: TradeGuard, ticket: number): Promise<Reason> {
+  const position = (await guard.broker.getPositions()).find((each) => each.ticket === ticket);
+  if (!position) return missingEntry(guard, ticket, because("order_gone", { ticket }));
   const { type, volume, symbol } = position;
   return because("order_filled", { ticket, type, volume, symbol });
 }

@@ -286,7 +286,7 @@ test("the model prepares orders, sends none, and reads with the next question wh
   expect(chat.calls[0]).toMatchObject({ tool: "preview_order", answer: { data: { account: core.rt.active } } });
   const results = model.messages[1].messages.at(-1).content;
   expect(results[0].content).not.toContain("confirm_trade");
-  expect(results[2]).toMatchObject({ is_error: true, content: expect.stringContaining("this very order") });
+  expect(results[2]).toMatchObject({ is_error: true, content: expect.stringContaining("this very request") });
   expect(results[4]).toMatchObject({
     is_error: true,
     content: expect.stringContaining("only the user sends orders here"),

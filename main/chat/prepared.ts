@@ -22,6 +22,8 @@ export const withOutcomes = (items: ChatTranscriptItem[], outcomeOf: OutcomeOf):
 /** The prices of a previewed order, or what changes of them: its line has none, and two orders may differ by nothing else. */
 export function pricesOf(preview: Record<string, unknown>): string {
   const { about, trigger_price: trigger, entry_price: entry, price, sl, tp } = preview;
+  const { when_price_reaches: reached, stop_moves_to: to } = recordOf(preview.break_even);
+  const { starts_when_price_reaches: from, stop_follows_at_distance: distance } = recordOf(preview.trailing);
   const changes = Object.entries({ price, sl, tp }).filter(([, level]) => {
     const { from, to } = recordOf(level);
     return from !== to;
@@ -33,6 +35,10 @@ export function pricesOf(preview: Record<string, unknown>): string {
     waits && t("harga {price}", { price: number(entry) }),
     typeof sl === "number" && sl > 0 && `SL ${number(sl)}`,
     typeof tp === "number" && tp > 0 && `TP ${number(tp)}`,
+    typeof reached === "number" &&
+      `break-even: ${t("SL pindah ke {to} saat harga mencapai {at}", { to: number(Number(to)), at: number(reached) })}`,
+    typeof from === "number" &&
+      `trailing stop: ${t("{distance} di belakang harga, mulai di {at}", { distance: number(Number(distance)), at: number(from) })}`,
   ]
     .filter(Boolean)
     .join(", ");

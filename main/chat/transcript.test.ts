@@ -71,8 +71,24 @@ test.each([
   ],
   [
     "preview_modify_position",
-    { order: "MODIFY BUY 0.05", sl: { from: 4700, to: 4800 }, tp: { from: 0, to: 0 } },
-    { status: "ok", preview: "MODIFY BUY 0.05", detail: "SL 4700 menjadi 4800" },
+    { order: "MODIFY BUY 0.05", about: { action: "modify" }, sl: { from: 4700, to: 4800 }, tp: { from: 0, to: 0 } },
+    { status: "ok", preview: "MODIFY BUY 0.05", deed: "change", detail: "SL 4700 menjadi 4800" },
+  ],
+  [
+    "preview_auto_stop",
+    {
+      order: "AUTOMATIC STOP for BUY 0.05",
+      about: { action: "auto" },
+      break_even: { when_price_reaches: 4805, stop_moves_to: 4800.5 },
+      trailing: { starts_when_price_reaches: 4810, stop_follows_at_distance: 10 },
+    },
+    {
+      status: "ok",
+      preview: "AUTOMATIC STOP for BUY 0.05",
+      deed: "change",
+      detail:
+        "break-even: SL pindah ke 4800,5 saat harga mencapai 4805, trailing stop: 10 di belakang harga, mulai di 4810",
+    },
   ],
   [
     "delete_alert",

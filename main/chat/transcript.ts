@@ -2,6 +2,7 @@ import { z } from "zod";
 import { readJson } from "../../core/store/json.ts";
 import { CHANGING_TOOLS, PREVIEW_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
+import { deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { isRecord, recordOf } from "../../shared/is-record.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
@@ -22,9 +23,10 @@ function answerOf(answer: unknown): NonNullable<ToolStep["answers"]> {
 
 /** Of a previewed order: what tells it from others, and what became of it later. */
 function previewOf(answered: Record<string, unknown>): Partial<StepEnd> {
-  const { order, account, confirm_token: token } = answered;
+  const { order, account, about, confirm_token: token } = answered;
   if (typeof order !== "string") return {};
   return {
+    deed: deedOf({ about: { action: String(recordOf(about).action) } }),
     ...(typeof account === "string" && { account }),
     detail: pricesOf(answered) || undefined,
     preview: order,

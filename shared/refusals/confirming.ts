@@ -50,15 +50,15 @@ export const CONFIRMING_REASONS = {
   }),
   /** For a client that gave up waiting and tries again: "run the preview again" alone would send its order twice. */
   preview_confirmed_before: wording({
-    ai: "unknown or already used confirm token; run the preview again only if get_positions, get_pending_orders and get_trade_history show nothing of its order: it was confirmed before and may have been sent",
-    id: "Preview ini sudah dikonfirmasi dan order-nya mungkin sudah terkirim. Periksa posisi dan order pending sebelum membuat preview baru.",
-    en: "This preview has been confirmed already, and its order may have been sent. Check the positions and pending orders before making a new one.",
+    ai: "unknown or already used confirm token; run the preview again only if get_positions, get_pending_orders and get_trade_history show nothing of it: it was confirmed before and may have been sent",
+    id: "Preview ini sudah dikonfirmasi dan mungkin sudah terkirim. Periksa posisi dan order pending sebelum membuat preview baru.",
+    en: "This preview has been confirmed already, and may have been sent. Check the positions and pending orders before making a new one.",
   }),
   /** Its user often sends an order on the slip and tells the AI that prepared it to go on. */
   preview_sent: wording<{ ticket: number }>({
-    ai: "unknown or already used confirm token; run the preview again only if the user asks for one more: this order was sent already, by you or by the user on the slip, and has the ticket {ticket}",
-    id: "Order ini sudah terkirim (#{ticket}). Tidak ada yang dikirim lagi.",
-    en: "This order has been sent already (#{ticket}). Nothing more was sent.",
+    ai: "unknown or already used confirm token; run the preview again only if the user asks for it once more: this was sent already, by you or by the user on the slip, and has the ticket {ticket}",
+    id: "Permintaan ini sudah terkirim (#{ticket}). Tidak ada yang dikirim lagi.",
+    en: "This request has been sent already (#{ticket}). Nothing more was sent.",
   }),
   preview_expired: wording<{ seconds: number }>({
     ai: "confirm token expired after {seconds} s; run the preview again",
@@ -86,9 +86,9 @@ export const CONFIRMING_REASONS = {
     en: "Nothing was closed: the preview showed a profit of {before}, and closing now would be a loss ({now}). Make a new one if you still want to close.",
   }),
   preview_repeated: wording({
-    ai: "you have previewed this very order once more since, and only the newest preview of it can be sent: this one was not. If the user wants the order twice, preview the second one after the first was sent",
-    id: "Order yang sama disiapkan sekali lagi sesudahnya, jadi yang ini tidak dikirim.",
-    en: "The same order was prepared once more after this one, so this one was not sent.",
+    ai: "you have previewed this very request once more since, and only the newest preview of it can be sent: this one was not. If the user wants it twice, preview the second one after the first was sent",
+    id: "Permintaan yang sama disiapkan sekali lagi sesudahnya, jadi yang ini tidak dikirim.",
+    en: "The same request was prepared once more after this one, so this one was not sent.",
   }),
   /** `prepared` are still to be confirmed, `sent` have gone out since; both of the same AI. `others`: whoever else sent one. */
   order_left_behind: wording<{
@@ -147,8 +147,8 @@ export const CONFIRMING_REASONS = {
   }),
   click_too_old: wording({
     ai: "the order waited longer than within_seconds, so it was not sent",
-    id: "Klik ini menunggu terlalu lama, jadi order tidak dikirim.",
-    en: "This click waited too long, so no order was sent.",
+    id: "Klik ini menunggu terlalu lama, jadi tidak ada yang dikirim.",
+    en: "This click waited too long, so nothing was sent.",
   }),
   price_left_click: wording<{ limit: "max_deviation_points"; clicked: number; now: number }>({
     ai: "the price has moved from {clicked} to {now} since the click, which is more than {limit}, so the order was not sent",
@@ -167,24 +167,24 @@ export const CONFIRMING_REASONS = {
   }),
   /** Of a slip that nobody answered, or whose answer nobody could write down. */
   preview_over: wording({
-    ai: "this preview no longer holds, and there is no record of its order being sent",
-    id: "Preview ini tidak berlaku lagi, dan tidak ada catatan bahwa order-nya dikirim.",
-    en: "This preview no longer holds, and there is no record of its order being sent.",
+    ai: "this preview no longer holds, and there is no record of it being sent",
+    id: "Preview ini tidak berlaku lagi, dan tidak ada catatan bahwa isinya dikirim.",
+    en: "This preview no longer holds, and there is no record of it being sent.",
   }),
   prepared_before: wording({
-    ai: "this very order was prepared in this answer already, and the user was shown its slip: a second one would be a second order. Prepare it again only if the user asks for it in a new message",
-    id: "Order yang sama sudah disiapkan di jawaban ini, jadi tidak disiapkan dua kali.",
-    en: "The same order was prepared in this answer already, so it wasn't prepared twice.",
+    ai: "this very request was prepared in this answer already, and the user was shown its slip: a second one would do it twice. Prepare it again only if the user asks for it in a new message",
+    id: "Permintaan yang sama sudah disiapkan di jawaban ini, jadi tidak disiapkan dua kali.",
+    en: "The same request was prepared in this answer already, so it wasn't prepared twice.",
   }),
   declined: wording({
-    ai: "the user declined this order in the slip; nothing was sent. Do not prepare it again unless the user asks for it.",
-    id: "Order ini Anda batalkan di slip. Tidak ada order yang dikirim.",
-    en: "You declined this order in the slip. No order was sent.",
+    ai: "the user declined this request in the slip; nothing was sent. Do not prepare it again unless the user asks for it.",
+    id: "Permintaan ini Anda tolak di slip. Tidak ada yang dikirim.",
+    en: "You declined this request in the slip. Nothing was sent.",
   }),
   declined_late: wording({
     ai: "the user pressed no to this preview after it had expired; nothing was sent. Ask them whether they still want it before you prepare or send the same again",
-    id: "Order ini Anda batalkan sesudah preview-nya kedaluwarsa. Tidak ada order yang dikirim.",
-    en: "You cancelled this order after its preview had expired. No order was sent.",
+    id: "Permintaan ini Anda tolak sesudah preview-nya kedaluwarsa. Tidak ada yang dikirim.",
+    en: "You declined this request after its preview had expired. Nothing was sent.",
   }),
   slip_unread: wording({
     ai: "the user pressed no just as the slip of this opened, and will be asked again in a moment. Nothing was sent: wait for their answer, which their slip sends by itself, and do not look for another way",
@@ -194,34 +194,34 @@ export const CONFIRMING_REASONS = {
   /** In the preview of what an AI asks for again; it may differ in lots and levels. */
   declined_before: wording({
     ai: "the user has just declined this or a part of it, or the same with other lots or levels, in your slip. Unless they have asked you for it since, ask them first, and confirm it only after their yes",
-    id: "Permintaan serupa dari AI ini baru saja Anda batalkan. Sekarang AI ini memintanya lagi.",
+    id: "Permintaan serupa dari AI ini baru saja Anda tolak. Sekarang AI ini memintanya lagi.",
     en: "You have just declined a request like this from this AI. Now it is asking again.",
   }),
   declined_ask_first: wording<{ symbol: string; side: string }>({
     ai: "the user has just declined your {side} order of {symbol} in its slip, so nothing was sent now. Ask them first. If they want it after all, use preview_order and confirm that, or call this again for what no preview can do",
-    id: "Order {side} {symbol} dari AI ini baru saja Anda batalkan, jadi yang ini tidak dikirim. AI diminta bertanya dulu kepada Anda.",
+    id: "Order {side} {symbol} dari AI ini baru saja Anda tolak, jadi yang ini tidak dikirim. AI diminta bertanya dulu kepada Anda.",
     en: "You have just declined a {side} order of {symbol} from this AI, so this one was not sent. The AI was told to ask you first.",
   }),
   /** For closing, cancelling and changing what is there. */
   declined_deed_ask_first: wording<{ tickets: readonly number[] }>({
     ai: "the user has just declined this for {tickets} in your slip, so nothing was sent now. Ask them first. If they want it after all, preview it and confirm that; what they have not declined, preview without {tickets}",
     id: ({ tickets }) =>
-      `Permintaan AI ini untuk #${tickets.join(", #")} baru saja Anda batalkan, jadi tidak ada yang dikirim. AI diminta bertanya dulu kepada Anda.`,
+      `Permintaan AI ini untuk #${tickets.join(", #")} baru saja Anda tolak, jadi tidak ada yang dikirim. AI diminta bertanya dulu kepada Anda.`,
     en: ({ tickets }) =>
       `You have just declined this AI's request about #${tickets.join(", #")}, so nothing was sent. The AI was told to ask you first.`,
   }),
   /** The pause withdraws every slip of an AI, also those that its user hasn't seen yet. */
   withdrawn_by_pause: wording({
     ai: "the user paused the orders of all AIs, and that withdrew this one too; nothing was sent. Do not look for another way. Once they have resumed, ask them whether it is still wanted.",
-    id: "Anda menjeda order AI, jadi order ini ikut dibatalkan. Tidak ada order yang dikirim.",
-    en: "You paused AI orders, so this order was withdrawn too. No order was sent.",
+    id: "Anda menjeda order AI, jadi permintaan ini ikut ditarik. Tidak ada yang dikirim.",
+    en: "You paused AI orders, so this request was withdrawn too. Nothing was sent.",
   }),
 
   /** The user has answered the slip that took its place: this one they saw no more, or never. */
   slip_replaced: wording({
-    ai: "a later slip of yours took this one's place, and the user has answered that one; this order was not sent. If it is wanted as well, preview it again: the user is then asked for it.",
-    id: "Slip berikutnya menggantikan order ini, dan Anda sudah menjawab slip itu. Order ini tidak dikirim.",
-    en: "A later slip took the place of this order, and you have answered that one. This order was not sent.",
+    ai: "a later slip of yours took this one's place, and the user has answered that one; this one was not sent. If it is wanted as well, preview it again: the user is then asked for it.",
+    id: "Slip berikutnya menggantikan slip ini, dan Anda sudah menjawabnya. Yang ini tidak dikirim.",
+    en: "A later slip took the place of this one, and you have answered that. This one was not sent.",
   }),
   sending_stopped: wording({
     ai: "the user stopped the sending before this one had left; it was not sent",
@@ -242,9 +242,9 @@ export const CONFIRMING_REASONS = {
     en: "The audit log can't be written ({cause}), so no new order is sent. Closing, cancelling and moving stops still work.",
   }),
   sent_without_log: wording<{ cause: string }>({
-    ai: "the order went through, but the audit log could not be written ({cause})",
-    id: ({ cause }) => `Order terkirim, tetapi log audit tidak bisa ditulis (${inIndonesian(cause)}).`,
-    en: "The order went through, but the audit log could not be written ({cause}).",
+    ai: "this went through, but the audit log could not be written ({cause})",
+    id: ({ cause }) => `Permintaan ini terkirim, tetapi log audit tidak bisa ditulis (${inIndonesian(cause)}).`,
+    en: "This went through, but the audit log could not be written ({cause}).",
   }),
 
   // Whose entries they are

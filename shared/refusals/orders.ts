@@ -414,6 +414,12 @@ export const ORDER_REASONS = {
     id: "Posisi #{ticket} tidak ditemukan (mungkin sudah tertutup).",
     en: "Position #{ticket} was not found (it may be closed already).",
   }),
+  /** In place of that one, where another connected account has it. */
+  entry_elsewhere: wording<{ ticket: number; account: string }>({
+    ai: '{ticket} is not on this account but on "{account}", and nothing was sent. If the user means that one, call again with "account": "{account}"',
+    id: "#{ticket} ada di akun {account}, bukan di akun ini. Tidak ada yang dikirim; AI harus menyebut akun itu.",
+    en: "#{ticket} is on account {account}, not on this one. Nothing was sent; the AI must name that account.",
+  }),
   stop_moved_since: wording<{ now: number; to: number }>({
     ai: "the stop loss has moved to {now} since the preview; {to} would loosen it again, so nothing was sent. Preview it anew if the user still wants it",
     id: "Stop loss-nya sudah pindah ke {now} sejak preview dibuat, dan {to} akan melonggarkannya lagi. Tidak ada yang dikirim; ubah lagi kalau tetap diinginkan.",
@@ -484,13 +490,14 @@ export const ORDER_REASONS = {
     id: "Aturan stop otomatis bisa memindahkan kembali SL {n} posisi.",
     en: "Automatic stop rules may move the SL of {n} of these positions back.",
   }),
-  adds_to_recent: wording<{ symbol: string; orders: readonly HeldOrders[] }>({
-    ai: ({ symbol, orders }) =>
-      `the user already has ${heldForAi(symbol, orders)}, opened or placed a moment ago. ${ADDS_FOR_AI}`,
-    id: ({ symbol, orders }) =>
-      `Anda sudah punya ${held(symbol, orders, "di")}, yang baru saja dibuka atau dipasang. Order ini menambahnya, bukan menggantikannya. Kirim yang ini hanya kalau Anda mau keduanya.`,
-    en: ({ symbol, orders }) =>
-      `You already have ${held(symbol, orders, "at")}, opened or placed a moment ago. This order adds to it and does not replace it. Send this one only if you want both.`,
+  /** `before`: those that were there longer. */
+  adds_to_recent: wording<{ symbol: string; orders: readonly HeldOrders[]; before?: readonly HeldOrders[] }>({
+    ai: ({ symbol, orders, before }) =>
+      `the user already has ${heldForAi(symbol, orders)}, opened or placed a moment ago${before ? `, and from before ${heldForAi(symbol, before)}` : ""}. ${ADDS_FOR_AI}`,
+    id: ({ symbol, orders, before }) =>
+      `Anda sudah punya ${held(symbol, orders, "di")}, yang baru saja dibuka atau dipasang${before ? `, dan dari sebelumnya ${held(symbol, before, "di")}` : ""}. Order ini menambahnya, bukan menggantikannya. Kirim yang ini hanya kalau Anda mau ${before ? "semuanya" : "keduanya"}.`,
+    en: ({ symbol, orders, before }) =>
+      `You already have ${held(symbol, orders, "at")}, opened or placed a moment ago${before ? `, and from before ${held(symbol, before, "at")}` : ""}. This order adds to it and does not replace it. Send this one only if you want ${before ? "all of them" : "both"}.`,
   }),
   adds_to_held: wording<{ symbol: string; orders: readonly HeldOrders[] }>({
     ai: ({ symbol, orders }) => `the user already has ${heldForAi(symbol, orders)}. ${ADDS_FOR_AI}`,

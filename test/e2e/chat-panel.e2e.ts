@@ -56,7 +56,7 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   await page.keyboard.press("Escape");
   await slip.getByText("2,330.00").waitFor();
   await slip.getByRole("button", { name: "Cancel" }).click();
-  await log.getByText("You declined this order").waitFor();
+  await log.getByText("You declined this request").waitFor();
   expect(terminal.sent).toBe(0);
 
   await viewSlip.click();

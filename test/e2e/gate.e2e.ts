@@ -37,7 +37,7 @@ test("the user's no holds against an AI: on its slip, and with the emergency sto
     await slipOf(page).locator(".slip-send").click({ trial: true });
     await sayNo();
     await slipOf(page).waitFor({ state: "detached" });
-    await expect(confirm(declined)).rejects.toThrow("the user declined this order");
+    await expect(confirm(declined)).rejects.toThrow("the user declined this request");
   }
 
   await page.locator(".ai-pill").click();

@@ -43,9 +43,9 @@ test.each([
   [
     {
       error:
-        "MCP error -32602: Input validation error: Invalid arguments for tool add_journal_note: Too big: expected array to have <=10 items at tags\nToo small: expected number to be >0 at ticket\nToo big: expected number to be <=100 at sl\nToo small: expected number to be >=2 at expires_in_minutes\nno such day at from",
+        'MCP error -32602: Input validation error: Invalid arguments for tool add_journal_note: Too big: expected array to have <=10 items at tags\nToo small: expected number to be >0 at ticket\nToo big: expected number to be <=100 at sl\nToo small: expected number to be >=2 at expires_in_minutes\nno such day at from\nUnrecognized key: "id"',
     },
-    "Tag: paling banyak 10 isian.\nTicket: harus lebih dari 0.\nStop loss: paling besar 100.\nHapus otomatis setelah: paling kecil 2.\nfrom: no such day",
+    'Tag: paling banyak 10 isian.\nTicket: harus lebih dari 0.\nStop loss: paling besar 100.\nHapus otomatis setelah: paling kecil 2.\nfrom: no such day\nIsian tidak dikenal: "id".',
   ],
   [
     { error: "maxAccounts: Too big: expected number to be <=10; theme: Invalid option: expected one of dark|light" },
@@ -59,11 +59,22 @@ test.each([
   [{ error: "database or disk is full" }, "Gagal mengakses berkas: disk penuh."],
   [
     { error: "", why: [because("sent_without_log", { cause: "database or disk is full" })] },
-    "Order terkirim, tetapi log audit tidak bisa ditulis (disk penuh).",
+    "Permintaan ini terkirim, tetapi log audit tidak bisa ditulis (disk penuh).",
   ],
   [{ error: " words of another system " }, "words of another system"],
   [{}, ""],
 ])("%j is told as %j", (problem, told) => expect(problemText(problem)).toBe(told));
+
+test.each(["declined", "declined_late", "withdrawn_by_pause", "slip_replaced", "preview_over"])(
+  "what its user never sent isn't told as an order that is cancelled by now: %s",
+  (code) => {
+    // Its slip may have asked to cancel one, and that still waits.
+    for (const lang of ["id", "en"] as const) {
+      setLang(lang);
+      expect(problemText({ why: [{ code, facts: {} }] })).not.toMatch(/batal|cancel|order ini|this order/i);
+    }
+  },
+);
 
 test("an AI's order that was held back is told in the reader's language", () => {
   const pause = { paused: true, by: "user", reason: "", at: "2024-06-03T03:45:00Z" } as const;

@@ -61,10 +61,9 @@ function toolRefusal(text: string): string | undefined {
   const lines = /^(?:MCP error -32602: )?Input validation error: Invalid arguments for tool \w+: (.*)$/s.exec(
     text,
   )?.[1];
-  return lines?.replace(
-    /^(.*) at (\S+)$/gm,
-    (_, message, field) => valueFault(field, message) ?? `${labelOf(field)}: ${message}`,
-  );
+  return lines
+    ?.replace(/^Unrecognized keys?: (.*?)(?: at \S+)?$/gm, (_, names) => t("Isian tidak dikenal: {names}.", { names }))
+    .replace(/^(.*) at (\S+)$/gm, (_, message, field) => valueFault(field, message) ?? `${labelOf(field)}: ${message}`);
 }
 
 /** A refusal of settings: "field: message", joined with "; ". */

@@ -44,7 +44,7 @@ function previewLine(order: string): string {
 }
 
 function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
-  const { name, input, status, error, why, detail, file, preview, account, token, outcome, answers = [] } = step;
+  const { name, input, status, error, why, detail, file, preview, deed, account, token, outcome, answers = [] } = step;
   const whose = useNameElsewhere()(account);
   const showSlip = useSlipAside(token);
   const asShown = useAsShown();
@@ -70,11 +70,7 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
                 Preview{whose && ` (${whose})`}: {asShown([previewLine(preview), detail].filter(Boolean).join(", "))}
               </p>
             )}
-            {outcome && (
-              <p className="chat-outcome">
-                {outcomeLine(outcome, name === "preview_cancel_order" ? "cancel" : undefined)}
-              </p>
-            )}
+            {outcome && <p className="chat-outcome">{outcomeLine(outcome, deed)}</p>}
             {isUnanswered && !outcome && <p className="chat-outcome">{t("Belum dikirim.")}</p>}
             {file && (
               <Button small onClick={() => void chat.openReport(file)}>

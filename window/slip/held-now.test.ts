@@ -31,4 +31,12 @@ test("of the orders that it adds to, those are told that are still there", () =>
   );
   expect(heldNow({ about, why }, [position(3, "BUY", 0.02)], [])).toEqual(adds(group("BUY", 0.02, [3])));
   expect(heldNow({ about, why }, [], [])).toEqual([]);
+
+  const [recent, before] = [[group("BUY", 0.05, [2])], [group("BUY", 0.05, [1])]];
+  const both = [because("adds_to_recent", { symbol, orders: recent, before })];
+  expect(heldNow({ about, why: both }, [position(1, "BUY"), position(2, "BUY")], [])).toEqual(both);
+  expect(heldNow({ about, why: both }, [position(2, "BUY")], [])).toEqual(adds(...recent));
+  expect(heldNow({ about, why: both }, [position(1, "BUY")], [])).toEqual([
+    because("adds_to_held", { symbol, orders: before }),
+  ]);
 });

@@ -40,9 +40,16 @@ export function heldNow(
       }
       case "adds_to_recent":
       case "adds_to_held": {
-        const tickets = (reason.facts as { orders: readonly HeldOrders[] }).orders.flatMap((each) => each.tickets);
-        const left = stillThere(tickets, positions, orders);
-        return left.length > 0 ? because(reason.code, { symbol, orders: left }) : [];
+        const told = reason.facts as Record<"orders" | "before", readonly HeldOrders[] | undefined>;
+        const [left, before] = [told.orders, told.before].map((groups = []) =>
+          stillThere(
+            groups.flatMap(({ tickets }) => tickets),
+            positions,
+            orders,
+          ),
+        );
+        if (left.length === 0) return before.length > 0 ? because("adds_to_held", { symbol, orders: before }) : [];
+        return because(reason.code, { symbol, orders: left, ...(before.length > 0 && { before }) });
       }
       default:
         return reason;

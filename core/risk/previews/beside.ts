@@ -73,10 +73,15 @@ export function heldWarnings(side: Side, symbol: string, holdings: readonly Hold
   const like = holdings.filter((held) => held.side === side);
   if (by.kind !== "ai" || like.length === 0) return [];
   const recent = like.filter(({ since }) => since !== undefined && now - since < RECENT_S);
-  const told = by.client === "chat" ? like : recent;
-  if (told.length === 0) return [];
-  const orders = [...new Set(told.map(({ waits }) => waits))].map((waits) => {
-    const alike = told.filter((held) => held.waits === waits);
+  const older = by.client === "chat" ? like.filter((held) => !recent.includes(held)) : [];
+  const [orders, before] = [recent, older].map(byType(side));
+  if (recent.length > 0) return [because("adds_to_recent", { symbol, orders, ...(older.length > 0 && { before }) })];
+  return older.length > 0 ? [because("adds_to_held", { symbol, orders: before })] : [];
+}
+
+const byType = (side: Side) => (entries: readonly Holding[]) =>
+  [...new Set(entries.map(({ waits }) => waits))].map((waits) => {
+    const alike = entries.filter((held) => held.waits === waits);
     return {
       type: waits ?? side,
       volume: exact(sum(alike, ({ volume }) => volume)),
@@ -84,8 +89,6 @@ export function heldWarnings(side: Side, symbol: string, holdings: readonly Hold
       prices: waits ? alike.map(({ from }) => from) : [],
     };
   });
-  return [because(told.length === recent.length ? "adds_to_recent" : "adds_to_held", { symbol, orders })];
-}
 
 /** An order against what is open, or a breakout order against one that waits on the other side. */
 export function oppositeWarnings(

@@ -22,6 +22,7 @@ import {
   foreignFlag,
   leftAlone,
   manageablePositions,
+  missingEntry,
   OTHERS,
   openPosition,
   ownPosition,
@@ -110,7 +111,7 @@ export async function prepareCloseMany(
   if (manageable.length === 0) {
     const why =
       found.length === 0
-        ? [because("positions_gone")]
+        ? [await missingEntry(guard, tickets[0], because("positions_gone"))]
         : leftAlone(guard, because("positions_of_others", { limit: OTHERS }));
     throw guard.refusal(asked, undefined, why);
   }

@@ -48,7 +48,7 @@ test("what its user pressed no to before they could read it, only they send", as
 });
 
 test.each([
-  [undefined, "the user declined this order"],
+  [undefined, "the user declined this request"],
   ["refused", "this preview no longer holds"],
 ] as const)("what they were to answer once more isn't waited for once they can't (%s)", async (how, why) => {
   const { confirm_token } = await call("preview_order", buy);
@@ -58,7 +58,7 @@ test.each([
 });
 
 test.each([
-  [undefined, "the user declined this order"],
+  [undefined, "the user declined this request"],
   ["replaced", "a later slip of yours took this one's place"],
   ["over", "this preview no longer holds"],
 ] as const)("the audit log tells why an order wasn't sent (%s)", async (how, why) => {

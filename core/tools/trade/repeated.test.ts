@@ -323,7 +323,10 @@ test("an AI's order tells that it adds to those like it that are still there: in
   await expect(byAi("quick_order", { symbol: "XAUUSD", side: "BUY", volume: 0.02 })).rejects.toThrow(
     `the user already has BUY 0.02 XAUUSD (#${held})`,
   );
-  expect(await told()).toEqual([open, { type: "BUY_LIMIT", volume: 0.02, tickets: [waiting], prices: [4750] }]);
+  const recent = [open, { type: "BUY_LIMIT", volume: 0.02, tickets: [waiting], prices: [4750] }];
+  expect(await told()).toEqual(recent);
+  // An older one beside it makes it no less new.
+  expect(await told(byChat)).toEqual(recent);
   expect(await told(core.call)).toBeUndefined();
   expect(await told(byAi, { ...buy, side: "SELL", sl: 4950 })).toBeUndefined();
 

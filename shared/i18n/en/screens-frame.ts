@@ -298,6 +298,7 @@ export const screensFrame = {
   "{field}: harus bilangan bulat.": "{field}: must be a whole number.",
   "{field}: harus berupa angka.": "{field}: must be a number.",
   "{field}: nilainya tidak bisa dipakai.": "{field}: this value cannot be used.",
+  "Isian tidak dikenal: {names}.": "Unknown field: {names}.",
   "Tanya apa saja tentang akun dan pasar Anda. Asisten membaca data langsung dari MT5.":
     "Ask anything about your account and the market. The assistant reads data straight from MT5.",
   "Order yang disiapkan asisten menunggu persetujuan Anda di slip. Asisten juga bisa menekan tombol order sendiri, kecuali Anda melarangnya di Pengaturan > AI.":

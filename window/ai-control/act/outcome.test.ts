@@ -3,7 +3,7 @@ import { because } from "../../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../../shared/result.ts";
 import { asActor } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
-import { setOff, slipOpened } from "../../base/data/set-off.ts";
+import { setOff, setOffUnsent, slipOpened } from "../../base/data/set-off.ts";
 import { BeastQueue } from "../../market/quick-queue/queue.ts";
 import { CLICK, filled, heldCalls } from "../../market/quick-queue/testing.ts";
 import { dropWaiting, outcomeOf } from "./outcome.ts";
@@ -69,6 +69,17 @@ test("a click whose order isn't sent at once, but asked about in a slip, is neve
   const outcome = outcomeOf(actor);
   await vi.advanceTimersByTimeAsync(100);
   expect(await outcome).toEqual({ outcome: expect.stringMatching(/has opened a slip.*MT5/), slip });
+});
+
+test("a click whose slip still waits for the broker's check has sent nothing", async () => {
+  const actor = { source: "chat", granted: "order" } as const;
+  asActor(actor, () => {
+    setOff(Promise.resolve({ ...CHECK, fate: "refused" }));
+    setOffUnsent(new Promise(() => {}));
+  });
+  const outcome = outcomeOf(actor);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(await outcome).toEqual({ outcome: expect.stringMatching(/^nothing was sent.*MT5/) });
 });
 
 test.each<[string, number, IpcResult, object]>([

@@ -60,20 +60,20 @@ export async function outcomeOf(actor: AiActor, work?: unknown): Promise<Partial
   const { underWay, sending, answers, slip } = press;
   // Only what sends tells a fate. A preview that was refused counts where nothing was sent after it.
   const sent = answers.filter((answer) => answer.ok || answer.fate);
-  if (underWay > 0 && sending === 0 && sent.length === 0) {
+  const refused = answers.flatMap((answer) => (answer.ok || answer.fate === "unknown" ? [] : answer));
+  const refusedFor = new Set(refused.map(errorForAi));
+  if (underWay > 0 && sending === 0 && refused.length === answers.length) {
     press.isOver = true;
-    return { outcome: UNCHECKED };
+    return { outcome: [UNCHECKED, ...refusedFor].join(". ") };
   }
   if (underWay > 0)
     return { fate: "unknown", outcome: STILL_OUT, ...(sent.length > 0 && { answers: sent.map(forAi) }) };
   if (answers.length === 0 && !slip) return nothing;
-  if (answers.every((answer) => !answer.ok && answer.fate !== "unknown")) {
-    const refused = answers.filter((answer) => !answer.ok);
-    const texts = new Set(refused.map(errorForAi));
+  if (refused.length === answers.length) {
     // An order that may be one too many isn't sent at once, but its slip asks.
-    if (slip) return { outcome: [SLIP_OPENED, ...texts].join(". "), ...(actor.source === "chat" && { slip }) };
+    if (slip) return { outcome: [SLIP_OPENED, ...refusedFor].join(". "), ...(actor.source === "chat" && { slip }) };
     const why = refused.flatMap((answer) => answer.why ?? []);
-    return { done: false, fate: "refused", why_not: [...texts].join("; "), ...(why.length > 0 && { why }) };
+    return { done: false, fate: "refused", why_not: [...refusedFor].join("; "), ...(why.length > 0 && { why }) };
   }
   const fates = sent.map(fateOf);
   const fate = (["unknown", "sent"] as const).find((one) => fates.includes(one));
