@@ -1,12 +1,13 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
-import { asProgram, begin, callerNamed } from "../core/call/call.ts";
+import { asProgram, begin, type Caller, callerNamed, OWNER } from "../core/call/call.ts";
 import { lookForMissing } from "../core/risk/missing-levels.ts";
 import { type CoreOptions, startCore } from "./core-runtime.ts";
 
 const UNKNOWN = "unknown or already used confirm token; run the preview again";
 const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+const REFUSES_LEVELS = { refuse: "Invalid stops", match: ({ action }: { action?: unknown }) => action === "modify" };
 
 let core: Awaited<ReturnType<typeof startCore>>;
 const start = async (options?: CoreOptions) => {
@@ -124,9 +125,10 @@ test("so do a quick click, a grid and an entry with several targets", async () =
   expect(events).toHaveLength(3);
 });
 
-test("a level that the broker left out is told on every way to an order, and kept among the events", async () => {
-  const { account } = await start();
-  account.takesLevels = false;
+test("a level that the broker leaves out and won't take is told on every way to an order, and kept among the events", async () => {
+  const terminal = await start();
+  terminal.account.takesLevels = false;
+  terminal.fault("trade", REFUSES_LEVELS);
   const told = "WITHOUT the stop loss";
   const order = { ...buy, volume: 0.04, sl: 1000 };
   expect((await confirm(await previewed(order))).result).toMatchObject({ warning: expect.stringContaining(told) });
@@ -151,37 +153,35 @@ test("a level that the broker left out is told on every way to an order, and kep
   expect(events.map((event: { data: { why: unknown[] } }) => event.data.why.length)).toEqual([1, 2, 1, 1]);
 });
 
-test("what an AI sends by itself is given at once what the broker left out", async () => {
-  const terminal = await start();
-  terminal.setPrice("XAUUSD", 2000, 0);
-  terminal.account.takesLevels = false;
-  const levels = { sl: 1990, tp: 2010 };
-  const asAi = (tool: string, input: object) =>
-    begin({ kind: "ai", client: "mcp" }, () => core.call(tool, { ...input }), { thread: {} });
-  const { confirm_token } = await asAi("preview_order", { ...buy, ...levels });
-  const single = await asAi("confirm_trade", { confirm_token });
-  terminal.setPrice("EURUSD", 1.1, 0);
-  const targets = [1.11, 1.12];
-  const asked = { symbol: "EURUSD", side: "BUY", volume: 0.02, sl: 1.09, tps: targets };
-  const bracket = await asAi("place_bracket_order", asked);
-  const each = targets.map((tp) => ({ sl: 1.09, tp }));
-  expect([...terminal.account.positions.values()]).toMatchObject([levels, ...each]);
-  expect([single.result.why, bracket.why]).toMatchObject([
-    [{ code: "levels_set_late" }],
-    [{ code: "levels_set_late" }],
-  ]);
-});
+test.each<Caller>([OWNER, { kind: "ai", client: "mcp" }])(
+  "what $kind sends is given at once what the broker left out",
+  async (by) => {
+    const terminal = await start();
+    terminal.setPrice("XAUUSD", 2000, 0);
+    terminal.account.takesLevels = false;
+    const levels = { sl: 1990, tp: 2010 };
+    const asThem = (tool: string, input: object) => begin(by, () => core.call(tool, { ...input }), { thread: {} });
+    const { confirm_token } = await asThem("preview_order", { ...buy, ...levels });
+    const single = await asThem("confirm_trade", { confirm_token });
+    terminal.setPrice("EURUSD", 1.1, 0);
+    const targets = [1.11, 1.12];
+    const asked = { symbol: "EURUSD", side: "BUY", volume: 0.02, sl: 1.09, tps: targets };
+    const bracket = await asThem("place_bracket_order", asked);
+    const each = targets.map((tp) => ({ sl: 1.09, tp }));
+    expect([...terminal.account.positions.values()]).toMatchObject([levels, ...each]);
+    expect([single.result.why, bracket.why]).toMatchObject([
+      [{ code: "levels_set_late" }],
+      [{ code: "levels_set_late" }],
+    ]);
+  },
+);
 
 test("whoever gives a position one of the levels that it lacks still gets the other", async () => {
   const terminal = await start();
   terminal.setPrice("XAUUSD", 2000, 0);
   terminal.account.takesLevels = false;
-  const refusing = { refuse: "Invalid stops", match: ({ action }: { action?: unknown }) => action === "modify" };
-  const accept = terminal.fault("trade", refusing);
-  const asAi = (tool: string, input: object) =>
-    begin({ kind: "ai", client: "mcp" }, () => core.call(tool, { ...input }), { thread: {} });
-  const { confirm_token } = await asAi("preview_order", { ...buy, sl: 1990, tp: 2010 });
-  await asAi("confirm_trade", { confirm_token });
+  const accept = terminal.fault("trade", REFUSES_LEVELS);
+  await confirm(await previewed({ sl: 1990, tp: 2010 }));
   const [position] = terminal.account.positions.values();
   expect(position).toMatchObject({ sl: 0, tp: 0 });
   position.tp = 2020;
@@ -191,6 +191,22 @@ test("whoever gives a position one of the levels that it lacks still gets the ot
     await asProgram(() => lookForMissing(account), account);
     expect(position).toMatchObject({ sl: 1990, tp: 2020 });
   }, 10_000);
+});
+
+test("what its user gives one position while another gets what it lacks stays", async () => {
+  const terminal = await start();
+  terminal.setPrice("XAUUSD", 2000, 0);
+  terminal.account.takesLevels = false;
+  terminal.fault("trade", { delay: 500, times: 1, match: REFUSES_LEVELS.match });
+  const sent = core.call("place_bracket_order", { ...buy, volume: 0.02, sl: 1990, tps: [2010, 2020] });
+  const { positions } = terminal.account;
+  await expect.poll(() => core.rt.audit.owed.missingLevels(core.rt.active!).length).toBe(2);
+  [...positions.values()][1].sl = 1995;
+  await sent;
+  expect([...positions.values()]).toMatchObject([
+    { sl: 1990, tp: 2010 },
+    { sl: 1995, tp: 2020 },
+  ]);
 });
 
 test("it is told a moment later where the terminal is slow to list the position", async () => {

@@ -183,16 +183,14 @@ function settleHere(rt: Runtime, row: ConditionalRow, { status, result }: Ended)
 async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: TradeReply): Promise<void> {
   if (!reply.deal) return;
   const { broker, guard } = rt.account();
-  let { onTrouble } = guard.opts;
+  let isNews = true;
   const look = async () => {
     // Not what was listed before the order went.
     await broker.prime({});
     const noted = { ...reply };
-    const { audit, limits, opts } = guard;
-    const outside = { audit, broker, limits, opts: { ...opts, onTrouble } };
+    const why = await noteFilled(guard, [{ reply: noted, order: data.order }], isNews);
     // Whoever couldn't read it goes on looking, and tells the user by itself.
-    onTrouble = undefined;
-    const why = await noteFilled(outside, [{ reply: noted, order: data.order }], guard);
+    isNews = false;
     addWarnings(noted, why);
     const row = rt.automations.get(id);
     if (row?.kind === "conditional") rt.automations.note(id, { data: { ...row.data, result: noted } });

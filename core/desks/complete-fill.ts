@@ -21,5 +21,5 @@ export async function completeFill(
   const { server_time } = await guard.broker.getAccount();
   if (!isFreshlyOpened(position, server_time)) return [];
   const order = { symbol, volume, price, sl, tp };
-  return noteFilled(guard, [{ reply: { order: ticket, filled_volume: volume }, order }], guard);
+  return noteFilled(guard, [{ reply: { order: ticket, filled_volume: volume }, order }]);
 }

@@ -21,7 +21,6 @@ import { jointFate } from "./fate.ts";
 import { noteFilled } from "./filled.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 import { riskProblems } from "./loss.ts";
-import { keeperOf } from "./missing-levels.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { moveOverdueStops } from "./overdue-stops.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
@@ -197,7 +196,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
     const { request: order } = previews[i];
     return result && order.action === "open" ? { reply: result, order } : [];
   });
-  const filled = live ? await noteFilled(guard, carried, request.noted ? guard : keeperOf(guard)) : [];
+  const filled = live ? await noteFilled(guard, carried) : [];
   const why = [...(failure ? [unsentReason(legs, failure)] : []), ...(whole.changed ? [whole.changed] : []), ...filled];
   const warning = why.map(toAi).join("; ");
   return {

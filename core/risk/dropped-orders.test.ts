@@ -95,3 +95,41 @@ test("what the expert cancels of a grid at its target was not dropped, though th
   expect(core.rt.events.recent({ account: core.rt.active, kind: "warning" })).toEqual([]);
   await core.stop();
 }, 30_000);
+
+test("a stop-limit order that went while nobody looked was dropped only if its limit was reached after its trigger", async () => {
+  const core = await startCore({ hooks: { waitingOrdersMs: 500 } });
+  const terminal = await core.terminal({ balance: 1000, leverage: 100 });
+  terminal.setPrice("XAUUSD", 4714, 0);
+  const order = { symbol: "XAUUSD", side: "SELL", type: "stop_limit", volume: 0.07, price: 4712 };
+  const send = async (limit_price: number) => {
+    const { confirm_token } = await core.call("preview_order", { ...order, limit_price, expires_in_minutes: 5 });
+    return (await core.call("confirm_trade", { confirm_token })).result.order;
+  };
+  const [expired, dropped] = [await send(4713.5), await send(4712.5)];
+  const waiting = () => core.rt.waitingOrders.waiting(core.rt.active!);
+  const placed = terminal.market.clock.server();
+  const end = placed + 7;
+  terminal.account.orders.get(expired)!.time_expiration = end;
+  await expect.poll(() => waiting().map(({ time_expiration }) => time_expiration), { timeout: 5000 }).toContain(end);
+  const tick = async (after: number) =>
+    expect.poll(() => terminal.market.clock.server(), { timeout: 9000 }).toBeGreaterThan(after);
+  await tick(placed + 1);
+
+  await terminal.offline();
+  terminal.deposit(-900);
+  terminal.setPrice("XAUUSD", 4711.8, 0);
+  await tick(terminal.market.clock.server());
+  terminal.setPrice("XAUUSD", 4713, 0);
+  await tick(end);
+  await terminal.online();
+  await expect.poll(waiting, { timeout: 15_000 }).toEqual([]);
+  const told = core.rt.events.recent({ account: core.rt.active, kind: "warning" }).flatMap(({ data }) => data.why);
+  expect(told).toEqual(
+    expect.arrayContaining([
+      expect.objectContaining({ code: "order_expired", facts: expect.objectContaining({ ticket: expired }) }),
+      expect.objectContaining({ code: "order_dropped", facts: expect.objectContaining({ ticket: dropped }) }),
+    ]),
+  );
+  expect(told).toHaveLength(2);
+  await core.stop();
+}, 40_000);

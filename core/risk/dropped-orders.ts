@@ -3,6 +3,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { groupBy } from "../analysis/group-by.ts";
+import { orderSide } from "../analysis/positions.ts";
 import { fills } from "../analysis/stress.ts";
 import type { PendingOrder } from "../bridge/records.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
@@ -12,6 +13,7 @@ import type { WaitingOrder } from "../store/waiting-orders.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
 import { lastClosing, STROKE_S } from "./bundles/grid-result.ts";
 import { jumpedRisk } from "./change.ts";
+import { limitPriceOf } from "./limit-price.ts";
 import { owns } from "./ownership.ts";
 
 const DAY_S = 86_400;
@@ -187,7 +189,7 @@ async function settle(
 
 /** The broker's time when the price came to the order within this time, and before it expired; none if it didn't. */
 async function reachedAt(
-  { broker }: TradingAccount,
+  { broker, guard }: TradingAccount,
   order: WaitingOrder,
   { from, to, now }: Record<"from" | "to" | "now", number>,
 ): Promise<number | undefined> {
@@ -201,8 +203,15 @@ async function reachedAt(
   const length = isRecent ? 1 : 60;
   // The bar in which the order was placed may have been there before it.
   const within = bars.filter(({ time }) => time > from && time <= to + CLOCK_S && !(end > 0 && time + length > end));
-  const looked = bars.length > 0 ? within : [{ time: to, low: bid, high: bid }];
+  const looked = bars.length > 0 ? within : [{ time: to, low: bid, high: bid, close: bid }];
   // The ask fills a buy order.
   const lift = type.startsWith("BUY") ? ask - bid : 0;
-  return looked.find(({ low, high }) => fills(order, low + lift) || fills(order, high + lift))?.time;
+  const meets = (one: Pick<PendingOrder, "type" | "price_open">, ...prices: number[]) =>
+    prices.some((price) => fills(one, price + lift));
+  const first = looked.findIndex(({ low, high }) => meets(order, low, high));
+  const limit = limitPriceOf(guard, order);
+  if (first < 0 || !limit) return looked[first]?.time;
+  // The trigger of a stop-limit order only lets a limit order wait. Of its bar, only the last price surely came after it.
+  const waits = { type: `${orderSide(type)}_LIMIT`, price_open: limit } as const;
+  return looked.slice(first).find(({ low, high, close }, i) => meets(waits, ...(i > 0 ? [low, high] : [close])))?.time;
 }

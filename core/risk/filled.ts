@@ -13,7 +13,7 @@ import type { Bundle } from "./bundles/bundle.ts";
 import { joinTarget } from "./bundles/grid-target.ts";
 import type { TradeGuard } from "./guard.ts";
 import { lossInUsd } from "./loss.ts";
-import { keeperOf, mended, setMissing, wasLeftOut, whyClosed } from "./missing-levels.ts";
+import { mended, setMissing, wasLeftOut, whyClosed } from "./missing-levels.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { oppositeWarnings } from "./previews/beside.ts";
 import type { NewOrder } from "./previews/new-order.ts";
@@ -22,8 +22,8 @@ import { fixed } from "./volume.ts";
 
 /** Whoever has sent an order waits no longer for a look at what became of it. */
 const LOOK_MS = 1000;
-/** Setting what is missing takes longer, and keeps no user waiting. */
-const KEEPER_MS = 5000;
+/** Setting what is missing may take so much longer. */
+const SET_MS = 4000;
 /** A terminal may list a new position a moment after it has told of its deal. */
 const AGAIN_MS = 2000;
 /** So often a terminal that tells nothing is asked: by then it has come back, or is told of as away. */
@@ -43,24 +43,19 @@ type Promised = Asked & Pick<Carried, "reply">;
 /** An order that was found again has no answer with a deal, only its lots. */
 const hasFilled = ({ deal, filled_volume }: Carried["reply"]): boolean => Boolean(deal || filled_volume);
 
-type Outside = Pick<TradeGuard, "audit" | "broker" | "limits" | "opts">;
-
 /**
  * Notes in these replies how many lots their orders have filled by now: it may be less than was asked for. Answers what
  * their user must know of positions that opened otherwise than promised, and tells it them as well: some brokers open an
- * order without its stop or target, in part, or at a price that is worse than quoted. `carried` is one trade. `keeper`: the
- * account's guard, where no user has just confirmed it; it then sets what is missing.
+ * order without its stop or target, in part, or at a price that is worse than quoted. What is missing is set. `carried` is one
+ * trade. `isNews`: its user hasn't been told yet.
  */
-export async function noteFilled(guard: Outside, carried: readonly Carried[], keeper?: TradeGuard): Promise<Reason[]> {
+export async function noteFilled(guard: TradeGuard, carried: readonly Carried[], isNews = true): Promise<Reason[]> {
   const promised = carried.flatMap(({ reply, order }) =>
     reply.order && (order?.sl || order?.tp) ? { reply, ...order } : [],
   );
   const [trouble, ...areRead] = await Promise.all([
     promised.some(({ reply }) => hasFilled(reply))
-      ? Promise.race([
-          lookAt(guard, promised, keeper),
-          sleep(keeper ? KEEPER_MS : LOOK_MS, [because("levels_unchecked")], { ref: false }),
-        ])
+      ? Promise.race([lookAt(guard, promised, isNews), lookedTooLong(guard, promised)])
       : [],
     ...carried.map(({ reply }) => noteVolume(guard, reply)),
   ]);
@@ -72,15 +67,24 @@ export async function noteFilled(guard: Outside, carried: readonly Carried[], ke
       : because("filled_in_part", { filled, volume });
   });
   const symbol = carried.flatMap(({ order, closes }) => order?.symbol ?? closes?.symbol ?? [])[0];
-  if (symbol && parts.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why: parts });
+  if (isNews && symbol && parts.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why: parts });
   return [...trouble, ...parts, ...(areRead.includes(false) ? [because("volume_unread")] : [])];
+}
+
+async function lookedTooLong({ audit, opts }: TradeGuard, promised: readonly Promised[]): Promise<Reason[]> {
+  await sleep(LOOK_MS, undefined, { ref: false });
+  const isSetting = audit.owed
+    .missingLevels(opts.accountKey ?? "")
+    .some(({ ticket }) => promised.some(({ reply }) => reply.order === ticket));
+  if (isSetting) await sleep(SET_MS, undefined, { ref: false });
+  return [because("levels_unchecked")];
 }
 
 /** Tells the user what is wrong with these orders' positions; looks once more if they aren't listed yet, or can't be read. */
 async function lookAt(
-  guard: Outside,
+  guard: TradeGuard,
   promised: readonly Promised[],
-  keeper: TradeGuard | undefined,
+  isNews: boolean,
   again = true,
   tries = TRIES,
 ): Promise<Reason[]> {
@@ -93,12 +97,12 @@ async function lookAt(
     };
     let open = await look();
     const isUnlisted = ({ reply, position }: (typeof open)[number]) =>
-      hasFilled(reply) && !position && !(keeper && whyClosed(keeper, reply.order ?? 0));
+      hasFilled(reply) && !position && !whyClosed(guard, reply.order ?? 0);
     if (again && open.some(isUnlisted)) {
-      setTimeout(() => void lookAt(guard, promised, keeper, false), AGAIN_MS).unref();
+      setTimeout(() => void lookAt(guard, promised, isNews, false), AGAIN_MS).unref();
       return [];
     }
-    const done = keeper ? await setMissing(keeper, open) : [];
+    const done = await setMissing(guard, open);
     if (done.length > 0) open = await look();
     const without = (level: Level) =>
       open.flatMap(({ position, [level]: asked }) =>
@@ -112,15 +116,14 @@ async function lookAt(
       ...(aimless.length > 0 ? [because("opened_without_target", { tickets: aimless })] : []),
     ];
     // Whoever has heard from another search that a level is missing hears that it is set.
-    const { onTrouble } = keeper && done.length > 0 ? keeper.opts : opts;
-    const news = [...done, ...why];
-    if (news.length > 0) onTrouble?.({ event: "warning", symbol, why: news });
+    const news = isNews || done.length > 0 ? [...done, ...why] : [];
+    if (news.length > 0) opts.onTrouble?.({ event: "warning", symbol, why: news });
     const tickets = promised.flatMap(({ reply }) => reply.order ?? []);
     noteSeen(guard, tickets);
-    return [...(keeper ? mended(keeper, tickets) : []), ...why];
+    return [...mended(guard, tickets), ...why];
   } catch (error) {
     opts.log?.(`what was just opened on ${symbol} could not be read:`, errorText(error));
-    if (tries > 1) setTimeout(() => void lookAt(guard, promised, keeper, again, tries - 1), AGAIN_MS).unref();
+    if (tries > 1) setTimeout(() => void lookAt(guard, promised, isNews, again, tries - 1), AGAIN_MS).unref();
     return [because("levels_unchecked")];
   }
 }
@@ -136,7 +139,7 @@ export function noteSeen({ audit, opts }: Pick<TradeGuard, "audit" | "opts">, ti
 
 /** The loss at the stops, as the orders were filled; one that is closed already loses nothing more. */
 async function riskAsFilled(
-  { broker, limits: { max_risk_per_trade_usd: most } }: Outside,
+  { broker, limits: { max_risk_per_trade_usd: most } }: TradeGuard,
   symbol: string,
   open: readonly (Promised & { position?: Position })[],
 ): Promise<Reason[]> {
@@ -154,7 +157,7 @@ async function riskAsFilled(
 
 /** What a quick order has left open on the other side: no preview told its user that it wouldn't close it. */
 export async function heldAgainst(
-  { broker, opts }: Outside,
+  { broker, opts }: TradeGuard,
   { symbol: name, side }: Pick<NewOrder, "symbol" | "side">,
 ): Promise<Reason[]> {
   const look = async () => {
@@ -170,7 +173,7 @@ export async function heldAgainst(
 }
 
 /** Answers whether the terminal could be asked for it. */
-async function noteVolume({ broker, opts }: Outside, reply: Carried["reply"]): Promise<boolean> {
+async function noteVolume({ broker, opts }: TradeGuard, reply: Carried["reply"]): Promise<boolean> {
   if (!reply.deal) return true;
   try {
     const volume = await broker.getFilledVolume(reply.deal);
@@ -201,7 +204,7 @@ export async function noteConfirmed(
   const goBack = previews.flatMap((each, i) => (each?.goesBack && !result.steps?.[i]?.error ? each.goesBack : []));
   const why = [
     ...(result.steps && goBack.length > 0 ? [because("auto_stops_move_back", { n: goBack.length })] : goBack),
-    ...(await noteFilled(guard, carried, keeperOf(guard))),
+    ...(await noteFilled(guard, carried)),
     ...(single?.action === "open" ? await joinTarget(guard, single.symbol, single.comment) : []),
   ];
   if (why.length === 0) return;

@@ -15,6 +15,11 @@ const setLate = ({ account }: SimulatedTerminal) => [
   { code: "levels_set_late", facts: { tickets: [...account.positions.keys()] } },
 ];
 
+/** As if the program had been killed before it set what the broker had left out. */
+function takeLevelsOff({ account }: SimulatedTerminal): void {
+  for (const position of account.positions.values()) Object.assign(position, { sl: 0, tp: 0 });
+}
+
 async function warnings({ call }: Core): Promise<readonly Reason[][]> {
   const { events } = await call("get_events", { kind: "warning" });
   return events.map(({ data }: { data: { why: Reason[] } }) => data.why);
@@ -39,6 +44,7 @@ test.each([
     const { confirm_token } = await first.call(tool, { ...order, ...more });
     if (confirm_token) await first.call("confirm_trade", { confirm_token });
     await first.stop();
+    takeLevelsOff(terminal);
 
     const told: (readonly Reason[])[] = [];
     const tell = async ({ why }: { why: readonly Reason[] }) => void told.push(why);
@@ -79,6 +85,7 @@ test("what it left out of an answered order whose position nobody has seen is se
   const [closed, open] = terminal.account.positions.keys();
   terminal.account.positions.delete(closed);
   await first.stop();
+  takeLevelsOff(terminal);
 
   const second = await startCore({
     folder: first.folder,

@@ -166,7 +166,7 @@ async function takeNews(guard: TradeGuard, found: FoundOrder): Promise<number[]>
 
 /** Compares positions with the orders that opened them. */
 async function compare(guard: TradeGuard, positions: readonly Position[], isNews: boolean): Promise<Reason[]> {
-  const { audit, broker, limits, opts } = guard;
+  const { audit, broker, opts } = guard;
   if (positions.length === 0) return [];
   const tickets = positions.map(({ ticket }) => ticket);
   const asked = audit.askedWith(opts.accountKey ?? "", tickets);
@@ -184,6 +184,5 @@ async function compare(guard: TradeGuard, positions: readonly Position[], isNews
     const entries = deals.filter((deal) => deal.entry === "IN" && deal.position_id === ticket);
     return order ? { reply: { order: ticket, filled_volume: lotsOf(entries) || volume }, order } : [];
   });
-  const outside = { audit, broker, limits, opts: isNews ? opts : { ...opts, onTrouble: undefined } };
-  return noteFilled(outside, carried, guard);
+  return noteFilled(guard, carried, isNews);
 }

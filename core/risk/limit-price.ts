@@ -7,7 +7,10 @@ import type { TradeGuard } from "./guard.ts";
  * terminal tells only the trigger, so it is null unless this program sent the order and nobody has moved that since. Only a
  * limit price that was moved alone, by hand in MetaTrader, goes unnoticed.
  */
-export function limitPriceOf(guard: TradeGuard, { ticket, type, price_open }: PendingOrder): number | null | undefined {
+export function limitPriceOf(
+  guard: TradeGuard,
+  { ticket, type, price_open }: Pick<PendingOrder, "ticket" | "type" | "price_open">,
+): number | null | undefined {
   if (!String(type).endsWith("STOP_LIMIT")) return undefined;
   const { accountKey } = guard.opts;
   const sent = accountKey && guard.audit.stopLimit(accountKey, ticket);

@@ -10,7 +10,7 @@ import { sanitize } from "../bridge/wire.ts";
 import type { Broker } from "../broker/broker.ts";
 import type { Level } from "../broker/levels-seen.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
-import { byAi, inNameOf, PROGRAM, theCall } from "../call/call.ts";
+import { inNameOf, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
 import type { UnansweredOrder } from "../store/lost-orders.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -55,13 +55,10 @@ export const wasLeftOut = (
   level: Level,
 ): boolean => position[level] === 0 && !broker.hadLevel(position.ticket, level);
 
-/** Whoever looks after what the present caller has sent: nobody reads at once what an AI or a condition has opened. */
-export const keeperOf = (guard: TradeGuard): TradeGuard | undefined =>
-  theCall().arranged || byAi() ? guard : undefined;
-
 /**
- * For orders that nobody is there to look after: sets at once what their broker has left out, or closes what the price has
- * carried past it by now. What can't be set yet is tried again, also after the program's next start. Answers what was done.
+ * Sets at once what the broker has left out of these orders, or closes what the price has carried past it by now: whoever has
+ * sent them may have looked away. What can't be set yet is tried again, also after the program's next start. Answers what was
+ * done.
  */
 export async function setMissing(
   guard: TradeGuard,
@@ -155,11 +152,16 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
   if (!(await hasItsBroker(broker))) return [];
   const look = looks.get(guard) ?? { refusedAt: new Map(), unlisted: new Set(), set: new Set(), closed: new Map() };
   looks.set(guard, look);
-  const positions = await broker.getPositions();
   const set: number[] = [];
   const closed: Reason[] = [];
   for (const noted of missing) {
     const { ticket } = noted;
+    // While the one before it was set, somebody may have given it levels of their own.
+    const positions = await broker.getPositions().catch((error) => {
+      if (set.length + closed.length === 0) throw error;
+      opts.log?.(`what the broker left out of ${ticket} is set later:`, errorText(error));
+    });
+    if (!positions) break;
     const position = positions.find((each) => each.ticket === ticket);
     const over = () => audit.owed.dropMissing(opts.accountKey ?? "", ticket);
     if (!position) {

@@ -167,7 +167,7 @@ async function conclude(job: Job, finding: WatchFinding, { order, size, cutNote 
   const manual = size === null;
   const ticket = answer?.result.order;
   const found = ticket
-    ? { ticket, why: await noteFilled(job.guard, [{ reply: answer.result, order }], job.guard) }
+    ? { ticket, why: await noteFilled(job.guard, [{ reply: answer.result, order }]) }
     : await lookFor(job, finding, manual);
   if (!found) return;
   if (!found.ticket) {

@@ -285,7 +285,7 @@ export class SlipDesk {
 
   /** Escape or a press beside the slip: a no as well, unless its user may come back to it. */
   async leave(slip: SlipSession): Promise<void> {
-    if (slip.isJustRefused) return;
+    if (slip.isJustWarning) return;
     if (!slip.mayReturn) return this.decline(slip);
     this.#passed = [];
     slip.putAway();

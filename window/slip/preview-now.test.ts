@@ -88,6 +88,15 @@ test.each<[string, object, object]>([
     { result_at_sl: -80, result_at_tp: 330 },
   ],
   [
+    "a stop-limit order whose trigger was reached meanwhile, which is a limit order now",
+    {
+      about: { action: "modify_order", ticket: 5 },
+      order: "MODIFY BUY STOP LIMIT 0.1 XAUUSD (order 5)",
+      ...{ price: stays(4720), limit_price: 4700, sl: { from: 4690, to: 4680 } },
+    },
+    { order: "MODIFY BUY LIMIT 0.1 XAUUSD (order 5)", price: stays(4700), limit_price: undefined },
+  ],
+  [
     "a new stop that the price has passed",
     { about: { action: "modify", ticket: 7 }, sl: { from: 0, to: 4790 }, tp: stays(4850) },
     { passed: 4790 },

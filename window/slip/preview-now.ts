@@ -101,7 +101,7 @@ function closeNow(preview: SlipPreview, position: Position): SlipPreview | undef
     ...preview,
     volume,
     resized: resizedOf([{ ticket: position.ticket, volume: whole }], [position]),
-    order: withLots(order, position.volume).replace(/^CLOSE \S+/, `CLOSE ${volume}`),
+    order: asListed(order, position).replace(/^CLOSE \S+/, `CLOSE ${volume}`),
     price_now: position.price_current,
     sl: position.sl || null,
     tp: position.tp || null,
@@ -140,7 +140,8 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
   ];
   const target = (level: Level) => (isChange(level) ? level.to : 0);
   // The trigger of a stop-limit order isn't its entry.
-  const entered = "limit_price" in entry ? entry.limit_price : target(price) || price_open;
+  const limit_price = "limit_price" in entry ? entry.limit_price : undefined;
+  const entered = limit_price === undefined ? target(price) || price_open : limit_price;
   const perPrice = (level: number) => moneyPerPriceAt(level, facts, currency, volume);
   const direction = directionOf(orderSide(type));
   const swap = "swap" in entry ? orNaN(entry.swap) : 0;
@@ -150,10 +151,10 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
   const lost = waits && stop && entered ? lostDistance(Math.abs(entered - stop), facts) : undefined;
   return {
     ...preview,
-    ...{ price, sl, tp },
+    ...{ price, limit_price, sl, tp },
     overtaken: overtakenLevels(preview, entry),
     passed: passedLevel({ price, sl, tp }, entry, facts),
-    order: withLots(preview.order ?? "", volume),
+    order: asListed(preview.order ?? "", entry),
     ...("price_current" in entry && preview.price_now !== undefined && { price_now: entry.price_current }),
     ...(moneyPerPrice(facts) > 0 && {
       result_at_sl: lost === undefined ? resultAt(stop) : round(-lost * perPrice(stop)),
@@ -197,6 +198,9 @@ function overtakenLevels(
   return changedSince(entry, change, seen).map((name) => ({ name, from: seen[name], to: now[name] }));
 }
 
-/** Others may have closed a part of the position. */
-const withLots = (order: string, volume: number): string =>
-  order.replace(/((?:BUY|SELL)[A-Z_ ]*) [\d.]+(?= \S+ \((?:ticket|order) \d+\)$)/, `$1 ${volume}`);
+/** Others may have closed a part of the position, and a stop-limit order whose trigger was reached is a limit order. */
+const asListed = (order: string, { type, volume }: Pick<Position | Order, "type" | "volume">): string =>
+  order.replace(
+    /(?:BUY|SELL)[A-Z_ ]* [\d.]+(?= \S+ \((?:ticket|order) \d+\)$)/,
+    `${type.replaceAll("_", " ")} ${volume}`,
+  );

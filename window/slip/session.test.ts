@@ -326,10 +326,13 @@ test("why an AI's own confirmation was refused is told in the user's words", () 
   expect(slip.phase).toMatchObject({ at: "failed", error: expect.stringContaining("dijeda") });
 });
 
-test("an Escape that meets a refusal just as it comes doesn't put it away unread", async () => {
+test.each([
+  ["a refusal", { ok: false, error: "No money", fate: "refused" }],
+  ["a warning", { ok: true, data: { mode: "LIVE", executed: true, result: { warning: "No stop" } } }],
+])("an Escape that meets %s just as it comes doesn't put it away unread", async (_, answer) => {
   const { desk: slips, open, clock } = desk();
   const slip = open({ preview });
-  slips.answered("a", { ok: false, error: "No money", fate: "refused" } as never);
+  slips.answered("a", answer as never);
   for (const seen of [true, false]) {
     await slips.leave(slip);
     expect(slips.shown() === slip).toBe(seen);

@@ -432,9 +432,11 @@ export class SlipSession {
     return this.#outside.now() - this.#cameUnderHandAt < SEEN_MS;
   }
 
-  /** It was refused a moment ago: Escape was meant for the wait, or for another outcome. */
-  get isJustRefused(): boolean {
-    return this.#phase.at === "failed" && this.#outside.now() - this.#phase.when < SEEN_MS;
+  /** It has just told what went wrong, if only in part: Escape was meant for the wait, or for another outcome. */
+  get isJustWarning(): boolean {
+    const phase = this.#phase;
+    const warns = phase.at === "done" && ("warning" in phase.answer.result || this.leftUndone);
+    return (phase.at === "failed" || warns) && this.#outside.now() - this.#ended < SEEN_MS;
   }
 
   /** Its user's no came before it could be meant for this. */
