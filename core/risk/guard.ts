@@ -429,7 +429,7 @@ export class TradeGuard {
     return this.#preview(() => prepareClose(this, ticket, volume, unread));
   }
 
-  /** `unread`: it is confirmed at once. */
+  /** `unread`: it is confirmed at once, by whoever has just read the lists. */
   previewCloseMany(tickets: readonly number[], onlyProfit = false, unread?: boolean) {
     return this.#preview(() => prepareCloseMany(this, tickets, onlyProfit, unread));
   }
