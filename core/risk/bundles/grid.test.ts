@@ -542,7 +542,7 @@ describe("actions on a grid", () => {
     const { confirm_token } = await guard.previewGridAction(5, action, 1970);
     paper.orders = [];
     paper.hold({ ...order, type: "BUY" });
-    expect((await guard.confirm(confirm_token)).result).toMatchObject({ failed: 0 });
+    expect((await guard.confirm(confirm_token)).result).toMatchObject({ done: 3, failed: 0 });
     const left = paper.positions.filter(({ comment }) => comment === "ZUV grid 5");
     expect(left).toMatchObject(action === "modify" ? Array(3).fill(levels) : []);
   });

@@ -83,5 +83,5 @@ function withoutGone(request: TradeRequest | undefined, { skipped }: TradeReply)
     .split(",")
     .map(Number)
     .filter((ticket) => !gone.includes(ticket));
-  return { gone, ...(closed.length > 0 && { step: positionsLabel(closed) }) };
+  return { gone, ...(closed.length > 0 ? { step: positionsLabel(closed) } : { closed: gone.length }) };
 }
