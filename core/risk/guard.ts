@@ -448,8 +448,9 @@ export class TradeGuard {
     return this.#preview(() => prepareAuto(this, ticket, rule, ruled));
   }
 
-  previewCancel(ticket: number) {
-    return this.#preview(() => prepareCancel(this, ticket));
+  /** `isListed`: its caller has just read the lists. */
+  previewCancel(ticket: number, isListed?: boolean) {
+    return this.#preview(() => prepareCancel(this, ticket, isListed));
   }
 
   previewGrid(request: GridRequest) {

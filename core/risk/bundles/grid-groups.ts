@@ -262,6 +262,6 @@ function closeSteps(
       ? [positionLeg(tickets, () => guard.previewCloseMany(tickets, false, unread))]
       : tickets.map((ticket) => positionLeg([ticket], () => guard.previewClose(ticket, undefined, unread)));
   const cancels =
-    action === "close" ? [] : orders.map(({ ticket }) => orderLeg(ticket, () => guard.previewCancel(ticket)));
+    action === "close" ? [] : orders.map(({ ticket }) => orderLeg(ticket, () => guard.previewCancel(ticket, true)));
   return [...closes, ...cancels];
 }
