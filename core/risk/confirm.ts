@@ -239,9 +239,11 @@ function outdated(error: unknown): unknown {
   return isRefusedFor(error, OVERTAKEN) ? new Refusal([...reasonsOf(error), because("preview_overtaken")]) : error;
 }
 
-/** The expert says only that the order is gone, and its user may hold its position by now. */
-async function ofGoneOrder(guard: TradeGuard, { request }: StoredPreview, error: unknown): Promise<unknown> {
+/** The expert says only that the order is gone, and its user may hold its position by now. Whoever closes its grid looks anyway. */
+async function ofGoneOrder(guard: TradeGuard, preview: StoredPreview, error: unknown): Promise<unknown> {
+  const { request } = preview;
   if (!("ticket" in request) || !refusedFor(error, "ea_order_gone")) return error;
+  if (guard.previews.wholeOf(preview)?.ends?.open) return error;
   return goneOrder(guard, request.ticket).then(
     (reason) => new Refusal([reason]),
     () => error,

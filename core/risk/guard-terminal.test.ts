@@ -630,6 +630,15 @@ test("a grid that closes doesn't claim the position that its user has closed in 
   expect(await guard.confirm(confirm_token)).toMatchObject({ result: { steps: [step] } });
 });
 
+test("a grid counts as closed where its stop was first", async () => {
+  const { guard, terminal } = await start({});
+  const tickets = [1, 2, 3].map(() => terminal.open({ ...buy, own: true, comment: "ZUV grid 7" }).ticket);
+  const { confirm_token } = await guard.previewGridAction(7, "close_all");
+  for (const ticket of tickets) terminal.close(ticket, undefined, "SL");
+  const { result } = await guard.confirm(confirm_token);
+  expect(result).toMatchObject({ done: 3, failed: 0, steps: [{ gone: tickets }] });
+});
+
 test("a close that was surely refused doesn't read as sent when it is confirmed again", async () => {
   const { guard, terminal } = await start({});
   const { ticket } = terminal.open({ ...buy, own: true });

@@ -429,7 +429,7 @@ export class TradeGuard {
     return this.#preview(() => prepareClose(this, ticket, volume, unread));
   }
 
-  /** `unread`: it is confirmed at once. */
+  /** `unread`: it is confirmed at once, by whoever has just read the lists. */
   previewCloseMany(tickets: readonly number[], onlyProfit = false, unread?: boolean) {
     return this.#preview(() => prepareCloseMany(this, tickets, onlyProfit, unread));
   }
@@ -448,8 +448,9 @@ export class TradeGuard {
     return this.#preview(() => prepareAuto(this, ticket, rule, ruled));
   }
 
-  previewCancel(ticket: number) {
-    return this.#preview(() => prepareCancel(this, ticket));
+  /** `isListed`: its caller has just read the lists. */
+  previewCancel(ticket: number, isListed?: boolean) {
+    return this.#preview(() => prepareCancel(this, ticket, isListed));
   }
 
   previewGrid(request: GridRequest) {

@@ -5,7 +5,7 @@ import type { AccountBook } from "../accounts/book.ts";
 import type { TradeRequest } from "../bridge/records.ts";
 import type { AuditEntry, AuditLog } from "../store/audit.ts";
 import { legLabel } from "./bundles/bundle.ts";
-import { answeredStep, shortfall } from "./bundles/step-outcome.ts";
+import { answeredStep, goneStep, shortfall } from "./bundles/step-outcome.ts";
 import { answerLost, jointFate } from "./fate.ts";
 import { addWarnings } from "./filled.ts";
 
@@ -91,7 +91,8 @@ function together(legs: readonly Leg[], account: string | undefined): Outcome {
   const steps = legs.map(({ request, outcome = unsure(account), closed }, i): BundleStep => {
     const step = legLabel(request, i + 1);
     if (outcome.ok) return answeredStep(step, request, outcome.data);
-    return { step, sent: false, fate: outcome.fate, closed, error: outcome.error, why: outcome.why };
+    const gone = goneStep(step, request, outcome.why);
+    return gone ?? { step, sent: false, fate: outcome.fate, closed, error: outcome.error, why: outcome.why };
   });
   const requests = legs.map(({ request }) => request);
   const { done, failed } = countEntries(steps);

@@ -40,8 +40,8 @@ test("of positions that close together, the one that its broker doesn't close is
   const order = terminal.place({ ...more, type: "BUY_LIMIT", price: 1 }).ticket;
   const grid = await guard.previewGridAction(7, "close_all");
   const steps = [
-    { step: `order ${order}` },
     { step: `positions ${silver}, ${closed}`, fate: "unknown", closed: 1, why: [{ code: "still_open" }] },
+    { step: `order ${order}` },
   ];
   const end = { fate: "unknown", result: { done: 2, failed: 1, steps } };
   expect(await guard.confirm(grid.confirm_token)).toMatchObject(end);

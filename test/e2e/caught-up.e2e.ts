@@ -66,6 +66,7 @@ test("a grid that was cut short by a kill is told, and so is its closing; its us
   expect(JSON.stringify(events)).toContain("grid_target_late");
 
   terminal.fault("trade", { silent: true, match: ({ dry }) => dry === "0" });
+  terminal.fault("trade", { refuse: "rejected: retcode 10004 Requote", match: ({ action }) => action === "cancel" });
   await next.evaluate(async () => {
     const [{ grid_id }] = ((await zuv.tool("list_grids")) as { data: { grid_id: number }[] }).data;
     const preview = await zuv.tool("preview_grid_action", { grid_id, action: "close_all" });
@@ -73,7 +74,7 @@ test("a grid that was cut short by a kill is told, and so is its closing; its us
     const { confirm_token } = preview.data as { confirm_token: string };
     void zuv.tool("confirm_trade", { confirm_token });
   });
-  await until("the first cancelled order", () => sent() === 1);
+  await until("the closed position", () => sent() === 1);
   await second.stop("SIGKILL");
   const { page: last } = await openProgram(dataDir);
   await last.getByRole("alertdialog", { name: "Perubahan grid XAUUSD terputus" }).waitFor();

@@ -2,7 +2,7 @@ import type { ComponentProps } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test, vi } from "vitest";
 import type { HistoryDeal } from "../account/closed-profit.ts";
-import { ClosedResultText, withoutEarlier, withoutLater } from "./closed-result.tsx";
+import { ClosedResultText, closedFirst, withoutEarlier, withoutLater } from "./closed-result.tsx";
 
 type Closing = Omit<ComponentProps<typeof ClosedResultText>, "account" | "currency">;
 
@@ -61,4 +61,19 @@ test("of a position that closed whole, a part that others had closed right befor
     deal(4, 7, 0.01, 10),
   ];
   expect(withoutEarlier([before, first, other, second], new Map([[7, 0.02]]))).toEqual([second, other, first]);
+});
+
+test("of positions that had gone before the close came, those count that their stop or the expert has closed", () => {
+  const closed = (position_id: number, reason: string, comment = "") =>
+    ({ ...deal(position_id, position_id, 0.01, 10), entry: "OUT", reason, comment }) as HistoryDeal;
+  const [stopped, atTarget, byHand, own] = [
+    closed(1, "SL", "[sl 4760]"),
+    closed(2, "EXPERT"),
+    closed(3, "CLIENT"),
+    closed(4, "EXPERT"),
+  ];
+  expect(closedFirst([stopped, atTarget, byHand, own], [1, 2, 3])).toEqual({
+    byBroker: [stopped],
+    byExpert: [atTarget],
+  });
 });

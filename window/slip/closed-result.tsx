@@ -1,12 +1,13 @@
+import { closedByBroker } from "../../core/analysis/deals.ts";
 import { NOISE } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
-import { closedBetween, type HistoryDeal } from "../account/closed-profit.ts";
+import { closedBetween, type HistoryDeal, isClosing } from "../account/closed-profit.ts";
 import { useClockOffsetOf } from "../account/server-clock.ts";
 import { useDealsElsewhere, useTradeProfit } from "../account/use-trade-profit.ts";
 import { formatSigned } from "../base/format.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
-import { result, type SlipUnits, withCurrency } from "./figures.ts";
+import { result, type SlipUnits, ticketsText, withCurrency } from "./figures.ts";
 import { closedParts, goneBefore } from "./outcome.tsx";
 import { type SlipPreview, shownLots } from "./preview.ts";
 import { closedTickets } from "./preview-now.ts";
@@ -54,33 +55,72 @@ interface Closing {
   account: string | undefined;
 }
 
+/** Of the deals of positions that had gone before the close came: those that their stop or target has closed, and the expert. */
+export function closedFirst(deals: readonly HistoryDeal[], gone: readonly number[]) {
+  const own = deals.filter((deal) => gone.includes(deal.position_id) && isClosing(deal));
+  const byBroker = own.filter((deal) => closedByBroker(deal));
+  return { byBroker, byExpert: own.filter((deal) => !byBroker.includes(deal) && deal.reason === "EXPERT") };
+}
+
+interface ClosedResult {
+  /** With what has closed by itself while this close was on its way. */
+  closed: number | undefined;
+  byBroker: readonly number[];
+  byExpert: readonly number[];
+}
+
 /** What the closing came to, as soon as the history tells, and not what the rest of a position brings later. */
-function useClosedResult({ preview, answer, since, until, account }: Closing): number | undefined {
+function useClosedResult({ preview, answer, since, until, account }: Closing): ClosedResult | undefined {
   const gone = goneBefore(answer);
-  const tickets = closedTickets(preview).filter((ticket) => !gone.includes(ticket));
-  const isClosing = tickets.length > 0;
+  const tickets = closedTickets(preview);
+  const hasClosed = tickets.length > 0;
   const isActive = useAccountKey() === account;
-  const here = useTradeProfit(isActive && isClosing)?.deals;
-  const elsewhere = useDealsElsewhere(account, !isActive && isClosing);
+  const here = useTradeProfit(isActive && hasClosed)?.deals;
+  const elsewhere = useDealsElsewhere(account, !isActive && hasClosed);
   const deals = isActive ? here : elsewhere;
-  const offset = useClockOffsetOf(account, isClosing);
-  if (!isClosing || !deals || offset === undefined) return undefined;
+  const offset = useClockOffsetOf(account, hasClosed);
+  if (!hasClosed || !deals || offset === undefined) return undefined;
   const { deal, order } = answer.result as { deal?: number; order?: number };
   const between = [since + offset - CLOCK_ERROR_MS, until + offset + CLOCK_ERROR_MS] as const;
   const parts = closedParts(answer);
   const shown = Object.entries(shownLots(preview) ?? {}).map(([ticket, lots]) => [Number(ticket), lots] as const);
   const whole = new Map(shown.filter(([ticket]) => !deal && !parts.has(ticket)));
-  const own = withoutEarlier(withoutLater(deals, between[0], parts), whole);
-  return closedBetween(own, tickets, between, deal ? { deal, order } : undefined);
+  const inTime = deals.filter(({ time }) => Date.parse(time) >= between[0] && Date.parse(time) <= between[1]);
+  const { byBroker, byExpert } = closedFirst(inTime, gone);
+  const counted = deals.filter(
+    (one) => !gone.includes(one.position_id) || byBroker.includes(one) || byExpert.includes(one),
+  );
+  const own = withoutEarlier(withoutLater(counted, between[0], parts), whole);
+  const ticketsOf = (some: readonly HistoryDeal[]) => [...new Set(some.map(({ position_id }) => position_id))];
+  return {
+    closed: closedBetween(own, tickets, between, deal ? { deal, order } : undefined),
+    byBroker: ticketsOf(byBroker),
+    byExpert: ticketsOf(byExpert),
+  };
 }
 
 export function SlipClosedResult({ units, ...closing }: Closing & { units: SlipUnits }) {
-  const closed = useClosedResult(closing);
-  return closed === undefined ? null : <SlipRows rows={[result(t("Hasil ditutup"), closed, units)]} />;
+  const { closed, byBroker, byExpert } = useClosedResult(closing) ?? {};
+  if (closed === undefined) return null;
+  return (
+    <>
+      <SlipRows rows={[result(t("Hasil ditutup"), closed, units)]} />
+      {byBroker && byBroker.length > 0 && (
+        <p>{t("Kena SL atau TP sebelum penutupan Anda sampai: {tickets}.", { tickets: ticketsText(byBroker) })}</p>
+      )}
+      {byExpert && byExpert.length > 0 && (
+        <p>
+          {t("Ditutup EA, misalnya di target total, sebelum penutupan Anda sampai: {tickets}.", {
+            tickets: ticketsText(byExpert),
+          })}
+        </p>
+      )}
+    </>
+  );
 }
 
 /** The same within a line of text. */
 export function ClosedResultText({ currency, ...closing }: Closing & { currency: string }) {
-  const closed = useClosedResult(closing);
+  const { closed } = useClosedResult(closing) ?? {};
   return closed !== undefined && ` ${t("Hasil ditutup")}: ${withCurrency(formatSigned(closed), currency)}.`;
 }

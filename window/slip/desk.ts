@@ -1,3 +1,4 @@
+import { deedOf } from "../../shared/deed.ts";
 import type { BundleProgress, ConfirmResult, SentOrder } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { emit } from "../base/state/events.ts";
@@ -74,13 +75,15 @@ export class SlipDesk {
   readonly subscribe = this.#changed.subscribe;
 
   /** What came of an order goes before the next question: that may ask for the same order once more. */
-  shown = (): SlipSession | undefined =>
-    this.#slips.find((slip) => slip.isBack) ?? this.#slips.findLast((slip) => !slip.isAway);
+  shown = (): SlipSession | undefined => {
+    const slips = this.#slips.filter((slip) => !this.#passed.includes(slip));
+    return slips.find((slip) => slip.isBack) ?? slips.findLast((slip) => !slip.isAway);
+  };
 
   open = (request: SlipRequest): void => {
     const before = this.shown();
     this.#lastId += 1;
-    const slip = new SlipSession(this.#lastId, request, this.#around, this.#outside, this.#changed.tell, () =>
+    const slip = new SlipSession(this.#lastId, request, this.#around, this.#outside, this.#tell, () =>
       this.#remove(slip),
     );
     const asksAgain = (other: SlipSession) => !other.hasNews && isAskedAgain(other.request, request);
@@ -120,6 +123,25 @@ export class SlipDesk {
     }
     this.#changed.tell();
   };
+
+  readonly #tell = (): void => {
+    for (const slip of this.#slips.filter((one) => this.#givesWay(one))) {
+      this.#pass(slip);
+      // What has left something undone comes back once that other slip is put away.
+      if (!slip.leftUndone && !isUnsure(slip.phase)) this.#remove(slip);
+    }
+    this.#changed.tell();
+  };
+
+  /**
+   * It comes back with what came of a close, cancel or change, and its user has opened another slip since: that names it. A
+   * new order is told before the next question, which may ask for the same once more.
+   */
+  #givesWay(slip: SlipSession): boolean {
+    const preview = previewOf(slip.phase);
+    if (!slip.isBack || !isTold(slip) || !preview || !deedOf(preview) || this.#passed.includes(slip)) return false;
+    return this.#slips.some((other) => other.id > slip.id && other.request.from === undefined && !other.isAway);
+  }
 
   /** The oldest first. */
   passed = (): readonly SlipSession[] => this.#passed;

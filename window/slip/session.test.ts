@@ -227,6 +227,26 @@ test("what came of an order that hung is shown over the next questions until its
   expect(slips.shown()?.phase.at).toBe("previewing");
 });
 
+test.each([
+  ["went well", 2, undefined],
+  ["left something undone", 1, "first"],
+])("a close that %s doesn't cover what its user has opened since: that names it", async (_, done, later) => {
+  const { desk: slips, open, asked, clock } = desk();
+  const closing = (confirm_token: string) =>
+    ({ ...preview, about: { action: "grid_close_all", symbol: "XAUUSD" }, confirm_token }) as const;
+  const first = open({ preview: closing("a") });
+  const pressed = first.confirm();
+  clock.now += 4000;
+  await slips.leave(first);
+  const second = open({ preview: closing("b") });
+  const steps = [1, 2].map((n) => ({ step: `order ${n}`, sent: n <= done, ...(n > done && { error: "refused" }) }));
+  asked[0].answer({ ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result: { steps } } });
+  await pressed;
+  expect([slips.shown(), slips.passed()]).toEqual([second, [first]]);
+  slips.close(second);
+  expect([slips.shown(), slips.passed()]).toEqual([later && first, []]);
+});
+
 test("a slip whose stop didn't get through doesn't claim that the rest stays unsent", async () => {
   const { open, gate } = desk();
   const slip = open({ preview });

@@ -43,10 +43,13 @@ export interface GridsEnd {
   whole: boolean;
   /** They don't end, and what is still to come of them gets these. */
   levels?: Levels;
-  /** Closes, cancels or changes what else there is by now; `done` are the entries that had their turn. */
-  rest(done: ReadonlySet<number>): Promise<PlannedStep[]>;
+  /**
+   * Closes, cancels or changes what else there is by now. `done` are the entries that had their turn, and `closed` those of
+   * them that were to close: an order may have filled before its cancel.
+   */
+  rest(done: ReadonlySet<number>, closed: ReadonlySet<number>): Promise<PlannedStep[]>;
   /** The same for what is open alone, where positions are to close. */
-  open?(done: ReadonlySet<number>): Promise<PlannedStep[]>;
+  open?(closed: ReadonlySet<number>): Promise<PlannedStep[]>;
 }
 
 /** What of it hasn't left stays unsent. */

@@ -25,15 +25,13 @@ const LOOK_MS = 500;
 /** The latest first. */
 export async function listGrids(guard: TradeGuard): Promise<GridGroup[]> {
   const { broker } = guard;
-  await guard.broker.prime({});
-  const [positions, orders, baskets] = await Promise.all([
-    broker.getPositions(),
-    broker.getPendingOrders(),
-    broker.basketSupported() ? broker.listBaskets().catch(() => []) : [],
-  ]);
+  const targets = broker.basketSupported() ? broker.listBaskets().catch(() => []) : [];
+  await broker.prime({});
+  const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
   const managed = (entry: Position | PendingOrder) => mayManage(guard, entry);
   const grids = groupGrids(positions.filter(managed), orders.filter(managed), guard.opts.magic);
   if (grids.length === 0) await assertGone(broker);
+  const baskets = await targets;
   return grids.map((grid) => ({
     ...grid,
     basket_profit: baskets.find((basket) => basket.id === grid.grid_id)?.target ?? null,
@@ -130,10 +128,7 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
     ...(closes && { estimated_result: grid.floating }),
     steps: legs.map((leg) => leg.label),
   };
-  const leftOf = async (done: ReadonlySet<number>) => {
-    const now = (await listGrids(guard)).find((each) => each.grid_id === grid_id);
-    return now && without(now, ({ ticket }) => done.has(ticket) || kept.includes(ticket));
-  };
+  const gridNow = async () => (await listGrids(guard)).find((each) => each.grid_id === grid_id);
   const ends: GridsEnd | undefined =
     action === "close" || (action === "modify" && !sending)
       ? undefined
@@ -142,15 +137,27 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
           whole: action === "close_all",
           ...(action === "modify" && { levels }),
           ...(action === "close_all" && {
-            async open(done) {
-              const left = await leftOf(done);
-              return left ? closeSteps(guard, left, "close") : [];
+            async open(closed) {
+              const now = await gridNow();
+              return now
+                ? closeSteps(
+                    guard,
+                    without(now, ({ ticket }) => closed.has(ticket)),
+                    "close",
+                    true,
+                  )
+                : [];
             },
           }),
-          async rest(done) {
-            const left = await leftOf(done);
-            if (!left) return [];
-            if (action !== "modify") return closeSteps(guard, left, action);
+          async rest(done, closed) {
+            const now = await gridNow();
+            if (!now) return [];
+            if (action !== "modify") {
+              const orders = now.orders.filter(({ ticket }) => !done.has(ticket));
+              const positions = now.positions.filter(({ ticket }) => !closed.has(ticket));
+              return closeSteps(guard, { ...now, orders, positions }, action, true);
+            }
+            const left = without(now, ({ ticket }) => done.has(ticket) || kept.includes(ticket));
             const hasThem = (entry: { sl: number; tp: number }) =>
               (sl ?? entry.sl) === entry.sl && (tp ?? entry.tp) === entry.tp;
             return modifySteps(guard, without(left, hasThem), levels, rules);
@@ -242,22 +249,19 @@ function crossedProblems({ side }: GridGroup, coming: readonly GridOrder[], { sl
   ];
 }
 
-/** Cancels come first, so that nothing new fills while the positions close. */
+/** What is open loses meanwhile, so it goes first. `unread`: the steps are sent at once. */
 function closeSteps(
   guard: TradeGuard,
   { positions, orders }: GridGroup,
   action: Exclude<GridAction, "modify">,
+  unread?: boolean,
 ): PlannedStep[] {
-  const steps: PlannedStep[] = [];
-  if (action !== "close") {
-    const onceFilled = (ticket: number) => (action === "close_all" ? () => guard.previewClose(ticket) : undefined);
-    for (const { ticket } of orders)
-      steps.push(orderLeg(ticket, () => guard.previewCancel(ticket), onceFilled(ticket)));
-  }
-  const tickets = positions.map((position) => position.ticket);
-  if (action === "cancel") return steps;
-  if (tickets.length > 1 && guard.broker.closesTogether()) {
-    return [...steps, positionLeg(tickets, () => guard.previewCloseMany(tickets))];
-  }
-  return [...steps, ...tickets.map((ticket) => positionLeg([ticket], () => guard.previewClose(ticket)))];
+  const tickets = action === "cancel" ? [] : positions.map(({ ticket }) => ticket);
+  const closes =
+    tickets.length > 0 && guard.broker.closesTogether()
+      ? [positionLeg(tickets, () => guard.previewCloseMany(tickets, false, unread))]
+      : tickets.map((ticket) => positionLeg([ticket], () => guard.previewClose(ticket, undefined, unread)));
+  const cancels =
+    action === "close" ? [] : orders.map(({ ticket }) => orderLeg(ticket, () => guard.previewCancel(ticket, true)));
+  return [...closes, ...cancels];
 }

@@ -434,31 +434,17 @@ describe("actions on a grid", () => {
     expect(await guard.listGrids()).toEqual([]);
   });
 
-  test("closing all of it cancels the waiting orders first", async () => {
+  test("closing all of it closes what is open first", async () => {
     const { guard, paper, positions, order } = filled();
     const preview = await guard.previewGridAction(5, "close_all");
     expect(preview).toMatchObject({
       order: "CLOSE grid 5 XAUUSD",
       estimated_result: 3,
-      steps: [`order ${order.ticket}`, `positions ${positions.map((each) => each.ticket).join(", ")}`],
+      steps: [`positions ${positions.map((each) => each.ticket).join(", ")}`, `order ${order.ticket}`],
     });
     await guard.confirm(preview.confirm_token);
-    expect(paper.sent.map((request) => request.action)).toEqual(["cancel", "close_many"]);
+    expect(paper.sent.map((request) => request.action)).toEqual(["close_many", "cancel"]);
     await expect(guard.previewGridAction(5, "close")).rejects.toThrow("grid 5 has no open position or waiting order");
-  });
-
-  test("a cancel without an answer lets its positions close before the other orders are cancelled", async () => {
-    const { guard, paper } = filled();
-    paper.wait({ comment: "ZUV grid 5", price_open: 1970 });
-    const { confirm_token } = await guard.previewGridAction(5, "close_all");
-    const asked: string[] = [];
-    paper.onAsk = (command, request) => {
-      if (command !== "trade") return;
-      asked.push(request!.action);
-      if (request!.action === "cancel") throw new NoAnswerError(because("ea_silent", { ms: 30_000, command }));
-    };
-    await guard.confirm(confirm_token);
-    expect(asked.slice(0, 3)).toEqual(["cancel", "close_many", "cancel"]);
   });
 
   test("what others have closed or cancelled before its turn counts as done", async () => {
@@ -470,19 +456,26 @@ describe("actions on a grid", () => {
       throw new Refusal([because("ea_order_gone", { ticket: order.ticket })]);
     };
     const { result } = await guard.confirm(confirm_token);
-    expect(result).toMatchObject({ done: 3, failed: 0, steps: [{ gone: [order.ticket] }, {}] });
+    expect(result).toMatchObject({ done: 3, failed: 0, steps: [{}, { gone: [order.ticket] }] });
   });
 
-  test("its positions don't wait for more than a second of cancels", async () => {
+  test("its positions close first, and no cancel waits for the answer to another, or for one that is lost", async () => {
     const { guard, paper } = filled();
     Object.assign(guard.opts, { lostMs: 125 });
     for (let n = 0; n < 8; n++) paper.wait({ comment: "ZUV grid 5", price_open: 1970 - n });
     const { confirm_token } = await guard.previewGridAction(5, "close_all");
-    paper.onAsk = (command, request) =>
-      command === "trade" && request!.action === "cancel" ? setTimeout(300) : undefined;
-    await guard.confirm(confirm_token);
-    const closed = paper.sent.findIndex(({ action }) => action === "close_many");
-    expect([closed, paper.sent.length]).toEqual([4, 10]);
+    const asked: string[] = [];
+    const atAnswers: number[] = [];
+    paper.onAsk = async (command, request) => {
+      if (command !== "trade") return;
+      const isLost = asked.push(request!.action) === 2;
+      await setTimeout(50);
+      atAnswers.push(asked.length);
+      if (isLost) throw new NoAnswerError(because("ea_silent", { ms: 30_000, command }));
+    };
+    expect((await guard.confirm(confirm_token)).result).toMatchObject({ done: 11, failed: 0 });
+    expect([asked[0], atAnswers[0]]).toEqual(["close_many", 5]);
+    expect([paper.positions.length, paper.orders.length]).toEqual([1, 0]);
   });
 
   test.each([
@@ -496,9 +489,12 @@ describe("actions on a grid", () => {
     const before = come === "before" ? wait() : [];
     const { confirm_token } = await guard.previewGridAction(5, "close_all");
     const orders = [...before, ...(come === "after" ? wait() : [])];
+    // The expert does one after the other.
+    let last = Promise.resolve();
     paper.onAsk = async (command, request) => {
       if (command !== "trade" || request!.action !== "cancel") return;
-      await setTimeout(300);
+      last = last.then(() => setTimeout(300));
+      await last;
       // The price comes from the other end, faster than the cancels.
       for (const order of orders.splice(-2).filter((one) => paper.orders.includes(one))) {
         paper.orders = paper.orders.filter((one) => one !== order);
@@ -523,12 +519,12 @@ describe("actions on a grid", () => {
       return new Promise(() => {});
     };
     const { fate } = await guard.confirm(confirm_token);
-    expect([fate, paper.sent.map(({ action }) => action)]).toEqual(["sent", ["close_many", "close"]]);
+    expect([fate, paper.sent.map(({ action }) => action)]).toEqual(["sent", ["close_many", "close_many"]]);
     expect(paper.positions.filter(({ comment }) => comment === order.comment)).toEqual([]);
   });
 
   test.each([
-    ["close_all", ["cancel", "close_many"]],
+    ["close_all", ["close_many", "cancel"]],
     ["modify", ["modify", "modify", "modify_order"]],
   ] as const)("what shows as done lets the next step go before its answer (%s)", async (action, sent) => {
     const { guard, paper } = filled();
@@ -546,7 +542,7 @@ describe("actions on a grid", () => {
     const { confirm_token } = await guard.previewGridAction(5, action, 1970);
     paper.orders = [];
     paper.hold({ ...order, type: "BUY" });
-    expect((await guard.confirm(confirm_token)).result).toMatchObject({ failed: 0 });
+    expect((await guard.confirm(confirm_token)).result).toMatchObject({ done: 3, failed: 0 });
     const left = paper.positions.filter(({ comment }) => comment === "ZUV grid 5");
     expect(left).toMatchObject(action === "modify" ? Array(3).fill(levels) : []);
   });

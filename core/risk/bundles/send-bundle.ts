@@ -1,7 +1,7 @@
-import { setTimeout as sleep } from "node:timers/promises";
+import { setTimeout as sleep, setImmediate as soon } from "node:timers/promises";
 import { errorText } from "../../../shared/error-text.ts";
 import { type BundleProgress, type BundleStep, countEntries } from "../../../shared/orders.ts";
-import { because, isFor, Refusal, reasonsOf, refusedFor, remarks, toAi } from "../../../shared/refusals/refusals.ts";
+import { because, isFor, Refusal, reasonsOf, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { fateOf, problemOf } from "../../../shared/result.ts";
 import type { TradeReply } from "../../bridge/records.ts";
@@ -23,18 +23,28 @@ import { recheckAgreed, recheckGain, recheckGrid } from "../recheck.ts";
 import { HangingError } from "../shown-done.ts";
 import { requestsOf, ticketsOf } from "../turns.ts";
 import { closedUnanswered } from "../unclosed.ts";
-import { type Bundle, type BundleLeg, bundleRow, changesLevels, ordersOf, previewStep, TOGETHER } from "./bundle.ts";
+import {
+  type Bundle,
+  type BundleLeg,
+  bundleRow,
+  changesLevels,
+  ordersOf,
+  type PlannedStep,
+  previewStep,
+  TOGETHER,
+} from "./bundle.ts";
+import { Crowd } from "./crowd.ts";
 import { targetEarly } from "./early-target.ts";
 import { endSending, hasEnded } from "./end-sending.ts";
 import { setBasket } from "./final-target.ts";
 import { closeReached } from "./reached-grids.ts";
-import { answeredStep, shortfall } from "./step-outcome.ts";
+import { answeredStep, goneStep, shortfall, toldOnce } from "./step-outcome.ts";
 import { announce, arrived } from "./under-way.ts";
 
 /** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order that late. */
 const KNOWN_PAUSES = 160;
-/** So long the waiting orders of a grid are cancelled before what is open closes, and again after that. */
-const CANCELS_MS = 1000;
+/** What fills of a grid while its orders are cancelled is closed this often, and once the last cancel has left. */
+const FILLED_MS = 1000;
 const once: Persist = (work) => work();
 const CUT_IN = [
   "grid_closed_early",
@@ -96,13 +106,18 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   let silences = 0;
   /** Those that left together lose their answers together. */
   let isSilent = false;
-  let closesBy = steadyNow() + CANCELS_MS;
   /** Why the rest is not sent. */
   let end: Reason | undefined;
   /** The answers to those that have left, some of them ahead of their turn. */
   const out = new Map<BundleLeg, Promise<Confirmed>>();
   /** The answers that aren't waited for any longer. */
   const hanging = new Map<BundleLeg, Promise<unknown>>();
+  const crowd = new Crowd();
+  /** Closes what has filled meanwhile. */
+  let looking: Promise<void> | undefined;
+  let lookedAt = steadyNow();
+  /** All cancels had left by then. */
+  let isLookedThrough = false;
   /** Those that leave together wait for the same changes. */
   let passing: Promise<void> | undefined;
   const letPass = () => {
@@ -138,12 +153,43 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     }
     return isKnown;
   };
+  const closeFilled = async () => {
+    // The expert is to look after it has cancelled those that leave now.
+    await soon();
+    const filled = await previewFilled(guard, bundle);
+    const next = bundle.legs.findIndex((leg) => !out.has(leg));
+    bundle.legs.splice(next < 0 ? bundle.legs.length : next, 0, ...filled);
+    sendExits();
+  };
+  /** What closes or cancels waits for no answer to the one before it. */
+  const sendExits = () => {
+    if (end || bundle.declined) return;
+    for (const leg of bundle.legs.filter((one) => !out.has(one))) {
+      if (!crowd.hasRoom) break;
+      const answer = crowd.join(async () => {
+        // What closes needs a moment longer, and an expert that does one after the other has to get it first.
+        if (leg.preview.request.action === "cancel") await soon();
+        return confirmStep(guard, leg, persist, letPass);
+      });
+      out.set(leg, answer);
+      void answer.then(sendExits);
+    }
+    const haveLeft = bundle.legs.every((leg) => out.has(leg));
+    const isDue = haveLeft ? !isLookedThrough : steadyNow() - lookedAt > FILLED_MS;
+    if (dryRun || looking || !bundle.ends?.open || !isDue) return;
+    isLookedThrough = haveLeft;
+    lookedAt = steadyNow();
+    looking = closeFilled().finally(() => {
+      looking = undefined;
+    });
+  };
   const begin = async (leg: BundleLeg) => {
     if (!(await settleLast())) end = because("rest_unsent");
     end = bundle.declined ?? end;
     if (end) return unsent(guard, leg, end);
     isSilent = false;
-    for (const one of nextOf(bundle.legs, steps.length)) out.set(one, confirmStep(guard, one, persist, letPass));
+    if (isExit(leg)) sendExits();
+    else for (const one of nextOf(bundle.legs, steps.length)) out.set(one, confirmStep(guard, one, persist, letPass));
     return out.get(leg)!;
   };
   const sendNext = async () => {
@@ -158,13 +204,6 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     // If the line kept this step from leaving, the step has already waited for it: the rest isn't tried.
     if (silences > 1 || (lineFailed && step.fate !== "unknown")) end ??= because("rest_unsent");
     steps.push(step);
-    // The next answers may take as long, and what is open loses meanwhile.
-    const isLate = steadyNow() > closesBy;
-    if (step.fate === "unknown" || isLate) closesFirst(bundle.legs, steps.length);
-    if (isLate && !end && !dryRun) {
-      bundle.legs.splice(steps.length, 0, ...(await previewFilled(guard, bundle, steps.length)));
-      closesBy = steadyNow() + CANCELS_MS;
-    }
     if (step.error !== undefined) failed += 1;
     bundle.done = steps.length;
     report(step);
@@ -172,7 +211,10 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   };
   /** Others may come, or go first, while it sends. */
   const sendAll = async () => {
-    while (steps.length < bundle.legs.length) await sendNext();
+    while (steps.length < bundle.legs.length) {
+      await sendNext();
+      await looking;
+    }
   };
   try {
     await sendAll();
@@ -192,29 +234,32 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   };
   const settleChanges = () => Promise.all(steps.map(settleChange));
   await settleChanges();
-  const rest = dryRun || end ? undefined : await previewRest(guard, bundle, ended, steps);
-  if (steps.length < bundle.legs.length) {
+  let rest = dryRun || end ? undefined : await previewRest(guard, bundle, ended, steps);
+  while (steps.length < bundle.legs.length) {
+    const before = steps.length;
     await sendAll();
     await settleChanges();
+    // What had gone before its cancel may be open now.
+    if (!end && steps.slice(before).some(({ gone }) => gone)) rest = await previewRest(guard, bundle, ended, steps);
   }
   for (const [i, { fate, sent }] of steps.entries()) {
     const leg = bundle.legs[i];
     if (fate === "unknown" && !sent) void followStep(guard, leg.preview, bundle.token, hanging.get(leg));
   }
-  steps.push(...(rest?.refused ?? []));
-  failed += rest?.refused.length ?? 0;
+  const told = toldOnce([...steps, ...(rest?.refused ?? [])]);
 
   const basket =
     bundle.basket === undefined
       ? undefined
-      : await setBasket(guard, bundle, steps, dryRun, end ? once : guardPersistence(guard));
+      : await setBasket(guard, bundle, told, dryRun, end ? once : guardPersistence(guard));
   const closesGrid = !dryRun && bundle.asked.action === "grid_close";
   const opened_since = closesGrid
     ? await openedInGrid(guard, bundle.grid_id, requestsOf(bundle).flatMap(closing))
     : undefined;
-  const entries = countEntries(steps);
+  const entries = countEntries(told);
   const ok = entries.total - entries.failed;
-  const short = failed > 0 ? shortfall(steps, requestsOf(bundle), guard.opts.accountAmongOthers?.()) : undefined;
+  const isShort = told.some(({ error }) => error !== undefined);
+  const short = isShort ? shortfall(told, requestsOf(bundle), guard.opts.accountAmongOthers?.()) : undefined;
   // Both sides are told: whose grid it was, and who has ended it.
   const early = [bundle, ...ended]
     .flatMap(({ declined, changed }) => [declined, changed])
@@ -230,7 +275,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     dry_run: dryRun,
     comment: `${ok} of ${entries.total} ${dryRun ? "validated" : "done"}`,
     ...(bundle.kind !== "bulk" && { grid_id: bundle.grid_id }),
-    steps,
+    steps: told,
     done: ok,
     failed: entries.failed,
     ...(basket && { basket }),
@@ -239,10 +284,10 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
   } satisfies TradeReply;
   return {
     mode,
-    executed: !dryRun && steps.some((step) => step.sent),
+    executed: !dryRun && told.some((step) => step.sent),
     ...(dryRun
       ? { note: "DRY_RUN: the broker accepted the requests, but nothing was sent." }
-      : { fate: jointFate(steps) }),
+      : { fate: jointFate(told) }),
     ...unwritten,
     result,
   };
@@ -255,19 +300,16 @@ function nextOf(legs: readonly BundleLeg[], done: number): readonly BundleLeg[] 
   return next.filter(({ preview: { request } }) => request.action === first.action);
 }
 
-/** Puts what closes positions before all else that is still to be sent, of which `done` steps are. */
-function closesFirst(legs: BundleLeg[], done: number): void {
-  const closes = ({ preview: { request } }: BundleLeg) => request.action === "close" || request.action === "close_many";
-  const rest = legs.splice(done);
-  legs.push(...rest.filter(closes), ...rest.filter((leg) => !closes(leg)));
-}
+const isExit = ({ preview: { request } }: BundleLeg): boolean =>
+  request.action === "cancel" || closing(request).length > 0;
+
+/** The positions that had their turn. */
+const closedBy = (legs: readonly BundleLeg[]) => new Set(legs.flatMap(({ preview: { request } }) => closing(request)));
 
 /** The price may fill more orders of a grid than are cancelled in the same time: these close together, and not one by one. */
-async function previewFilled(guard: TradeGuard, { ends, legs }: Bundle, sent: number): Promise<BundleLeg[]> {
-  const isDue = ({ preview: { request } }: BundleLeg, i: number) => i < sent || closing(request).length > 0;
-  const done = new Set(legs.filter(isDue).flatMap(({ preview: { request } }) => ticketsOf(request)));
-  const previews = ((await ends?.open?.(done).catch(() => [])) ?? []).map((planned) => previewStep(guard, planned));
-  const made = await Promise.allSettled(previews);
+async function previewFilled(guard: TradeGuard, { ends, legs }: Bundle): Promise<BundleLeg[]> {
+  const planned = (await ends?.open?.(closedBy(legs)).catch(() => [])) ?? [];
+  const made = await Promise.allSettled(planned.map((step) => previewStep(guard, step)));
   return made.flatMap((one) => (one.status === "fulfilled" ? one.value.leg : []));
 }
 
@@ -282,24 +324,23 @@ async function previewRest(
   steps: readonly BundleStep[],
 ) {
   if (!ends) return undefined;
-  const legs: BundleLeg[] = [];
   const refused: BundleStep[] = [];
   const isOver = await hasEnded(ended);
   // A cancel or a change of which nobody knows may not have been done: what it was about may have filled since.
   const isDone = ({ preview: { request } }: BundleLeg, i: number) =>
     steps[i]?.fate !== "unknown" || closing(request).length > 0;
   const done = new Set(known.filter(isDone).flatMap(({ preview: { request } }) => ticketsOf(request)));
-  const rest = await ends.rest(done).catch(() => undefined);
-  for (const planned of rest ?? []) {
-    await previewStep(guard, planned).then(
-      ({ leg }) => legs.push(leg),
+  const rest = await ends.rest(done, closedBy(known)).catch(() => undefined);
+  const preview = (planned: PlannedStep) =>
+    previewStep(guard, planned).then(
+      ({ leg }) => leg,
       (error) => {
         const why = [planned.refused(reasonsOf(error))];
         refused.push({ step: planned.label, sent: false, fate: "refused", ...problemOf(new Refusal(why)) });
+        return [];
       },
     );
-  }
-  known.push(...legs);
+  known.push(...(await Promise.all((rest ?? []).map(preview))).flat());
   return { refused, unsure: !isOver || !rest || (ended.length > 0 && guard.unsure.any) };
 }
 
@@ -398,12 +439,8 @@ async function confirmStep(
     const unlogged = audit_error === undefined ? undefined : { audit_error, why };
     return { step: answeredStep(leg.label, leg.preview.request, answer), unlogged };
   } catch (error) {
-    const { request } = leg.preview;
-    // Its stop, or its user in MT5, was first: what was asked for is so.
-    const isGone =
-      (request.action === "cancel" && refusedFor(error, "order_gone")) ||
-      (request.action === "close" && refusedFor(error, "position_gone", "ea_position_gone"));
-    if (isGone) return { step: { step: leg.label, sent: true, fate: "sent", gone: ticketsOf(request) } };
+    const gone = goneStep(leg.label, leg.preview.request, reasonsOf(error));
+    if (gone) return { step: gone };
     const fate = fateOf(error);
     const found = fate === "unknown" ? await closedUnanswered(guard, leg.preview) : undefined;
     if (found?.open === 0) {

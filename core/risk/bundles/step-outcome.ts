@@ -1,8 +1,9 @@
 import { type BundleStep, countEntries } from "../../../shared/orders.ts";
-import { because, toAi } from "../../../shared/refusals/refusals.ts";
+import { because, isFor, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
 import type { ConfirmResult } from "../confirm.ts";
+import { ticketsOf } from "../turns.ts";
 import { changesLevels, positionsLabel } from "./bundle.ts";
 
 /** What to look for when steps have failed. `account` is its name for a user who has several. */
@@ -25,6 +26,27 @@ export function shortfall(
         ? because("levels_kept", { failed, total, why: reasonsAmong(steps) })
         : because("steps_failed", { failed, total });
   return { warning: toAi(reason), why: [reason] };
+}
+
+/** The step of what had gone before its turn: its stop, or its user in MT5, was first, and what was asked for is so. */
+export function goneStep(label: string, request: TradeRequest | undefined, why: readonly Reason[] = []) {
+  const isGone =
+    (request?.action === "cancel" && isFor(why, "order_gone", "ea_order_gone")) ||
+    (request?.action === "close" && isFor(why, "position_gone", "ea_position_gone"));
+  return isGone
+    ? ({ step: label, sent: true, fate: "sent", gone: ticketsOf(request) } satisfies BundleStep)
+    : undefined;
+}
+
+const numbersIn = ({ step }: BundleStep): readonly string[] => step.match(/\d+/g) ?? [];
+
+/** Each order once, by its last step; one that had filled before its cancel as the position that was closed instead. */
+export function toldOnce(steps: readonly BundleStep[]): BundleStep[] {
+  const closed = new Set(steps.filter(({ step }) => step.startsWith("position")).flatMap(numbersIn));
+  const lasts = new Map(steps.map((one) => [one.step, one]));
+  return steps.filter(
+    (one) => lasts.get(one.step) === one && !(one.step.startsWith("order") && closed.has(numbersIn(one)[0])),
+  );
 }
 
 /** Once each, with the figures of the first step that it kept from being done. */
@@ -61,5 +83,5 @@ function withoutGone(request: TradeRequest | undefined, { skipped }: TradeReply)
     .split(",")
     .map(Number)
     .filter((ticket) => !gone.includes(ticket));
-  return { gone, ...(closed.length > 0 && { step: positionsLabel(closed) }) };
+  return { gone, ...(closed.length > 0 ? { step: positionsLabel(closed) } : { closed: gone.length }) };
 }

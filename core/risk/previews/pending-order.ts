@@ -129,8 +129,8 @@ function newPriceProblems(type: PendingOrder["type"], price: number, info: Symbo
     : pendingPriceProblems(kind, orderSide(type), price, info);
 }
 
-export async function prepareCancel(guard: TradeGuard, ticket: number) {
-  await guard.broker.prime({ ticket });
+export async function prepareCancel(guard: TradeGuard, ticket: number, isListed?: boolean) {
+  if (!isListed) await guard.broker.prime({ ticket });
   const order = await ownOrder(guard, ticket, { action: "cancel", ticket });
   noteListed(guard, [order]);
   const { symbol, type, volume, price_open } = order;

@@ -62,7 +62,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   };
   const [broker_check, gridRest] = await Promise.all([
     exitCheck(guard, request, symbol, unread),
-    gridRestWarnings(guard, new Map([[ticket, volume]])),
+    unread ? [] : gridRestWarnings(guard, new Map([[ticket, volume]])),
   ]);
   const warnings = [...guard.closes.lostWarnings(position), ...gridRest, ...reopeningWarnings(guard, ticket)];
   const figures = {
@@ -100,7 +100,7 @@ export async function prepareCloseMany(
   if (guard.broker.ready && !guard.broker.closesTogether()) {
     throw guard.refusal(asked, undefined, [because("closing_many_needs_ea")]);
   }
-  await guard.broker.prime({});
+  if (!unread) await guard.broker.prime({});
   const open = await guard.broker.getPositions();
   const at = guard.now();
   const found = open.filter((position) => tickets.includes(position.ticket));
@@ -131,7 +131,7 @@ export async function prepareCloseMany(
   const counted = onlyProfit ? allowed.filter((position) => position.profit > 0) : allowed;
   const [broker_check, warnings] = await Promise.all([
     exitCheck(guard, request, symbol, unread),
-    gridRestWarnings(guard, lotsByTicket(counted)),
+    unread ? [] : gridRestWarnings(guard, lotsByTicket(counted)),
   ]);
   const ofAll = found.length === open.length && !onlyProfit;
   const leftOut = tickets.filter((ticket) => allowed.every((position) => position.ticket !== ticket));

@@ -174,6 +174,8 @@ export const marketTrading = {
   "{side} entry sampai": "{side} entry to",
   "Sudah tertutup sebelumnya: {tickets}.": "Already closed before: {tickets}.",
   "Kena SL atau TP sebelum penutupan Anda sampai: {tickets}.": "Hit the SL or TP before your close arrived: {tickets}.",
+  "Ditutup EA, misalnya di target total, sebelum penutupan Anda sampai: {tickets}.":
+    "Closed by the EA, such as at the total target, before your close arrived: {tickets}.",
   "Tidak diubah.": "Not changed.",
   "Bila batas ini diubah, akun lain ikut berubah, kecuali yang mengatur batas ini sendiri.":
     "Changing this limit also changes it for your other accounts, except those that set this limit for themselves.",
