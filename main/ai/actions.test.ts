@@ -70,7 +70,7 @@ beforeEach(async () => {
   core = await startCore({
     hooks: {
       beforeTool: beforeTool({
-        checkNotStopped: () => {},
+        checkMayChange: (source) => actions.checkMayChange(source),
         askUser: async () => {},
         noteDataWrite: (...write) => actions.noteDataWrite(...write),
       }),
@@ -756,6 +756,11 @@ test("refusals are noted; at a limit of steps the window offers to go on", async
   await expect(port("ui_click", { ref: "e9" })).rejects.toThrow("control stopped");
   expect(barNotes().at(-1)).toMatchObject({ hold: "Batas langkah yang Anda atur tercapai." });
   expect((await logged()).at(-1)).toMatchObject({ what: "e9", ok: false });
+  // Its user may have put the bar away, and finds there how to let it go on.
+  asked = [];
+  const write = asAi(() => core.call("add_journal_note", { note: "so" }));
+  await expect(write).rejects.toThrow("control stopped");
+  expect(barNotes()).toMatchObject([{ hold: "Batas langkah yang Anda atur tercapai." }]);
 
   settings.aiUiPermissions = schema.parse({}).aiUiPermissions;
   screen.minimized = true;

@@ -38,6 +38,8 @@ export interface AiActions {
   settleAi: AiUndo["settle"];
   /** Told of every finished tool call of any AI. */
   aiCalled: (call: AiCallRecord) => void;
+  /** Fails while the AI whose call this is may change nothing of its user's. */
+  checkMayChange: (source: UiSource) => void;
   /** Told by the tool gate right before an AI's tool runs. */
   noteDataWrite: AiUndo["noteDataWrite"];
   /** Every server gets its tools through this view, so that it is known when an AI's write has ended. */
@@ -84,6 +86,13 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     actionLog.add({ source, client: clientName(), op, what, ok, detail, scheduled, account }, now());
   }
 
+  /** An AI that was refused at a limit goes on only when its user says so in the window's bar. */
+  function offerToGoOn(error: unknown, source: UiSource): void {
+    if (!refusedFor(error, "steps_per_minute", "steps_per_session")) return;
+    const hold = t("Batas langkah yang Anda atur tercapai.");
+    operations.tell(source, { hold, ...(undo.holds() && { undo: true }) });
+  }
+
   async function change(request: AppRequest, source: UiSource): Promise<unknown> {
     const { op } = request;
     try {
@@ -101,10 +110,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       const { message } = error as Error;
       const what = onControl(op) ? String(request.ref ?? request.key ?? "") : op;
       note(source, { op, what, ok: false, detail: message.slice(0, MAX_DETAIL) });
-      if (refusedFor(error, "steps_per_minute", "steps_per_session")) {
-        const hold = t("Batas langkah yang Anda atur tercapai.");
-        operations.tell(source, { hold, ...(undo.holds() && { undo: true }) });
-      }
+      offerToGoOn(error, source);
       throw error;
     }
   }
@@ -180,6 +186,14 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       if (source && token) orders.prepared(call, token);
     },
     followSettings: (actor, save) => undo.followSettings(actor, save),
+    checkMayChange(source) {
+      try {
+        steps.checkMayChange();
+      } catch (error) {
+        offerToGoOn(error, source);
+        throw error;
+      }
+    },
     noteDataWrite: (...write) => undo.noteDataWrite(...write),
     followTools: (server) =>
       wrapTools(

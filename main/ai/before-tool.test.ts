@@ -22,7 +22,7 @@ test("an AI's write is asked about where the user wants to be, and noted before 
     hooks: {
       rules: () => ({ ...PAPER_RULES, permissions: { ...PERMS_DEFAULT, journal: "ask" } }),
       beforeTool: beforeTool({
-        checkNotStopped() {
+        checkMayChange() {
           if (stopped) throw new Error("the user stopped it");
         },
         askUser: async (source, kind, tool, args) => {
@@ -40,8 +40,15 @@ test("an AI's write is asked about where the user wants to be, and noted before 
   expect(said).toEqual(["mcp asks: Tulis catatan jurnal", "mcp add_journal_note on "]);
   allows = false;
   await expect(note("chat")).rejects.toThrow("the user refused");
+  const outside = (tool: string, args: object) => begin(callerNamed("mcp"), () => call(tool, { ...args }));
+  const task = { prompt: "Buy one lot of gold", in_minutes: 30 };
+  const { id } = (await outside("schedule_task", task)) as { id: number };
   stopped = true;
   await expect(note("mcp")).rejects.toThrow("the user stopped it");
+  // Another AI would go on in its place.
+  await expect(outside("schedule_task", { ...task, in_minutes: 60 })).rejects.toThrow("the user stopped it");
+  await expect(outside("update_task", { id, run_now: true })).rejects.toThrow("the user stopped it");
+  await outside("cancel_automation", { id });
   stopped = false;
   expect(await call("get_journal")).toHaveLength(2);
 
@@ -58,7 +65,7 @@ test("a yes is for the work and its time: another time, a run at once or a stand
     hooks: {
       rules: () => ({ ...PAPER_RULES, terminalSends: false, permissions: { ...PERMS_DEFAULT, order: "ask" } }),
       beforeTool: beforeTool({
-        checkNotStopped: () => {},
+        checkMayChange: () => {},
         askUser: async (_, kind, __, args) => void asked.push([kind, args.prompt, args.schedule]),
         noteDataWrite: () => {},
       }),
@@ -89,7 +96,7 @@ test("an AI that would cancel what its user has set up asks first, and names it"
     hooks: {
       rules: () => ({ ...PAPER_RULES, permissions: { ...PERMS_DEFAULT, position: "ask" } }),
       beforeTool: beforeTool({
-        checkNotStopped: () => {},
+        checkMayChange: () => {},
         askUser: async (_, kind, tool, args) => void asked.push(askWords(kind, tool, args)),
         noteDataWrite: () => {},
       }),
@@ -121,7 +128,7 @@ test("a question about the user's data tells what a yes does to which of it, how
     hooks: {
       rules: () => ({ ...PAPER_RULES, permissions }),
       beforeTool: beforeTool({
-        checkNotStopped: () => {},
+        checkMayChange: () => {},
         askUser: async (_, kind, tool, args) => void asked.push(askWords(kind, tool, args)),
         noteDataWrite: () => {},
       }),
