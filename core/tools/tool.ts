@@ -11,7 +11,7 @@ import type { Pictured } from "./result.ts";
 export type ToolExtra = RequestHandlerExtra<ServerRequest, ServerNotification>;
 
 /** The user's data that an AI's write can be taken back from. */
-export type UndoPart = "drawings" | "watchlists" | "alerts" | "journal" | "scripts" | "routines";
+export type UndoPart = "drawings" | "watchlists" | "alerts" | "journal" | "scripts" | "routines" | "tasks";
 
 /** Work that a call leaves to others, and that may end in orders. Its user reads all of this before they say yes. */
 export interface LeftWork {

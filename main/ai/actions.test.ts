@@ -230,6 +230,33 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(waiting()).toEqual(before.with(3, "pinned 09:00 terminal"));
   });
 
+  test("the tasks that an AI has scheduled go, and its user's wait again as they did", async () => {
+    await core.terminal();
+    const call = await tools();
+    const daily = { at_wib: "09:00", repeat: "daily" };
+    const set = async (prompt: string, when: object): Promise<number> =>
+      (await call("schedule_task", { prompt, ...when })).id;
+    const paused = await set("Close gold", { in_minutes: 60 });
+    const moved = await set("Look at gold", daily);
+    const kept = await set("Look at silver", daily);
+    const { task_id: opened } = await call("open_team_case", { symbol: "XAUUSD", request: "buy", ...daily });
+    const waiting = () => ["pending", "paused"].flatMap((status) => core.rt.automations.list("task", { status }));
+    const told = () => waiting().map(({ id, status, due_at, created_by }) => [id, status, due_at, created_by]);
+    const before = told();
+
+    await asAi(() => call("schedule_task", { prompt: "Buy 0.02 gold now", in_minutes: 1 }));
+    await asAi(() => call("update_task", { id: paused, paused: true }));
+    const later = { kind: "once", date: "2030-01-01", time: "09:00" };
+    for (const id of [moved, kept]) await asAi(() => call("update_task", { id, schedule: later }));
+    await asAi(() => call("cancel_automation", { id: opened }));
+    expect(waiting()).toHaveLength(4);
+    await call("update_task", { id: kept, paused: true });
+
+    expect(await actions.undoAi()).toMatchObject({ parts: ["tasks"], data: 4, kept: 1 });
+    expect(told().filter(([id]) => id !== kept)).toEqual(before.filter(([id]) => id !== kept));
+    expect(core.rt.automations.get(kept)).toMatchObject({ status: "paused", data: { schedule: later } });
+  });
+
   test("what can't be put back keeps nothing else from it, is told, and waits for the next undo", async () => {
     const terminal = await core.terminal();
     const call = await tools();

@@ -20,8 +20,8 @@ export const beforeTool =
     const source = uiSourceOf(sourceOf());
     if (!source) return;
     // One that has stopped sets no other to work either. What it arranged before goes on, and it may still take back its own.
-    const leaves = work?.for !== undefined && !theCall().arranged;
-    if (leaves || (DATA_TOOLS.has(tool.name) && work?.by !== source)) checkMayChange(source);
+    const changes = work?.for !== undefined || (DATA_TOOLS.has(tool.name) && work?.by !== source);
+    if (changes && !theCall().arranged) checkMayChange(source);
     if (ask) await askUser(source, ask, tool.name, { ...args, schedule: undefined, ...work, account: whose });
     await noteDataWrite(source, tool.name, account, args);
   };

@@ -118,6 +118,7 @@ const PARTS = new Map([
   ["watchlists", "watchlist"],
   ["scripts", "skrip chart"],
   ["routines", "rutinitas"],
+  ["tasks", "tugas terjadwal"],
 ]);
 
 /** The model reads in its own calls that all this is there. */

@@ -142,7 +142,7 @@ export const automationTools = [
     does: "writes",
     accounts: "one",
     permission: "none",
-    undo: "none",
+    undo: "tasks",
     decides: true,
     unasked: "auto-orders",
     repeatable: true,

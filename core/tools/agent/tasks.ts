@@ -126,10 +126,10 @@ function waitingTask(rt: Runtime, id: number): TaskRow {
 }
 
 /** When a task gets another time, a run that was asked for at once and hasn't begun is dropped. */
-const NOT_FORCED = { forced: false, forced_by: undefined, forced_client: undefined, planned: undefined };
+export const NOT_FORCED = { forced: false, forced_by: undefined, forced_client: undefined, planned: undefined };
 
 /** The time that the task has by its own schedule, also while a run was asked for at once. */
-const ownTime = ({ due_at, data }: TaskRow): string => data.planned ?? due_at;
+export const ownTime = ({ due_at, data }: TaskRow): string => data.planned ?? due_at;
 
 function resume(rt: Runtime, row: TaskRow): void {
   if (row.status !== "paused") throw refuse("task_not_paused", { number: row.id });
@@ -151,7 +151,7 @@ export const scheduleTaskTools = [
     does: "writes",
     accounts: "one",
     permission: "none",
-    undo: "none",
+    undo: "tasks",
     unasked: "auto-orders",
     grave: true,
     leadsToOrders: true,
@@ -197,7 +197,7 @@ export const updateTaskTools = [
     does: "writes",
     accounts: "one",
     permission: "none",
-    undo: "none",
+    undo: "tasks",
     unasked: "never",
     repeatable: true,
     whileNoneActive: true,

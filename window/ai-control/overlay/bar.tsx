@@ -24,6 +24,7 @@ const partNames = (): Record<string, string> => ({
   watchlists: t("watchlist"),
   scripts: t("skrip chart"),
   routines: t("rutinitas"),
+  tasks: t("tugas terjadwal"),
   alerts: t("alert"),
 });
 
