@@ -15,6 +15,7 @@ import { refuse } from "../../shared/refusals/refusals.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { callTool, connected } from "../../test/mcp-client.ts";
+import { goldWatch } from "../../test/watch-plan.ts";
 import { saveSettings } from "../settings/file.ts";
 import { type AppSettings, schema } from "../settings/schema.ts";
 import { type AiActions, createAiActions } from "./actions.ts";
@@ -255,6 +256,37 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(await actions.undoAi()).toMatchObject({ parts: ["tasks"], data: 4, kept: 1 });
     expect(told().filter(([id]) => id !== kept)).toEqual(before.filter(([id]) => id !== kept));
     expect(core.rt.automations.get(kept)).toMatchObject({ status: "paused", data: { schedule: later } });
+  });
+
+  test("its user's watches come back with their records, on if they were; the AI's go", async () => {
+    await core.terminal();
+    const call = await tools();
+    const { watches } = core.rt;
+    for (const name of ["on", "changed", "mine"]) await call("save_watch", { name, ...goldWatch() });
+    await call("switch_watch", { name: "on", enabled: true });
+    const [running, changed] = ["on", "changed"].map((name) => watches.byName(ACCOUNT, name)!);
+    watches.setCorrections(running.id, ["No Fridays."]);
+    watches.rounds.skip(running.id, "quiet", Date.now());
+    watches.rounds.begin(running.id, Date.now());
+    const before = watches.list(ACCOUNT);
+
+    await asAi(() => call("switch_watch", { name: "on", enabled: false }));
+    await asAi(() => call("delete_watch", { name: "on" }));
+    expect(watches.rounds.of(running.id, 9)).toEqual([]);
+    for (const name of ["changed", "mine", "AI's"])
+      await asAi(() => call("save_watch", { name, ...goldWatch({ brief: "Sell." }) }));
+    await call("save_watch", { name: "mine", ...goldWatch({ brief: "Wait." }) });
+
+    expect(await actions.undoAi()).toMatchObject({ parts: ["watches"], data: 3, kept: 1 });
+    const now = watches.list(ACCOUNT);
+    expect(now.map(({ name, config }) => [name, config.brief])).toEqual([
+      ["changed", changed.config.brief],
+      ["mine", "Wait."],
+      ["on", running.config.brief],
+    ]);
+    expect(now[2]).toEqual({ ...before[2], next_at: expect.any(String) });
+    // A round that was running can't go on, and would keep the next from beginning.
+    expect(watches.rounds.of(running.id, 9)).toMatchObject([{ status: "skipped" }]);
   });
 
   test("what can't be put back keeps nothing else from it, is told, and waits for the next undo", async () => {

@@ -9,6 +9,7 @@ import { refuse } from "../../shared/refusals/refusals.ts";
 import "../../test/owners-call.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
+import { goldWatch } from "../../test/watch-plan.ts";
 import { askWords, makeAskUser, uiLabel } from "./ask-user.ts";
 import { beforeTool } from "./before-tool.ts";
 
@@ -114,9 +115,20 @@ test("an AI that would cancel what its user has set up asks first, and names it"
     core.rt.team.open({ symbol: "XAUUSD", request: "buy", ...team }),
   );
   await chat("cancel_team_case", { id: one.id });
+  const { id } = (await core.call("schedule_task", { prompt: "Close gold", in_minutes: 60 })) as { id: number };
+  await chat("update_task", { id, paused: true });
+  expect(core.rt.automations.get(id)).toMatchObject({ status: "paused", data: { paused_by: "chat" } });
+  await core.call("save_watch", { name: "My NY", ...goldWatch() });
+  await chat("save_watch", { name: "my ny", ...goldWatch({ brief: "Sell." }) });
+  await chat("delete_watch", { name: "My NY" });
+  await chat("save_watch", { name: "AI's", ...goldWatch() });
+  await chat("delete_watch", { name: "AI's" });
   expect(asked).toEqual([
     'Batalkan order atau rencana yang masih menunggu: "BUY 0,01 XAUUSD bila harga di atas 4100"',
     'Batalkan order atau rencana yang masih menunggu: "XAUUSD: buy"',
+    'Jeda tugas terjadwal "Close gold"',
+    'Ubah pantauan "My NY"',
+    'Hapus pantauan "my ny"',
   ]);
   await core.stop();
 });

@@ -9,7 +9,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { Changes, type OfAll, type PutBack } from "./undo-changes.ts";
 
-const STORES = ["drawings", "journal", "watchlists", "scripts", "routines"] as const;
+const STORES = ["drawings", "journal", "watchlists", "scripts", "routines", "watches"] as const;
 export type DataStore = (typeof STORES)[number];
 /** What the user's data consists of here; the alerts are the terminal's and the window's own. */
 export type DataPart = DataStore | "alerts" | "tasks";
@@ -44,6 +44,7 @@ export class AccountChanges {
       watchlists: rows("watchlists", ({ name }) => String(name).toLowerCase()),
       scripts: rows("scripts"),
       routines: rows("routines"),
+      watches: rows("watches"),
     };
     this.#tasks = new Changes(
       ({ id }) => String(id),
@@ -115,6 +116,7 @@ export class AccountChanges {
       const kept = changes.unlikeBefore(this.#core[store].snapshot(this.#account));
       if (store === "routines") keptRoutines = kept;
       if (restored > 0) tell(store);
+      if (store === "watches") this.#core.hooks.onWatchesChanged();
       back.done += restored;
       back.kept += kept.length;
       heirs.push(...changes.clear());

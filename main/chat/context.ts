@@ -119,6 +119,7 @@ const PARTS = new Map([
   ["scripts", "skrip chart"],
   ["routines", "rutinitas"],
   ["tasks", "tugas terjadwal"],
+  ["watches", "pantauan"],
 ]);
 
 /** The model reads in its own calls that all this is there. */

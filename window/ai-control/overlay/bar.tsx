@@ -25,6 +25,7 @@ const partNames = (): Record<string, string> => ({
   scripts: t("skrip chart"),
   routines: t("rutinitas"),
   tasks: t("tugas terjadwal"),
+  watches: t("pantauan"),
   alerts: t("alert"),
 });
 
