@@ -22,7 +22,9 @@ export async function admit(tool: AnyTool, account: string, args: Record<string,
   const whose = rt.book.noteName(work?.account ?? account);
   await rt.hooks.beforeTool({ tool, account, args, work, whose, ask });
   if (!ask) return;
-  // A yes is for what the question named. While it was open, its user or another AI may have changed that.
+  // While the question was open, its user may have forbidden all of this in the settings.
+  permit(act, rt.rules());
+  // A yes is for what the question named. Its user or another AI may have changed that, too.
   const now: Subjects = [tool.leaves?.(args, rt) ?? there(() => tool.ends?.(args, rt)), await about()];
   const other = now.find((one, at) => one && !isSame(one, asked[at]));
   if (other) throw refuse("question_means_other", { now: other.prompt });

@@ -1,9 +1,11 @@
 import { z } from "zod";
 import { clientName, going, sourceOf, theCall } from "../../core/call/call.ts";
+import { permit } from "../../core/call/may.ts";
 import { onChart, onControl } from "../../core/call/operations.ts";
 import type { AppRequest } from "../../core/runtime.ts";
 import { SENDING_TOOLS } from "../../core/tools/rights.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
 import { textOf } from "../../shared/text-of.ts";
@@ -123,7 +125,11 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       throw refuse("window_minimised");
     }
     const work = source && changesApp(op) ? undo.begin(source, step.fresh === true) : undefined;
-    if (source && step.ask) await askUser(source, step.ask, op, (patch ?? request) as Record<string, unknown>);
+    if (source && step.ask) {
+      await askUser(source, step.ask, op, (patch ?? request) as Record<string, unknown>);
+      // While the question was open, its user may have forbidden all of this in the settings.
+      permit({ do: "operate", op, patch: recordOf(patch) }, hooks.rules());
+    }
     const operate = () => operations.run(request, source);
     // The lot of its Sell and Buy buttons, what it shows of alerts and the sight of its drawings have permissions of their own.
     const onMarket = (answer: unknown) => ["chart", "order", "alert", "drawing"].includes(kindOf(op, answer) ?? "");

@@ -133,6 +133,25 @@ test("an AI that would cancel what its user has set up asks first, and names it"
   await core.stop();
 });
 
+test("a yes is void once its user has forbidden that in the settings", async () => {
+  let journal: "ask" | "never" = "ask";
+  const core = await startCore({
+    hooks: {
+      rules: () => ({ ...PAPER_RULES, permissions: { ...PERMS_DEFAULT, journal } }),
+      beforeTool: beforeTool({
+        checkMayChange: () => {},
+        askUser: async () => {
+          journal = "never";
+        },
+        noteDataWrite: () => {},
+      }),
+    },
+  });
+  const write = begin(callerNamed("mcp"), () => core.call("add_journal_note", { note: "so" }));
+  await expect(write).rejects.toThrow("does not let AI write or delete journal notes");
+  await core.stop();
+});
+
 test("a question about the user's data tells what a yes does to which of it, how much, and whose it is", async () => {
   const permissions = { ...PERMS_DEFAULT, alert: "ask", journal: "ask", watchlist: "ask", export: "ask" } as const;
   const asked: string[] = [];
