@@ -157,6 +157,7 @@ describe("what an AI changes can be put back, and only that", () => {
       talks: [],
       trades: 0,
       waiting: 0,
+      running: 0,
       kept: 1,
       heirs: [],
       later: [],
@@ -256,6 +257,15 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(await actions.undoAi()).toMatchObject({ parts: ["tasks"], data: 4, kept: 1 });
     expect(told().filter(([id]) => id !== kept)).toEqual(before.filter(([id]) => id !== kept));
     expect(core.rt.automations.get(kept)).toMatchObject({ status: "paused", data: { schedule: later } });
+  });
+
+  test("a case of the team that an AI has opened goes on, and its user is told", async () => {
+    await core.terminal();
+    const call = await tools();
+    await call("open_team_case", { symbol: "XAUUSD", request: "mine" });
+    await asAi(() => call("open_team_case", { symbol: "EURUSD", request: "buy" }));
+    await asAi(() => call("add_journal_note", { note: "AI" }));
+    expect(await actions.undoAi()).toMatchObject({ data: 1, running: 1 });
   });
 
   test("its user's watches come back with their records, on if they were; the AI's go", async () => {
@@ -537,7 +547,17 @@ describe("what an AI changes can be put back, and only that", () => {
     actions.aiCalled({ ...sent, text: '{"mode":"LIVE","executed":true}' });
     actions.aiCalled({ ...sent, text: '{"mode":"DRY_RUN","executed":false}' });
 
-    const nothing = { data: 0, parts: [], talks: [], waiting: 0, kept: 0, heirs: [], later: [], failed: [] };
+    const nothing = {
+      data: 0,
+      parts: [],
+      talks: [],
+      waiting: 0,
+      running: 0,
+      kept: 0,
+      heirs: [],
+      later: [],
+      failed: [],
+    };
     const report = { ...nothing, settings: ["theme"], chart: true, trades: 1 };
     expect(await actions.undoAi()).toEqual(report);
     expect(settings).toMatchObject({ theme: "light", closeSound: true, priceRefreshMs: 250 });

@@ -158,13 +158,14 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     appPort,
     async undoAi(ai) {
       const report = await undo.undo(ai);
-      const { settings, chart, data, trades, waiting, kept, failed } = report;
+      const { settings, chart, data, trades, waiting, running, kept, failed } = report;
       const parts = [
         ...settings,
         chart && "chart",
         data > 0 && `data ${data}`,
         trades > 0 && `orders left ${trades}`,
         waiting > 0 && `conditional orders waiting ${waiting}`,
+        running > 0 && `work going on ${running}`,
         kept > 0 && `changed again ${kept}`,
       ];
       const detail = parts.filter(Boolean).join(", ");
