@@ -37,7 +37,7 @@ import type { WatchlistStore } from "./store/watchlists.ts";
 import type { TeamDesk } from "./team/desk.ts";
 import type { TeamStore } from "./team/store.ts";
 import type { AlertTrigger } from "./tools/chart/alert-triggers.ts";
-import type { AnyTool, LeftWork, Subject } from "./tools/tool.ts";
+import type { AnyTool, EndedWork, LeftWork, Subject } from "./tools/tool.ts";
 import type { WatchDesk } from "./watch/desk.ts";
 import type { TeamHandOver } from "./watch/hand-over.ts";
 import type { WatchEvent } from "./watch/job.ts";
@@ -53,7 +53,7 @@ export interface ToolRequest {
   account: string;
   args: Record<string, unknown>;
   /** What it leaves to others, takes away or is about. */
-  work: (Subject & Partial<Pick<LeftWork, "for" | "schedule">>) | undefined;
+  work: (Subject & Partial<Pick<LeftWork, "for" | "schedule"> & Pick<EndedWork, "by">>) | undefined;
   /** The name of the account that this belongs to, where the user has several. */
   whose: string | undefined;
   /** What the user must allow first. */

@@ -126,9 +126,9 @@ export const LABELS = {
   run_routine: "Menjalankan rutinitas",
   delete_routine: "Menghapus rutinitas",
   list_watches: "Membaca daftar pantauan",
-  save_watch: "Menyimpan pantauan",
+  save_watch: "Menyimpan pantauan {name}",
   switch_watch: "Menyalakan atau mematikan pantauan",
-  delete_watch: "Menghapus pantauan",
+  delete_watch: "Menghapus pantauan {name}",
   report_watch_result: "Melaporkan hasil pantauan",
   preview_watch_finding: "Menyiapkan order peluang dari pantauan",
   skip_watch_finding: "Melewati peluang dari pantauan",
@@ -209,7 +209,7 @@ const joined = (...parts: unknown[]): string => parts.map(textOf).filter(Boolean
 export function labelOf(tool: string, args: Record<string, unknown>): string {
   const phrase = phraseOf(tool, args);
   if (!phrase) return t("Menjalankan alat “{tool}”", { tool: tool.replaceAll("_", " ") });
-  const { symbol, timeframe, side, type, volume, screen, query, value, key, keys } = args;
+  const { symbol, timeframe, side, type, volume, screen, query, value, key, keys, name } = args;
   const words = {
     symbol: textOf(symbol),
     on: joined(symbol, timeframe),
@@ -221,6 +221,7 @@ export function labelOf(tool: string, args: Record<string, unknown>): string {
     screen: screenName(textOf(screen)),
     query: textOf(query),
     value: oneLine(textOf(value), 40),
+    name: oneLine(textOf(name), 40),
     key: textOf(key) || textOf(keys),
   };
   return oneLine(tText(phrase, words));

@@ -8,8 +8,8 @@ import type { AnyTool, Subject } from "./tool.ts";
 /** Every call of a tool passes here, whichever door it came through. Fails when its caller, or the user, says no. */
 export async function admit(tool: AnyTool, account: string, args: Record<string, unknown>, rt: Runtime): Promise<void> {
   const leaves = tool.leaves?.(args, rt);
-  const ends = tool.ends?.(args, rt);
   const there = <T>(work: () => T) => (account ? rt.withAccount(account, work) : work());
+  const ends = there(() => tool.ends?.(args, rt));
   const needs = byAi() ? await there(() => tool.needs?.(args, rt)) : undefined;
   const act = { do: "call a tool", tool, leaves, ends, needs } as const;
   const known = "opensRisk" in tool && tool.opensRisk ? rt.accounts.get(account) : undefined;
@@ -22,8 +22,10 @@ export async function admit(tool: AnyTool, account: string, args: Record<string,
   const whose = rt.book.noteName(work?.account ?? account);
   await rt.hooks.beforeTool({ tool, account, args, work, whose, ask });
   if (!ask) return;
-  // A yes is for what the question named. While it was open, its user or another AI may have changed that.
-  const now: Subjects = [tool.leaves?.(args, rt) ?? tool.ends?.(args, rt), await about()];
+  // While the question was open, its user may have forbidden all of this in the settings.
+  permit(act, rt.rules());
+  // A yes is for what the question named. Its user or another AI may have changed that, too.
+  const now: Subjects = [tool.leaves?.(args, rt) ?? there(() => tool.ends?.(args, rt)), await about()];
   const other = now.find((one, at) => one && !isSame(one, asked[at]));
   if (other) throw refuse("question_means_other", { now: other.prompt });
 }

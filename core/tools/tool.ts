@@ -11,7 +11,7 @@ import type { Pictured } from "./result.ts";
 export type ToolExtra = RequestHandlerExtra<ServerRequest, ServerNotification>;
 
 /** The user's data that an AI's write can be taken back from. */
-export type UndoPart = "drawings" | "watchlists" | "alerts" | "journal" | "scripts" | "routines";
+export type UndoPart = "drawings" | "watchlists" | "alerts" | "journal" | "scripts" | "routines" | "tasks" | "watches";
 
 /** Work that a call leaves to others, and that may end in orders. Its user reads all of this before they say yes. */
 export interface LeftWork {
@@ -24,7 +24,7 @@ export interface LeftWork {
   account?: string;
 }
 
-/** Work that still waits, and that a call takes away. Its user reads it before they say yes. */
+/** Work that still waits, and that a call takes away or changes. Its user reads it before they say yes. */
 export interface EndedWork {
   /** The source of whoever has set it up. */
   by: string;
@@ -106,7 +106,7 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>, NoI
   onlyUser?: Reason;
   /** What a call of it leaves to others, whether it makes that work, or only sets another time for it. */
   leaves?(input: z.output<z.ZodObject<Input>>, rt: Runtime): LeftWork | undefined;
-  /** What a call of it takes away, if that still waits. */
+  /** What a call of it takes away or changes, if that still waits. */
   ends?(input: z.output<z.ZodObject<Input>>, rt: Runtime): EndedWork | undefined;
   /** The permissions that an AI needs in place of `permission`, where that hangs on whose records this input changes. */
   needs?(input: z.output<z.ZodObject<Input>>, rt: Runtime): UiPermissionKind[] | Promise<UiPermissionKind[]>;

@@ -15,6 +15,7 @@ import { refuse } from "../../shared/refusals/refusals.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { callTool, connected } from "../../test/mcp-client.ts";
+import { goldWatch } from "../../test/watch-plan.ts";
 import { saveSettings } from "../settings/file.ts";
 import { type AppSettings, schema } from "../settings/schema.ts";
 import { type AiActions, createAiActions } from "./actions.ts";
@@ -70,7 +71,7 @@ beforeEach(async () => {
   core = await startCore({
     hooks: {
       beforeTool: beforeTool({
-        checkNotStopped: () => {},
+        checkMayChange: (source) => actions.checkMayChange(source),
         askUser: async () => {},
         noteDataWrite: (...write) => actions.noteDataWrite(...write),
       }),
@@ -156,6 +157,7 @@ describe("what an AI changes can be put back, and only that", () => {
       talks: [],
       trades: 0,
       waiting: 0,
+      running: 0,
       kept: 1,
       heirs: [],
       later: [],
@@ -228,6 +230,73 @@ describe("what an AI changes can be put back, and only that", () => {
     await call("save_routine", { name: "pinned", steps: steps("light"), pinned: true });
     expect(await actions.undoAi()).toMatchObject({ parts: ["routines"] });
     expect(waiting()).toEqual(before.with(3, "pinned 09:00 terminal"));
+  });
+
+  test("the tasks that an AI has scheduled go, and its user's wait again as they did", async () => {
+    await core.terminal();
+    const call = await tools();
+    const daily = { at_wib: "09:00", repeat: "daily" };
+    const set = async (prompt: string, when: object): Promise<number> =>
+      (await call("schedule_task", { prompt, ...when })).id;
+    const paused = await set("Close gold", { in_minutes: 60 });
+    const moved = await set("Look at gold", daily);
+    const kept = await set("Look at silver", daily);
+    const { task_id: opened } = await call("open_team_case", { symbol: "XAUUSD", request: "buy", ...daily });
+    const waiting = () => ["pending", "paused"].flatMap((status) => core.rt.automations.list("task", { status }));
+    const told = () => waiting().map(({ id, status, due_at, created_by }) => [id, status, due_at, created_by]);
+    const before = told();
+
+    await asAi(() => call("schedule_task", { prompt: "Buy 0.02 gold now", in_minutes: 1 }));
+    await asAi(() => call("update_task", { id: paused, paused: true }));
+    const later = { kind: "once", date: "2030-01-01", time: "09:00" };
+    for (const id of [moved, kept]) await asAi(() => call("update_task", { id, schedule: later }));
+    await asAi(() => call("cancel_automation", { id: opened }));
+    expect(waiting()).toHaveLength(4);
+    await call("update_task", { id: kept, paused: true });
+
+    expect(await actions.undoAi()).toMatchObject({ parts: ["tasks"], data: 4, kept: 1 });
+    expect(told().filter(([id]) => id !== kept)).toEqual(before.filter(([id]) => id !== kept));
+    expect(core.rt.automations.get(kept)).toMatchObject({ status: "paused", data: { schedule: later } });
+  });
+
+  test("a case of the team that an AI has opened goes on, and its user is told", async () => {
+    await core.terminal();
+    const call = await tools();
+    await call("open_team_case", { symbol: "XAUUSD", request: "mine" });
+    await asAi(() => call("open_team_case", { symbol: "EURUSD", request: "buy" }));
+    await asAi(() => call("add_journal_note", { note: "AI" }));
+    expect(await actions.undoAi()).toMatchObject({ data: 1, running: 1 });
+  });
+
+  test("its user's watches come back with their records, on if they were; the AI's go", async () => {
+    await core.terminal();
+    const call = await tools();
+    const { watches } = core.rt;
+    for (const name of ["on", "changed", "mine"]) await call("save_watch", { name, ...goldWatch() });
+    await call("switch_watch", { name: "on", enabled: true });
+    const [running, changed] = ["on", "changed"].map((name) => watches.byName(ACCOUNT, name)!);
+    watches.setCorrections(running.id, ["No Fridays."]);
+    watches.rounds.skip(running.id, "quiet", Date.now());
+    watches.rounds.begin(running.id, Date.now());
+    const before = watches.list(ACCOUNT);
+
+    await asAi(() => call("switch_watch", { name: "on", enabled: false }));
+    await asAi(() => call("delete_watch", { name: "on" }));
+    expect(watches.rounds.of(running.id, 9)).toEqual([]);
+    for (const name of ["changed", "mine", "AI's"])
+      await asAi(() => call("save_watch", { name, ...goldWatch({ brief: "Sell." }) }));
+    await call("save_watch", { name: "mine", ...goldWatch({ brief: "Wait." }) });
+
+    expect(await actions.undoAi()).toMatchObject({ parts: ["watches"], data: 3, kept: 1 });
+    const now = watches.list(ACCOUNT);
+    expect(now.map(({ name, config }) => [name, config.brief])).toEqual([
+      ["changed", changed.config.brief],
+      ["mine", "Wait."],
+      ["on", running.config.brief],
+    ]);
+    expect(now[2]).toEqual({ ...before[2], next_at: expect.any(String) });
+    // A round that was running can't go on, and would keep the next from beginning.
+    expect(watches.rounds.of(running.id, 9)).toMatchObject([{ status: "skipped" }]);
   });
 
   test("what can't be put back keeps nothing else from it, is told, and waits for the next undo", async () => {
@@ -478,7 +547,17 @@ describe("what an AI changes can be put back, and only that", () => {
     actions.aiCalled({ ...sent, text: '{"mode":"LIVE","executed":true}' });
     actions.aiCalled({ ...sent, text: '{"mode":"DRY_RUN","executed":false}' });
 
-    const nothing = { data: 0, parts: [], talks: [], waiting: 0, kept: 0, heirs: [], later: [], failed: [] };
+    const nothing = {
+      data: 0,
+      parts: [],
+      talks: [],
+      waiting: 0,
+      running: 0,
+      kept: 0,
+      heirs: [],
+      later: [],
+      failed: [],
+    };
     const report = { ...nothing, settings: ["theme"], chart: true, trades: 1 };
     expect(await actions.undoAi()).toEqual(report);
     expect(settings).toMatchObject({ theme: "light", closeSound: true, priceRefreshMs: 250 });
@@ -756,6 +835,11 @@ test("refusals are noted; at a limit of steps the window offers to go on", async
   await expect(port("ui_click", { ref: "e9" })).rejects.toThrow("control stopped");
   expect(barNotes().at(-1)).toMatchObject({ hold: "Batas langkah yang Anda atur tercapai." });
   expect((await logged()).at(-1)).toMatchObject({ what: "e9", ok: false });
+  // Its user may have put the bar away, and finds there how to let it go on.
+  asked = [];
+  const write = asAi(() => core.call("add_journal_note", { note: "so" }));
+  await expect(write).rejects.toThrow("control stopped");
+  expect(barNotes()).toMatchObject([{ hold: "Batas langkah yang Anda atur tercapai." }]);
 
   settings.aiUiPermissions = schema.parse({}).aiUiPermissions;
   screen.minimized = true;

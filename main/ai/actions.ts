@@ -1,9 +1,11 @@
 import { z } from "zod";
 import { clientName, going, sourceOf, theCall } from "../../core/call/call.ts";
+import { permit } from "../../core/call/may.ts";
 import { onChart, onControl } from "../../core/call/operations.ts";
 import type { AppRequest } from "../../core/runtime.ts";
 import { SENDING_TOOLS } from "../../core/tools/rights.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
 import { textOf } from "../../shared/text-of.ts";
@@ -38,6 +40,8 @@ export interface AiActions {
   settleAi: AiUndo["settle"];
   /** Told of every finished tool call of any AI. */
   aiCalled: (call: AiCallRecord) => void;
+  /** Fails while the AI whose call this is may change nothing of its user's. */
+  checkMayChange: (source: UiSource) => void;
   /** Told by the tool gate right before an AI's tool runs. */
   noteDataWrite: AiUndo["noteDataWrite"];
   /** Every server gets its tools through this view, so that it is known when an AI's write has ended. */
@@ -84,6 +88,13 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     actionLog.add({ source, client: clientName(), op, what, ok, detail, scheduled, account }, now());
   }
 
+  /** An AI that was refused at a limit goes on only when its user says so in the window's bar. */
+  function offerToGoOn(error: unknown, source: UiSource): void {
+    if (!refusedFor(error, "steps_per_minute", "steps_per_session")) return;
+    const hold = t("Batas langkah yang Anda atur tercapai.");
+    operations.tell(source, { hold, ...(undo.holds() && { undo: true }) });
+  }
+
   async function change(request: AppRequest, source: UiSource): Promise<unknown> {
     const { op } = request;
     try {
@@ -101,10 +112,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       const { message } = error as Error;
       const what = onControl(op) ? String(request.ref ?? request.key ?? "") : op;
       note(source, { op, what, ok: false, detail: message.slice(0, MAX_DETAIL) });
-      if (refusedFor(error, "steps_per_minute", "steps_per_session")) {
-        const hold = t("Batas langkah yang Anda atur tercapai.");
-        operations.tell(source, { hold, ...(undo.holds() && { undo: true }) });
-      }
+      offerToGoOn(error, source);
       throw error;
     }
   }
@@ -117,7 +125,11 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       throw refuse("window_minimised");
     }
     const work = source && changesApp(op) ? undo.begin(source, step.fresh === true) : undefined;
-    if (source && step.ask) await askUser(source, step.ask, op, (patch ?? request) as Record<string, unknown>);
+    if (source && step.ask) {
+      await askUser(source, step.ask, op, (patch ?? request) as Record<string, unknown>);
+      // While the question was open, its user may have forbidden all of this in the settings.
+      permit({ do: "operate", op, patch: recordOf(patch) }, hooks.rules());
+    }
     const operate = () => operations.run(request, source);
     // The lot of its Sell and Buy buttons, what it shows of alerts and the sight of its drawings have permissions of their own.
     const onMarket = (answer: unknown) => ["chart", "order", "alert", "drawing"].includes(kindOf(op, answer) ?? "");
@@ -146,13 +158,14 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     appPort,
     async undoAi(ai) {
       const report = await undo.undo(ai);
-      const { settings, chart, data, trades, waiting, kept, failed } = report;
+      const { settings, chart, data, trades, waiting, running, kept, failed } = report;
       const parts = [
         ...settings,
         chart && "chart",
         data > 0 && `data ${data}`,
         trades > 0 && `orders left ${trades}`,
         waiting > 0 && `conditional orders waiting ${waiting}`,
+        running > 0 && `work going on ${running}`,
         kept > 0 && `changed again ${kept}`,
       ];
       const detail = parts.filter(Boolean).join(", ");
@@ -180,6 +193,14 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       if (source && token) orders.prepared(call, token);
     },
     followSettings: (actor, save) => undo.followSettings(actor, save),
+    checkMayChange(source) {
+      try {
+        steps.checkMayChange();
+      } catch (error) {
+        offerToGoOn(error, source);
+        throw error;
+      }
+    },
     noteDataWrite: (...write) => undo.noteDataWrite(...write),
     followTools: (server) =>
       wrapTools(

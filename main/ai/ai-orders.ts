@@ -25,6 +25,8 @@ export interface OrdersLeft {
   trades: number;
   /** Its conditional orders that still wait, and are sent once their price comes. */
   waiting: number;
+  /** What it has set off and goes on by itself: cases of the team that send orders, and its tasks for an AI in the terminal. */
+  running: number;
 }
 
 /** The orders of AIs: they stay when what else an AI did is put back, and its user is told of them. */
@@ -74,6 +76,21 @@ export class AiOrders {
     return {
       trades: sum([...sent, ...sentByUser], ({ n }) => n) + left.length,
       waiting: set.filter(({ status }) => status === "pending").length,
+      running: runtime ? running(runtime, { source, client }, from) : 0,
     };
   }
+}
+
+/** A case doesn't tell which of two outside clients has opened it. */
+function running({ automations, team, hooks }: Runtime, { source, client }: Ai, from: number): number {
+  const isLater = (row: { created_at: string }) => Date.parse(row.created_at) >= from;
+  const cases = team
+    .running()
+    .filter((one) => one.trigger === source && isLater(one))
+    .filter(({ mode, simulated, status }) => mode === "auto" && !simulated && status !== "reviewing");
+  const tasks = automations
+    .list("task")
+    .filter((row) => row.created_by === source && row.client === client && isLater(row))
+    .filter(({ id }) => hooks.worksOnTask(id));
+  return cases.length + tasks.length;
 }

@@ -41,6 +41,15 @@ const QUESTIONS: Partial<Record<Question, Words>> = {
 /** They are under the chart's permission, too. */
 const ROUTINE: Words = { ask: "Ubah rutinitas{q}", delete: "Hapus rutinitas{q}" };
 
+const WATCH: Words = { ask: "Ubah pantauan{q}", delete: "Hapus pantauan{q}" };
+
+/** What `update_task` does to a task that somebody else has set up. */
+function taskWords({ paused, run_now }: Record<string, unknown>): Words {
+  if (run_now) return { ask: "Jalankan tugas terjadwal sekarang{q}" };
+  if (paused === undefined) return { ask: "Ubah jadwal tugas{q}" };
+  return { ask: paused ? "Jeda tugas terjadwal{q}" : "Lanjutkan tugas terjadwal{q}" };
+}
+
 const NEW_SCRIPT: Words = { ask: "Tambah skrip chart{q}" };
 const SCRIPT: Words = { ask: "Ubah skrip chart{q}", delete: "Hapus skrip chart{q}" };
 const NEW_STRUCTURE: Words = { ask: "Ganti {n} gambar struktur chart{q}" };
@@ -52,8 +61,12 @@ const STRUCTURE: Words = {
 /** Asked under the alerts' permission, as an alert hangs on the drawing or script that this changes. */
 const isWatched = (kind: Question, name: string): boolean => kind === "alert" && !name.endsWith("_alert");
 
-function wordsOf(kind: Question, name: string, { id, paused }: Record<string, unknown>): Words | undefined {
+function wordsOf(kind: Question, name: string, args: Record<string, unknown>): Words | undefined {
+  const { id, paused } = args;
   if (name === "pause_alert") return { ask: paused === false ? "Lanjutkan alert{q}" : "Jeda alert{q}" };
+  if (name.endsWith("_watch")) return WATCH;
+  // Where it leaves a case to the team, the question tells that.
+  if (kind === "position" && name === "update_task" && args.for !== "team") return taskWords(args);
   if (kind === "chart" && name.endsWith("_routine")) return ROUTINE;
   if (name.endsWith("_chart_script")) return id === undefined ? NEW_SCRIPT : SCRIPT;
   if (name === "draw_chart_analysis") return NEW_STRUCTURE;

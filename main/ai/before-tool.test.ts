@@ -9,6 +9,7 @@ import { refuse } from "../../shared/refusals/refusals.ts";
 import "../../test/owners-call.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
+import { goldWatch } from "../../test/watch-plan.ts";
 import { askWords, makeAskUser, uiLabel } from "./ask-user.ts";
 import { beforeTool } from "./before-tool.ts";
 
@@ -22,7 +23,7 @@ test("an AI's write is asked about where the user wants to be, and noted before 
     hooks: {
       rules: () => ({ ...PAPER_RULES, permissions: { ...PERMS_DEFAULT, journal: "ask" } }),
       beforeTool: beforeTool({
-        checkNotStopped() {
+        checkMayChange() {
           if (stopped) throw new Error("the user stopped it");
         },
         askUser: async (source, kind, tool, args) => {
@@ -40,8 +41,15 @@ test("an AI's write is asked about where the user wants to be, and noted before 
   expect(said).toEqual(["mcp asks: Tulis catatan jurnal", "mcp add_journal_note on "]);
   allows = false;
   await expect(note("chat")).rejects.toThrow("the user refused");
+  const outside = (tool: string, args: object) => begin(callerNamed("mcp"), () => call(tool, { ...args }));
+  const task = { prompt: "Buy one lot of gold", in_minutes: 30 };
+  const { id } = (await outside("schedule_task", task)) as { id: number };
   stopped = true;
   await expect(note("mcp")).rejects.toThrow("the user stopped it");
+  // Another AI would go on in its place.
+  await expect(outside("schedule_task", { ...task, in_minutes: 60 })).rejects.toThrow("the user stopped it");
+  await expect(outside("update_task", { id, run_now: true })).rejects.toThrow("the user stopped it");
+  await outside("cancel_automation", { id });
   stopped = false;
   expect(await call("get_journal")).toHaveLength(2);
 
@@ -58,7 +66,7 @@ test("a yes is for the work and its time: another time, a run at once or a stand
     hooks: {
       rules: () => ({ ...PAPER_RULES, terminalSends: false, permissions: { ...PERMS_DEFAULT, order: "ask" } }),
       beforeTool: beforeTool({
-        checkNotStopped: () => {},
+        checkMayChange: () => {},
         askUser: async (_, kind, __, args) => void asked.push([kind, args.prompt, args.schedule]),
         noteDataWrite: () => {},
       }),
@@ -89,7 +97,7 @@ test("an AI that would cancel what its user has set up asks first, and names it"
     hooks: {
       rules: () => ({ ...PAPER_RULES, permissions: { ...PERMS_DEFAULT, position: "ask" } }),
       beforeTool: beforeTool({
-        checkNotStopped: () => {},
+        checkMayChange: () => {},
         askUser: async (_, kind, tool, args) => void asked.push(askWords(kind, tool, args)),
         noteDataWrite: () => {},
       }),
@@ -107,10 +115,40 @@ test("an AI that would cancel what its user has set up asks first, and names it"
     core.rt.team.open({ symbol: "XAUUSD", request: "buy", ...team }),
   );
   await chat("cancel_team_case", { id: one.id });
+  const { id } = (await core.call("schedule_task", { prompt: "Close gold", in_minutes: 60 })) as { id: number };
+  await chat("update_task", { id, paused: true });
+  expect(core.rt.automations.get(id)).toMatchObject({ status: "paused", data: { paused_by: "chat" } });
+  await core.call("save_watch", { name: "My NY", ...goldWatch() });
+  await chat("save_watch", { name: "my ny", ...goldWatch({ brief: "Sell." }) });
+  await chat("delete_watch", { name: "My NY" });
+  await chat("save_watch", { name: "AI's", ...goldWatch() });
+  await chat("delete_watch", { name: "AI's" });
   expect(asked).toEqual([
     'Batalkan order atau rencana yang masih menunggu: "BUY 0,01 XAUUSD bila harga di atas 4100"',
     'Batalkan order atau rencana yang masih menunggu: "XAUUSD: buy"',
+    'Jeda tugas terjadwal "Close gold"',
+    'Ubah pantauan "My NY"',
+    'Hapus pantauan "my ny"',
   ]);
+  await core.stop();
+});
+
+test("a yes is void once its user has forbidden that in the settings", async () => {
+  let journal: "ask" | "never" = "ask";
+  const core = await startCore({
+    hooks: {
+      rules: () => ({ ...PAPER_RULES, permissions: { ...PERMS_DEFAULT, journal } }),
+      beforeTool: beforeTool({
+        checkMayChange: () => {},
+        askUser: async () => {
+          journal = "never";
+        },
+        noteDataWrite: () => {},
+      }),
+    },
+  });
+  const write = begin(callerNamed("mcp"), () => core.call("add_journal_note", { note: "so" }));
+  await expect(write).rejects.toThrow("does not let AI write or delete journal notes");
   await core.stop();
 });
 
@@ -121,7 +159,7 @@ test("a question about the user's data tells what a yes does to which of it, how
     hooks: {
       rules: () => ({ ...PAPER_RULES, permissions }),
       beforeTool: beforeTool({
-        checkNotStopped: () => {},
+        checkMayChange: () => {},
         askUser: async (_, kind, tool, args) => void asked.push(askWords(kind, tool, args)),
         noteDataWrite: () => {},
       }),

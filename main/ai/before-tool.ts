@@ -1,12 +1,12 @@
-import { sourceOf } from "../../core/call/call.ts";
+import { sourceOf, theCall } from "../../core/call/call.ts";
 import type { ToolRequest } from "../../core/runtime.ts";
 import { DATA_TOOLS } from "../../core/tools/rights.ts";
 import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
 import type { AskUser } from "./ask-user.ts";
 
 interface BeforeToolHooks {
-  /** Fails for a while after the user has stopped the AI whose call this is. */
-  checkNotStopped: () => void;
+  /** Fails while the AI whose call this is has stopped: its user did that, or one of their limits. */
+  checkMayChange: (source: UiSource) => void;
   /** Resolves when the user allows, fails when not. */
   askUser: AskUser;
   /** Told before an AI changes the user's data, so that it can be undone. */
@@ -15,11 +15,13 @@ interface BeforeToolHooks {
 
 /** What happens before an AI's tool runs: the user is asked where they want to be, and what it changes is noted. */
 export const beforeTool =
-  ({ checkNotStopped, askUser, noteDataWrite }: BeforeToolHooks) =>
+  ({ checkMayChange, askUser, noteDataWrite }: BeforeToolHooks) =>
   async ({ tool, account, args, work, whose, ask }: ToolRequest): Promise<void> => {
     const source = uiSourceOf(sourceOf());
     if (!source) return;
-    if (DATA_TOOLS.has(tool.name)) checkNotStopped();
+    // One that has stopped sets no other to work either. What it arranged before goes on, and it may still take back its own.
+    const changes = work?.for !== undefined || (DATA_TOOLS.has(tool.name) && work?.by !== source);
+    if (changes && !theCall().arranged) checkMayChange(source);
     if (ask) await askUser(source, ask, tool.name, { ...args, schedule: undefined, ...work, account: whose });
     await noteDataWrite(source, tool.name, account, args);
   };

@@ -107,8 +107,8 @@ export function governAi(shell: Shell): AiGovernance {
     log,
     now,
   });
-  const { appPort, followTools, followSettings, noteDataWrite, undoAi, settleAi } = actions;
-  const beforeAiTool = beforeTool({ checkNotStopped: () => steps.checkNotStopped(), askUser, noteDataWrite });
+  const { appPort, followTools, followSettings, checkMayChange, noteDataWrite, undoAi, settleAi } = actions;
+  const beforeAiTool = beforeTool({ checkMayChange, askUser, noteDataWrite });
   const askPin = pinBeforeAi(shell.pin, asking);
 
   return {

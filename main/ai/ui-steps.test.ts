@@ -50,7 +50,7 @@ test("an AI that its user stopped is kept out for 20 s, and no other one is", ()
   step("ui_click", "mcp");
   steps.stopped("mcp");
   expect(() => step("ui_click", "mcp")).toThrow("the user stopped it");
-  expect(() => begin(callerNamed("mcp"), () => steps.checkNotStopped())).toThrow("the user stopped it");
+  expect(() => begin(callerNamed("mcp"), () => steps.checkMayChange())).toThrow("the user stopped it");
   expect(step("ui_wait", "mcp")).toEqual({});
   expect(step("ui_click", "chat")).toEqual({ fresh: true });
   steps.end();
@@ -74,9 +74,14 @@ test("steps a minute: the one too many ends the session, and a minute makes room
 test("steps a session: whoever has reached the limit goes on only when the user lets that AI, in the same session", () => {
   allow({ stepsPerSession: 2 });
   const click = () => step("ui_key", "chat");
+  const write = () => begin(callerNamed("chat"), () => steps.checkMayChange());
   expect([click(), click()]).toEqual([{ fresh: true }, {}]);
+  write();
   expect(click).toThrow(/^2 actions in this session/);
+  // To its user it has stopped, so it writes nothing either.
+  expect(write).toThrow("control stopped");
   steps.resume("chat");
+  write();
   expect([click(), click()]).toEqual([{}, {}]);
 
   // Neither a wait nor a stop lets it go on, nor a yes to another one, which is held back by none of this.

@@ -2,7 +2,8 @@ import { lastingName, sourceOf } from "../../core/call/call.ts";
 import { type Act, permit, type Question, type Rules } from "../../core/call/may.ts";
 import { operationOf } from "../../core/call/operations.ts";
 import { recordOf } from "../../shared/is-record.ts";
-import { refuse } from "../../shared/refusals/refusals.ts";
+import { because, Refusal, refuse } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
 import { STOP_HOLD_MS } from "../../shared/ui-control.ts";
 
@@ -38,6 +39,8 @@ export class UiSteps {
   readonly #made = new Map<string, number>();
   /** The changes of the last minute, of all callers together. */
   #steps: number[] = [];
+  /** The AIs that were refused a step at a limit: to their user they have stopped. */
+  readonly #atLimit = new Set<string>();
   /** When its user last stopped each AI. */
   readonly #stopped = new Map<string, number>();
   /** The scheduled prompt whose work the user allowed. */
@@ -57,7 +60,7 @@ export class UiSteps {
     const ask = permit(act, rules);
     const needs = operationOf(op)?.needs;
     if (!ai || needs === "off" || needs === "view") return {};
-    this.checkNotStopped();
+    this.#checkNotStopped();
 
     const live = this.#session && now - this.#session.at < SESSION_MS ? this.#session : undefined;
     if (live && live.ai !== ai) throw refuse("another_ai_operates", { ai: live.ai });
@@ -67,17 +70,16 @@ export class UiSteps {
       return {};
     }
 
-    const { stepsPerMinute, stepsPerSession } = rules.permissions;
-    this.#steps = this.#steps.filter((at) => now - at < MINUTE_MS);
-    if (stepsPerMinute > 0 && this.#steps.length >= stepsPerMinute) {
-      this.end();
-      throw refuse("steps_per_minute", { limit: stepsPerMinute });
+    const limit = this.#limitOf(ai);
+    if (limit) {
+      this.#atLimit.add(ai);
+      if (limit.code === "steps_per_minute") this.end();
+      throw new Refusal([limit]);
     }
-    const made = this.#made.get(ai) ?? 0;
-    if (stepsPerSession > 0 && made >= stepsPerSession) throw refuse("steps_per_session", { limit: stepsPerSession });
+    this.#atLimit.delete(ai);
     // A step counts from here on, whatever becomes of it.
     this.#steps.push(now);
-    this.#made.set(ai, hasChanged ? made + 1 : 1);
+    this.#made.set(ai, hasChanged ? (this.#made.get(ai) ?? 0) + 1 : 1);
     this.#session = { ai, at: now, hasChanged: true };
     return { ...(ask && { ask }), ...(!hasChanged && { fresh: true }) };
   }
@@ -96,6 +98,7 @@ export class UiSteps {
   resume(ai: string): void {
     this.#steps = [];
     this.#made.delete(ai);
+    this.#atLimit.delete(ai);
   }
 
   /** The user stopped this AI, which may go on by itself: for a while it is kept off their screen and data. */
@@ -104,13 +107,36 @@ export class UiSteps {
     if (this.#session?.ai === ai) this.end();
   }
 
-  /** Fails for a while after the user has stopped the AI whose call this is. */
-  checkNotStopped(): void {
-    const at = this.#stopped.get(lastingName() ?? "");
-    if (at !== undefined && this.#hooks.now() - at < STOP_HOLD_MS) throw refuse("user_stopped_action");
+  /**
+   * Fails while the AI whose call this is may change nothing of its user's: they have stopped it, or it has been stopped at one
+   * of their limits. What it changes outside of the window is no step, but it has stopped with that, too.
+   */
+  checkMayChange(): void {
+    this.#checkNotStopped();
+    const ai = lastingName() ?? "";
+    const limit = this.#atLimit.has(ai) && this.#limitOf(ai);
+    if (limit) throw new Refusal([limit]);
   }
 
   end(): void {
     this.#session = undefined;
+  }
+
+  /** Fails for a while after the user has stopped the AI whose call this is. */
+  #checkNotStopped(): void {
+    const at = this.#stopped.get(lastingName() ?? "");
+    if (at !== undefined && this.#hooks.now() - at < STOP_HOLD_MS) throw refuse("user_stopped_action");
+  }
+
+  /** The limit of its user's that this AI has reached, if any. */
+  #limitOf(ai: string): Reason | undefined {
+    const now = this.#hooks.now();
+    const { stepsPerMinute, stepsPerSession } = this.#hooks.rules().permissions;
+    this.#steps = this.#steps.filter((at) => now - at < MINUTE_MS);
+    if (stepsPerMinute > 0 && this.#steps.length >= stepsPerMinute) {
+      return because("steps_per_minute", { limit: stepsPerMinute });
+    }
+    const isOver = stepsPerSession > 0 && (this.#made.get(ai) ?? 0) >= stepsPerSession;
+    return isOver ? because("steps_per_session", { limit: stepsPerSession }) : undefined;
   }
 }

@@ -3,16 +3,16 @@ import { isSameAlert, madeAlerts, putAlertsBack } from "../../core/automation/al
 import type { MadeAlert } from "../../core/automation/records.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import type { StoredRow } from "../../core/store/snapshot.ts";
-import { type RoutineTask, restoreRoutineTasks, routineTasks } from "../../core/tools/routines/schedule-snapshot.ts";
+import { isOfRoutine, restoreTasks, type WaitingTask, waitingTasks } from "../../core/tools/agent/waiting-tasks.ts";
 import { eaAlertText } from "../../shared/alert-kinds.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { Changes, type OfAll, type PutBack } from "./undo-changes.ts";
 
-const STORES = ["drawings", "journal", "watchlists", "scripts", "routines"] as const;
+const STORES = ["drawings", "journal", "watchlists", "scripts", "routines", "watches"] as const;
 export type DataStore = (typeof STORES)[number];
 /** What the user's data consists of here; the alerts are the terminal's and the window's own. */
-export type DataPart = DataStore | "alerts";
+export type DataPart = DataStore | "alerts" | "tasks";
 
 /** A line that broke while an AI changed an alert is usually back by then. */
 const BACK_MS = 60_000;
@@ -25,8 +25,8 @@ export class AccountChanges {
   readonly #account: string;
   readonly #ofAll: OfAll<AccountChanges>;
   readonly #rows: Record<DataStore, Changes<StoredRow>>;
-  /** The routines' schedules, which go back with them. */
-  readonly #routineTasks: Changes<RoutineTask>;
+  /** The scheduled tasks. Those of the routines go back with them. */
+  readonly #tasks: Changes<WaitingTask>;
   /** The terminal's alerts that the AI set, and those that it deleted while they were waiting. */
   #setAlerts: readonly MadeAlert[] = [];
   #deletedAlerts: readonly MadeAlert[] = [];
@@ -44,26 +44,32 @@ export class AccountChanges {
       watchlists: rows("watchlists", ({ name }) => String(name).toLowerCase()),
       scripts: rows("scripts"),
       routines: rows("routines"),
+      watches: rows("watches"),
     };
-    this.#routineTasks = new Changes(
+    this.#tasks = new Changes(
       ({ id }) => String(id),
-      () => ofAll().map(([ai, changes]) => [ai, changes.#routineTasks]),
+      () => ofAll().map(([ai, changes]) => [ai, changes.#tasks]),
     );
   }
 
   get size(): number {
     const rows = STORES.reduce((sum, store) => sum + this.#rows[store].size, 0);
-    return rows + this.#routineTasks.size + this.#setAlerts.length + this.#deletedAlerts.length;
+    return rows + this.#tasks.size + this.#setAlerts.length + this.#deletedAlerts.length;
   }
 
   /** The answered function is called when the AI's work on this store is done. */
   watchStore(store: DataStore): () => void {
     const before = this.#core[store].snapshot(this.#account);
-    const tasks = store === "routines" && routineTasks(this.#core);
+    const itsTasks = () => (store === "routines" ? waitingTasks(this.#core).filter(isOfRoutine) : []);
+    const tasks = itsTasks();
     return () => {
       this.#rows[store].note(before, this.#core[store].snapshot(this.#account));
-      if (tasks) this.#routineTasks.note(tasks, routineTasks(this.#core));
+      this.#tasks.note(tasks, itsTasks());
     };
+  }
+
+  noteTasks(before: readonly WaitingTask[], after: readonly WaitingTask[]): void {
+    this.#tasks.note(before, after);
   }
 
   /**
@@ -101,35 +107,44 @@ export class AccountChanges {
   async putBack(tell: (part: DataPart) => void): Promise<PutBack> {
     const back = { done: 0, kept: 0 };
     const heirs: string[] = [];
+    const tasks = waitingTasks(this.#core);
+    let keptRoutines: readonly string[] = [];
     for (const store of STORES) {
       const changes = this.#rows[store];
       if (changes.size === 0) continue;
-      const tasks = store === "routines" ? routineTasks(this.#core) : [];
-      let restored = this.#core[store].restore(changes.before, this.#account, changes.after);
+      const restored = this.#core[store].restore(changes.before, this.#account, changes.after);
       const kept = changes.unlikeBefore(this.#core[store].snapshot(this.#account));
-      if (store === "routines") restored += this.#putBackRoutineTasks(tasks, kept);
+      if (store === "routines") keptRoutines = kept;
       if (restored > 0) tell(store);
+      if (store === "watches") this.#core.hooks.onWatchesChanged();
       back.done += restored;
       back.kept += kept.length;
       heirs.push(...changes.clear());
     }
+    const scheduled = this.#putBackTasks(tasks, keptRoutines, tell);
+    back.done += scheduled.done;
+    back.kept += scheduled.kept;
+    heirs.push(...scheduled.heirs);
     const alerts = await this.#putBackAlerts();
     if (alerts.done > 0) tell("alerts");
     return { done: back.done + alerts.done, kept: back.kept + alerts.kept, later: alerts.later, heirs };
   }
 
   /**
-   * The schedule of a routine that stays as somebody has changed it since (`kept`) stays, too: what an AI has put into
-   * that mustn't be played with its user's rights.
+   * The schedule of a routine that stays as somebody has changed it since stays, too: what an AI has put into that mustn't be
+   * played with its user's rights.
    */
-  #putBackRoutineTasks(now: readonly RoutineTask[], kept: readonly string[]): number {
-    const changes = this.#routineTasks;
+  #putBackTasks(now: readonly WaitingTask[], keptRoutines: readonly string[], tell: (part: DataPart) => void) {
+    const changes = this.#tasks;
     const [before, after] = [changes.before, changes.after].map((tasks) =>
-      tasks.filter(({ of }) => !kept.includes(String(of))),
+      tasks.filter(({ of }) => !keptRoutines.includes(String(of))),
     );
-    const restored = restoreRoutineTasks(this.#core, before, after, now);
-    changes.clear();
-    return restored;
+    const back = restoreTasks(this.#core, before, after, now);
+    for (const task of back) tell(isOfRoutine(task) ? "routines" : "tasks");
+    // Whether a routine stays is told with the routine itself.
+    const own = [...before, ...after].filter((task) => !isOfRoutine(task)).map(({ id }) => String(id));
+    const kept = changes.unlikeBefore(waitingTasks(this.#core)).filter((id) => own.includes(id)).length;
+    return { done: back.length, kept, heirs: changes.clear() };
   }
 
   #noteAlerts(before: readonly MadeAlert[], after: readonly MadeAlert[]): void {

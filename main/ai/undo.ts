@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import { callIfAny, clientName, going, theCall } from "../../core/call/call.ts";
 import type { AppRequest, Runtime } from "../../core/runtime.ts";
+import { type WaitingTask, waitingTasks } from "../../core/tools/agent/waiting-tasks.ts";
 import { type AlertKeeper, alertsMeantBy } from "../../core/tools/alerts.ts";
 import { DATA_TOOLS } from "../../core/tools/rights.ts";
 import { errorText } from "../../shared/error-text.ts";
@@ -230,7 +231,9 @@ export class AiUndo {
   async noteDataWrite(source: UiSource, tool: string, account: string, args: Record<string, unknown>): Promise<void> {
     const kind = DATA_TOOLS.get(tool);
     const call = callIfAny()?.atEnd;
-    if (!kind || !account || !call) return;
+    if (!kind || !call) return;
+    if (kind === "tasks") return this.#watchTasks(source, account, args.id, call);
+    if (!account) return;
     const part = kind === "alerts" ? alertsMeantBy(args) : kind;
     // The alerts that stand on a drawing go along when that is moved.
     const parts = part === "drawings" && args.id && args.points ? [part, "window" as const] : [part];
@@ -344,6 +347,40 @@ export class AiUndo {
   async #watchWrite(source: UiSource, part: DataStore | AlertKeeper, account: string, call: Ended[]): Promise<void> {
     const runtime = this.#hooks.runtime();
     if (!runtime) return;
+    const { data, work, told } = this.#beginData(runtime, source, account);
+    if (part === "drawings")
+      call.push(
+        data.watchDrawings(() => callIfAny()?.atEnd === call),
+        told,
+      );
+    else if (part === "expert") call.push(await data.watchAlerts(told));
+    // The window moves an expert's copies of its alerts by itself, then and when these go back.
+    else if (part === "window") call.push(await work.appAlerts.watch(), told);
+    else call.push(data.watchStore(part), told);
+  }
+
+  /**
+   * The same tools cancel orders and open cases at once, so the AI has changed something only once a task is no longer as it
+   * was. `named` is the one that its call names: what others do meanwhile isn't the AI's.
+   */
+  #watchTasks(source: UiSource, account: string, named: unknown, call: Ended[]): void {
+    const runtime = this.#hooks.runtime();
+    if (!runtime) return;
+    const [before, client] = [waitingTasks(runtime), clientName()];
+    const isTheAis = (task: WaitingTask) =>
+      task.id === named ||
+      (task.created_by === source && task.client === client && !before.some(({ id }) => id === task.id));
+    call.push(() => {
+      const [was, left] = [before, waitingTasks(runtime)].map((tasks) => tasks.filter(isTheAis));
+      if (isDeepStrictEqual(was, left)) return;
+      const { data, told } = this.#beginData(runtime, source, account);
+      data.noteTasks(was, left);
+      told();
+    });
+  }
+
+  /** The AI begins a change of an account's data; `told` once it is known what that was. */
+  #beginData(runtime: Runtime, source: UiSource, account: string) {
     const work = this.begin(source, !this.#hooks.isOperating(aiKey() ?? ""));
     work.last = this.#shownMs();
     const data =
@@ -361,15 +398,7 @@ export class AiUndo {
       if (work.over === "lapsed") work.over = undefined;
       this.#hooks.dataChanged(source);
     };
-    if (part === "drawings")
-      call.push(
-        data.watchDrawings(() => callIfAny()?.atEnd === call),
-        told,
-      );
-    else if (part === "expert") call.push(await data.watchAlerts(told));
-    // The window moves an expert's copies of its alerts by itself, then and when these go back.
-    else if (part === "window") call.push(await work.appAlerts.watch(), told);
-    else call.push(data.watchStore(part), told);
+    return { data, work, told };
   }
 
   async #quietly(work: () => unknown): Promise<void> {

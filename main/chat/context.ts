@@ -118,6 +118,8 @@ const PARTS = new Map([
   ["watchlists", "watchlist"],
   ["scripts", "skrip chart"],
   ["routines", "rutinitas"],
+  ["tasks", "tugas terjadwal"],
+  ["watches", "pantauan"],
 ]);
 
 /** The model reads in its own calls that all this is there. */

@@ -395,6 +395,7 @@ test("the next question tells the model once what its user has put back", async 
     data: 2,
     trades: 0,
     waiting: 0,
+    running: 0,
     kept: 0,
     heirs: [],
     later: [],

@@ -200,6 +200,7 @@ export function TaskRow({ task, act, onEdit, onRunNow, onGoesOn }: TaskRowProps)
               </button>
             </small>
           )}
+          {task.paused_by && <small>{t("Dijeda oleh {ai}", { ai: makerName(task.paused_by) ?? "AI" })}</small>}
           {note && <small className="warn">{note}</small>}
           {(pending || paused) && task.team && onlySimulates && (
             <small className="warn">{t("Akun real: simulasi")}</small>

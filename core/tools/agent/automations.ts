@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { conditionedOrder, conditionText } from "../../../shared/condition-text.ts";
+import { conditionedOrder } from "../../../shared/condition-text.ts";
 import { oneLine } from "../../../shared/one-line.ts";
 import { refuse, remarks } from "../../../shared/refusals/refusals.ts";
 import { uiSourceOf } from "../../../shared/settings.ts";
@@ -7,7 +7,7 @@ import { armedAccounts } from "../../accounts/armed.ts";
 import { takeFromExpert } from "../../automation/ea-handover.ts";
 import { maySendUnheard, stillToRemove } from "../../automation/ea-told.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
-import type { AutomationOf, AutomationRow, TeamRequest } from "../../automation/records.ts";
+import type { AutomationOf, TeamRequest } from "../../automation/records.ts";
 import { taskSchedule } from "../../automation/schedule.ts";
 import type { Runtime } from "../../runtime.ts";
 import { askedMode } from "../team/open-case.ts";
@@ -15,6 +15,7 @@ import { defineTool } from "../tool.ts";
 import { isBeingSet, isHeldBack, runsIn } from "./conditional.ts";
 import { cancelHanded, caseOf, goesOn } from "./started.ts";
 import { nextRunOf } from "./tasks.ts";
+import { isAsked, waitingWork, workText } from "./waiting-work.ts";
 
 const MAX_LISTED = 50;
 
@@ -60,6 +61,8 @@ function shownTask(rt: Runtime, row: AutomationOf<"task">) {
     runs,
     last_run,
     last_result,
+    ...(status === "paused" &&
+      data.paused_by && { paused_by: { created_by: data.paused_by, client: data.paused_client } }),
     ...(why && { why }),
     ...(opened && { case: { id: opened.id, status: opened.status, outcome: opened.outcome } }),
     created_by,
@@ -98,17 +101,6 @@ async function withdraw(rt: Runtime, row: ConditionalRow): Promise<boolean> {
   return takeFromExpert(rt, row);
 }
 
-type Asked = ConditionalRow | AutomationOf<"task">;
-
-/** What else is set to happen by itself is the program's own. */
-const isAsked = (row: AutomationRow | undefined): row is Asked => row?.kind === "conditional" || row?.kind === "task";
-
-/** The prompt of a task, or a conditional order in words. */
-const workText = (row: Asked): string =>
-  row.kind === "task"
-    ? row.data.prompt
-    : conditionText(conditionedOrder(row.data.order, row.data.symbol), row.data.condition);
-
 /** What conditional orders and scheduled tasks have in common: one list, one way to cancel. */
 export const automationTools = [
   defineTool({
@@ -142,18 +134,13 @@ export const automationTools = [
     does: "writes",
     accounts: "one",
     permission: "none",
-    undo: "none",
+    undo: "tasks",
     decides: true,
     unasked: "auto-orders",
     repeatable: true,
     whileNoneActive: true,
     input: { id: z.int().positive() },
-    ends({ id }, rt) {
-      const row = rt.automations.get(id);
-      if (!isAsked(row) || !["pending", "paused"].includes(row.status)) return undefined;
-      const { account, created_by: by } = row;
-      return { by, prompt: workText(row), account: account ?? undefined };
-    },
+    ends: ({ id }, rt) => waitingWork(rt, id),
     async run({ id }, rt) {
       const row = rt.automations.get(id);
       if (!isAsked(row)) throw refuse("automation_gone", { number: id });

@@ -26,6 +26,7 @@ import { FROM_WINDOW } from "../listing.ts";
 import { defineTool } from "../tool.ts";
 import { taskLeft } from "../work-left.ts";
 import { cancelHanded, goesOn } from "./started.ts";
+import { waitingWork } from "./waiting-work.ts";
 
 /** In the whole program; paused ones don't count. */
 export const MAX_TASKS = 20;
@@ -126,10 +127,10 @@ function waitingTask(rt: Runtime, id: number): TaskRow {
 }
 
 /** When a task gets another time, a run that was asked for at once and hasn't begun is dropped. */
-const NOT_FORCED = { forced: false, forced_by: undefined, forced_client: undefined, planned: undefined };
+export const NOT_FORCED = { forced: false, forced_by: undefined, forced_client: undefined, planned: undefined };
 
 /** The time that the task has by its own schedule, also while a run was asked for at once. */
-const ownTime = ({ due_at, data }: TaskRow): string => data.planned ?? due_at;
+export const ownTime = ({ due_at, data }: TaskRow): string => data.planned ?? due_at;
 
 function resume(rt: Runtime, row: TaskRow): void {
   if (row.status !== "paused") throw refuse("task_not_paused", { number: row.id });
@@ -151,7 +152,7 @@ export const scheduleTaskTools = [
     does: "writes",
     accounts: "one",
     permission: "none",
-    undo: "none",
+    undo: "tasks",
     unasked: "auto-orders",
     grave: true,
     leadsToOrders: true,
@@ -197,7 +198,7 @@ export const updateTaskTools = [
     does: "writes",
     accounts: "one",
     permission: "none",
-    undo: "none",
+    undo: "tasks",
     unasked: "never",
     repeatable: true,
     whileNoneActive: true,
@@ -216,6 +217,7 @@ export const updateTaskTools = [
       const left = taskLeft(rt, { ...row.data, team }, run_now ? undefined : when);
       return left && { ...left, account: row.account ?? undefined };
     },
+    ends: ({ id }, rt) => waitingWork(rt, id),
     async run({ id, paused, run_now, schedule: asked, mode }, rt) {
       taskOf(rt, id);
       if (mode && (!asked || byAi())) throw unfit("only the user sets a case's mode, together with its schedule");
@@ -247,6 +249,8 @@ export const updateTaskTools = [
         resume(rt, row);
       } else if (!rt.automations.claim(id, "pending", "paused")) {
         throw refuse("task_already_paused", { number: id });
+      } else {
+        rt.automations.patch(id, { data: { ...row.data, paused_by: source, paused_client: clientName() } });
       }
       // Routines and cases run with their maker's rights. An AI that sets their time or resumes them becomes the maker.
       const { routine, team } = row.data;

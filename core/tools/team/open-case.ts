@@ -61,7 +61,7 @@ export const openCase = defineTool({
   does: "writes",
   accounts: "one",
   permission: "none",
-  undo: "none",
+  undo: "tasks",
   unasked: "never",
   grave: true,
   leadsToOrders: true,

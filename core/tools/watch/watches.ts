@@ -8,7 +8,7 @@ import { author, byAi } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
 import type { Runtime } from "../../runtime.ts";
 import { FROM_WINDOW, IN_WORDS } from "../listing.ts";
-import { defineTool } from "../tool.ts";
+import { defineTool, type EndedWork } from "../tool.ts";
 
 const name = z.string().min(1).max(MAX_WATCH_NAME);
 const config = watchConfig.shape;
@@ -21,6 +21,14 @@ const DECIDES = {
   decides: true,
   unasked: "never",
 } as const;
+
+/** A watch of an AI that its user has agreed to is theirs. Nobody may change a running one in any case: that is no question. */
+function waitingWatch(rt: Runtime, name: string): EndedWork | undefined {
+  const { key } = rt.account();
+  const watch = rt.watches.byName(key, name);
+  if (!watch || watch.enabled) return undefined;
+  return { by: watch.agreed ? "user" : watch.created_by, prompt: watch.name, account: key };
+}
 
 const openTickets = ({ watches }: Runtime, id: number) => watches.tickets.openOf(id).map(({ ticket }) => ticket);
 
@@ -99,6 +107,7 @@ export const watchTools = [
     description:
       'Add a watch, or change the one of that name. Up to 10 symbols; every_min is at least 5. schedule is in WIB, 0 being Sunday: {kind:"simple", days:[1,2,3,4,5], all_day:false, from:"13:00", to:"22:00"} or {kind:"weekly", days:{"1":[{at:"08:00"},{from:"13:00",to:"17:00"}]}}; a single time is one round, a range a round every every_min minutes. entry: auto (default) = the app sends a finding\'s order at once through the user\'s risk limits; ask = the finding waits for the user; team = the finding is handed to Tim Trading AI as a case of its own, which analyses it again, sizes and sends by its own rules (sizing is then not used, and max_entries_day counts the findings handed over). A watch written by an AI is always saved switched off: only the user switches one on, in Otomasi > Pantau, because a watch that is on trades without asking. An AI cannot change a watch that is on.',
     ...DECIDES,
+    undo: "watches",
     repeatable: true,
     files: true,
     input: {
@@ -119,6 +128,7 @@ export const watchTools = [
       ),
       enabled: z.boolean().optional().describe("Only the user's own window may pass true"),
     },
+    ends: ({ name }, rt) => waitingWatch(rt, name),
     async run({ name, enabled, ...given }, rt) {
       const { key } = rt.account();
       const changeable = () => {
@@ -148,6 +158,7 @@ export const watchTools = [
     description:
       "Off means no more rounds; what the watch opened stays open at the broker with its stop loss and take profit. Switching on is the user's alone, because a watch that is on trades without asking. An AI may switch one off.",
     ...DECIDES,
+    undo: "watches",
     repeatable: true,
     files: true,
     input: {
@@ -174,9 +185,11 @@ export const watchTools = [
     description:
       "The watch goes, with its record of rounds and findings. What it opened stays at the broker with its stop loss and take profit; no AI reviews it any more, but the app still cancels a void order. An AI can delete only a watch that is off.",
     ...DECIDES,
+    undo: "watches",
     repeatable: true,
     files: true,
     input: { name },
+    ends: ({ name }, rt) => waitingWatch(rt, name),
     run({ name }, rt) {
       const watch = named(rt, name);
       if (watch.enabled) permit({ do: "change a running watch", watch: watch.name }, rt.rules());

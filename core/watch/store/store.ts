@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import {
@@ -22,8 +23,10 @@ import { flat } from "../../desks/flat.ts";
 import { iso } from "../../iso.ts";
 import { type Db, openDb, sql, tx } from "../../store/db.ts";
 import { readJson } from "../../store/json.ts";
+import type { StoredRow } from "../../store/snapshot.ts";
 import { Actions } from "./actions.ts";
 import { Findings } from "./findings.ts";
+import { RemovedWatches } from "./removed.ts";
 import { Rounds } from "./rounds.ts";
 import { type Log, rowReader } from "./rows.ts";
 import { makeTables } from "./tables.ts";
@@ -91,6 +94,7 @@ export class WatchStore {
   readonly actions: Actions;
   readonly tickets: Tickets;
   readonly #db: Db;
+  readonly #removed: RemovedWatches;
   readonly #read: (rows: Row[]) => Watch[];
   /** By watch, its newest round when what its AI goes by was last changed. No round outlives the program. */
   readonly #outdated = new Map<number, number>();
@@ -104,6 +108,7 @@ export class WatchStore {
     this.findings = new Findings(db, log);
     this.actions = new Actions(db, log);
     this.tickets = new Tickets(db);
+    this.#removed = new RemovedWatches(db);
   }
 
   list(account: string): Watch[] {
@@ -198,18 +203,29 @@ export class WatchStore {
     this.#set(id, "tell_results = ?", Number(on));
   }
 
-  /** Its tickets stay. So does a finding that may still become one, or that tells when a waiting order is void. */
   remove(id: number): void {
-    this.together(() => {
-      for (const rows of [
-        "watches WHERE id = ?",
-        "watch_rounds WHERE watch_id = ?",
-        `watch_findings WHERE watch_id = ? AND status != 'sending' AND NOT EXISTS
-          (SELECT 1 FROM watch_tickets WHERE finding_id = watch_findings.id AND outcome IS NULL)`,
-        "watch_actions WHERE watch_id = ?",
-      ]) {
-        sql(this.#db, `DELETE FROM ${rows}`).run(id);
-      }
+    this.together(() => this.#removed.take(id));
+  }
+
+  /** What is written of the account's watches by their user or an AI, and not by their rounds. */
+  snapshot(account: string): StoredRow[] {
+    const text = "SELECT id, name, config, enabled, created_by, updated_at, agreed FROM watches WHERE account = ?";
+    return sql<StoredRow>(this.#db, text).all(account);
+  }
+
+  /**
+   * Makes the watches what they were `before` a piece of work that left them as `after`, and answers how many. What has changed
+   * since stays, and so does a removed one whose name another has by now.
+   */
+  restore(before: readonly StoredRow[], account: string, after: readonly StoredRow[]): number {
+    const now = this.snapshot(account);
+    const find = (rows: readonly StoredRow[], id: StoredRow["id"]) => rows.find((row) => row.id === id);
+    const isLeft = ({ id }: StoredRow) => isDeepStrictEqual(find(now, id), find(after, id));
+    const added = after.filter((row) => !find(before, row.id) && isLeft(row));
+    return this.together(() => {
+      for (const { id } of added) this.remove(Number(id));
+      const back = before.filter(isLeft).filter((row) => this.#putBack(row, account));
+      return added.length + back.length;
     });
   }
 
@@ -260,6 +276,19 @@ export class WatchStore {
   #outdate(id: number): void {
     const newest = this.rounds.of(id, 1).at(0);
     if (newest) this.#outdated.set(id, newest.id);
+  }
+
+  #putBack(row: StoredRow, account: string): boolean {
+    const { name, config: text, enabled, created_by, updated_at, agreed } = row;
+    const id = Number(row.id);
+    const config = watchConfig.parse(JSON.parse(String(text)));
+    if (![undefined, id].includes(this.byName(account, String(name))?.id)) return false;
+    if (!this.get(id)) this.#removed.bringBack(id);
+    if (told(this.get(id)?.config) !== told(config)) this.#outdate(id);
+    const written = "name = ?, config = ?, enabled = ?, created_by = ?, updated_at = ?, agreed = ?, next_at = ?";
+    const next = nextAt(config, enabled === 1, Date.now());
+    this.#set(id, written, name, text, enabled, created_by, updated_at, agreed, next);
+    return true;
   }
 
   #set(id: number, change: string, ...values: unknown[]): void {

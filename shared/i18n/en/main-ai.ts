@@ -88,9 +88,9 @@ export const mainAi = {
   "Menjalankan rutinitas": "Running a routine",
   "Menghapus rutinitas": "Deleting a routine",
   "Membaca daftar pantauan": "Reading the list of watches",
-  "Menyimpan pantauan": "Saving a watch",
+  "Menyimpan pantauan {name}": "Saving watch {name}",
   "Menyalakan atau mematikan pantauan": "Turning a watch on or off",
-  "Menghapus pantauan": "Deleting a watch",
+  "Menghapus pantauan {name}": "Deleting watch {name}",
   "Melaporkan hasil pantauan": "Reporting a watch's result",
   "Menyiapkan order peluang dari pantauan": "Preparing the order of a watch's finding",
   "Melewati peluang dari pantauan": "Passing on a watch's finding",
@@ -359,6 +359,12 @@ export const mainAi = {
   "{what}. Ada alert yang memakainya": "{what}. An alert hangs on it",
   "Ubah rutinitas{q}": "Change routine{q}",
   "Hapus rutinitas{q}": "Delete routine{q}",
+  "Ubah pantauan{q}": "Change watch{q}",
+  "Hapus pantauan{q}": "Delete watch{q}",
+  "Jalankan tugas terjadwal sekarang{q}": "Run scheduled task now{q}",
+  "Ubah jadwal tugas{q}": "Reschedule task{q}",
+  "Jeda tugas terjadwal{q}": "Pause scheduled task{q}",
+  "Lanjutkan tugas terjadwal{q}": "Resume scheduled task{q}",
   "Mengoperasikan ZUV dari tugas terjadwal": "Operate ZUV from a scheduled task",
   "Beri tugas ke AI di Terminal, yang bisa mengirim order bila setelan Anda mengizinkannya:{q}":
     "Give a task to the AI in the Terminal, which can send orders where your settings let it:{q}",
@@ -473,14 +479,16 @@ export const mainAi = {
   "Yang sudah dikerjakannya tetap ada.": "What it has already done stays.",
   "Programnya sendiri masih jalan: hentikan di sana.": "Its own program still runs: stop it there.",
   "Ordernya jalan terus: jeda order AI di Pengaturan > AI.": "Its orders go on: pause AI orders in Settings > AI.",
-  "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum permintaan terakhir yang mengubahnya. Order tidak ikut. Setelah ZUV keluar, tidak bisa lagi.":
-    "Put the chart, looks, drawings, watchlists, alerts and journal notes back as they were before the last request that changed them. Orders are not included. Once ZUV has quit, this is no longer possible.",
-  "Kembalikan yang baru diubah {ai}: chart, tampilan, gambar, watchlist, alert, dan catatan jurnal. Yang diubah Anda atau AI lain tetap. Order tidak ikut. Setelah ZUV keluar, tidak bisa lagi.":
-    "Put back what {ai} has just changed: chart, looks, drawings, watchlists, alerts and journal notes. What you or another AI changed stays. Orders are not included. Once ZUV has quit, this is no longer possible.",
+  "Kembalikan chart, tampilan, gambar, watchlist, alert, catatan jurnal, tugas terjadwal, dan pantauan seperti sebelum permintaan terakhir yang mengubahnya. Order tidak ikut. Setelah ZUV keluar, tidak bisa lagi.":
+    "Put the chart, looks, drawings, watchlists, alerts, journal notes, scheduled tasks and watches back as they were before the last request that changed them. Orders are not included. Once ZUV has quit, this is no longer possible.",
+  "Kembalikan yang baru diubah {ai}: chart, tampilan, gambar, watchlist, alert, catatan jurnal, tugas terjadwal, dan pantauan. Yang diubah Anda atau AI lain tetap. Order tidak ikut. Setelah ZUV keluar, tidak bisa lagi.":
+    "Put back what {ai} has just changed: chart, looks, drawings, watchlists, alerts, journal notes, scheduled tasks and watches. What you or another AI changed stays. Orders are not included. Once ZUV has quit, this is no longer possible.",
   "{n} order atau perubahan posisi darinya tidak dikembalikan":
     "Not undone: {n} order{+s} or position change{+s} by it",
   "{n} order bersyarat darinya masih menunggu: lihat Otomasi":
     "Still waiting: {n} conditional order{+s} by it, see Automation",
+  "{n} pekerjaan yang dimulainya masih berjalan dan bisa mengirim order: lihat Tim dan Terminal":
+    "Still running, and may send orders: {n} piece{+s} of work that it started, see Team and Terminal",
   "Mengubah data": "Changing data",
   "Batas langkah per sesi": "Step limit per session",
   "Saat tercapai AI berhenti sampai Anda menekan Lanjutkan. Sebelum itu, hitungan mulai lagi setelah 30 detik tanpa langkah. 0 berarti tanpa batas.":

@@ -24,6 +24,8 @@ const partNames = (): Record<string, string> => ({
   watchlists: t("watchlist"),
   scripts: t("skrip chart"),
   routines: t("rutinitas"),
+  tasks: t("tugas terjadwal"),
+  watches: t("pantauan"),
   alerts: t("alert"),
 });
 
@@ -31,7 +33,18 @@ const partNames = (): Record<string, string> => ({
 async function putBack({ by, session, label: ai }: Worker): Promise<[result: string, isUnfinished: boolean]> {
   const answer = await windowApi.tool("ui:undo", { by, session }).catch(failed);
   if (!answer.ok) return [answer.error, false];
-  const { settings, chart, parts: data, trades, waiting, kept, heirs, later, failed: left } = recordOf(answer.data);
+  const {
+    settings,
+    chart,
+    parts: data,
+    trades,
+    waiting,
+    running,
+    kept,
+    heirs,
+    later,
+    failed: left,
+  } = recordOf(answer.data);
   const why = Array.isArray(left) ? left.join("; ") : "";
   const names = partNames();
   const what = [
@@ -51,6 +64,10 @@ async function putBack({ by, session, label: ai }: Worker): Promise<[result: str
       t("Untuk yang seperti sebelum AI, kembalikan juga perubahan {ai}", { ai: heirs.join(", ") }),
     Number(trades) > 0 && t("{n} order atau perubahan posisi darinya tidak dikembalikan", { n: Number(trades) }),
     Number(waiting) > 0 && t("{n} order bersyarat darinya masih menunggu: lihat Otomasi", { n: Number(waiting) }),
+    Number(running) > 0 &&
+      t("{n} pekerjaan yang dimulainya masih berjalan dan bisa mengirim order: lihat Tim dan Terminal", {
+        n: Number(running),
+      }),
   ];
   return [parts.filter(Boolean).join(". "), why !== ""];
 }
@@ -75,8 +92,8 @@ function UndoButton({ worker, steady, onDone }: UndoButtonProps) {
     <Tip
       text={t(
         worker.by === "chat"
-          ? "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum permintaan terakhir yang mengubahnya. Order tidak ikut. Setelah ZUV keluar, tidak bisa lagi."
-          : "Kembalikan yang baru diubah {ai}: chart, tampilan, gambar, watchlist, alert, dan catatan jurnal. Yang diubah Anda atau AI lain tetap. Order tidak ikut. Setelah ZUV keluar, tidak bisa lagi.",
+          ? "Kembalikan chart, tampilan, gambar, watchlist, alert, catatan jurnal, tugas terjadwal, dan pantauan seperti sebelum permintaan terakhir yang mengubahnya. Order tidak ikut. Setelah ZUV keluar, tidak bisa lagi."
+          : "Kembalikan yang baru diubah {ai}: chart, tampilan, gambar, watchlist, alert, catatan jurnal, tugas terjadwal, dan pantauan. Yang diubah Anda atau AI lain tetap. Order tidak ikut. Setelah ZUV keluar, tidak bisa lagi.",
         { ai: worker.label },
       )}
     >

@@ -1,0 +1,75 @@
+import { isDeepStrictEqual } from "node:util";
+import type { AutomationOf, ScheduledTask } from "../../automation/records.ts";
+import { nextRun, taskSchedule } from "../../automation/schedule.ts";
+import type { Runtime } from "../../runtime.ts";
+import { scheduleOf } from "../routines/schedule.ts";
+import { cancelHanded } from "./started.ts";
+import { NOT_FORCED, ownTime } from "./tasks.ts";
+
+type Written = Pick<ScheduledTask, "prompt" | "routine" | "from_routine" | "team" | "repeat" | "at_wib" | "schedule">;
+
+/** A scheduled task that waits or is paused: all that somebody writes of it. */
+export interface WaitingTask extends Pick<AutomationOf<"task">, "id" | "status" | "created_by" | "client"> {
+  /** The id of the routine that it plays, or that has handed it on to an AI. */
+  of?: number;
+  /** When it runs, if only once. The program itself moves the others on. */
+  at?: string;
+  data: Written;
+}
+
+/** Whether it plays a routine, or gives an AI what one has handed on. */
+export const isOfRoutine = ({ data }: WaitingTask): boolean => (data.routine ?? data.from_routine) !== undefined;
+
+/** So that they can be put back as they were. */
+export function waitingTasks({ automations, routines }: Runtime): WaitingTask[] {
+  const waiting = ["pending", "paused"].flatMap((status) => automations.list("task", { status }));
+  return waiting.map((row) => {
+    const { id, status, created_by, client } = row;
+    const { prompt, routine, from_routine, team, repeat, at_wib, schedule } = row.data;
+    const name = routine ?? from_routine;
+    const repeats = (taskSchedule(row)?.kind ?? "once") !== "once";
+    return {
+      ...{ id, status, created_by, client },
+      of: name === undefined ? undefined : routines.get(name)?.id,
+      at: repeats ? undefined : ownTime(row),
+      data: { prompt, routine, from_routine, team, repeat, at_wib, schedule },
+    };
+  });
+}
+
+/**
+ * Makes those tasks what they were `before` a piece of work that left them as `after`, and answers which. What is no longer so
+ * `now` stays. Their routines go back first.
+ */
+export function restoreTasks(
+  rt: Runtime,
+  before: readonly WaitingTask[],
+  after: readonly WaitingTask[],
+  now: readonly WaitingTask[],
+): WaitingTask[] {
+  const { automations, routines } = rt;
+  const find = (tasks: readonly WaitingTask[], id: number) => tasks.find((task) => task.id === id);
+  const isLeft = ({ id }: WaitingTask) => isDeepStrictEqual(find(now, id), find(after, id));
+  const isNew = ({ id }: WaitingTask) => !find(before, id);
+  // These first: a routine has one schedule at most.
+  const added = after.filter((task) => isNew(task) && isLeft(task));
+  for (const { id } of added) {
+    const row = automations.get(id);
+    if (row && automations.cancel(id)) cancelHanded(rt, row);
+  }
+  const back = before.filter(isLeft).filter(({ id, of, at, data, status, created_by, client }) => {
+    const row = automations.get(id);
+    const name = data.routine ?? data.from_routine ?? "";
+    // It may have run meanwhile, or its routine have got another schedule.
+    if (row?.kind !== "task" || !["pending", "paused", "cancelled"].includes(row.status)) return false;
+    if (routines.get(name)?.id !== of) return false;
+    if (data.routine !== undefined && ![undefined, id].includes(scheduleOf(automations, name)?.id)) return false;
+    const schedule = taskSchedule({ due_at: row.due_at, data });
+    const due = at === undefined && schedule ? nextRun(schedule, Date.now()) : Date.parse(at ?? row.due_at);
+    if (due === undefined) return false;
+    automations.patch(id, { status, due, data: { ...row.data, ...data, ...NOT_FORCED, ended_at: undefined } });
+    automations.setMaker(id, created_by, client);
+    return true;
+  });
+  return [...added, ...back];
+}

@@ -1,0 +1,25 @@
+import { conditionedOrder, conditionText } from "../../../shared/condition-text.ts";
+import type { ConditionalRow } from "../../automation/outcome.ts";
+import type { AutomationOf, AutomationRow } from "../../automation/records.ts";
+import type { Runtime } from "../../runtime.ts";
+import type { EndedWork } from "../tool.ts";
+
+type Asked = ConditionalRow | AutomationOf<"task">;
+
+/** What else is set to happen by itself is the program's own. */
+export const isAsked = (row: AutomationRow | undefined): row is Asked =>
+  row?.kind === "conditional" || row?.kind === "task";
+
+/** The prompt of a task, or a conditional order in words. */
+export const workText = (row: Asked): string =>
+  row.kind === "task"
+    ? row.data.prompt
+    : conditionText(conditionedOrder(row.data.order, row.data.symbol), row.data.condition);
+
+/** For a call that cancels or changes it. */
+export function waitingWork({ automations }: Runtime, id: number): EndedWork | undefined {
+  const row = automations.get(id);
+  if (!isAsked(row) || !["pending", "paused"].includes(row.status)) return undefined;
+  const { account, created_by: by } = row;
+  return { by, prompt: workText(row), account: account ?? undefined };
+}
