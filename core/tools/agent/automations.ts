@@ -145,6 +145,7 @@ export const automationTools = [
     undo: "none",
     decides: true,
     unasked: "auto-orders",
+    sparesAccount: () => true,
     repeatable: true,
     whileNoneActive: true,
     input: { id: z.int().positive() },

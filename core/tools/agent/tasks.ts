@@ -199,6 +199,7 @@ export const updateTaskTools = [
     permission: "none",
     undo: "none",
     unasked: "never",
+    sparesAccount: () => true,
     repeatable: true,
     whileNoneActive: true,
     input: {

@@ -100,7 +100,6 @@ export const watchTools = [
       'Add a watch, or change the one of that name. Up to 10 symbols; every_min is at least 5. schedule is in WIB, 0 being Sunday: {kind:"simple", days:[1,2,3,4,5], all_day:false, from:"13:00", to:"22:00"} or {kind:"weekly", days:{"1":[{at:"08:00"},{from:"13:00",to:"17:00"}]}}; a single time is one round, a range a round every every_min minutes. entry: auto (default) = the app sends a finding\'s order at once through the user\'s risk limits; ask = the finding waits for the user; team = the finding is handed to Tim Trading AI as a case of its own, which analyses it again, sizes and sends by its own rules (sizing is then not used, and max_entries_day counts the findings handed over). A watch written by an AI is always saved switched off: only the user switches one on, in Otomasi > Pantau, because a watch that is on trades without asking. An AI cannot change a watch that is on.',
     ...DECIDES,
     repeatable: true,
-    files: true,
     input: {
       name,
       ...config,
@@ -149,7 +148,6 @@ export const watchTools = [
       "Off means no more rounds; what the watch opened stays open at the broker with its stop loss and take profit. Switching on is the user's alone, because a watch that is on trades without asking. An AI may switch one off.",
     ...DECIDES,
     repeatable: true,
-    files: true,
     input: {
       name,
       enabled: z.boolean(),
@@ -175,7 +173,6 @@ export const watchTools = [
       "The watch goes, with its record of rounds and findings. What it opened stays at the broker with its stop loss and take profit; no AI reviews it any more, but the app still cancels a void order. An AI can delete only a watch that is off.",
     ...DECIDES,
     repeatable: true,
-    files: true,
     input: { name },
     run({ name }, rt) {
       const watch = named(rt, name);
