@@ -232,6 +232,35 @@ test("no answer of one account is taken for another's, and one that works on a s
   expect(await call("list_auto_stops", { account: "practice" })).toEqual([]);
 });
 
+test("an AI that names no account changes and deletes nothing of one that it may not mean", async () => {
+  const { rt } = core;
+  const call = client({});
+  await call("get_account_summary");
+  rt.setActive(REAL);
+  const reference = { symbol: "XAUUSD" };
+  const [list, line] = await rt.withAccount(REAL, () => [
+    rt.watchlists.save("Majors", ["XAUUSD"]),
+    rt.drawings.add({ ...reference, kind: "hline", points: [{ t: 0, p: 4000 }], source: "ai-mcp" }),
+  ]);
+  const note = rt.journal.add({ note: "Patience", account: REAL });
+  for (const [tool, input] of [
+    ["rename_watchlist", { name: list.name, new_name: "Old" }],
+    ["delete_watchlist", { name: list.name }],
+    ["save_chart_drawing", { id: line.id, text: "mine" }],
+    ["delete_chart_drawing", { id: line.id }],
+    ["delete_chart_drawings", reference],
+    ["draw_chart_analysis", reference],
+    ["delete_journal_note", { id: note.id }],
+  ] as const) {
+    await expect(call(tool, input), tool).rejects.toThrow('go to "Real:2", while you were working on "Practice"');
+  }
+  // What its user looks at is no account's own.
+  asked = [];
+  await call("open_screen", { screen: "order" });
+  expect(asked).toHaveLength(1);
+  expect(await call("delete_watchlist", { name: list.name, account: REAL })).toMatchObject({ removed: true });
+});
+
 test("while the window shows all accounts, an order needs its account's name", async () => {
   const call = client({});
   core.rt.allShown = true;

@@ -25,7 +25,8 @@ function brokerTime({ bridge, events }: Runtime, account: string): number {
   return bridge.brokerTime(account) ?? now + (events.clockAhead(now - MONTH_S, now + DAY_S, account) ?? 0);
 }
 
-const warn = (rt: Runtime, account: string, symbol: string, why: readonly Reason[]) =>
+/** For whoever reads the account's events. Nobody is told on the desktop. */
+export const noteWarning = (rt: Runtime, account: string, symbol: string, why: readonly Reason[]) =>
   rt.events.addPushed({ event: "warning", symbol, why, time: brokerTime(rt, account) }, account);
 
 /** The tokens of those of which their user is being told. */
@@ -58,7 +59,7 @@ async function tellUnsureOn(rt: Runtime, { key, broker, guard }: TradingAccount)
     telling.add(token);
     if (outgoing.heard(token)) continue;
     outgoing.noteHeard(token, "event");
-    warn(rt, key, symbol, [why[i]]);
+    noteWarning(rt, key, symbol, [why[i]]);
   }
   await rt.hooks.onOrdersUnsure(key, why);
   for (const { token } of unsure) if (outgoing.heard(token) === "event") outgoing.noteHeard(token, "notice");
@@ -70,7 +71,7 @@ export function correctUnsure(rt: Runtime, account: string, cut: Cut, sent: numb
   try {
     if ([null, "fate"].includes(outgoing.heard(cut.token))) return;
     outgoing.noteHeard(cut.token, "fate");
-    warn(rt, account, cut.symbol, [because("cut_orders_known", { ...ordersOf(cut), sent })]);
+    noteWarning(rt, account, cut.symbol, [because("cut_orders_known", { ...ordersOf(cut), sent })]);
   } catch (error) {
     // Their user is told in the window as well, and what protects them comes first.
     rt.log(`what became of cut orders could not be noted (${account}):`, errorText(error));

@@ -191,7 +191,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
   const orders = tool.does === "previews" || tool.does === "sends";
   /** Refused where its account is in doubt: a model that is only told of that often goes on. */
   const mustBeSure = (args: Args): boolean =>
-    orders || Boolean(tool.leadsToOrders || tool.warns || tool.files || tool.filesFor?.(args));
+    orders || Boolean(tool.leadsToOrders || tool.warns) || (tool.does === "writes" && !tool.sparesAccount?.(args));
   /** Answers about what an account holds, and about orders there, name the account. */
   const namesAccount = orders || tool.accounts === "all" || tool.ofHoldings === true;
 

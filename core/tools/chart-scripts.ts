@@ -47,6 +47,7 @@ export const chartScriptTools = [
     permission: "chart",
     undo: "scripts",
     unasked: "never",
+    sparesAccount: () => true,
     input: {
       id: id.optional().describe("Change this script"),
       name: z.string().min(1).optional().describe("Needed for a new script; its first 60 characters are kept"),
@@ -79,6 +80,7 @@ export const chartScriptTools = [
     permission: "chart",
     undo: "scripts",
     unasked: "never",
+    sparesAccount: () => true,
     grave: true,
     repeatable: true,
     input: { id },

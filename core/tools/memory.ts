@@ -114,7 +114,6 @@ export const memoryTools = [
     accounts: "one",
     permission: "journal",
     undo: "journal",
-    files: true,
     unasked: "never",
     essential: true,
     input: {

@@ -83,6 +83,12 @@ type Rights<Answer, Input> = { unasked: "always" | "auto-orders" | "never" } & (
       undo: UndoPart | "none";
       /** Decides over money or over a desk, as previews and orders do: an AI's click on it shows among its steps. */
       decides?: true;
+      /**
+       * Whether a call with this input changes nothing that belongs to the account on which it runs: only what the user
+       * looks at, a new file, what all accounts share, or what its id finds on any. All other writes are refused to an AI
+       * that may mean another account.
+       */
+      sparesAccount?(input: Input): boolean;
     }
   | {
       /** A preview answers a token; what sends reaches the broker without a further question, and no chat gets it. */
@@ -118,12 +124,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>, NoI
   grave?: true;
   /** Orders may leave its account because of it: by a desk, a later prompt or a pressed control. */
   leadsToOrders?: true;
-  /** On another account than the one that was meant, it would take or leave out a warning that somebody counts on. */
+  /** It only reads, but on another account than the one that was meant it would leave out what somebody counts on. */
   warns?: true;
-  /** On another account than the one that was meant, nobody would find what it keeps, or it would be taken for that one's. */
-  files?: true;
-  /** The same, where only some of its inputs keep anything for an account. */
-  filesFor?(input: z.output<z.ZodObject<Input>>): boolean;
   /** Also goes on while no account is active. It is then about all of them, or about the one that its input tells. */
   whileNoneActive?: true;
   /** Why an AI that names no account may mean another one than `account`, by what it asks for. */

@@ -65,6 +65,8 @@ export class WindowOperations {
   readonly #operators: Operators;
   /** For what an operation needs besides, such as to move the chart. Checks whether its caller may do that, too. */
   readonly #port: (request: AppRequest) => Promise<unknown>;
+  /** The accounts on which the AI whose call this is has changed what can be put back. */
+  readonly #changedOn: () => string[];
   readonly #notices: Notices;
   readonly #own: Record<string, (request: AppRequest) => unknown> = {
     ui_state: () => this.#state(),
@@ -81,10 +83,16 @@ export class WindowOperations {
     routine_progress: (request) => this.askScreen(request, PROGRESS_MS),
   };
 
-  constructor(hooks: WindowHooks, operators: Operators, port: (request: AppRequest) => Promise<unknown>) {
+  constructor(
+    hooks: WindowHooks,
+    operators: Operators,
+    port: (request: AppRequest) => Promise<unknown>,
+    changedOn: () => string[],
+  ) {
     this.#hooks = hooks;
     this.#operators = operators;
     this.#port = port;
+    this.#changedOn = changedOn;
     const { showNote: show, telegram, now } = hooks;
     this.#notices = new Notices({ settings: hooks.settings, show, telegram, now });
   }
@@ -110,7 +118,8 @@ export class WindowOperations {
 
   /** Tells the user in the window's AI bar. Nobody waits for it. */
   tell(source: UiSource, note: { line?: string; undo?: boolean; hold?: string }): void {
-    this.askScreen({ op: "ui_note", ...this.#bar(source), ...note }, 3000).catch(() => {});
+    const accounts = note.undo && this.#changedOn();
+    this.askScreen({ op: "ui_note", ...this.#bar(source), ...note, accounts }, 3000).catch(() => {});
   }
 
   #settingsForTools() {

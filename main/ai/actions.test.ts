@@ -12,6 +12,7 @@ import { PAPER_RULES } from "../../core/risk/paper-account.ts";
 import type { Window } from "../../desktop/window.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { refuse } from "../../shared/refusals/refusals.ts";
+import { troubleText } from "../../shared/refusals/trouble-text.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { callTool, connected } from "../../test/mcp-client.ts";
@@ -151,6 +152,7 @@ describe("what an AI changes can be put back, and only that", () => {
 
     expect(await actions.undoAi()).toEqual({
       settings: [],
+      accounts: [ACCOUNT],
       chart: false,
       data: 5,
       parts: ["journal", "watchlists", "alerts"],
@@ -465,6 +467,29 @@ describe("what an AI changes can be put back, and only that", () => {
     await expect(actions.undoAi(keyOf("mcp", "a"))).rejects.toThrow("kembalikan juga perubahan b.");
   });
 
+  test("what goes back on an account that isn't on the screen is told before, after, and among its own events", async () => {
+    const terminal = await core.terminal();
+    await core.terminal({ login: 2 });
+    const call = await tools();
+    core.rt.setActive(ACCOUNT);
+    await asAi(() => call("set_alert", { kind: "price_above", symbol: "EURUSD", value: 1.5 }));
+    await asAi(() => call("save_chart_script", { name: "Mine", code: "plot('C', close)" }));
+    core.rt.setActive("Zuvara-Demo:2");
+    await asAi(() => call("save_chart_script", { name: "Another", code: "plot('C', close)" }));
+    expect(barNotes().at(-1)).toMatchObject({ undo: true, accounts: [ACCOUNT] });
+    expect(actions.undoOffers()).toMatchObject([{ accounts: [ACCOUNT] }]);
+    expect(await actions.undoAi()).toMatchObject({ data: 3, accounts: [ACCOUNT] });
+    expect(terminal.expert.alerts.size).toBe(0);
+    const [{ account, data }, ...others] = core.rt.events.recent({ account: null, kind: "warning" });
+    expect([account, others]).toEqual([ACCOUNT, []]);
+    expect(troubleText(data.why)).toMatch(/"Kembalikan" ditekan untuk yang diubah .* di akun ini: .*alert/);
+
+    // What its user looks at needs no event.
+    await asAi(() => call("add_journal_note", { note: "here" }));
+    expect(await actions.undoAi()).toMatchObject({ accounts: ["Zuvara-Demo:2"] });
+    expect(core.rt.events.recent({ account: null, kind: "warning" })).toHaveLength(1);
+  });
+
   test("an alert that an AI has set although the line broke can be put back once that is known", async () => {
     const terminal = await core.terminal();
     const call = await tools();
@@ -550,6 +575,7 @@ describe("what an AI changes can be put back, and only that", () => {
     const nothing = {
       data: 0,
       parts: [],
+      accounts: [],
       talks: [],
       waiting: 0,
       running: 0,

@@ -64,7 +64,7 @@ const actedSchema = z
 export function createAiActions(hooks: AiActionsHooks): AiActions {
   const { steps, activity, asking, askUser, userData, log, now } = hooks;
   const operators = new Operators();
-  const operations = new WindowOperations(hooks, operators, appPort);
+  const operations = new WindowOperations(hooks, operators, appPort, () => undo.changedOn());
   const actionLog = new ActionLog(userData, log);
   const orders = new AiOrders(hooks.runtime);
   const undo = new AiUndo({

@@ -57,6 +57,11 @@ export class AccountChanges {
     return rows + this.#tasks.size + this.#setAlerts.length + this.#deletedAlerts.length;
   }
 
+  /** Whether some of it is this account's own: all accounts share the scripts and the routines. */
+  get isOwn(): boolean {
+    return this.size > this.#rows.scripts.size + this.#rows.routines.size;
+  }
+
   /** The answered function is called when the AI's work on this store is done. */
   watchStore(store: DataStore): () => void {
     const before = this.#core[store].snapshot(this.#account);

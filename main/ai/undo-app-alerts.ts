@@ -44,6 +44,12 @@ export class AppAlertChanges {
     return this.#changes.size + this.#cleared.length;
   }
 
+  /** Those that have the changed alerts. */
+  get accounts(): string[] {
+    const { before, after } = this.#changes;
+    return [...before, ...after].flatMap(({ account }) => (typeof account === "string" ? account : []));
+  }
+
   /** Takes what the window told of them right before an AI's touch and after it. */
   note(was: unknown, left: unknown): void {
     const [before, after] = [touchedSchema.parse(was), touchedSchema.parse(left)];

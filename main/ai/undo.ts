@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import { callIfAny, clientName, going, theCall } from "../../core/call/call.ts";
+import { noteWarning } from "../../core/risk/cut-unsure.ts";
 import type { AppRequest, Runtime } from "../../core/runtime.ts";
 import { type WaitingTask, waitingTasks } from "../../core/tools/agent/waiting-tasks.ts";
 import { type AlertKeeper, alertsMeantBy } from "../../core/tools/alerts.ts";
@@ -8,6 +9,7 @@ import { DATA_TOOLS } from "../../core/tools/rights.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { isRecord, recordOf } from "../../shared/is-record.ts";
+import { because } from "../../shared/refusals/refusals.ts";
 import type { UiSource } from "../../shared/settings.ts";
 import type { AiActor } from "../../shared/ui-control.ts";
 import { type ToolRegistry, wrapTools } from "../mcp/wrap-tools.ts";
@@ -39,6 +41,8 @@ export interface UndoReport extends OrdersLeft {
   data: number;
   /** What `data` counts. */
   parts: DataPart[];
+  /** The accounts that had it. */
+  accounts: string[];
   /** The conversations of AI Chat in which all this was changed. */
   talks: number[];
   /** What somebody else has changed again since: this stays as it is now. */
@@ -120,6 +124,12 @@ const ownChanges = z.object({ was: undoable, left: undoable });
 const changed = ({ settings, appAlerts, accounts, chart }: Work): boolean =>
   settings.size > 0 || appAlerts.size > 0 || chart.length > 0 || [...accounts.values()].some(({ size }) => size);
 
+/** The accounts on which the AI has changed something of their own. */
+const accountsOf = ({ accounts, appAlerts }: Work): string[] => {
+  const own = [...accounts].flatMap(([account, { isOwn }]) => (isOwn ? account : []));
+  return [...new Set([...own, ...appAlerts.accounts])];
+};
+
 /**
  * Keeps what each AI last changed in the window and in the user's data, so that the user can put it back at one press.
  * Only that: what the user or another AI made or changed stays, whenever it was.
@@ -143,6 +153,12 @@ export class AiUndo {
   holds(): boolean {
     const work = this.#works.get(aiKey() ?? "");
     return work !== undefined && changed(work);
+  }
+
+  /** The accounts on which the AI whose call this is has changed what can be put back. */
+  changedOn(): string[] {
+    const work = this.#works.get(aiKey() ?? "");
+    return work ? accountsOf(work) : [];
   }
 
   /** The AI whose call this is begins a change: in its present work, or in a new one when this is a fresh start. */
@@ -263,9 +279,12 @@ export class AiUndo {
   }
 
   /** Whose work can still be put back, the latest last: for a page that has just loaded, and offers none yet. */
-  offers(): { by: UiSource; session?: string; label: string }[] {
+  offers(): { by: UiSource; session?: string; label: string; accounts: string[] }[] {
     const open = [...this.#works.values()].filter((work) => !work.over && changed(work));
-    return open.map(({ source: by, session, client }) => ({ by, session, label: this.#hooks.nameOf(by, client) }));
+    return open.map((work) => {
+      const { source: by, session, client } = work;
+      return { by, session, label: this.#hooks.nameOf(by, client), accounts: accountsOf(work) };
+    });
   }
 
   /** The user keeps what this AI (`keyOf`) has changed so far: they said so, or let the time `lapse` to put it back. */
@@ -285,6 +304,12 @@ export class AiUndo {
     const heirs = new Set<string>();
     let kept = 0;
     const parts = new Set<DataPart>();
+    /** What went back on each account, or will. */
+    const backOn = new Map(accountsOf(work).map((account) => [account, new Set<DataPart>()]));
+    const noteBack = (part: DataPart, on: readonly string[]) => {
+      parts.add(part);
+      for (const account of on) backOn.get(account)?.add(part);
+    };
     /** One part that fails keeps no other from going back. */
     const putBack = async (part: string, work: () => Promise<PutBack>) => {
       try {
@@ -303,10 +328,16 @@ export class AiUndo {
     const chart = (await putBack("the chart", () => this.#putBackChart(work))) > 0;
     let data = 0;
     for (const [account, changes] of accounts)
-      data += await putBack(`data (${account})`, () => changes.putBack((part) => parts.add(part)));
+      data += await putBack(`data (${account})`, async () => {
+        const back = await changes.putBack((part) => noteBack(part, [account]));
+        if (back.later?.length) backOn.get(account)?.add("alerts");
+        return back;
+      });
+    const withAlerts = appAlerts.accounts;
     const alerts = await putBack("price alerts", () => appAlerts.putBack());
-    if (alerts > 0) parts.add("alerts");
+    if (alerts > 0) noteBack("alerts", withAlerts);
     data += alerts;
+    await this.#quietly(() => this.#noteElsewhere(work, backOn));
     // Last, for another language loads the window's page anew.
     const settings = this.#putBackSettings(work);
     kept += settings.kept;
@@ -323,8 +354,20 @@ export class AiUndo {
     }
     // An AI often orders first and then draws or sets an alert for it: to its user that is one piece of work.
     const left = orders.tellLeft(work, work.since - ORDER_BEFORE_MS);
-    const back = { settings: settings.done, chart, data, parts: [...parts], talks: [...work.talks] };
+    const on = [...backOn].flatMap(([account, { size }]) => (size > 0 ? account : []));
+    const back = { settings: settings.done, chart, data, parts: [...parts], accounts: on, talks: [...work.talks] };
     return { ...back, ...left, kept, heirs: [...heirs], later, failed };
+  }
+
+  /** Whoever opens an account later that isn't on the screen now reads among its events why something is gone, or back. */
+  #noteElsewhere({ source, client }: Work, backOn: ReadonlyMap<string, ReadonlySet<DataPart>>): void {
+    const runtime = this.#hooks.runtime();
+    if (!runtime) return;
+    const ai = this.#hooks.nameOf(source, client);
+    for (const [account, parts] of backOn) {
+      if (parts.size === 0 || account === runtime.active || !runtime.book.get(account)) continue;
+      noteWarning(runtime, account, "", [because("put_back_from_elsewhere", { ai, what: [...parts] })]);
+    }
   }
 
   /** What two AIs write at once can't be told apart afterwards: the second one waits. */
@@ -373,7 +416,9 @@ export class AiUndo {
     call.push(() => {
       const [was, left] = [before, waitingTasks(runtime)].map((tasks) => tasks.filter(isTheAis));
       if (isDeepStrictEqual(was, left)) return;
-      const { data, told } = this.#beginData(runtime, source, account);
+      // Its id finds a task on any account.
+      const owner = runtime.automations.get([...left, ...was][0].id)?.account ?? account;
+      const { data, told } = this.#beginData(runtime, source, owner);
       data.noteTasks(was, left);
       told();
     });

@@ -399,6 +399,7 @@ test("the next question tells the model once what its user has put back", async 
     kept: 0,
     heirs: [],
     later: [],
+    accounts: [],
     failed: [],
   };
   chat.engine.notePutBack({ ...report, parts: ["alerts", "drawings"], settings: ["theme"] });

@@ -1,3 +1,4 @@
+import { type PutBackPart, partsText } from "../undo-parts.ts";
 import { wording } from "./wording.ts";
 
 /** What is kept for an account, as AIs name it, and as its user does. */
@@ -28,6 +29,14 @@ export const KEPT_REASONS = {
     ai: "a {what} name has 1 to {most} characters",
     id: ({ what, most }) => `Nama ${NAMED[what].id} harus 1 sampai ${most} karakter.`,
     en: ({ what, most }) => `The name of ${NAMED[what].en} has 1 to ${most} characters.`,
+  }),
+
+  put_back_from_elsewhere: wording<{ ai: string; what: readonly PutBackPart[] }>({
+    ai: "while the app window showed another account, the user put back what {ai} had changed on this one: {what}. Read it again before you count on it.",
+    id: ({ ai, what }) =>
+      `Saat layar menampilkan akun lain, "Kembalikan" ditekan untuk yang diubah ${ai} di akun ini: ${partsText(what)}.`,
+    en: ({ ai, what }) =>
+      `While the screen showed another account, "Put back" was pressed for what ${ai} had changed on this one: ${partsText(what)}.`,
   }),
 
   file_held: wording<{ file: string }>({

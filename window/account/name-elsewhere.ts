@@ -11,3 +11,14 @@ export function useNameElsewhere(): (key: string | undefined) => string | undefi
     return account && shortName(account, hidden);
   };
 }
+
+/** The same of several at once: all are named, unless there is only the one on the screen. */
+export function useNamesElsewhere(): (keys: readonly string[]) => string | undefined {
+  const { accounts, active } = useApp();
+  const hidden = useHideAccountNumbers();
+  return (keys) => {
+    const named = accounts.filter(({ key }) => keys.includes(key));
+    if (named.every(({ key }) => key === active?.key)) return undefined;
+    return named.map((account) => shortName(account, hidden)).join(", ");
+  };
+}

@@ -137,6 +137,7 @@ export const automationTools = [
     undo: "tasks",
     decides: true,
     unasked: "auto-orders",
+    sparesAccount: () => true,
     repeatable: true,
     whileNoneActive: true,
     input: { id: z.int().positive() },

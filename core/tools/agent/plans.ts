@@ -39,7 +39,6 @@ export const planTools = [
     permission: "none",
     undo: "none",
     unasked: "auto-orders",
-    files: true,
     input: {
       id: z.int().positive().optional().describe("Change this plan instead of making a new one"),
       symbol: symbolText.optional(),

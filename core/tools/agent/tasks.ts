@@ -200,6 +200,7 @@ export const updateTaskTools = [
     permission: "none",
     undo: "tasks",
     unasked: "never",
+    sparesAccount: () => true,
     repeatable: true,
     whileNoneActive: true,
     input: {

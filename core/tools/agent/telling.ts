@@ -32,7 +32,6 @@ export const tellingTools = [
     undo: "none",
     unasked: "auto-orders",
     essential: true,
-    files: true,
     input: {
       action: z
         .string()
@@ -72,6 +71,7 @@ export const tellingTools = [
     permission: "none",
     undo: "none",
     unasked: "auto-orders",
+    sparesAccount: () => true,
     whileNoneActive: true,
     input: { title: z.string().min(1).max(80), body: z.string().min(1).max(500), telegram: z.boolean().optional() },
     async run({ title, body, telegram = false }, { hooks: { app }, book }) {
@@ -91,6 +91,7 @@ export const tellingTools = [
     permission: "none",
     undo: "none",
     unasked: "auto-orders",
+    sparesAccount: () => true,
     input: {
       symbol: symbolText,
       price: z.number().positive(),

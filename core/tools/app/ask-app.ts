@@ -20,6 +20,7 @@ export const CHANGES_WINDOW = {
   permission: "none",
   undo: "none",
   unasked: "never",
+  sparesAccount: () => true,
 } as const;
 
 /** The window's names for screens and looks are in small letters. */

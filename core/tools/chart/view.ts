@@ -41,6 +41,7 @@ export const chartViewTools = [
     permission: "none",
     undo: "none",
     unasked: "always",
+    sparesAccount: () => true,
     essential: true,
     repeatable: true,
     input: {

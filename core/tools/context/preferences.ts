@@ -20,7 +20,7 @@ export const preferenceTools = [
     unasked: "never",
     essential: true,
     repeatable: true,
-    filesFor: ({ applies_to }) => applies_to === "account",
+    sparesAccount: ({ applies_to }) => applies_to !== "account",
     input: {
       key: z.string().min(1).max(60).describe("A short name, e.g. default-sl-tp"),
       text: z.string().min(1).max(600),

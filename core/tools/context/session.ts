@@ -79,7 +79,6 @@ export const sessionTools = [
     undo: "none",
     unasked: "never",
     essential: true,
-    files: true,
     input: noteFields,
     run: ({ open_questions: open, ...note }, rt) => saveNote(rt, "handoff", { ...note, open }),
   }),
@@ -110,7 +109,6 @@ export const sessionTools = [
     undo: "none",
     unasked: "never",
     essential: true,
-    files: true,
     input: {
       about: goal.describe("What the session was about"),
       done: lines.default([]).describe("What was done and decided"),

@@ -20,7 +20,6 @@ export const strategyTools = [
     permission: "none",
     undo: "none",
     unasked: "never",
-    files: true,
     input: {
       id: id.optional().describe("To save a new version of this one"),
       name: z.string().min(1).max(80),

@@ -87,6 +87,7 @@ export const exportTools = [
     permission: "export",
     undo: "none",
     unasked: "auto-orders",
+    sparesAccount: () => true,
     input: {
       what: z.enum(["candles", "history", "journal"]),
       symbol: symbolText.optional().describe("Required for candles; filters the journal"),

@@ -76,6 +76,7 @@ export const gridBacktestTools = [
     permission: "none",
     undo: "none",
     unasked: "always",
+    sparesAccount: ({ attach_to_strategy }) => attach_to_strategy === undefined,
     input: {
       symbol: symbolText,
       timeframe: timeframeInput,

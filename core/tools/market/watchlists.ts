@@ -47,7 +47,6 @@ export const watchlistTools = [
       "Create a watchlist or replace the symbols of an existing one (same name, letter case ignored). Up to 30 symbols per list and 20 lists per account. Symbols are checked against the broker and saved under this account's own names (XAUUSD becomes XAUUSDc on a cent account). It only saves a list: no alert and no order.",
     ...writesLists,
     repeatable: true,
-    files: true,
     input: { name: listName, symbols: z.array(symbolText.min(1)).min(1).max(MAX_WATCHLIST_SYMBOLS) },
     about: ({ name, symbols }, rt) => aboutList(rt, name, symbols),
     async run({ name, symbols: given }, rt) {

@@ -18,6 +18,7 @@ export const EXPORTS = {
   permission: "export",
   undo: "none",
   unasked: "never",
+  sparesAccount: () => true,
   live: true,
 } as const;
 

@@ -91,7 +91,7 @@ export const routineTools = [
     unasked: "never",
     repeatable: true,
     // Routines belong to no account, but each schedule does.
-    filesFor: ({ schedule }) => Boolean(schedule),
+    sparesAccount: ({ schedule }) => !schedule,
     input: {
       name,
       steps: routineSteps.meta(IN_WORDS),
@@ -144,6 +144,7 @@ export const routineTools = [
     permission: "none",
     undo: "routines",
     unasked: "never",
+    sparesAccount: () => true,
     grave: true,
     repeatable: true,
     input: { name },

@@ -78,6 +78,7 @@ export const teamCaseTools = [
     undo: "none",
     decides: true,
     unasked: "never",
+    sparesAccount: () => true,
     repeatable: true,
     input: { id, reason: z.string().max(200).optional() },
     ends({ id }, rt) {

@@ -109,7 +109,6 @@ export const watchTools = [
     ...DECIDES,
     undo: "watches",
     repeatable: true,
-    files: true,
     input: {
       name,
       ...config,
@@ -160,7 +159,6 @@ export const watchTools = [
     ...DECIDES,
     undo: "watches",
     repeatable: true,
-    files: true,
     input: {
       name,
       enabled: z.boolean(),
@@ -187,7 +185,6 @@ export const watchTools = [
     ...DECIDES,
     undo: "watches",
     repeatable: true,
-    files: true,
     input: { name },
     ends: ({ name }, rt) => waitingWatch(rt, name),
     run({ name }, rt) {

@@ -116,7 +116,7 @@ test("while an AI asks, the bar is its own: what another one changes meanwhile i
   for (const come of [() => showGuide(sloppy, "Here"), () => requireControl({ op: "layout_set", ...sloppy })]) {
     expect(come).toThrow("still being asked");
   }
-  expect(guideNow()).toEqual({ ...bar, stopped: [{ ai: "sloppy", by: "mcp", session: "sloppy", goesOn: "here" }] });
+  expect(guideNow()).toEqual({ ...bar, stopped: [{ ai: "sloppy", by: "mcp", session: "sloppy", goesOn: true }] });
   answerConsent(false);
   expect(await asked).toContain("declined");
 
@@ -149,11 +149,11 @@ test("another AI's question waits until an action is done, and its notes don't r
 
 test("whoever goes to another account while they are asked has declined nothing, and stopped nobody", async () => {
   noteActiveAccount("a");
-  GUIDE_OPS.ui_note({ ...careful, undo: true });
+  GUIDE_OPS.ui_note({ ...careful, undo: true, accounts: ["a"] });
   const asked = ask("Delete", "alert", careful);
   noteActiveAccount("b");
   expect(await asked).toContain("They have not declined it");
-  expect(guideNow()).toMatchObject({ on: false, stopped: [{ ai: "careful", goesOn: "elsewhere" }] });
+  expect(guideNow()).toMatchObject({ on: false, stopped: [{ ai: "careful", accounts: ["a"], goesOn: true }] });
   const again = ask("Delete", "alert", careful);
   answerConsent(true);
   expect(await again).toBe("allowed");
@@ -337,21 +337,21 @@ test("a hold waits longer for the user than a guide does for its AI", () => {
 });
 
 test("what an AI did stays to be put back while another has the bar, and is offered anew after a lock", () => {
-  const offers = () => guideNow().stopped.map(({ ai, goesOn }) => `${ai} ${goesOn}`);
+  const offers = () => guideNow().stopped.flatMap(({ ai, goesOn }) => (goesOn ? ai : []));
   GUIDE_OPS.ui_note({ ...careful, undo: true });
   vi.advanceTimersByTime(2000);
   GUIDE_OPS.ui_note({ ...sloppy, undo: true });
   expect(guideNow()).toMatchObject({ label: "sloppy", undo: true });
-  expect(offers()).toEqual(["careful here"]);
+  expect(offers()).toEqual(["careful"]);
   // It only points at something: its earlier work is still there.
   showGuide(careful, "Here");
   expect(guideNow()).toMatchObject({ label: "careful", undo: true });
-  expect(offers()).toEqual(["sloppy here"]);
+  expect(offers()).toEqual(["sloppy"]);
 
   const unlock = holdUndoOffers();
-  stopGuide(false, "here");
+  stopGuide(false, "goes on");
   vi.advanceTimersByTime(3_600_000);
-  expect(offers()).toEqual(["sloppy here", "careful here"]);
+  expect(offers()).toEqual(["sloppy", "careful"]);
   unlock();
   noteUserIsHere();
   vi.advanceTimersByTime(29_000);
@@ -362,7 +362,7 @@ test("what an AI did stays to be put back while another has the bar, and is offe
 
 test("of two clients of one name, what each has changed is offered", () => {
   for (const session of ["first", "second"]) GUIDE_OPS.ui_note({ ...careful, session, undo: true });
-  expect(guideNow()).toMatchObject({ session: "second", undo: true, stopped: [{ session: "first", goesOn: "here" }] });
+  expect(guideNow()).toMatchObject({ session: "second", undo: true, stopped: [{ session: "first", goesOn: true }] });
 });
 
 test("what an AI changed is offered until its user has been there for half a minute, and then is theirs", () => {
@@ -371,7 +371,7 @@ test("what an AI changed is offered until its user has been there for half a min
   isAtWork = false;
   GUIDE_OPS.ui_note({ ...careful, undo: true });
   vi.advanceTimersByTime(3_600_000);
-  expect(guideNow()).toMatchObject({ on: false, stopped: [{ ai: "careful", goesOn: "here" }] });
+  expect(guideNow()).toMatchObject({ on: false, stopped: [{ ai: "careful", goesOn: true }] });
   // It goes on with its work.
   showGuide(careful, "Here");
   vi.advanceTimersByTime(29_000);

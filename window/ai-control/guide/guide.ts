@@ -34,7 +34,7 @@ const idle = countdown(() => {
   const { ask, undo, unfinished } = guideNow();
   if (ask) return;
   const left = undo ? inBar.leftMs() : 0;
-  if (left === "unseen") stopGuide(false, "here");
+  if (left === "unseen") stopGuide(false, "goes on");
   else if (left > 0) idle.start(left);
   else {
     if (undo && !unfinished) emit("zuv:undo-lapsed", guideNow());
@@ -58,9 +58,9 @@ function startUndoOffer(): void {
 }
 
 /** The bar's AI has changed something that can be put back. */
-export function offerUndoInBar(): void {
+export function offerUndoInBar(request: WindowRequest): void {
   inBar.begin();
-  setGuide({ undo: true });
+  setGuide({ undo: true, accounts: accountsIn(request) });
 }
 
 let isHeld = false;
@@ -85,19 +85,20 @@ export function holdUndoOffers(): () => void {
 
 /** A user who stops an AI may want to undo what it did. */
 export const offerUndo = (request: WindowRequest): StoppedAi =>
-  showStopped({ ai: nameOf(request), ...workerIn(request) });
+  showStopped({ ai: nameOf(request), ...workerIn(request), accounts: accountsIn(request) });
 
 /** Offers what this AI has changed, whoever has the bar. */
 export function offerUndoOf(worker: WindowRequest): void {
-  if (guideNow().on && isSame(guideNow(), workerIn(worker))) offerUndoInBar();
-  else showStopped({ ai: nameOf(worker), ...workerIn(worker), goesOn: "here" });
+  if (guideNow().on && isSame(guideNow(), workerIn(worker))) offerUndoInBar(worker);
+  else showStopped({ ai: nameOf(worker), ...workerIn(worker), accounts: accountsIn(worker), goesOn: true });
 }
 
 /** An AI that is a program of its own trades on after its user's stop, and they must know. */
-function tellStopped(bar: AiGuideState, byUser: boolean, goesOn?: StoppedAi["goesOn"]): void {
-  const { label: ai, by, session, mode, undo, unfinished } = bar;
+function tellStopped(bar: AiGuideState, byUser: boolean, goesOn?: true): void {
+  const { label: ai, by, session, accounts, mode, undo, unfinished } = bar;
   const tradesOn = byUser && mode === "act" && by !== undefined && by !== "chat";
-  if (undo || tradesOn) showStopped({ ai, by, session, goesOn, unfinished, untouched: undo ? undefined : true });
+  if (undo || tradesOn)
+    showStopped({ ai, by, session, accounts, goesOn, unfinished, untouched: undo ? undefined : true });
 }
 
 /** Says how the undo of a stopped AI's work went, unless that AI has changed something else meanwhile. */
@@ -137,6 +138,9 @@ const workerIn = ({ by, session }: WindowRequest): Worker => ({
   session: typeof session === "string" ? session : undefined,
 });
 
+const accountsIn = ({ accounts }: WindowRequest): string[] | undefined =>
+  Array.isArray(accounts) ? accounts.map(String) : undefined;
+
 const nameOf = ({ label }: WindowRequest): string =>
   (typeof label === "string" && squeezeText(label, LONGEST_LABEL)) || "AI";
 
@@ -162,7 +166,7 @@ export function showGuide(request: WindowRequest, line: string, mode: AiGuideSta
   // Two clients of one name are stopped together, but what each has changed goes back alone.
   if (isBarShown(now) && !isSame(now, worker)) {
     replaced = { bar: now, at: Date.now() };
-    tellStopped(now, false, "here");
+    tellStopped(now, false, true);
   }
   setGuide({
     on: true,
@@ -173,6 +177,7 @@ export function showGuide(request: WindowRequest, line: string, mode: AiGuideSta
       (now.undo && isSame(now, worker)) ||
       offer?.unfinished !== undefined ||
       (offer?.goesOn !== undefined && offer.result === undefined),
+    accounts: now.undo && isSame(now, worker) ? now.accounts : offer?.accounts,
     unfinished: isSame(now, worker) && now.on ? now.unfinished : offer?.unfinished,
     label: nameOf(request),
     line,
@@ -203,7 +208,7 @@ export function checkStillWanted(request: WindowRequest): void {
 /** `left`: its work can still be put back, as the AI was told to stop, or goes on (`StoppedAi`). */
 export function stopGuide(
   byUser: boolean,
-  left: "stopped" | StoppedAi["goesOn"] = byUser ? "stopped" : undefined,
+  left: "stopped" | "goes on" | undefined = byUser ? "stopped" : undefined,
 ): void {
   idle.cancel();
   clearHighlight();
@@ -211,8 +216,8 @@ export function stopGuide(
   if (!bar.on) return;
   if (byUser) noteStop(bar.who, Date.now());
   setGuide({ on: false, line: "", ask: undefined, mode: "guide", undo: false, unfinished: undefined, hold: undefined });
-  if (left) tellStopped(bar, byUser, left === "stopped" ? undefined : left);
-  else if (bar.unfinished) tellStopped(bar, byUser, "here");
+  if (left) tellStopped(bar, byUser, left === "goes on" ? true : undefined);
+  else if (bar.unfinished) tellStopped(bar, byUser, true);
 }
 
 /** The user's press on the stop: it means the AI that stood there when the hand came. Answers that one's bar. */

@@ -42,7 +42,7 @@ export const GUIDE_OPS: Ops = {
     showGuide(request, squeezeText(line, LONGEST_LINE), "act");
     if (hold) keepGuide(HOLD_IDLE_MS);
     setGuide({ hold: squeezeText(hold, LONGEST_SENTENCE) || undefined });
-    if (undo) offerUndoInBar();
+    if (undo) offerUndoInBar(request);
     return { shown: true };
   },
 

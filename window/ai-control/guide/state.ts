@@ -17,8 +17,10 @@ export interface StoppedAi {
   ai: string;
   by?: UiSource;
   session?: string;
+  /** The keys of the accounts on which it has changed something. */
+  accounts?: readonly string[];
   /** Nobody has stopped it: its user went to another account, or locked the window, or another AI has its place in the bar. */
-  goesOn?: "elsewhere" | "here";
+  goesOn?: true;
   /** There is nothing to put back. */
   untouched?: true;
   /** How putting its work back went. What it changes after that is offered anew. */
@@ -55,6 +57,8 @@ export interface AiGuideState {
   click: number;
   ask?: GuideQuestion;
   undo: boolean;
+  /** As for a stopped one. */
+  accounts?: readonly string[];
   /** As for a stopped one. */
   unfinished?: string;
   /** Why the AI had to stop; the user may let it go on. */

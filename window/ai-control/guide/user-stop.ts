@@ -22,12 +22,12 @@ export function escapeStops(): boolean {
 
 /** The user's own stop, by the bar's button or Escape. An AI that only pointed at something may go on in words. */
 export async function stopByUser(): Promise<void> {
-  const { on, who, by, session, label, mode } = stopAsSeen();
+  const { on, who, by, session, label, accounts, mode } = stopAsSeen();
   if (!on || !by || mode !== "act") return;
   emit("zuv:ai-stopped", session ?? by);
   const answer = await windowApi.tool("ui:stop", { who }).catch(failed);
   if (answer.ok) return;
-  showStoppedResult(offerUndo({ by, session, label }), answer.error);
+  showStoppedResult(offerUndo({ by, session, label, accounts }), answer.error);
 }
 
 /** For a page that has just loaded: what AIs have changed before can still be put back. */

@@ -63,6 +63,6 @@ export function resolveRef(ref: string): HTMLElement {
 
 /** What an AI began on one account doesn't go on with another. */
 export function noteActiveAccount(key = NO_ACCOUNT): void {
-  if (activeAccount !== NO_ACCOUNT && key !== activeAccount) stopGuide(false, "elsewhere");
+  if (activeAccount !== NO_ACCOUNT && key !== activeAccount) stopGuide(false, "goes on");
   activeAccount = key;
 }

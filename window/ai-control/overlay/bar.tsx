@@ -2,7 +2,9 @@ import { useState, useSyncExternalStore } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { recordOf } from "../../../shared/is-record.ts";
 import { failed } from "../../../shared/result.ts";
+import { partsText } from "../../../shared/undo-parts.ts";
 import { useAsShown } from "../../account/hidden-numbers.ts";
+import { useNamesElsewhere } from "../../account/name-elsewhere.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
@@ -15,45 +17,31 @@ import { AiAskBar } from "./ask-bar.tsx";
 import { stepText } from "./callout.tsx";
 import { UserButton } from "./user-button.tsx";
 
-type Worker = Pick<AiGuideState, "by" | "session" | "label">;
-
-/** By what the main process calls them. */
-const partNames = (): Record<string, string> => ({
-  drawings: t("gambar"),
-  journal: t("catatan jurnal"),
-  watchlists: t("watchlist"),
-  scripts: t("skrip chart"),
-  routines: t("rutinitas"),
-  tasks: t("tugas terjadwal"),
-  watches: t("pantauan"),
-  alerts: t("alert"),
-});
+type Worker = Pick<AiGuideState, "by" | "session" | "label" | "accounts">;
 
 /** Answers how it went, and whether some of it is still to be put back. */
-async function putBack({ by, session, label: ai }: Worker): Promise<[result: string, isUnfinished: boolean]> {
+async function putBack(
+  { by, session, label: ai }: Worker,
+  namesElsewhere: ReturnType<typeof useNamesElsewhere>,
+): Promise<[result: string, isUnfinished: boolean]> {
   const answer = await windowApi.tool("ui:undo", { by, session }).catch(failed);
   if (!answer.ok) return [answer.error, false];
-  const {
-    settings,
-    chart,
-    parts: data,
-    trades,
-    waiting,
-    running,
-    kept,
-    heirs,
-    later,
-    failed: left,
-  } = recordOf(answer.data);
+  const report = recordOf(answer.data);
+  const { settings, chart, parts: data, accounts, trades, waiting, running, kept, heirs, later, failed: left } = report;
   const why = Array.isArray(left) ? left.join("; ") : "";
-  const names = partNames();
+  const account = Array.isArray(accounts) && namesElsewhere(accounts);
   const what = [
     chart === true && t("chart"),
     Array.isArray(settings) && settings.length > 0 && t("pengaturan"),
-    ...(Array.isArray(data) ? data.map((part) => names[part]) : []),
-  ].filter(Boolean);
+    Array.isArray(data) && partsText(data),
+  ]
+    .filter(Boolean)
+    .join(", ");
   const parts = [
-    what.length > 0 && t("Perubahan {ai} dikembalikan: {what}", { ai, what: what.join(", ") }),
+    what &&
+      (account
+        ? t("Perubahan {ai} di akun {account} dikembalikan: {what}", { ai, account, what })
+        : t("Perubahan {ai} dikembalikan: {what}", { ai, what })),
     Array.isArray(later) &&
       later.length > 0 &&
       t("Dikembalikan otomatis begitu MT5 siap: {why}", { why: later.join("; ") }),
@@ -83,9 +71,11 @@ interface UndoButtonProps {
 
 function UndoButton({ worker, steady, onDone }: UndoButtonProps) {
   const [busy, setBusy] = useState(false);
+  const namesElsewhere = useNamesElsewhere();
+  const account = namesElsewhere(worker.accounts ?? []);
   const undo = async () => {
     setBusy(true);
-    onDone(...(await putBack(worker)));
+    onDone(...(await putBack(worker, namesElsewhere)));
     setBusy(false);
   };
   return (
@@ -98,7 +88,7 @@ function UndoButton({ worker, steady, onDone }: UndoButtonProps) {
       )}
     >
       <UserButton data-ai-undo disabled={busy || !steady} run={undo}>
-        {t("Kembalikan")}
+        {account ? t("Kembalikan di akun {account}", { account }) : t("Kembalikan")}
       </UserButton>
     </Tip>
   );
@@ -169,11 +159,6 @@ export function AiBar({ state, steady, isDone, onEnd }: AiBarProps) {
   );
 }
 
-function stoppedTitle({ ai, goesOn }: StoppedAi): string {
-  if (goesOn === "elsewhere") return t("Akun berganti");
-  return goesOn ? ai : t("{ai} berhenti", { ai });
-}
-
 /** The chat has ended. Any other AI is a program of its own, which can only be kept off the screen and the data. */
 function stoppedText({ ai, by, goesOn }: StoppedAi, isPaused: boolean): string {
   if (goesOn) return t("Yang diubah {ai} masih bisa dikembalikan.", { ai });
@@ -185,18 +170,18 @@ function stoppedText({ ai, by, goesOn }: StoppedAi, isPaused: boolean): string {
 
 /** After the user's stop, or on another account: what goes on, and that what the AI did can still be put back. */
 export function StoppedAiBar({ stopped, steady }: { stopped: StoppedAi; steady: boolean }) {
-  const { ai, by, session, untouched, result, unfinished } = stopped;
+  const { ai, by, session, accounts, goesOn, untouched, result, unfinished } = stopped;
   const isPaused = Boolean(useApp().status?.aiPause);
   return (
     // This bar appears under the pointer that has just pressed the stop.
     <WorkBar className="ai-bar" tone="waiting" data-ai-overlay {...SINGLE_PRESS}>
       <b>
-        <WorkDot /> {stoppedTitle(stopped)}
+        <WorkDot /> {goesOn ? ai : t("{ai} berhenti", { ai })}
       </b>
       <p aria-live="polite">{unfinished ?? result ?? stoppedText(stopped, isPaused)}</p>
       {result === undefined && !untouched && (
         <UndoButton
-          worker={{ by, session, label: ai }}
+          worker={{ by, session, label: ai, accounts }}
           steady={steady}
           onDone={(...how) => showStoppedResult(stopped, ...how)}
         />

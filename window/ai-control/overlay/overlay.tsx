@@ -65,7 +65,7 @@ export function AiOverlay() {
   const steady = useSteady(state);
   useEffect(() => {
     // Behind the lock nobody could watch or stop the AI.
-    if (on && locked) stopGuide(false, "here");
+    if (on && locked) stopGuide(false, "goes on");
   }, [on, locked]);
   useEffect(() => (locked ? holdUndoOffers() : undefined), [locked]);
   useEffect(() => void readUndoOffers().catch(reportError), []);

@@ -150,8 +150,8 @@ export const kendaliAi: WrittenSection = {
       `While an AI works, a bar above the screen says who it is and what it is doing. Press Esc or [Hentikan] to stop it: AI Chat ends at once. An AI in the Terminal or an outside app can only change and click nothing in ZUV for ${HOLD_S} seconds. It can still see the screen, read your data and send orders, so stop it in its own program too. Questions for permission appear in that bar too; F6 takes the keyboard there.`,
     ],
     [
-      "[Kembalikan] di bilah itu membatalkan perubahan AI yang namanya tertulis di sana, dalam pekerjaan terakhirnya pada chart, tampilan, gambar, watchlist, alert, jurnal, tugas terjadwal, dan pantauan; yang lebih lama tetap ada. Order dan perubahan posisi tidak bisa dikembalikan.",
-      "[Kembalikan] in that bar undoes what the AI named there changed in its latest work: chart, looks, drawings, watchlists, alerts, journal, scheduled tasks and watches. What is older stays. Orders and changes to positions cannot be put back.",
+      "[Kembalikan] di bilah itu membatalkan perubahan AI yang namanya tertulis di sana, dalam pekerjaan terakhirnya pada chart, tampilan, gambar, watchlist, alert, jurnal, tugas terjadwal, dan pantauan; yang lebih lama tetap ada. Jika itu di akun lain, tombolnya menyebut akun itu. Order dan perubahan posisi tidak bisa dikembalikan.",
+      "[Kembalikan] in that bar undoes what the AI named there changed in its latest work: chart, looks, drawings, watchlists, alerts, journal, scheduled tasks and watches. What is older stays. Where that was on another account, the button names it. Orders and changes to positions cannot be put back.",
     ],
     [
       "AI menunggu selama Anda mengklik atau mengetik. Anda juga bisa membatasi langkahnya per menit dan per sesi; awalnya tanpa batas.",
