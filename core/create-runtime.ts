@@ -33,6 +33,7 @@ import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
 import { noteExpert, tellLostRules } from "./risk/lost-rules.ts";
 import { outcomeOf } from "./risk/outcome.ts";
+import { putOutdatedRight, putRefusedRight } from "./risk/outdated-rules.ts";
 import { isOthersAlert } from "./risk/own-alerts.ts";
 import type { Runtime, RuntimeHooks } from "./runtime.ts";
 import { AuditLog } from "./store/audit.ts";
@@ -68,6 +69,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     ...cfg.bridge,
     maxAccounts: hooks.maxAccounts,
     isOthers: (event, account) => event.event === "alert" && isOthersAlert(rt, account, event as unknown as EaAlert),
+    onTurnedAway: (account, expert, ask) => putRefusedRight(rt, account, expert, ask),
   });
   let risk = loadRiskFile(cfg.riskFile);
 
@@ -379,10 +381,15 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("connected", (_, account) => active.connected(account));
   bridge.on("connected", (_, account) => void meetAccount(rt, account));
   bridge.on("connected", (_, account) => {
-    const heard = bridge.brokerTime(account);
-    void recoverDeals(rt, account, heard, seen.get(account));
-    void recoverAlerts(rt, account, heard);
+    const [heard, since] = [bridge.brokerTime(account), seen.get(account)];
+    // What may move a stop doesn't wait for the long list of deals.
+    void putOutdatedRight(rt, account).then(() => {
+      void recoverDeals(rt, account, heard, since);
+      void recoverAlerts(rt, account, heard);
+    });
   });
+  // A terminal that has just started finds its broker some heartbeats later, and may move a stop from then on.
+  bridge.on("heartbeat", (_, account) => void putOutdatedRight(rt, account));
   // Again a moment later: a terminal that has just started, or found its broker again, is still fetching its deals, and
   // doesn't tell by itself what happened meanwhile.
   const cut = [tellCutGrids, tellCutBrackets, tellCutOrders, tellCutChanges, tellCutRequests, tellRemovedConditionals];
@@ -390,7 +397,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     const known = accounts.get(key);
     if (known?.broker.ready) await followLost(known.guard);
   };
-  const settled = [recordEquity, ...cut, tellLostRules, settleLostAnswers, lookForOthers];
+  const putRight = (rt: Runtime, key: string) => putOutdatedRight(rt, key, true);
+  const settled = [recordEquity, ...cut, putRight, tellLostRules, settleLostAnswers, lookForOthers];
   const onceSettled = (account: string, heard: number | null) => {
     const readDeals = async () => {
       if (await recoverDeals(rt, account, heard, seen.get(account))) seen.delete(account);

@@ -28,7 +28,7 @@ export const alertKindPhrase = (kind: unknown): Phrase | undefined =>
 /** While it waits: in English, that the price rose would say that it has fired. */
 const WAITING: Record<string, Phrase> = { price_above: "Harga naik ke atas", price_below: "Harga turun ke bawah" };
 
-interface EaAlertWords {
+export interface EaAlertWords {
   symbol?: string;
   kind: string;
   threshold: number;

@@ -32,6 +32,9 @@ const SERVER = /^[^\p{C}\p{Zl}\p{Zp}]{1,64}$/u;
 /** An expert that left less than this ago is expected back. */
 const JUST_LEFT_MS = 60_000;
 
+/** Asks one expert, whether or not it is its account's. */
+export type Ask = (cmd: string, params?: BridgeParams) => Promise<unknown>;
+
 export interface BridgeOptions {
   host: string;
   port: number;
@@ -40,6 +43,8 @@ export interface BridgeOptions {
   bulkGhostMs?: number;
   /** Whether an event isn't about the account to which its expert is logged in: then nobody hears it. */
   isOthers?: (event: EaEvent, account: string) => boolean;
+  /** For an expert that is turned away while its account has another: takes out of it what its user has taken back. */
+  onTurnedAway?: (account: string, expert: string, ask: Ask) => Promise<void>;
   /** Read again at every greeting. */
   maxAccounts?: number | (() => number | undefined);
 }
@@ -374,8 +379,12 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
    * cancelled.
    */
   async #disarm(refused: BridgeSession): Promise<void> {
-    const ask = (cmd: string, params: BridgeParams = {}) =>
-      refused.request(cmd, encodeParams(cmd, params), DISARM_MS, false);
+    const ask: Ask = (cmd, params = {}) => refused.request(cmd, encodeParams(cmd, params), DISARM_MS, false);
+    try {
+      await this.#options.onTurnedAway?.(refused.key, refused.expert, ask);
+    } catch (error) {
+      this.#tell("log", `bridge: what the refused EA of ${refused.key} still does can't be ended: ${errorText(error)}`);
+    }
     try {
       const kept = (await ask("cond_list")) as EaCondEntry[];
       for (const { id, status } of kept) if (status === "pending") await ask("cond_del", { id });

@@ -14,6 +14,7 @@ import type { CutGrid } from "./bundles/cut-grids.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
 import { lastClosing } from "./bundles/grid-result.ts";
 import { setTarget } from "./bundles/grid-target.ts";
+import { outdatedStops } from "./outdated-rules.ts";
 import { moveOverdueStops } from "./overdue-stops.ts";
 import { isAlike, isOthersAlert, noteOwners, ownAlerts } from "./own-alerts.ts";
 
@@ -76,6 +77,7 @@ async function findLostRules(
   const { key: account, broker } = known;
   const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
   const autos = await broker.getAutoRules();
+  const outdated = outdatedStops(rt, account, rt.bridge.expertOf(account), autos);
   const baskets = broker.basketSupported() ? await broker.listBaskets() : [];
   // A terminal that is still fetching its account, or has lost its broker, lists too little.
   if (!(await hasItsBroker(broker))) return undefined;
@@ -134,6 +136,8 @@ async function findLostRules(
     else if (isTold(rule) && held.some((one) => isSame(one, rule))) tellBack(known, rule, first.symbol);
   }
   for (const rule of held) {
+    // Its user has removed or changed it, and it isn't put right yet.
+    if (rule.action === "auto" && outdated.some(({ ticket }) => ticket === rule.id)) continue;
     const before = rt.audit.rules.of(account).find((one) => isSame(one, rule));
     rt.audit.rules.keep(account, rule.action === "auto" ? { ...before, ...rule } : rule);
   }
@@ -213,9 +217,11 @@ function tellBack({ guard }: TradingAccount, rule: GuardingRule, symbol: string)
  */
 export function noteExpert({ audit, book, bridge }: Runtime, account: string): void {
   const expert = bridge.expertOf(account)!;
+  audit.rules.noteLeft(account, expert);
   const known = audit.rules.knownExpert(expert);
   if (known?.account === account) return;
-  audit.rules.keepExpert(expert, { alerts: [], ...known, account });
+  const left = known && { [known.account]: audit.rules.of(known.account), ...known.left };
+  audit.rules.keepExpert(expert, { alerts: [], ...known, account, left });
   if (!known) return;
   for (const key of [known.account, account]) {
     // It has another expert by now, which was given all.

@@ -28,7 +28,7 @@ export function noteOwners(rt: Runtime, key: string, listed: readonly EaAlert[])
     const account = ownerOf(rt, key, alert) ?? (isOwn(alert) ? key : undefined);
     return account ? [{ id, kind, threshold, symbol, account }] : [];
   });
-  rt.audit.rules.keepExpert(expert, { account: key, alerts });
+  rt.audit.rules.keepExpert(expert, { ...rt.audit.rules.knownExpert(expert), account: key, alerts });
 }
 
 /** The accounts on which this very alert has rung, as far as that was heard. */

@@ -60,11 +60,13 @@ export interface KnownExpert {
   account: string;
   /** What it keeps, with the account for which each was set. */
   alerts: (Pick<EaAlert, "id" | "kind" | "threshold" | "symbol"> & { account: string })[];
+  /** What it kept for each account as it left it to another expert, through which its user may have changed that since. */
+  left?: Partial<Record<string, readonly ExpertRule[]>>;
 }
 
 export type GuardingRule = Exclude<ExpertRule, AlertRule>;
 
-type AutoRequest = Extract<TradeRequest, { action: "auto" }>;
+export type AutoRequest = Extract<TradeRequest, { action: "auto" }>;
 
 const isGone = (rule: ExpertRule): rule is GuardingRule => rule.action !== "alert" && rule.gone !== undefined;
 
@@ -151,5 +153,39 @@ export class ExpertRules {
 
   keepExpert(expert: string, known: KnownExpert): void {
     sql(this.#db, "INSERT OR REPLACE INTO experts (expert, known) VALUES (?, ?)").run(expert, JSON.stringify(known));
+  }
+
+  /** Notes what each expert that had the account until now keeps for it, before `next` is given or loses any of it. */
+  noteLeft(account: string, next: string): void {
+    const rows = sql<{ expert: string; known: string }>(
+      this.#db,
+      "SELECT expert, known FROM experts WHERE expert != ?",
+    );
+    for (const { expert, known: text } of rows.all(next)) {
+      const known: KnownExpert = JSON.parse(text);
+      if (known.account !== account || known.left?.[account]) continue;
+      this.keepExpert(expert, { ...known, left: { ...known.left, [account]: this.of(account) } });
+    }
+  }
+
+  /** What the expert kept for the account as it left it to another one; nothing once that has been compared with what holds now. */
+  leftBy(account: string, expert = ""): readonly ExpertRule[] | undefined {
+    return this.knownExpert(expert)?.left?.[account];
+  }
+
+  /** It was told of this one since. */
+  noteLeftStop(account: string, expert: string, { ticket, be_trigger, be_offset, trail }: AutoRequest): void {
+    const known = this.knownExpert(expert);
+    const left = known?.left?.[account];
+    if (!left) return;
+    const now = left.map((rule) =>
+      rule.action === "auto" && rule.id === ticket ? { ...rule, be_trigger, be_offset, trail } : rule,
+    );
+    this.keepExpert(expert, { ...known, left: { ...known.left, [account]: now } });
+  }
+
+  forgetLeft(account: string, expert: string): void {
+    const known = this.knownExpert(expert);
+    if (known) this.keepExpert(expert, { ...known, left: { ...known.left, [account]: undefined } });
   }
 }

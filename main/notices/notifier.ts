@@ -145,7 +145,9 @@ export class Notifier {
     }
     // What refused a close stands before whoever pressed it.
     if (event.event === "warning") {
-      const title = t("Periksa {symbol}, akun {label}", { symbol: String(event.symbol ?? ""), label: account.label });
+      // An alert on the account's figures has no symbol.
+      const symbol = String(event.symbol || t("Alert"));
+      const title = t("Periksa {symbol}, akun {label}", { symbol, label: account.label });
       this.#show({ title, body: troubleText(event.why), route: "ringkasan" }, account);
     }
     if (event.event === "basket") {

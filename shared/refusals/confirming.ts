@@ -317,6 +317,15 @@ export const CONFIRMING_REASONS = {
     id: "EA punya lagi stop otomatis #{ticket} yang sempat hilang: SL posisi itu digeser lagi ke arah untung. Untuk menghapusnya, klik “otomatis” di samping SL-nya.",
     en: "The EA has the automatic stop of #{ticket} again, which it had lost: it moves that SL in your favour again. To remove it, click “automatic” beside the SL.",
   }),
+  /** `isSet`: it has another one now; `sl`: where the stop stands, 0 for none. */
+  auto_stop_outdated: wording<{ ticket: number; isSet: boolean; sl: number }>({
+    ai: ({ ticket, isSet, sl }) =>
+      `the EA that is connected now still had an old automatic stop rule of position ${ticket}, which no longer held: the app has ${isSet ? "set the present rule in its place" : "removed it"}. The EA may have moved the stop loss by it before: ${sl > 0 ? `that stands at ${sl} now` : "there is none now"}. Tell the user`,
+    id: ({ ticket, isSet, sl }) =>
+      `EA di MT5 ini masih menyimpan stop otomatis lama #${ticket} yang sudah tidak berlaku. ZUV sudah ${isSet ? "menggantinya dengan yang terbaru" : "menghapusnya"}. Periksa SL-nya, EA mungkin sempat menggesernya: ${sl > 0 ? `sekarang di ${number(sl)}` : "sekarang belum terpasang"}.`,
+    en: ({ ticket, isSet, sl }) =>
+      `The EA in this MT5 still had an old automatic stop of #${ticket} that no longer holds. ZUV has ${isSet ? "put the latest one in its place" : "removed it"}. Check the SL, which the EA may have moved before: ${sl > 0 ? `it is at ${number(sl)} now` : "there is none now"}.`,
+  }),
   auto_stop_made_up: wording<{ tickets: readonly number[]; to: number }>({
     ai: ({ tickets, to }) =>
       `the price had already been where the automatic stop of ${tickets.join(", ")} sets in before that rule was set, and has turned since: the app has moved the stop loss to ${to}, where the rule would have put it`,

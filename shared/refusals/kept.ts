@@ -1,3 +1,4 @@
+import { type EaAlertWords, eaAlertText } from "../alert-kinds.ts";
 import { type PutBackPart, partsText } from "../undo-parts.ts";
 import { wording } from "./wording.ts";
 
@@ -67,6 +68,14 @@ export const KEPT_REASONS = {
     ai: "no EA alert {number} on this account (list_alerts)",
     id: "Alert #{number} sudah tidak ada di EA.",
     en: "The EA has no alert #{number} any more.",
+  }),
+  alerts_outdated: wording<{ alerts: readonly EaAlertWords[] }>({
+    ai: ({ alerts }) =>
+      `the EA that is connected now still had alerts that had been deleted or had fired while another EA was on this account: the app has deleted them (${alerts.map(({ symbol, kind, threshold }) => [symbol, kind, threshold].filter(Boolean).join(" ")).join("; ")})`,
+    id: ({ alerts }) =>
+      `EA di MT5 ini masih menyimpan alert yang sudah dihapus atau sudah terpicu: ${alerts.map(eaAlertText).join("; ")}. ZUV sudah menghapusnya dari EA.`,
+    en: ({ alerts }) =>
+      `The EA in this MT5 still had what was deleted or has fired already: ${alerts.map(eaAlertText).join("; ")}. ZUV has deleted it from the EA.`,
   }),
 
   // Watchlists
