@@ -45,6 +45,19 @@ test("LIVE sends what was previewed, once, and only in time", async () => {
   expect(terminal.sent).toBe(1);
 });
 
+test("a press that the program reads too late, as it had hung, opens nothing; what closes still goes", async () => {
+  const terminal = await start();
+  const { ticket } = terminal.open({ ...buy, side: "BUY", own: true });
+  const pressed = (tool: string, input: object, leaves_by = Date.now() - 1) => core.call(tool, { ...input, leaves_by });
+  await expect(pressed("quick_order", buy)).rejects.toThrow("waited longer");
+  await expect(pressed("confirm_trade", { confirm_token: await previewed() })).rejects.toThrow("waited longer");
+  expect(terminal.sent).toBe(0);
+  await pressed("quick_order", buy, Date.now() + 5000);
+  const { confirm_token } = await core.call("preview_close_position", { ticket });
+  await pressed("confirm_trade", { confirm_token });
+  expect(terminal.account.positions.has(ticket)).toBe(false);
+});
+
 test("who loosens a stop reads after the change, too, that an automatic rule moves it back", async () => {
   const terminal = await start();
   terminal.setPrice("XAUUSD", 4000, 20);
