@@ -50,7 +50,7 @@ export async function quickOpen(
   if (burst && goesOn(guard, burst, account, symbol, quick)) {
     const { info } = burst.check;
     const { confirm_token } = guard.store({
-      request: openRequest(guard, order, symbol, 0),
+      request: openRequest(guard, order, symbol, info, 0),
       symbol,
       leavesBy,
       unread: quick.volume,
