@@ -58,6 +58,14 @@ test("a press that the program reads too late, as it had hung, opens nothing; wh
   expect(terminal.account.positions.has(ticket)).toBe(false);
 });
 
+test("an order that may have waited for longer than it was good for, while the program stood still, isn't sent", async () => {
+  const terminal = await start();
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 8000 });
+  await expect(core.call("quick_order", { ...buy, within_seconds: 3 })).rejects.toThrow("while the app stood still");
+  expect(terminal.sent).toBe(0);
+  expect(await core.call("quick_order", { ...buy, within_seconds: 30 })).toMatchObject({ executed: true });
+});
+
 test("who loosens a stop reads after the change, too, that an automatic rule moves it back", async () => {
   const terminal = await start();
   terminal.setPrice("XAUUSD", 4000, 20);
