@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { steadyNow } from "./steady-clock.ts";
+import { steadyNow, stoodStill } from "./steady-clock.ts";
 
 const HOUR = 3_600_000;
 
@@ -15,5 +15,16 @@ test("ages count on when the computer's clock is set back, and through its sleep
   // Asleep, only the time of day goes on.
   vi.setSystemTime(Date.now() + HOUR);
   expect(age()).toBe(HOUR + 5000);
+  vi.useRealTimers();
+});
+
+test("what is read right after the program stood still may be as old as that; what comes later isn't", () => {
+  vi.useFakeTimers();
+  steadyNow();
+  const after = (ms: number) => {
+    vi.advanceTimersByTime(ms);
+    return Math.round(stoodStill());
+  };
+  expect([1500, 8000, 900, 200].map(after)).toEqual([0, 8000, 8000, 0]);
   vi.useRealTimers();
 });

@@ -2,11 +2,15 @@
 const STEP_MS = 1000;
 /** The clock is read every second, and a busy program is late by seconds at most: after a longer gap the computer slept. */
 const SLEEP_MS = 20_000;
+/** After a gap of more than this the program has stood still, whatever the computer did: what came meanwhile it reads in a moment. */
+const STILL_MS = 2000;
+const MOMENT_MS = 1000;
 
 let wall = Date.now();
 let ticks = performance.now();
 let ahead = 0;
 let sleeps = 0;
+let still = { ms: 0, until: 0 };
 
 /**
  * The time for measuring ages, in milliseconds; not the time of day. It counts the computer's sleep, and goes on when
@@ -16,9 +20,11 @@ export function steadyNow(): number {
   const before = { wall, ticks };
   wall = Date.now();
   ticks = performance.now();
-  const setBack = ticks - before.ticks - (wall - before.wall);
+  const gap = wall - before.wall;
+  const setBack = ticks - before.ticks - gap;
   if (setBack > STEP_MS) ahead += setBack;
-  else if (wall - before.wall > SLEEP_MS) sleeps += 1;
+  else if (gap > SLEEP_MS) sleeps += 1;
+  if (gap > STILL_MS) still = { ms: gap, until: ticks + MOMENT_MS };
   return wall + ahead;
 }
 
@@ -26,4 +32,10 @@ export function steadyNow(): number {
 export function sleepCount(): number {
   steadyNow();
   return sleeps;
+}
+
+/** How long the program stood still until a moment ago, in milliseconds: what it reads now may have waited for as long. */
+export function stoodStill(): number {
+  steadyNow();
+  return ticks < still.until ? still.ms : 0;
 }

@@ -45,6 +45,27 @@ test("LIVE sends what was previewed, once, and only in time", async () => {
   expect(terminal.sent).toBe(1);
 });
 
+test("a press that the program reads too late, as it had hung, opens nothing; what closes still goes", async () => {
+  const terminal = await start();
+  const { ticket } = terminal.open({ ...buy, side: "BUY", own: true });
+  const pressed = (tool: string, input: object, leaves_by = Date.now() - 1) => core.call(tool, { ...input, leaves_by });
+  await expect(pressed("quick_order", buy)).rejects.toThrow("waited longer");
+  await expect(pressed("confirm_trade", { confirm_token: await previewed() })).rejects.toThrow("waited longer");
+  expect(terminal.sent).toBe(0);
+  await pressed("quick_order", buy, Date.now() + 5000);
+  const { confirm_token } = await core.call("preview_close_position", { ticket });
+  await pressed("confirm_trade", { confirm_token });
+  expect(terminal.account.positions.has(ticket)).toBe(false);
+});
+
+test("an order that may have waited for longer than it was good for, while the program stood still, isn't sent", async () => {
+  const terminal = await start();
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 8000 });
+  await expect(core.call("quick_order", { ...buy, within_seconds: 3 })).rejects.toThrow("while the app stood still");
+  expect(terminal.sent).toBe(0);
+  expect(await core.call("quick_order", { ...buy, within_seconds: 30 })).toMatchObject({ executed: true });
+});
+
 test("who loosens a stop reads after the change, too, that an automatic rule moves it back", async () => {
   const terminal = await start();
   terminal.setPrice("XAUUSD", 4000, 20);

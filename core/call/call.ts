@@ -3,7 +3,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
-import { sleepCount } from "../steady-clock.ts";
+import { sleepCount, stoodStill } from "../steady-clock.ts";
 import type { AccountScope } from "../store/db.ts";
 import type { StoredEvent } from "../store/events.ts";
 
@@ -124,6 +124,8 @@ export interface Call {
   readonly begun: {
     /** How often the computer had slept. */
     readonly sleeps: number;
+    /** How long its request may have lain unread, in milliseconds. */
+    readonly unread: number;
     /** Of the account's gate. */
     readonly mode?: ExecutionMode;
     readonly era?: number;
@@ -177,7 +179,10 @@ export function begin<T>(
   work: () => T,
   also: Pick<Call, "account" | "arranged" | "signal" | "question" | "thread"> = {},
 ): T {
-  return calls.run({ by, ...also, begun: { sleeps: sleepCount(), ...stateOf(also.account) } }, work);
+  return calls.run(
+    { by, ...also, begun: { sleeps: sleepCount(), unread: stoodStill(), ...stateOf(also.account) } },
+    work,
+  );
 }
 
 /** The program's own work, whoever caused it. */

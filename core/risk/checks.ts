@@ -71,19 +71,25 @@ export function spreadProblems(limits: RiskLimits, { spread }: SymbolInfo, again
   return [because(code, { limit: "max_spread_points", spread, most })];
 }
 
-/** A click is for the price that its user saw. One that got worse by no more than the allowed slippage is still that. */
-export function leftClickProblems(
-  { max_deviation_points }: RiskLimits,
-  { side, clicked_price: clicked }: { side: Side; clicked_price?: number },
-  { bid, ask, point }: SymbolInfo,
-): Reason[] {
-  if (!clicked) return [];
-  const now = side === "BUY" ? ask : bid;
-  const worse = side === "BUY" ? now - clicked : clicked - now;
-  return worse > max_deviation_points * point + NOISE
-    ? [because("price_left_click", { limit: "max_deviation_points", clicked, now })]
-    : [];
+interface Clicked {
+  side: Side;
+  clicked_price?: number;
 }
+
+/** By how much the price has got worse since the click; below 0 if it is better. */
+const worseBy = ({ side, clicked_price: clicked }: Clicked, { bid, ask }: SymbolInfo): number =>
+  clicked ? (side === "BUY" ? ask - clicked : clicked - bid) : 0;
+
+/** A click is for the price that its user saw. One that got worse by no more than the allowed slippage is still that. */
+export function leftClickProblems({ max_deviation_points }: RiskLimits, click: Clicked, info: SymbolInfo): Reason[] {
+  if (worseBy(click, info) <= max_deviation_points * info.point + NOISE) return [];
+  const now = click.side === "BUY" ? info.ask : info.bid;
+  return [because("price_left_click", { limit: "max_deviation_points", clicked: click.clicked_price!, now })];
+}
+
+/** What is left of the allowed slippage for the broker, in points. */
+export const deviationLeft = ({ max_deviation_points: most }: RiskLimits, click: Clicked, info: SymbolInfo): number =>
+  Math.min(most, Math.max(0, Math.round(most - worseBy(click, info) / info.point)));
 
 /**
  * Of waiting orders that would be stopped out as they fill. They aren't refused: a spread that is wide for the moment may be

@@ -67,6 +67,23 @@ test("a click that the price has left for the worse isn't sent, whichever check 
   expect(terminal.sent).toBe(4);
 });
 
+test("the broker gets what is left of the price deviation since the click", async () => {
+  const { guard, terminal } = await start({ max_deviation_points: 500 });
+  const at = (bid: number) => terminal.setPrice("XAUUSD", bid, 0);
+  const gold = { symbol: "XAUUSD", volume: 0.01 };
+  at(4804.2);
+  await guard.quickOpen({ ...gold, side: "BUY", clicked_price: 4800.2 });
+  // By the same check, but at another price.
+  await guard.quickOpen({ ...gold, side: "SELL", clicked_price: 4809.2 });
+  await guard.quickOpen({ ...gold, side: "SELL", clicked_price: 4800.2 });
+  // One click, with a preview that nobody reads.
+  const { confirm_token } = await guard.previewOpen({ ...buy, clicked_price: 4804.2 });
+  at(4807.2);
+  await guard.confirm(confirm_token);
+  const sent = terminal.commands("trade").filter(({ params }) => params.dry === "0");
+  expect(sent.map(({ params }) => params.deviation)).toEqual(["100", "0", "500", "200"]);
+});
+
 test("whoever loses the answer to an automatic stop is sent to where it shows", async () => {
   const { guard, terminal } = await start({});
   const { ticket } = terminal.open({ ...buy, own: true });

@@ -3,7 +3,7 @@ import type { ExecutionMode } from "../../shared/status.ts";
 import type { Side } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
-import { byAi } from "../call/call.ts";
+import { byAi, theCall } from "../call/call.ts";
 import { previewCloseEach } from "./bundles/close-each.ts";
 import { endAllSending, endLate } from "./bundles/end-sending.ts";
 import { leftClickProblems, lotProblems } from "./checks.ts";
@@ -41,7 +41,7 @@ export async function quickOpen(
   { within_seconds = Number.POSITIVE_INFINITY, ...quick }: QuickOrder,
 ): Promise<ConfirmResult> {
   const { era } = guard;
-  const leavesBy = guard.now() + within_seconds * 1000;
+  const leavesBy = guard.now() - theCall().begun.unread + within_seconds * 1000;
   const account = guard.opts.account();
   const symbol = await resolveSymbol(guard.broker, quick.symbol);
   const order = { ...quick, type: "market", unread: quick.volume } as const;
@@ -50,7 +50,7 @@ export async function quickOpen(
   if (burst && goesOn(guard, burst, account, symbol, quick)) {
     const { info } = burst.check;
     const { confirm_token } = guard.store({
-      request: openRequest(guard, order, symbol, 0),
+      request: openRequest(guard, order, symbol, info, 0),
       symbol,
       leavesBy,
       unread: quick.volume,

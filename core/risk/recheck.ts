@@ -12,6 +12,7 @@ import { byAi, theCall } from "../call/call.ts";
 import { type AutoRule, isSameRule, toldRules } from "./auto-stops.ts";
 import { memberProblems, orderRiskProblems, positionRiskProblems } from "./change.ts";
 import {
+  deviationLeft,
   leftClickProblems,
   lotProblems,
   nettingProblems,
@@ -135,7 +136,9 @@ export async function recheckClicked({ broker, limits }: TradeGuard, preview: St
   const { request, clicked } = preview;
   if (request.action !== "open" || request.type !== "market" || !clicked) return [];
   const info = await broker.checked.getSymbolInfo(request.symbol);
-  return leftClickProblems(limits, { side: request.side, clicked_price: clicked }, info);
+  const click = { side: request.side, clicked_price: clicked };
+  request.deviation = deviationLeft(limits, click, info);
+  return leftClickProblems(limits, click, info);
 }
 
 /**

@@ -146,7 +146,7 @@ export const CONFIRMING_REASONS = {
     en: "No order was sent: whoever asked for it had stopped waiting.",
   }),
   click_too_old: wording({
-    ai: "the order waited longer than within_seconds, so it was not sent",
+    ai: "the order waited longer than within_seconds, or may have while the app stood still, so it was not sent",
     id: "Klik ini menunggu terlalu lama, jadi tidak ada yang dikirim.",
     en: "This click waited too long, so nothing was sent.",
   }),

@@ -48,10 +48,10 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
 
   // In a small window the panel doesn't lie over it.
   await button("Buy, Beast").click();
-  mend();
   await page.setViewportSize({ width: 733, height: 467 });
   await button("Open the analysis panel").click();
   await strip.getByText(/no money/).click();
+  mend();
   await page.keyboard.press("Escape");
   await strip.waitFor({ state: "detached" });
   await button("Fold the analysis panel").click();

@@ -50,11 +50,12 @@ export async function send<T>(sent: Promise<Answered<T> | ToolFailure>, live: bo
   }
 }
 
-/** Sends what was previewed. */
+/** Sends what was previewed; after `leaves_by`, nothing that opens. */
 export async function confirm<Reply>(
   { call }: { call: CallTool },
   { confirm_token, mode }: TradePreview,
+  leaves_by?: number,
 ): Promise<Answered<ConfirmResult<Reply>> | Failed> {
-  const answer = await send(call("confirm_trade", { confirm_token }), mode === "LIVE");
+  const answer = await send(call("confirm_trade", { confirm_token, leaves_by }), mode === "LIVE");
   return answer.ok ? { ok: true, data: answer.data as ConfirmResult<Reply> } : answer;
 }

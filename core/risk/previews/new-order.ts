@@ -11,6 +11,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { asProgram, theCall } from "../../call/call.ts";
 import { groupGrids } from "../bundles/group-grids.ts";
 import {
+  deviationLeft,
   entriesProblems,
   insideSpreadWarnings,
   leftClickProblems,
@@ -128,7 +129,7 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   }
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
-  const request = openRequest(guard, order, symbol, account.server_time);
+  const request = openRequest(guard, order, symbol, info, account.server_time);
   if (quick) await refuseUnmarked(guard, request, symbol);
   const ofOrder = orderFigures(order, entry, info, account.currency);
   const most = limits.max_assistant_entries;
@@ -247,7 +248,7 @@ function limitPriceProblems({ side, price, limit_price }: NewOrder): Reason[] {
   return [];
 }
 
-export function openRequest(guard: TradeGuard, order: NewOrder, symbol: string, serverTime: number) {
+export function openRequest(guard: TradeGuard, order: NewOrder, symbol: string, info: SymbolInfo, serverTime: number) {
   const { side, type, volume, price, limit_price, expires_in_minutes, sl, tp } = order;
   return {
     action: "open",
@@ -262,7 +263,7 @@ export function openRequest(guard: TradeGuard, order: NewOrder, symbol: string, 
     ...(sl !== undefined && sl !== 0 && { sl }),
     ...(tp !== undefined && tp !== 0 && { tp }),
     comment: order.comment ?? DEFAULT_COMMENT,
-    deviation: guard.limits.max_deviation_points,
+    deviation: deviationLeft(guard.limits, order, info),
     ...magicOfNewOrder(guard),
   } satisfies TradeRequest;
 }

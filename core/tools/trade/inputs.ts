@@ -15,6 +15,8 @@ export const lots = z.number().positive().default(0.01);
 export const price = z.number().positive().optional();
 /** What the market stood at when the user clicked. */
 export const clickedPrice = price.meta(FROM_WINDOW);
+/** The moment, by the computer's clock, after which the user's press opens nothing any more. */
+export const leavesBy = z.number().optional().meta(FROM_WINDOW);
 /** Of each position that the user closes, by ticket: what it held on the screen. */
 export const shownLots = z.record(z.string(), z.number().positive()).optional().meta(FROM_WINDOW);
 

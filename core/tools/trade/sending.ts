@@ -1,10 +1,24 @@
 import { z } from "zod";
-import { byAi } from "../../call/call.ts";
+import { because } from "../../../shared/refusals/refusals.ts";
+import { byAi, going, theCall } from "../../call/call.ts";
 import { addWarnings, heldAgainst, noteFilled } from "../../risk/filled.ts";
+import { steadyNow } from "../../steady-clock.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { BUNDLE_LIMIT_MS, clickedPrice, lots, shownLots, side } from "./inputs.ts";
+import { BUNDLE_LIMIT_MS, clickedPrice, leavesBy, lots, shownLots, side } from "./inputs.ts";
 import { openedSince, stillWaiting } from "./still-waiting.ts";
+
+/**
+ * A press is for the market of its moment, and the program may have stood still before it read of it. What closes or protects
+ * goes however late it is.
+ */
+function openingBy<T>(moment: number | undefined, work: () => T): T {
+  if (moment === undefined) return work();
+  const { revoked } = theCall();
+  const end = steadyNow() + moment - Date.now();
+  const isLate = () => steadyNow() > end;
+  return going({ revoked: () => revoked?.() ?? (isLate() ? because("click_too_old") : undefined) }, work);
+}
 
 export const sendingTools = [
   defineTool({
@@ -18,9 +32,14 @@ export const sendingTools = [
     unasked: "auto-orders",
     limitMs: BUNDLE_LIMIT_MS,
     repeatable: true,
-    input: { confirm_token: z.string().min(1), clicked_price: clickedPrice, shown_lots: shownLots },
-    async run({ confirm_token, clicked_price, shown_lots }, rt) {
-      const answer = await rt.confirm(confirm_token, clicked_price, shown_lots);
+    input: {
+      confirm_token: z.string().min(1),
+      clicked_price: clickedPrice,
+      shown_lots: shownLots,
+      leaves_by: leavesBy,
+    },
+    async run({ confirm_token, clicked_price, shown_lots, leaves_by }, rt) {
+      const answer = await openingBy(leaves_by, () => rt.confirm(confirm_token, clicked_price, shown_lots));
       // Whoever sends an order on an account that the program made the active one has accepted it.
       if (!byAi() && answer.account === rt.active && rt.active !== rt.chosen) rt.setActive(rt.active);
       return answer;
@@ -42,10 +61,11 @@ export const sendingTools = [
       volume: lots.describe("Lots"),
       clicked_price: clickedPrice,
       within_seconds: z.number().min(0).optional().describe("Not sent any more when it can't leave within this time"),
+      leaves_by: leavesBy,
     },
-    async run(order, rt) {
+    async run({ leaves_by, ...order }, rt) {
       const { guard } = rt.account();
-      const answer = await guard.quickOpen(order);
+      const answer = await openingBy(leaves_by, () => guard.quickOpen(order));
       if (!answer.executed) return answer;
       const looks = [noteFilled(guard, [{ reply: answer.result, order }]), heldAgainst(guard, order)];
       addWarnings(answer.result, (await Promise.all(looks)).flat());

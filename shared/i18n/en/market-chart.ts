@@ -345,6 +345,8 @@ export const marketChart = {
   "{keys} tidak bisa mengembalikan perubahan alert ini.": "{keys} can't take back this change of an alert.",
   "Tekan sekali lagi untuk membatalkan perubahan gambar atau indikator.":
     "Press once more to undo the last change of drawings or indicators.",
+  "Jendela sempat macet. Klik {name} sekali lagi untuk mengirim.":
+    "The window had stopped responding. Click {name} once more to send.",
   "Layar baru saja berubah. Klik {name} sekali lagi untuk mengirim.":
     "The screen has just changed. Click {name} once more to send.",
   "{n} entry berdekatan. Buka daftar untuk memilih satu": "{n} entries close together. Open the list to pick one",

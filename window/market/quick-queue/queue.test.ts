@@ -36,16 +36,12 @@ test("clicks go out one at a time, each for the account that it was made on", as
   expect(states()).toEqual(["fly", "queue", "full"]);
   expect(summary()).toMatchObject({ headline: "1 antre, 1 dikirim", status: "antrean penuh", bad: true });
   expect(calls).toHaveLength(1);
+  const order = { symbol: "XAUUSD", volume: 0.1, clicked_price: 2350.2, leaves_by: Date.now() + 120_000 };
+  vi.advanceTimersByTime(1000);
   await answer(filled(2350.2));
   expect(calls).toEqual([
-    [
-      "quick_order",
-      { account: "main", symbol: "XAUUSD", side: "BUY", volume: 0.1, clicked_price: 2350.2, within_seconds: 120 },
-    ],
-    [
-      "quick_order",
-      { account: "other", symbol: "XAUUSD", side: "SELL", volume: 0.1, clicked_price: 2350.2, within_seconds: 120 },
-    ],
+    ["quick_order", { ...order, account: "main", side: "BUY" }],
+    ["quick_order", { ...order, account: "other", side: "SELL" }],
   ]);
 });
 

@@ -87,6 +87,7 @@ export interface QueueRules {
 
 interface QueueOutside {
   call: CallTool;
+  /** By the computer's clock. */
   now(): number;
   /** After each job that went to the tool, whatever came of it. */
   onDone(job: BeastJob): void;
@@ -223,9 +224,9 @@ export class BeastQueue {
     // The reason of an earlier stop is none for this order.
     this.#publish({ note: undefined });
     this.#change(job, { st: "fly", begun: this.#outside.now() });
-    // The order may also wait at the gate, which refuses it once the click is too old.
-    const within_seconds = this.rules.ageSec - (this.#outside.now() - job.t0) / 1000;
-    const order = { account, symbol, side, volume, clicked_price, within_seconds };
+    // The order may also wait at the gate, or for a program that hangs: it is refused there once the click is too old.
+    const leaves_by = job.t0 + this.rules.ageSec * 1000;
+    const order = { account, symbol, side, volume, clicked_price, leaves_by };
     const answer = await send(
       asActor(job.actor, () => this.#outside.call("quick_order", order)),
       true,

@@ -67,8 +67,9 @@ function SideButton({ side }: { side: Side }) {
     if (event.detail > 0) event.currentTarget.blur();
     if (!account || !active || refusesLot(quickLot)) return;
     const click = { account, symbol, side, lot: quickLot.lot, digits, click: quoteStore.get(symbol)?.[field] };
-    const how = { mode, seen, repeated: event.detail > 1, accountName: accountName(active, numbersHidden) };
-    void quickOrders.sendQuickOrder(click, { ...how, openSlip, waysOn });
+    const made = { repeated: event.detail > 1, age: performance.now() - event.timeStamp };
+    const how = { mode, seen, accountName: accountName(active, numbersHidden) };
+    void quickOrders.sendQuickOrder(click, { ...made, ...how, openSlip, waysOn });
   };
   // The price lies over the button, not in it: it can be read out, and the button's name stays the same at every tick.
   return (

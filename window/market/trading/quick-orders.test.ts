@@ -44,6 +44,7 @@ function openButtons() {
         mode: "one",
         seen: true,
         repeated: false,
+        age: 0,
         accountName: "Utama",
         openSlip: heard.openSlip,
         waysOn: () => [],
@@ -78,6 +79,7 @@ test("Beast sends nothing before its question is answered, nor the click that as
 test("one click is one order, however the hand goes on", async () => {
   const { press, answer, calls, orders } = openButtons();
   press();
+  const leaves_by = Date.now() + 5000;
   press();
   await answer(previewed());
   press();
@@ -90,11 +92,21 @@ test("one click is one order, however the hand goes on", async () => {
   press();
   expect(calls).toEqual([
     ["preview_order", { ...ORDER, clicked_price: CLICK.click }],
-    ["confirm_trade", { confirm_token: "token" }],
+    ["confirm_trade", { confirm_token: "token", leaves_by }],
   ]);
   await vi.advanceTimersByTimeAsync(100);
   press();
   expect(calls).toHaveLength(3);
+});
+
+test.each(["one", "beast"] as const)("a press that the window read late, as it hung, sends nothing (%s)", (mode) => {
+  const { press, calls, enqueue, askAgain } = openButtons();
+  press({ mode, age: 8300 });
+  press({ mode, age: 8000, repeated: true });
+  expect([calls, enqueue.mock.calls]).toEqual([[], []]);
+  expect(askAgain).toHaveBeenLastCalledWith("Jendela sempat macet. Klik Buy sekali lagi untuk mengirim.");
+  press({ mode });
+  expect(calls.length + enqueue.mock.calls.length).toBe(1);
 });
 
 test("an order that is out holds the clicks of its own account alone, which are told so", () => {

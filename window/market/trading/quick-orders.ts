@@ -31,12 +31,19 @@ import { ASKS_FIRST } from "../quick-queue/queue.ts";
 import { meetsLotOfAi } from "./quick-lot.ts";
 import type { UnsureOrder } from "./unsure-orders.ts";
 
+/** A press that the window reads later than this was made while it hung, on a price that stood still. */
+const HUNG_MS = 1000;
+/** One click waits for no other. What hasn't left by then was held up by a computer or a terminal that hangs. */
+const ONE_CLICK_MS = 5000;
+
 export interface QuickPress {
   mode: QuickMode;
   /** The question about Beast has been answered. */
   seen: boolean;
   /** The second or a later click of a double click. */
   repeated: boolean;
+  /** How long ago it was made, in milliseconds. */
+  age: number;
   /** What the user calls the account. */
   accountName: string;
   openSlip(request: SlipRequest): void;
@@ -111,7 +118,7 @@ export class QuickOrders {
 
   async sendQuickOrder(click: QuickClick, press: QuickPress): Promise<void> {
     const { account, side } = click;
-    const { mode, seen, repeated, accountName, openSlip, waysOn } = press;
+    const { mode, seen, repeated, age, accountName, openSlip, waysOn } = press;
     // The next click of the same row may then be the one that was asked for.
     const isAnswer = this.#wasHeld && mode === "one";
     if (this.asking.get() || (mode !== "beast" && repeated && !isAnswer)) return;
@@ -125,7 +132,7 @@ export class QuickOrders {
     if (mode === "slip") return openSlip(slipOf(click));
     // The choice of a mode is the account's, so the account comes first.
     if (asksForAccount()) return;
-    this.#wasHeld = this.#isHeld(click, accountName, mode === "beast");
+    this.#wasHeld = this.#isHung(click, age) || this.#isHeld(click, accountName, mode === "beast");
     if (this.#wasHeld) return;
     this.#outside.hush();
     if (mode === "beast" && !seen) return this.asking.set(true);
@@ -143,6 +150,15 @@ export class QuickOrders {
       await new Promise((over) => setTimeout(over, DOUBLE_MS));
       this.flying.update(without(account));
     }
+  }
+
+  #isHung({ side }: QuickClick, age: number): boolean {
+    if (age <= HUNG_MS) return false;
+    const text = t("Jendela sempat macet. Klik {name} sekali lagi untuk mengirim.", {
+      name: sideName(side),
+    });
+    this.#outside.askAgain(text);
+    return true;
   }
 
   /**
@@ -204,6 +220,7 @@ export class QuickOrders {
     // By the time of the answer, the screen may show another symbol.
     const what = { name: `${sideName(click.side)} ${click.symbol}`, lot: lotText(click.lot) };
     const asked = marketOrder(click);
+    const leavesBy = Date.now() + ONE_CLICK_MS;
     const refused = (text: string, failed: Failed) => {
       this.#outside.refused(click, failed.reason, failed.why);
       say(`${text} ${failed.reason}`, true, waysOn(failed.why, click.account, asked).at(0));
@@ -215,7 +232,7 @@ export class QuickOrders {
     }
     if (isFor(preview.data.why, ...ASKS_FIRST)) return openSlip(slipOf(click));
 
-    const answer = await confirm<TradeReply>(this.#outside, preview.data);
+    const answer = await confirm<TradeReply>(this.#outside, preview.data, leavesBy);
     if (!answer.ok && answer.unsure) return unsure({ ...click, token: answer.token });
     if (!answer.ok) return refused(t("{name} {lot} lot gagal dikirim.", what), answer);
     const { executed, result, audit_error, why } = answer.data;

@@ -20,6 +20,7 @@ const press = {
   mode: "beast",
   seen: true,
   repeated: false,
+  age: 0,
   accountName: "Utama",
   openSlip: vi.fn(),
   waysOn: () => [],
