@@ -16,6 +16,8 @@ interface No {
   at: number;
   /** By the AI's talk: when it was first held back there, and so told of the no. */
   readonly heldAt: Map<string | undefined, number>;
+  /** Whether its user is still to answer the slip once more, since they had pressed before they could read it. */
+  readonly isAsked?: () => boolean;
 }
 
 /** What an order does: it opens something, or is done to the position or order with this ticket. */
@@ -52,9 +54,10 @@ export class Declined {
   /** By the AI and what it had asked for. */
   readonly #noes = new Map<string, No>();
 
-  add(preview: StoredPreview | Bundle, now: number): void {
+  add(preview: StoredPreview | Bundle, now: number, isAsked?: () => boolean): void {
     if (preview.by.kind !== "ai") return;
-    for (const deed of deedsOf(preview)) this.#noes.set(keyOf(deed, preview.by), { at: now, heldAt: new Map() });
+    for (const deed of deedsOf(preview))
+      this.#noes.set(keyOf(deed, preview.by), { at: now, heldAt: new Map(), isAsked });
   }
 
   /** The same has left: its user has changed their mind. */
@@ -78,7 +81,7 @@ export class Declined {
       if (!no) return false;
       const heldAt = no.heldAt.get(talkOf()) ?? now;
       no.heldAt.set(talkOf(), heldAt);
-      return now - heldAt < ASKING_MS;
+      return now - heldAt < ASKING_MS || no.isAsked?.();
     });
     const [order] = held.flatMap((deed) => ("symbol" in deed ? deed : []));
     if (order) return because("declined_ask_first", { symbol: order.symbol, side: order.side });

@@ -388,6 +388,7 @@ export class TradeGuard {
     if (how && how !== "over" && preview.left) return true;
     if (how === "unread") {
       preview.onlyUserSends = true;
+      this.declined.add(preview, this.now(), () => !preview.left && !preview.declined && !this.expired(preview));
       return false;
     }
     if (how === "refused" && preview.declined) return false;

@@ -198,7 +198,7 @@ export const CONFIRMING_REASONS = {
     en: "You have just declined a request like this from this AI. Now it is asking again.",
   }),
   declined_ask_first: wording<{ symbol: string; side: string }>({
-    ai: "the user has just declined your {side} order of {symbol} in its slip, so nothing was sent now. Ask them first. If they want it after all, use preview_order and confirm that, or call this again for what no preview can do",
+    ai: "the user has just declined your {side} order of {symbol} in its slip, so nothing was sent now. Ask them first. If they want it after all, use preview_order and confirm that, or, for what no preview can do, call this again some seconds from now",
     id: "Order {side} {symbol} dari AI ini baru saja Anda tolak, jadi yang ini tidak dikirim. AI diminta bertanya dulu kepada Anda.",
     en: "You have just declined a {side} order of {symbol} from this AI, so this one was not sent. The AI was told to ask you first.",
   }),

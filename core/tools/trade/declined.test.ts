@@ -44,6 +44,11 @@ test("what its user pressed no to before they could read it, only they send", as
   const { confirm_token } = await call("preview_order", buy);
   begin(OWNER, () => core.rt.decline(confirm_token, "unread"));
   await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("the user pressed no just as the slip");
+  await expect(call("quick_order", buy)).rejects.toThrow(HELD);
+  const { guard } = core.rt.accounts.get(core.rt.active!)!;
+  const clock = vi.spyOn(guard, "now").mockReturnValue(guard.now() + 10_000);
+  await expect(call("quick_order", buy)).rejects.toThrow(HELD);
+  clock.mockRestore();
   expect(await begin(OWNER, () => core.call("confirm_trade", { confirm_token }))).toMatchObject({ executed: true });
 });
 
