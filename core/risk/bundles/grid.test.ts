@@ -507,6 +507,26 @@ describe("actions on a grid", () => {
     expect(paper.positions.filter(({ comment }) => comment === "ZUV grid 5")).toEqual([]);
   });
 
+  test("an order that fills before its cancel, just as its user stops the closing, is told as open", async () => {
+    const { guard, paper, order } = filled();
+    for (let n = 0; n < 10; n++) paper.wait({ comment: order.comment, price_open: 1970 - n });
+    const { confirm_token } = await guard.previewGridAction(5, "close_all");
+    paper.onAsk = (command, request) => {
+      if (command !== "trade" || request!.action !== "cancel" || !paper.orders.includes(order)) return;
+      paper.orders = paper.orders.filter((one) => one !== order);
+      paper.hold({ ...order, type: "BUY" });
+      guard.decline(confirm_token);
+    };
+    const { result } = await guard.confirm(confirm_token);
+    expect(result.steps).toContainEqual(
+      expect.objectContaining({
+        step: `order ${order.ticket}`,
+        sent: false,
+        why: [expect.objectContaining({ code: "order_filled" })],
+      }),
+    );
+  });
+
   test("a cancel that hangs keeps nothing open, not even its own order once that has filled", async () => {
     const { guard, paper, order } = filled();
     const { confirm_token } = await guard.previewGridAction(5, "close_all");

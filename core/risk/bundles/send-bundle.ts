@@ -17,7 +17,7 @@ import { openedInGrid } from "../grid-rest.ts";
 import type { TradeGuard } from "../guard.ts";
 import { aiStopReason } from "../halt.ts";
 import { closing } from "../own-closes.ts";
-import { assistantEntries } from "../ownership.ts";
+import { assistantEntries, goneOrder } from "../ownership.ts";
 import { guardPersistence, LOST_MS } from "../persistence.ts";
 import { recheckAgreed, recheckGain, recheckGrid } from "../recheck.ts";
 import { HangingError } from "../shown-done.ts";
@@ -233,6 +233,13 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     report(steps[i]);
   };
   const settleChanges = () => Promise.all(steps.map(settleChange));
+  const tellFilled = async ({ step, gone }: BundleStep, i: number) => {
+    const { request } = bundle.legs[i].preview;
+    if (!gone || request.action !== "cancel" || closedBy(bundle.legs).has(request.ticket)) return;
+    const why = await goneOrder(guard, request.ticket).catch(reasonsOf);
+    if (isFor([why].flat(), "order_gone")) return;
+    steps[i] = { step, sent: false, fate: "refused", ...problemOf(new Refusal([why].flat())) };
+  };
   await settleChanges();
   let rest = dryRun || end ? undefined : await previewRest(guard, bundle, ended, steps);
   while (steps.length < bundle.legs.length) {
@@ -242,6 +249,8 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     // What had gone before its cancel may be open now.
     if (!end && steps.slice(before).some(({ gone }) => gone)) rest = await previewRest(guard, bundle, ended, steps);
   }
+  // Nothing closes any more what had filled before its cancel.
+  if (end || bundle.declined) await Promise.all(steps.map(tellFilled));
   for (const [i, { fate, sent }] of steps.entries()) {
     const leg = bundle.legs[i];
     if (fate === "unknown" && !sent) void followStep(guard, leg.preview, bundle.token, hanging.get(leg));
