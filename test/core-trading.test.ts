@@ -214,6 +214,22 @@ test("whoever gives a position one of the levels that it lacks still gets the ot
   }, 10_000);
 });
 
+test("a level that its user takes off before the position has it isn't set later", async () => {
+  const terminal = await start();
+  terminal.setPrice("XAUUSD", 2000, 0);
+  terminal.account.takesLevels = false;
+  const accept = terminal.fault("trade", REFUSES_LEVELS);
+  await confirm(await previewed({ sl: 1990, tp: 2010 }));
+  accept();
+  const [position] = terminal.account.positions.values();
+  const { confirm_token } = await core.call("preview_modify_position", { ticket: position.ticket, sl: 0, tp: 2030 });
+  await confirm(confirm_token);
+  const account = core.rt.online()[0];
+  await asProgram(() => lookForMissing(account), account);
+  expect(position).toMatchObject({ sl: 0, tp: 2030 });
+  await expect.poll(() => core.rt.audit.owed.missingLevels(core.rt.active!)).toEqual([]);
+});
+
 test("what its user gives one position while another gets what it lacks stays", async () => {
   const terminal = await start();
   terminal.setPrice("XAUUSD", 2000, 0);

@@ -4,7 +4,7 @@ import { because, Refusal, reasonsOf, refusedFor, toAi } from "../../shared/refu
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
-import type { TradeReply } from "../bridge/records.ts";
+import type { TradeReply, TradeRequest } from "../bridge/records.ts";
 import { isOfLine } from "../broker/line.ts";
 import { byAi, sleptSince, talkOf, theCall } from "../call/call.ts";
 import { noteRuleChange } from "./auto-stops.ts";
@@ -264,6 +264,15 @@ function asDone({ request }: StoredPreview, error: unknown): TradeReply {
   return { order: request.ticket, comment: "Done", retcode: NO_CHANGES };
 }
 
+/** A full disk must not make a change that went through look like a failed one. */
+function dropUnwanted({ audit, opts }: TradeGuard, request: Extract<TradeRequest, { action: "modify" }>): void {
+  try {
+    audit.owed.dropUnwanted(opts.accountKey ?? "", request);
+  } catch (error) {
+    opts.log?.(`that ${request.ticket} is to have no stop or target could not be noted:`, errorText(error));
+  }
+}
+
 async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmResult> {
   const { mode } = guard;
   const dryRun = mode === "DRY_RUN";
@@ -317,6 +326,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   }
   guard.unsure.end(token);
   if (opens) guard.sent.add(dryRun);
+  if (!dryRun && preview.request.action === "modify") dropUnwanted(guard, preview.request);
   const { bracket } = preview;
   const detail = bracket ? { ...result, bracket } : result;
   const unwritten = guard.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail });

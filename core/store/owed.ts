@@ -1,4 +1,4 @@
-import type { OpenRequest, TradeReply } from "../bridge/records.ts";
+import type { OpenRequest, TradeReply, TradeRequest } from "../bridge/records.ts";
 import type { MissingLevels } from "../risk/missing-levels.ts";
 import type { AuditRecord } from "./audit.ts";
 import { type Db, sql } from "./db.ts";
@@ -75,6 +75,12 @@ export class Owed {
   keepMissing(account: string, { ticket, symbol, sl, tp }: MissingLevels): void {
     const text = "INSERT OR REPLACE INTO missing_levels (account, ticket, symbol, sl, tp) VALUES (?, ?, ?, ?, ?)";
     sql(this.#db, text).run(account, ticket, symbol, sl, tp);
+  }
+
+  /** Somebody wants the position to have no stop or no target: what they took off isn't set any more. */
+  dropUnwanted(account: string, { ticket, sl, tp }: Extract<TradeRequest, { action: "modify" }>): void {
+    const text = "UPDATE missing_levels SET sl = iif(?, 0, sl), tp = iif(?, 0, tp) WHERE account = ? AND ticket = ?";
+    sql(this.#db, text).run(Number(sl === 0), Number(tp === 0), account, ticket);
   }
 
   dropMissing(account: string, ticket: number): void {
