@@ -230,6 +230,20 @@ test("a level that its user takes off before the position has it isn't set later
   await expect.poll(() => core.rt.audit.owed.missingLevels(core.rt.active!)).toEqual([]);
 });
 
+test("a position doesn't stand without its stop for as long as its order's answer is out", async () => {
+  const terminal = await start();
+  terminal.setPrice("XAUUSD", 2000, 0);
+  terminal.account.takesLevels = false;
+  const confirm_token = await previewed({ sl: 1990, tp: 2010 });
+  terminal.fault("trade", { silent: true, times: 1 });
+  void confirm(confirm_token).catch(() => {});
+  const account = core.rt.online()[0];
+  await vi.waitFor(async () => {
+    await asProgram(() => lookForMissing(account), account);
+    expect([...terminal.account.positions.values()]).toMatchObject([{ sl: 1990, tp: 2010 }]);
+  }, 10_000);
+});
+
 test("what its user gives one position while another gets what it lacks stays", async () => {
   const terminal = await start();
   terminal.setPrice("XAUUSD", 2000, 0);

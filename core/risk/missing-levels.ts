@@ -105,9 +105,9 @@ export const whyClosed = (guard: TradeGuard, ticket: number): Reason | undefined
  */
 async function lookForUnanswered({ key, guard }: TradingAccount): Promise<void> {
   const { audit, broker, opts } = guard;
-  const unanswered = audit.lost.unanswered(key).filter(({ at, isLost, isAwaited }) => {
+  const unanswered = audit.lost.unanswered(key).filter(({ at, isLost }) => {
     const age = Date.now() - Date.parse(at);
-    return isLost ? age < FRESH_S * 1000 : !isAwaited && age >= ANSWER_MS;
+    return isLost ? age < FRESH_S * 1000 : age >= ANSWER_MS;
   });
   const hanging = unanswered.filter(({ isLost }) => !isLost);
   // The orders of an entry are looked at once all have been answered.

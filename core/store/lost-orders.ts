@@ -9,8 +9,6 @@ export const LOST = "action = 'open' AND outcome = 'unknown'";
 export interface UnansweredOrder {
   /** Its answer won't come any more. */
   isLost: boolean;
-  /** Its user has just confirmed it, and waits for the answer. */
-  isAwaited: boolean;
   /** When it left, or its answer was given up. */
   at: string;
   leftAt: string;
@@ -48,21 +46,22 @@ export class LostOrders {
 
   /** The account's new orders that no answer has told of, without those that were found since. */
   unanswered(account: string): UnansweredOrder[] {
-    type Row = Omit<UnansweredOrder, "request" | "isLost" | "isAwaited">;
-    return sql<Row & { request: string; isLost: number; isAwaited: number }>(
+    type Row = Omit<UnansweredOrder, "request" | "isLost">;
+    return sql<Row & { request: string; isLost: number }>(
       this.#db,
-      `SELECT isLost, isAwaited, at, leftAt, token, symbol, request,
+      `SELECT isLost, at, leftAt, token, symbol, request,
          (SELECT json_extract(asked.detail, '$.bracket') FROM audit AS asked
           WHERE asked.token = sent.token AND asked.outcome = 'previewed') AS bracket
-       FROM (SELECT 1 AS isLost, 0 AS isAwaited, at, coalesce(detail ->> 'left_at', at) AS leftAt, token, symbol, request
+       FROM (SELECT 1 AS isLost, at, coalesce(detail ->> 'left_at', at) AS leftAt, token, symbol, request
          FROM audit WHERE account = ? AND ${LOST}
-         UNION ALL SELECT 0, lone = 1 AND source IS NULL, at, at, token, symbol, request FROM outgoing
+         UNION ALL SELECT 0, at, at, token, symbol, request FROM outgoing
          WHERE account = ? AND action = 'open') AS sent
        WHERE token NOT IN (SELECT token FROM found_orders)`,
     )
       .all(account, account)
-      .map(({ isLost, isAwaited, request, ...row }) => ({
-        ...{ ...row, isLost: isLost === 1, isAwaited: isAwaited === 1 },
+      .map(({ isLost, request, ...row }) => ({
+        ...row,
+        isLost: isLost === 1,
         request: JSON.parse(request),
       }));
   }
