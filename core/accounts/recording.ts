@@ -1,5 +1,6 @@
 import type { AlertLogRecord } from "../../shared/app-alerts.ts";
 import { errorText } from "../../shared/error-text.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { closedByBroker } from "../analysis/deals.ts";
 import type { AccountInfo } from "../bridge/records.ts";
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
@@ -13,6 +14,8 @@ const TOLD_ALERTS = 200;
 /** A report may be about the day 30 days ago. That began up to a day earlier, on a clock that may have changed since. */
 const RECOVERED_DAYS = 32;
 const DAY_MS = 86_400_000;
+const DAY_S = 86_400;
+const MONTH_S = 30 * DAY_S;
 
 /** Gives this account the rows that were stored before accounts were told apart. */
 export function claimOldRows(rt: Runtime, account: string): void {
@@ -155,3 +158,13 @@ export async function recordEquity(rt: Runtime, account: string): Promise<void> 
     rt.log(`could not record equity (${account}):`, errorText(error));
   }
 }
+
+/** Also while no terminal has told its broker's time since the program's start: events are listed by it. */
+function brokerTime({ bridge, events }: Runtime, account: string): number {
+  const now = Math.floor(Date.now() / 1000);
+  return bridge.brokerTime(account) ?? now + (events.clockAhead(now - MONTH_S, now + DAY_S, account) ?? 0);
+}
+
+/** For whoever reads the account's events. Nobody is told on the desktop. */
+export const noteWarning = (rt: Runtime, account: string, symbol: string, why: readonly Reason[]) =>
+  rt.events.addPushed({ event: "warning", symbol, why, time: brokerTime(rt, account) }, account);

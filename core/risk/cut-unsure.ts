@@ -1,14 +1,11 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { CutOrders } from "../../shared/refusals/orders.ts";
 import { because } from "../../shared/refusals/refusals.ts";
-import type { Reason } from "../../shared/refusals/wording.ts";
+import { noteWarning } from "../accounts/recording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { hasItsBroker } from "../broker/line.ts";
 import type { Runtime } from "../runtime.ts";
 import type { OutgoingOrders } from "../store/outgoing-orders.ts";
-
-const DAY_S = 86_400;
-const MONTH_S = 30 * DAY_S;
 
 type Cut = ReturnType<OutgoingOrders["entries"]>[number];
 
@@ -18,16 +15,6 @@ function ordersOf({ symbol, request }: Pick<Cut, "symbol" | "request">): CutOrde
   const { side, type, volume, price } = request;
   return { symbol, side, n: 1, type, volume, price };
 }
-
-/** Also while no terminal has told its broker's time since the program's start: events are listed by it. */
-function brokerTime({ bridge, events }: Runtime, account: string): number {
-  const now = Math.floor(Date.now() / 1000);
-  return bridge.brokerTime(account) ?? now + (events.clockAhead(now - MONTH_S, now + DAY_S, account) ?? 0);
-}
-
-/** For whoever reads the account's events. Nobody is told on the desktop. */
-export const noteWarning = (rt: Runtime, account: string, symbol: string, why: readonly Reason[]) =>
-  rt.events.addPushed({ event: "warning", symbol, why, time: brokerTime(rt, account) }, account);
 
 /** The tokens of those of which their user is being told. */
 const telling = new Set<string>();

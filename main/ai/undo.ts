@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
+import { noteWarning } from "../../core/accounts/recording.ts";
 import { callIfAny, clientName, going, theCall } from "../../core/call/call.ts";
-import { noteWarning } from "../../core/risk/cut-unsure.ts";
 import type { AppRequest, Runtime } from "../../core/runtime.ts";
 import { type WaitingTask, waitingTasks } from "../../core/tools/agent/waiting-tasks.ts";
 import { type AlertKeeper, alertsMeantBy } from "../../core/tools/alerts.ts";

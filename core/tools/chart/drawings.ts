@@ -113,9 +113,9 @@ export const drawingTools = [
       dim: z.boolean().optional().meta(FROM_WINDOW),
     },
     async needs({ id, points }, rt) {
-      const [drawing] = meantBy(id, rt);
-      const alerts = drawing && points ? await alertsOn(rt, drawing, points) : [];
-      const needed = await neededFor(rt, meantBy(id, rt), points !== undefined);
+      const meant = meantBy(id, rt);
+      const alerts = meant[0] && points ? await alertsOn(rt, meant[0], points) : [];
+      const needed = await neededFor(rt, meant, points !== undefined);
       return alerts.some(({ opensCase }) => !opensCase) ? ["alert", ...needed] : needed;
     },
     about: ({ id }, rt) => aboutDrawing(id, rt),
