@@ -62,13 +62,14 @@ it.each([
 });
 
 describe("the time axis", () => {
-  it("keeps its labels on the same bars while scrolling, and never too close", () => {
+  it("keeps its labels on the same bars while scrolling, also past the candles, and never too close", () => {
     const { camera, plot } = bareChart();
-    for (let offset = 0; offset < 20; offset += 0.7) {
+    for (let offset = -90; offset < 20; offset += 0.7) {
       camera.move({ span: 130, offset });
       const inner = timeTicks(plot()).filter(({ x }) => x > 50 && x < 1000);
       const bars = inner.map(({ x }) => Math.round(plot().win.indexOfX(x)));
       expect(new Set(bars.slice(1).map((bar, k) => bars[k] - bar))).toEqual(new Set([12]));
+      expect(inner.length).toBeGreaterThan(7);
       expect(inner.filter(({ label }) => !/ (00|12):00$/.test(label))).toEqual([]);
     }
   });

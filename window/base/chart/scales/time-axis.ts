@@ -1,4 +1,4 @@
-import { DAY_SECONDS, secondsOfTime, timeOfSeconds } from "../candle-time.ts";
+import { DAY_SECONDS, MONTH_LEAST_SECONDS, secondsOfTime, timeOfSeconds } from "../candle-time.ts";
 import { isPriceChartKind } from "../kinds/chart-kinds.ts";
 import { axisTimeLabel } from "../paint/axis-time-label.ts";
 import type { TimeTick } from "../paint/frame.ts";
@@ -10,6 +10,8 @@ const LABEL_W = 84;
 const LABEL_GAP = 12;
 /** Nearer to an edge than this, a label stands beside its bar and not under it. */
 const EDGE_PX = 50;
+/** Beyond the candles a bar's place is worked out, and may miss the whole number by so little. */
+const ROUNDING = 1e-6;
 const ROUND_MINUTES = [1, 2, 3, 5, 10, 15, 20, 30, 60, 120, 180, 240, 360, 480, 720, 1440];
 
 /** A time of the broker's clock as it is shown: written as if it were UTC. */
@@ -34,23 +36,34 @@ export function longTimeLabel(shown: BarsShown, bar: number): string {
   return axisTimeLabel(barTime(shown, bar), shown.bars.spacing, { long: true, mdy, h12 });
 }
 
+/** Bars that come by the clock, not by the price or by ticks. */
+const isTimed = ({ bars, props }: BarsShown): boolean =>
+  !isPriceChartKind(props.kind ?? "candles") && bars.spacing % 60 === 0;
+
+/** The last bar on the plot whose time is known, also of those that have yet to come. Months differ in length. */
+function lastTimed(plot: Plot): number {
+  const { bars, win } = plot;
+  const known = bars.n > 0 && isTimed(plot) && bars.spacing < MONTH_LEAST_SECONDS;
+  return known ? Math.ceil(win.right) - 1 : win.last;
+}
+
 /** The bars that may get a label, at least `step` apart and the newest first: on round hours where bars allow it. */
 function labelledBars(plot: Plot, step: number): number[] {
-  const { bars, win, props } = plot;
-  const { first, last } = win;
-  const { spacing, timeOfIndex, barOf } = bars;
-  const onTheClock = !isPriceChartKind(props.kind ?? "candles") && spacing % 60 === 0;
+  const { first } = plot.win;
+  const { n, spacing, timeOfIndex, indexOfTime, barOf } = plot.bars;
+  const end = lastTimed(plot);
   const every = ROUND_MINUTES.map((minutes) => minutes * 60).find((s) => s % spacing === 0 && s >= step * spacing);
   const found: number[] = [];
-  if (!onTheClock || !every) {
-    for (let bar = last - (last % step); bar >= first && last >= 0; bar -= step) found.push(bar);
+  if (!isTimed(plot) || !every) {
+    for (let bar = end - (end % step); bar >= first && end >= 0; bar -= step) found.push(bar);
     return found;
   }
-  const ahead = secondsOfTime(barTime(plot, last)) - timeOfIndex(last);
-  for (let upTo = last; upTo >= first; ) {
+  const newest = timeOfIndex(n - 1);
+  const ahead = secondsOfTime(barTime(plot, end)) - timeOfIndex(end);
+  for (let upTo = end; upTo >= first; ) {
     const round = Math.floor((timeOfIndex(upTo) + ahead) / every) * every - ahead;
     // Where the market was closed at that time, the first bar after it.
-    upTo = barOf(round - 1);
+    upTo = round > newest ? Math.ceil(indexOfTime(round) - ROUNDING) - 1 : barOf(round - 1);
     if (upTo >= 0 && upTo + 1 >= first) found.push(upTo + 1);
   }
   return found;
@@ -58,7 +71,8 @@ function labelledBars(plot: Plot, step: number): number[] {
 
 export function timeTicks(plot: Plot): TimeTick[] {
   const { bars, win, layout, props } = plot;
-  const { first, last } = win;
+  const { first } = win;
+  const last = lastTimed(plot);
   const shownAt = (bar: number) => barTime(plot, bar);
   const sameDay = last > first && shownAt(first).slice(0, 10) === shownAt(last).slice(0, 10);
   const years = shownAt(first).slice(0, 4) !== shownAt(last).slice(0, 4);
