@@ -7,8 +7,8 @@ import type { ChartLook } from "./paint/look.ts";
 import type { ScaleMode } from "./scales/price-scale.ts";
 import type { PausedStudy, StudyAction, StudyView } from "./study-view.ts";
 import type { Calendar } from "./view/bar-times.ts";
+import type { ChartLeft } from "./view/camera.ts";
 import type { GotoRequest } from "./view/goto.ts";
-import type { ChartViewport } from "./view/viewport.ts";
 
 export interface ChartMenuEvent extends PagePoint {
   price: number;
@@ -26,9 +26,9 @@ export interface AxisMenuEvent extends PagePoint {
   auto: () => void;
 }
 
-/** A place that charts of the same candles take in turns: each begins with the view that the one before left. */
+/** A place that charts take in turns: each goes on where the one before it was left. */
 export interface ChartPlace {
-  left?: ChartViewport;
+  left?: ChartLeft;
 }
 
 /** Times are unix seconds of the broker's clock. A callback that is absent switches its feature off. */

@@ -16,9 +16,18 @@ export const READY_TIMEFRAME_SETS = [
   { id: "tf4", lay: "r(c(x,x),c(x,x))", tfs: ["M1", "M5", "M15", "H1"] },
 ] as const;
 
-const slot = z.object({ symbol: z.string().min(1), tf: z.string() });
-/** The symbol is without the broker's suffix. */
-export type Slot = z.output<typeof slot>;
+/** What a chart shows. The symbol is without the broker's suffix. */
+export interface Slot {
+  symbol: string;
+  tf: string;
+}
+
+export const newChartId = (): string => crypto.randomUUID();
+/** Of the chart that every account begins with. */
+export const FIRST_CHART = "first";
+
+/** `id` stays with a chart, whatever it shows and wherever a layout puts it. */
+const chart = z.object({ symbol: z.string().min(1), tf: z.string(), id: z.string().default(newChartId) });
 
 export const slotTimeframe = (tf: string): TimeframeInfo => parseTimeframe(tf) ?? parseTimeframe("H1")!;
 
@@ -32,14 +41,14 @@ const DEFAULT_SYNC = sync.parse({});
 const splitSizes = z.record(z.string(), z.array(z.number().positive()).catch([])).catch({});
 export type SplitSizes = z.output<typeof splitSizes>;
 
-const shared = { lay: z.string().refine(isChartLayout), slots: listOf(slot), active: z.int().min(0).catch(0), sync };
+const shared = { lay: z.string().refine(isChartLayout), slots: listOf(chart), active: z.int().min(0).catch(0), sync };
 
-function fitted<T extends { lay: string; slots: Slot[]; active: number }>(read: T): T {
+function fitted<T extends { lay: string; slots: unknown[]; active: number }>(read: T): T {
   const slots = read.slots.slice(0, layoutChartCount(read.lay));
   return { ...read, slots, active: read.active < slots.length ? read.active : 0 };
 }
 
-const filled = ({ lay, slots }: { lay: string; slots: Slot[] }) => slots.length === layoutChartCount(lay);
+const filled = ({ lay, slots }: { lay: string; slots: unknown[] }) => slots.length === layoutChartCount(lay);
 
 /** A single chart may come without slots. Sizes and switches are kept for the next layout with several charts. */
 export const multiChartRecord = z
@@ -71,10 +80,13 @@ export const roomForWorkspace = (list: readonly ChartWorkspace[], name: string):
 /** The active chart is the main one, and the others follow it in what is synced. */
 export function withMainChart(state: MultiChartState, main: Slot): MultiChartState {
   const { lay, slots, active, sync } = state;
-  if (lay === SINGLE_CHART) return { ...state, slots: [main], active: 0 };
-  const followed = ({ symbol, tf }: Slot, at: number): Slot =>
-    at === active ? main : { symbol: sync.symbol ? main.symbol : symbol, tf: sync.tf ? main.tf : tf };
-  return { ...state, slots: slots.map(followed) };
+  if (lay === SINGLE_CHART) return { ...state, slots: [{ ...(slots[0] ?? { id: FIRST_CHART }), ...main }], active: 0 };
+  const followed = slots.map((slot, at) => ({
+    ...slot,
+    symbol: at === active || sync.symbol ? main.symbol : slot.symbol,
+    tf: at === active || sync.tf ? main.tf : slot.tf,
+  }));
+  return { ...state, slots: followed };
 }
 
 /** The active chart survives a smaller layout; a larger one shows its symbol on further timeframes. */
@@ -84,7 +96,9 @@ export function applyChartLayout(state: MultiChartState, lay: string): MultiChar
   const active = Math.min(state.active, count - 1);
   const slots = state.slots.slice(0, count).with(active, main);
   const isFree = (tf: string) => !slots.some((one) => one.symbol === main.symbol && one.tf === tf);
-  while (slots.length < count) slots.push({ symbol: main.symbol, tf: SLOT_TIMEFRAME_ORDER.find(isFree) ?? "H1" });
+  while (slots.length < count) {
+    slots.push({ symbol: main.symbol, tf: SLOT_TIMEFRAME_ORDER.find(isFree) ?? "H1", id: newChartId() });
+  }
   return { ...state, lay, slots, active };
 }
 

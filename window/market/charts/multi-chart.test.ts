@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { layoutForCount } from "../../../shared/chart-layouts.ts";
+import { bareChart } from "../../base/chart/view/testing.ts";
 import { asActor } from "../../base/data/actor.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { isPressHeld } from "../../base/state/held-presses.ts";
@@ -22,6 +23,7 @@ import {
   shownCharts,
   toggleSync,
 } from "./multi-chart.ts";
+import { placeOf } from "./places.ts";
 
 let storage: Map<string, string>;
 let stop = () => {};
@@ -125,6 +127,17 @@ test("an account's charts are read before anything is written over them", () => 
   setSymbol("USDJPY");
   enter("real:7");
   expect(charts()).toBe("BTC D1, *USD H1");
+});
+
+test("a chart goes on at the date that it was left at, unless another screen has led to a symbol", () => {
+  const place = placeOf(`demo:${accounts}`);
+  place.left = bareChart().camera.leave("XAUUSD H1");
+  enter(`demo:${accounts}`);
+  expect(place.left).toBeDefined();
+  stop();
+  setSymbol("XAUUSD");
+  enter(`demo:${accounts}`);
+  expect(place.left).toBeUndefined();
 });
 
 test("each account has its own single chart, unless another screen has led to a symbol", () => {

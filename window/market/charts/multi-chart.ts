@@ -17,6 +17,7 @@ import {
   MAX_WORKSPACES,
   type MultiChartState,
   multiChartRecord,
+  newChartId,
   ONE_CHART,
   type READY_TIMEFRAME_SETS,
   roomForWorkspace,
@@ -25,6 +26,7 @@ import {
   withMainChart,
   workspaceList,
 } from "./arrangement.ts";
+import { placeOf } from "./places.ts";
 
 /**
  * The charts of the active account. The active one is the screen's main chart: its symbol and timeframe are those that
@@ -115,14 +117,14 @@ export function meetsOtherSymbol(): boolean {
  * main chart its own active one, so that nothing of the account before is written over it.
  */
 export function followMainChart(account: string | undefined): () => void {
-  if (followed !== account && !ledHere) {
-    const { slots, active } = arrangementOf(account).get();
-    if (slots[active]) {
-      const [shown, earlier] = [chosenSymbol.get(), meant];
-      setSymbol(slots[active].symbol);
-      meant = shown === chosenSymbol.get() ? earlier : shown;
-      setTimeframe(slotTimeframe(slots[active].tf).id);
-    }
+  const { slots, active } = arrangementOf(account).get();
+  // Who is led to a symbol wants to see it now.
+  if (ledHere) placeOf(account, slots[active]?.id).left = undefined;
+  else if (followed !== account && slots[active]) {
+    const [shown, earlier] = [chosenSymbol.get(), meant];
+    setSymbol(slots[active].symbol);
+    meant = shown === chosenSymbol.get() ? earlier : shown;
+    setTimeframe(slotTimeframe(slots[active].tf).id);
   }
   followed = account;
 
@@ -168,11 +170,12 @@ export function mayMean(symbol: string): void {
 /** What is synced goes to the active chart too, and from there to all. */
 export function changeSlot(index: number, change: Partial<Slot>): void {
   const state = shownCharts();
-  const changed = ({ symbol, tf }: Slot, at: number): Slot => ({
-    symbol: ((at === index || state.sync.symbol) && change.symbol) || symbol,
-    tf: ((at === index || state.sync.tf) && change.tf) || tf,
-  });
-  showCharts({ ...state, slots: state.slots.map(changed) });
+  const slots = state.slots.map((slot, at) => ({
+    ...slot,
+    symbol: ((at === index || state.sync.symbol) && change.symbol) || slot.symbol,
+    tf: ((at === index || state.sync.tf) && change.tf) || slot.tf,
+  }));
+  showCharts({ ...state, slots });
   mayMean(shownCharts().slots[index].symbol);
 }
 
@@ -188,7 +191,7 @@ export function openSecondChart(symbol: string): void {
   const state = applyChartLayout(shownCharts(), layoutForCount(2));
   // While symbols are synced, the second chart could not show another one.
   const sync = { ...state.sync, symbol: false };
-  rearrange({ ...state, sync, slots: state.slots.with(1, { ...mainSlot(), symbol }) });
+  rearrange({ ...state, sync, slots: state.slots.with(1, { ...mainSlot(), symbol, id: newChartId() }) });
   mayMean(symbol);
 }
 
@@ -196,7 +199,7 @@ export const closeChart = (index: number): void => rearrange(closeChartSlot(show
 
 export function applyTfSet({ lay, tfs }: (typeof READY_TIMEFRAME_SETS)[number]): void {
   const state = shownCharts();
-  const slots = tfs.map((tf) => ({ symbol: chosenSymbol.get(), tf }));
+  const slots = tfs.map((tf) => ({ symbol: chosenSymbol.get(), tf, id: newChartId() }));
   rearrange({ ...state, lay, slots, active: 0, sync: { ...state.sync, tf: false } });
 }
 
@@ -216,8 +219,8 @@ export function resizeSplit(path: string, weights: number[] | undefined): void {
 export function saveWorkspace(name: string): boolean {
   const list = savedWorkspaces();
   if (!roomForWorkspace(list, name)) return false;
-  const state = shownCharts();
-  const saved = { name, ...state, sizes: state.sizes[state.lay] ?? {} };
+  const { lay, slots, active, sizes, sync } = shownCharts();
+  const saved = { name, lay, slots, active, sizes: sizes[lay] ?? {}, sync };
   workspacesOf(currentAccountKey()).set(
     hasWorkspace(list, name) ? list.map((one) => (one.name === name ? saved : one)) : [...list, saved],
   );

@@ -1,8 +1,9 @@
-import { memo, type ReactElement, type RefObject, type SyntheticEvent, useEffect, useMemo, useRef } from "react";
+import { memo, type ReactElement, type RefObject, type SyntheticEvent, useEffect, useRef } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useTool } from "../../base/data/use-tool.ts";
 import { formatNumber } from "../../base/format.ts";
+import { useAccountKey } from "../../base/state/account-key.ts";
 import { aiAllow } from "../../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
@@ -14,6 +15,7 @@ import { type Slot, slotTimeframe } from "./arrangement.ts";
 import { ActiveRoom, useCellRoom } from "./cell.ts";
 import { ChartSlot } from "./chart-slot.tsx";
 import { activateChart, changeSlot, closeChart, mayMean, toggleMaxed } from "./multi-chart.ts";
+import { placeOf } from "./places.ts";
 import { SlotPickers } from "./slot-pickers.tsx";
 import { FramePlace } from "./use-sync-props.ts";
 import "./slot-frame.css";
@@ -22,6 +24,7 @@ const QUOTE_MS = 2000;
 const SLOW_QUOTE_MS = 5000;
 
 interface ChartSlotFrameProps extends Slot {
+  id: string;
   index: number;
   active: boolean;
   maxed: boolean;
@@ -66,7 +69,8 @@ function holdNote(): void {
 
 /** One chart of several, under a head that names it. */
 export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrameProps) {
-  const { index, symbol, tf, active, maxed, slow, plot } = props;
+  const { index, id, symbol, tf, active, maxed, slow, plot } = props;
+  const account = useAccountKey();
   const body = useRef<HTMLDivElement>(null);
   const room = useCellRoom(body);
   const { connected, hasPrices } = useApp();
@@ -74,8 +78,6 @@ export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrame
   const info = useTool("get_symbol_info", { symbol }, slow ? SLOW_QUOTE_MS : QUOTE_MS, live);
   const quote = info.stale ? undefined : info.data;
   const bid = hasPrices ? priceNow(info, undefined)?.bid : undefined;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a view is worth nothing on other candles
-  const place = useMemo(() => ({}), [symbol, tf]);
   useKeysFollow(body, plot !== null);
   const maxLabel = maxed ? t("Kembalikan semua chart") : t("Perbesar chart ini");
 
@@ -119,16 +121,15 @@ export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrame
         </IconButton>
       </div>
       <div ref={body} className="mk-frame-body" onWheel={() => mayMean(symbol)}>
-        <FramePlace value={place}>
+        <FramePlace value={placeOf(account, id)}>
           {plot ? (
             <ActiveRoom value={room}>{plot}</ActiveRoom>
           ) : (
             <ChartSlot
               key={`${symbol} ${tf}`}
-              id={`c${index}`}
               quoteError={info.error}
               narrow={room === "narrow"}
-              {...{ symbol, tf, live, slow, quote, bid }}
+              {...{ id, symbol, tf, live, slow, quote, bid }}
             />
           )}
         </FramePlace>

@@ -12,7 +12,7 @@ export const SharedRange = createContext<RangeBus | null>(null);
 export const useNewRangeBus = (synced: boolean): RangeBus | null =>
   useMemo(() => (synced ? createRangeBus() : null), [synced]);
 
-/** A frame's full chart and its lighter one hand their zoom to each other through it. */
+/** A frame's full chart and its lighter one hand to each other through it where they look. */
 export const FramePlace = createContext<ChartPlace | undefined>(undefined);
 
 type SyncProps = Pick<CandleChartProps, "lockTime" | "onCrossTime" | "rangeBus" | "place">;

@@ -125,7 +125,7 @@ test("undo leaves the chart that the user changed since, and a layout of their o
   ]);
 
   expect(takeBackCharts(before, left, left)).toEqual(before);
-  const now = { ...left, active: 3, slots: left.slots.with(0, { symbol: "BTCUSD", tf: "H1" }) };
+  const now = { ...left, active: 3, slots: left.slots.with(0, { ...left.slots[0], symbol: "BTCUSD" }) };
   expect(takeBackCharts(before, left, now)).toEqual({ ...before, slots: [now.slots[0], before.slots[1]] });
   const own = { ...left, lay: "c(x,x,x,x)" };
   expect(takeBackCharts(before, left, own)).toEqual({ ...own, sync: before.sync });

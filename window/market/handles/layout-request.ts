@@ -29,7 +29,7 @@ export function requestedLayout(
   for (const [at, { symbol, timeframe }] of given.entries()) {
     const tf = timeframe ? parseTimeframe(timeframe)?.id : slots[at].tf;
     if (!tf) return `chart ${at + 1}: unknown or unavailable timeframe "${timeframe}"`;
-    slots[at] = { symbol: symbol ? baseName(symbol) : slots[at].symbol, tf };
+    slots[at] = { ...slots[at], symbol: symbol ? baseName(symbol) : slots[at].symbol, tf };
   }
 
   const { active = base.active + 1 } = request;

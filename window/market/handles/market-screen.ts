@@ -75,7 +75,12 @@ export const marketScreenHandle = ({ baseName, tabs, drawingTool }: ScreenFacts)
     rearrange(asked);
   },
 
-  workspaces: () => savedWorkspaces().map(({ name, slots }) => ({ name, charts: slots.length, slots })),
+  workspaces: () =>
+    savedWorkspaces().map(({ name, slots }) => ({
+      name,
+      charts: slots.length,
+      slots: slots.map(({ symbol, tf }) => ({ symbol, tf })),
+    })),
   saveWorkspace(name: string): Refusal {
     if (!name || name.length > NAME_LENGTH) return `give a name of 1 to ${NAME_LENGTH} characters`;
     if (saveWorkspace(name)) return undefined;

@@ -11,6 +11,23 @@ import {
   PAD_RIGHT,
 } from "./viewport.ts";
 
+/** What a view keeps when it moves to a date by itself. */
+export type ViewScale = Pick<ChartViewport, "span" | "price">;
+
+/** Where a chart was left. */
+export interface ChartLeft extends ChartViewport {
+  /** Of its candles. */
+  title: string;
+  /** The time at a tenth of the plot. */
+  seen: number;
+  /** The time of the newest bar, from which `offset` counts. */
+  newest: number;
+  /** What it keeps to on other candles; none at the newest bar. */
+  date: number | undefined;
+  /** It waited for older candles to show that date. */
+  waits: boolean;
+}
+
 /** Owns the viewport: every change passes through here, is kept inside the data, and is announced once. */
 export class Camera {
   bars: BarTimes = barTimes([]);
@@ -38,16 +55,13 @@ export class Camera {
 
   /** Holds what the user looks back to, for other candles to come. */
   holdDate(): void {
-    const { span, offset } = this.viewport;
-    if (followsNewest(this.viewport)) return;
-    this.#date ??= this.bars.timeOfIndex(this.bars.n - offset - (1 - DATE_SHARE) * span);
+    if (!followsNewest(this.viewport)) this.#date ??= this.#seen();
   }
 
   /** Takes new candles, and keeps looking at the same bars, or at the newest one when it did. */
   follow(bars: BarTimes, padRight: number, sameSymbol = true): void {
     const before = this.bars;
     let { offset } = this.viewport;
-    if (!sameSymbol) this.#date = undefined;
     if (!followsNewest(this.viewport) && sameSymbol && bars.spacing === before.spacing) {
       // Goes by a bar in view, not the newest: that one may be a forming brick, which can vanish at any time.
       const seen = Math.max(0, Math.floor(before.n - offset) - 1);
@@ -72,10 +86,33 @@ export class Camera {
     return changed;
   }
 
-  /** Goes on where another chart of the same candles was left, as far back as its own reach. */
-  resume({ span, offset, price }: ChartViewport): void {
-    const oldest = Math.max(this.extent.n - span, -this.extent.padRight);
-    this.#set({ span, offset: Math.min(offset, oldest), price: offset <= oldest ? price : null });
+  /** `awaited` is the view that older candles are to bring to the held date. */
+  leave(title: string, awaited?: ViewScale): ChartLeft {
+    this.holdDate();
+    const [date, { n, timeOfIndex }] = [this.#date, this.bars];
+    const waits = awaited !== undefined && date !== undefined && date < timeOfIndex(0);
+    const scale = waits ? { span: awaited.span, price: awaited.price } : {};
+    return { ...this.viewport, ...scale, title, seen: this.#seen(), newest: timeOfIndex(n - 1), date, waits };
+  }
+
+  /** Goes on where another chart was left. If these candles don't show that by themselves, answers what to stay at. */
+  resume(left: ChartLeft, title: string): { at: number; stays: ViewScale } | undefined {
+    const { span, offset, newest, seen, date, waits } = left;
+    const { n, barOf, timeOfIndex } = this.bars;
+    const sameBars = title === left.title;
+    const price = sameBars ? left.price : null;
+    this.#date = date;
+    if (sameBars && !waits && seen >= timeOfIndex(0)) {
+      const since = followsNewest(left) ? 0 : n - 1 - barOf(newest);
+      this.#set({ span, price, offset: offset + since });
+      return undefined;
+    }
+    if (date === undefined) {
+      this.#set({ span, price });
+      return undefined;
+    }
+    this.#date = sameBars && !waits ? seen : date;
+    return { at: this.#date, stays: { span, price } };
   }
 
   readonly reset = (): void => {
@@ -134,6 +171,11 @@ export class Camera {
     const moved = this.#movedByUser;
     this.#movedByUser = false;
     return moved;
+  }
+
+  #seen(): number {
+    const { span, offset } = this.viewport;
+    return this.bars.timeOfIndex(this.bars.n - offset - (1 - DATE_SHARE) * span);
   }
 
   #set(change: Partial<ChartViewport>): boolean {

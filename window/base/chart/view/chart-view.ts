@@ -75,13 +75,12 @@ export class ChartView {
   #size = UNMEASURED_SIZE;
   #mounted: { box: HTMLElement; canvas: ChartCanvas; reports: Reports } | null = null;
   #countdown: string | undefined;
-  readonly #resumed: Camera["viewport"];
   readonly #scene: Store<Scene>;
   readonly #plotOf: (inputs: CandleChartProps, viewport: Camera["viewport"], size: typeof UNMEASURED_SIZE) => Plot;
   readonly #frames = mergedRepaint((now) => this.#wake() || this.#paint(now));
   readonly #later = laterRepaint(this.#frames);
   readonly #goto = createGoto(this.camera);
-  /** Keeps the date that is looked back to when the timeframe changes. */
+  /** Keeps the date that is looked back to when other candles come. */
   readonly #stay = createGoto(this.camera);
   #stayAt: GotoRequest | undefined;
   readonly #barsOf = remembered(barTimes);
@@ -91,8 +90,6 @@ export class ChartView {
     this.#inputs = inputs;
     this.#painted = inputs;
     this.#follow();
-    if (inputs.place?.left) this.camera.resume(inputs.place.left);
-    this.#resumed = this.camera.viewport;
     const plotter = createPlotter({
       clipId,
       local: ({ clientX, clientY }) => {
@@ -124,6 +121,7 @@ export class ChartView {
     const canvas = openCanvas(box, element, this.repaint);
     const reports = openReports(this.camera, () => this.#inputs);
     this.#mounted = { box, canvas, reports };
+    this.#resume();
     // Watchers are told after layout and before the browser paints: painted at once, a resize never shows a gap.
     const measure = () => this.#mounted && this.#measure(box);
     const watcher = new ResizeObserver(() => resizeInTurn(measure));
@@ -137,6 +135,7 @@ export class ChartView {
     warmUp(this.repaint);
 
     return () => {
+      this.#leave();
       this.camera.stop();
       this.#frames.cancel();
       this.#later.cancel();
@@ -158,17 +157,30 @@ export class ChartView {
       // The title names the timeframe.
       if (before.title !== inputs.title) {
         this.camera.holdDate();
-        this.#stayAt = { key: performance.now(), at: this.camera.date, stays: true };
+        this.#stayAt = { key: performance.now(), at: this.camera.date, stays: this.camera.viewport };
       }
       this.#follow(sameSymbol);
       repaintInTurn(this.repaint);
     }
     this.#mounted?.reports.join();
-    // Charts that share their range stay at that.
+    // Charts that follow another's range stay at that.
     const { date } = this.camera;
-    if (date !== undefined && date === this.#stayAt?.at && !inputs.rangeBus)
+    if (date !== undefined && date === this.#stayAt?.at && (inputs.rangeLead || !inputs.rangeBus))
       this.#stay(this.#stayAt, inputs, Date.now());
     if (inputs.goto) this.#goto(inputs.goto, inputs, Date.now());
+  }
+
+  #leave(): void {
+    const { place, title } = this.#inputs;
+    const awaited = this.camera.date === this.#stayAt?.at ? this.#stayAt?.stays : undefined;
+    if (place) place.left = this.camera.leave(title, awaited);
+  }
+
+  /** The chart before has left its place by now, though this one was made earlier. */
+  #resume(): void {
+    const { place, title } = this.#inputs;
+    const stay = place?.left && this.camera.resume(place.left, title);
+    if (stay) this.#stayAt = { key: performance.now(), ...stay };
   }
 
   #follow(sameSymbol?: boolean): void {
@@ -191,15 +203,6 @@ export class ChartView {
     this.#size = { width, height };
     this.#frames.cancel();
     this.#paint(performance.now());
-  }
-
-  /**
-   * Leaves the viewport to the next chart of this place, unless it was only taken over: then the old one stays, since
-   * this chart may have too few candles to show all of it.
-   */
-  #keepPlace(): void {
-    const [{ place }, { viewport }] = [this.#inputs, this.camera];
-    if (place && (!place.left || viewport !== this.#resumed)) place.left = viewport;
   }
 
   #countdownNow(): string | undefined {
@@ -248,7 +251,6 @@ export class ChartView {
     const [lastTag] = lastPriceSpan(frame);
     const asleep = standIns.length > 0;
     this.#scene.set({ ...plot, cross, moving, asleep, standIns: standIns.map(({ id }) => id), lastTag, clear });
-    this.#keepPlace();
     reports.tell(cross && cross.candle !== null ? plot.bars.timeOfIndex(cross.candle) : null);
   }
 }

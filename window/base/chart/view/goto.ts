@@ -1,6 +1,6 @@
 import { t } from "../../../../shared/i18n/t.ts";
 import { formatTime } from "../../format.ts";
-import type { Camera } from "./camera.ts";
+import type { Camera, ViewScale } from "./camera.ts";
 import { type ChartViewport, DATE_SHARE } from "./viewport.ts";
 
 const GIVE_UP_MS = 8000;
@@ -18,8 +18,8 @@ export interface GotoRequest {
   all?: boolean;
   /** The bar length that the request is meant for; it waits until the chart has such candles. */
   spacing?: number;
-  /** Other candles have come, and stay at `at`: older ones are asked for until they reach back to it. */
-  stays?: boolean;
+  /** Other candles have come, and stay at `at` in this view: older ones are asked for until they reach back to it. */
+  stays?: ViewScale;
 }
 
 interface GotoHost {
@@ -31,8 +31,9 @@ interface GotoHost {
 function viewportFor({ at, to, all, stays }: GotoRequest, from: number, camera: Camera): Partial<ChartViewport> {
   const { n, padRight } = camera.extent;
   if (all || at === undefined) return { span: n - from + padRight + 1, offset: -padRight, price: null };
-  const offset = n - from - (1 - DATE_SHARE) * camera.viewport.span;
-  if (stays) return { offset: Math.max(-padRight, offset) };
+  const { span } = stays ?? camera.viewport;
+  const offset = n - from - (1 - DATE_SHARE) * span;
+  if (stays) return { span, offset: Math.max(-padRight, offset), price: from > 0 ? stays.price : null };
   if (to === undefined) return { offset, price: null };
   const until = Math.min(n - 1 + padRight, Math.max(from + 2, camera.bars.indexOfTime(to)));
   return { span: until - from + 1, offset: n - until - 1, price: null };

@@ -326,6 +326,38 @@ describe("another timeframe", () => {
   });
 });
 
+describe("a chart goes on where another was left", () => {
+  const [H1, price] = ["XAUUSD H1", { lo: 1100, hi: 1300 }];
+  const { camera } = bareChart();
+  camera.move({ offset: 200, price });
+  const left = camera.leave(H1);
+  const at = START + 192 * HOUR;
+
+  it.each([
+    ["with newer candles", H1, rising(0, 510), undefined, { span: 120, offset: 210, price }],
+    ["with too few, once older ones have come", H1, rising(300, 510), { at, stays: { span: 120, price } }, {}],
+    ["with another symbol's", "EURUSD H1", rising(0, 500), { at, stays: { span: 120, price: null } }, {}],
+  ])("%s", (_, title, candles, stay, viewport) => {
+    const next = bareChart({ candles });
+    expect(next.camera.resume(left, title)).toEqual(stay);
+    expect(next.camera.viewport).toMatchObject(viewport);
+  });
+
+  it("also where one between them was left before its older candles came", () => {
+    const [between, next] = [bareChart({ candles: rising(300, 500) }), bareChart()];
+    const { stays } = between.camera.resume(left, H1)!;
+    const stay = next.camera.resume(between.camera.leave(H1, stays), H1);
+    createGoto(next.camera)({ key: 1, ...stay }, {}, 0);
+    expect(next.camera.viewport).toEqual({ span: 120, offset: expect.closeTo(200), price });
+  });
+
+  it("at the newest bar, whatever the candles", () => {
+    const next = bareChart({ candles: rising(0, 100) });
+    expect(next.camera.resume(bareChart().camera.leave(H1), "EURUSD M5")).toBeUndefined();
+    expect(next.camera.viewport.offset).toBe(-5);
+  });
+});
+
 describe("reports", () => {
   it("charts share a range without echo, and one that joins follows its own newest bar", () => {
     const rangeBus = createRangeBus();
