@@ -165,3 +165,35 @@ test("charts beside the active one keep their dates, scale and kind, and follow 
   await page.mouse.move(5, 5);
   await note.waitFor();
 });
+
+test("a chart keeps its date on another screen, among more charts and beside the active one", async () => {
+  const { page, dataDir } = await openConnected({ onboardingDone: true, language: "en" });
+  const ai = await joinAi(dataDir);
+  const go = (screen: string) => ask(ai, "open_screen", { screen });
+  const date = page.locator(".mk-date input").first();
+  const visible = async () => (await ask<ChartViewAnswer>(ai, "get_chart_view")).visible?.from_unix;
+  const keeps = async (seen: number | undefined) => {
+    await page.locator(".mk-plot .chart-surface").waitFor();
+    await expect.poll(visible).toBe(seen);
+  };
+
+  await go("pasar");
+  const days = { symbol: "XAUUSD", timeframe: "D1", count: 10 };
+  const { rows } = (await ask<{ candles: { rows: [string, ...number[]][] } }>(ai, "get_candles", days)).candles;
+  await ask(ai, "set_chart_view", { symbol: "XAUUSD", timeframe: "M15", at: rows[0][0] });
+  const seen = await visible();
+  await go("order");
+  await go("pasar");
+  await keeps(seen);
+  await ask(ai, "set_chart_layout", { charts: 2 });
+  await keeps(seen);
+
+  // A day's bars show that date beside the newest one.
+  await ask(ai, "set_chart_view", { timeframe: "D1" });
+  await date.fill(rows[0][0].slice(0, 10));
+  await ask(ai, "set_chart_layout", { active: 2 });
+  await expect.poll(() => date.inputValue()).toBe("");
+  await ask(ai, "set_chart_layout", { active: 1 });
+  await ask(ai, "set_chart_view", { timeframe: "M15" });
+  await keeps(seen);
+});

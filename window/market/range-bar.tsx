@@ -10,6 +10,7 @@ import { aiAllow } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { MomentInput } from "../base/widgets/moment-input.tsx";
 import { Tip } from "../base/widgets/tip.tsx";
+import { useMultiChart } from "./charts/multi-chart.ts";
 import { useMarket } from "./context.tsx";
 import { BeastPanel } from "./quick-queue/panel.tsx";
 import { chartOnly, goTo, setTimeframe } from "./state.ts";
@@ -79,6 +80,7 @@ function OrdersGoTo() {
 
 export function RangeBar() {
   const { plan } = useMarket();
+  const { slots, active } = useMultiChart();
   return (
     <div className="mk-range" data-ai-region="chart-range" {...aiAllow("chart")}>
       {RANGE_PRESETS.map(({ label, days, tf }) => (
@@ -93,7 +95,7 @@ export function RangeBar() {
           {t("Semua")}
         </Button>
       </Tip>
-      <DateForm />
+      <DateForm key={slots[active]?.id} />
       <div className="mk-range-end">
         <BeastPanel queue={useBeastQueue()} />
         <OrdersGoTo />
