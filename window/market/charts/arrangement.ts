@@ -50,16 +50,26 @@ function fitted<T extends { lay: string; slots: unknown[]; active: number }>(rea
 
 const filled = ({ lay, slots }: { lay: string; slots: unknown[] }) => slots.length === layoutChartCount(lay);
 
-/** A single chart may come without slots. Sizes and switches are kept for the next layout with several charts. */
+/** A chart that a smaller layout has put away, and where it comes back. */
+const putAway = chart.extend({ at: z.int().min(0) });
+
+/** A single chart may come without slots. All the rest is kept for the next layout with several charts. */
 export const multiChartRecord = z
-  .object({ ...shared, sizes: z.record(z.string(), splitSizes).catch({}) })
+  .object({ ...shared, away: listOf(putAway), sizes: z.record(z.string(), splitSizes).catch({}) })
   .transform(fitted)
   .refine((state) => state.lay === SINGLE_CHART || filled(state));
 
 /** `sizes` is by layout, so that each keeps its own. */
 export type MultiChartState = z.output<typeof multiChartRecord>;
 
-export const ONE_CHART: MultiChartState = { lay: SINGLE_CHART, slots: [], active: 0, sizes: {}, sync: DEFAULT_SYNC };
+export const ONE_CHART: MultiChartState = {
+  lay: SINGLE_CHART,
+  slots: [],
+  active: 0,
+  away: [],
+  sizes: {},
+  sync: DEFAULT_SYNC,
+};
 
 const workspace = z
   .object({ name: z.string().min(1), ...shared, sizes: splitSizes })
@@ -89,20 +99,26 @@ export function withMainChart(state: MultiChartState, main: Slot): MultiChartSta
   return { ...state, slots: followed };
 }
 
-/** The active chart survives a smaller layout; a larger one shows its symbol on further timeframes. */
+/**
+ * The active chart survives a smaller layout. A larger one brings back the charts that were put away, and then shows the
+ * active one's symbol on further timeframes.
+ */
 export function applyChartLayout(state: MultiChartState, lay: string): MultiChartState {
   const count = layoutChartCount(lay);
   const main = state.slots[state.active];
-  const active = Math.min(state.active, count - 1);
-  const slots = state.slots.slice(0, count).with(active, main);
+  const slots = state.slots.slice(0, count).with(Math.min(state.active, count - 1), main);
+  const put = state.slots.flatMap((slot, at) => (slots.includes(slot) ? [] : { ...slot, at }));
+  const away = [...put, ...state.away];
+  for (const { at, ...slot } of away.splice(0, count - slots.length)) slots.splice(at, 0, slot);
+
   const isFree = (tf: string) => !slots.some((one) => one.symbol === main.symbol && one.tf === tf);
   while (slots.length < count) {
     slots.push({ symbol: main.symbol, tf: SLOT_TIMEFRAME_ORDER.find(isFree) ?? "H1", id: newChartId() });
   }
-  return { ...state, lay, slots, active };
+  return { ...state, lay, slots, away, active: slots.indexOf(main) };
 }
 
-/** If no layout has exactly one chart less, the last charts are closed too. */
+/** If no layout has exactly one chart less, the last charts are put away. */
 export function closeChartSlot(state: MultiChartState, index: number): MultiChartState {
   const slots = state.slots.toSpliced(index, 1);
   if (slots.length === 0) return state;

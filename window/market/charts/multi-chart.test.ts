@@ -70,6 +70,15 @@ test("new charts take free timeframes, and the active one survives a smaller lay
   expect(charts()).toBe("XAU H1, *XAU H4");
 });
 
+test("a larger layout brings back the charts that a smaller one put away, each in its place", () => {
+  show(4);
+  changeSlot(1, { symbol: "EURUSD" });
+  activateChart(2);
+  const before = shownCharts();
+  for (const count of [2, 1, 2, 4]) show(count);
+  expect(shownCharts()).toEqual(before);
+});
+
 test.each<[string, boolean, () => void]>([
   ["the user's choice", false, () => setSymbol("EURUSD")],
   ["an AI's click", true, () => asActor({ source: "chat" }, () => setSymbol("EURUSD"))],

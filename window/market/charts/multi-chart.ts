@@ -191,7 +191,8 @@ export function openSecondChart(symbol: string): void {
   const state = applyChartLayout(shownCharts(), layoutForCount(2));
   // While symbols are synced, the second chart could not show another one.
   const sync = { ...state.sync, symbol: false };
-  rearrange({ ...state, sync, slots: state.slots.with(1, { ...mainSlot(), symbol, id: newChartId() }) });
+  const second = 1 - state.active;
+  rearrange({ ...state, sync, slots: state.slots.with(second, { ...mainSlot(), symbol, id: newChartId() }) });
   mayMean(symbol);
 }
 
@@ -200,7 +201,7 @@ export const closeChart = (index: number): void => rearrange(closeChartSlot(show
 export function applyTfSet({ lay, tfs }: (typeof READY_TIMEFRAME_SETS)[number]): void {
   const state = shownCharts();
   const slots = tfs.map((tf) => ({ symbol: chosenSymbol.get(), tf, id: newChartId() }));
-  rearrange({ ...state, lay, slots, active: 0, sync: { ...state.sync, tf: false } });
+  rearrange({ ...state, lay, slots, active: 0, away: [], sync: { ...state.sync, tf: false } });
 }
 
 export function toggleSync(field: keyof ChartSync): void {
@@ -228,7 +229,7 @@ export function saveWorkspace(name: string): boolean {
 }
 
 export function openWorkspace({ lay, slots, active, sizes, sync }: ChartWorkspace): void {
-  rearrange({ lay, slots, active, sizes: { ...shownCharts().sizes, [lay]: sizes }, sync });
+  rearrange({ lay, slots, active, away: [], sizes: { ...shownCharts().sizes, [lay]: sizes }, sync });
 }
 
 export function deleteWorkspace(name: string): void {

@@ -29,7 +29,7 @@ export function takeBackCharts(before: MultiChartState, left: MultiChartState, n
     left.slots[at] ? takeBackFields(slot, left.slots[at], now.slots[at]) : slot,
   );
   const active = takeBack(before.active, left.active, now.active);
-  return { lay: before.lay, slots, active: active < slots.length ? active : before.active, sizes, sync };
+  return { ...before, slots, active: active < slots.length ? active : before.active, sizes, sync };
 }
 
 /** What the AI added goes, unless the user has made it their own by changing it; what it removed returns to its place. */
