@@ -119,7 +119,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
           mayLeave={mayLeave}
           mustBeRead={mustBeRead}
           onRead={() => slip.markRead()}
-          onConfirm={() => void slip.confirm(preview)}
+          onConfirm={(age) => void slip.confirm(preview, age)}
           onRenew={() => slip.renew()}
           onCancel={decline}
         />
@@ -162,7 +162,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
     const level = preview?.[name];
     return level === undefined ? [] : [`${name.toUpperCase()} ${levelChangeText(level, units.digits)}`];
   });
-  const resized = phase.at === "ready" && preview && !gone && resizedText(preview, slip.timesMissed > 0);
+  const resized = phase.at === "ready" && preview && !gone && resizedText(preview, slip.missed === "changed");
   const alsoSent = phase.at === "ready" && newOrderSymbol(phase.preview) ? slip.alsoSent : [];
   const closed = preview?.tickets ? [ticketsText(preview.tickets)] : [];
   return (
@@ -215,6 +215,13 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
           {gone && (
             <p className="slip-caution" role="status">
               {gone.text}
+            </p>
+          )}
+          {phase.at === "ready" && slip.missed === "held up" && (
+            <p className="slip-caution" role="status">
+              {t(
+                "Tekanan tadi tertahan terlalu lama, jadi belum ada yang dikirim. Kalau masih diinginkan, tekan sekali lagi.",
+              )}
             </p>
           )}
           {resized && (
