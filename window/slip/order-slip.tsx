@@ -12,7 +12,7 @@ import { ErrorText } from "../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { SlipAccount, SlipElsewhere } from "./account.tsx";
 import { SlipAlsoSent } from "./also-sent.tsx";
-import { SlipClosedResult } from "./closed-result.tsx";
+import { SlipClosedAgain, SlipClosedResult } from "./closed-result.tsx";
 import { confirmLabel, SlipConfirm } from "./confirm.tsx";
 import type { SlipDesk } from "./desk.ts";
 import { SlipDetails } from "./details.tsx";
@@ -244,6 +244,9 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
                 until={phase.until}
                 account={slip.account}
               />
+              {newOrderSymbol(preview) && (
+                <SlipClosedAgain answer={phase.answer} units={units} account={slip.account} />
+              )}
             </SlipOutcome>
           ) : (
             <SlipDetails
