@@ -90,7 +90,7 @@ export interface RuntimeHooks {
   onChangesCut: (changes: CutChanges) => Promise<void>;
   /** The same for a single close, cancel or change that wasn't done. */
   onRequestCut: (request: CutRequest) => Promise<void>;
-  /** New orders that the program's end has cut short may have been sent, and their terminal is away. */
+  /** What the program's end has cut short may have been done or not, and its terminal is away. */
   onOrdersUnsure: (account: string, why: readonly Reason[]) => Promise<void>;
   /** An expert has forgotten what it was to do by itself. */
   onRulesLost: (lost: LostRules) => Promise<void>;

@@ -34,7 +34,7 @@ import type { AppSettings } from "./settings/schema.ts";
 import { StatusDesk } from "./status.ts";
 import type { Switches } from "./switches.ts";
 import { UpdateWatch } from "./updates/watch.ts";
-import { WaitingClicks } from "./waiting-clicks.ts";
+import { tellUnsentClicks, WaitingClicks } from "./waiting-clicks.ts";
 import type { MainWindow } from "./window.ts";
 
 const BOARD_PUSH_MS = 150;
@@ -158,7 +158,10 @@ export class Shell extends EventEmitter<ShellEvents> {
     this.asking = new AskWindow({ push, open: () => this.window.current !== undefined });
     for (const change of ["page", "closed"] as const) {
       window.on(change, () => this.asking.begin());
-      window.on(change, () => this.clicks.forget());
+      window.on(change, () => {
+        const dropped = this.clicks.forget();
+        if (dropped.size > 0) tellUnsentClicks(this, this.services.runtime!, dropped);
+      });
     }
     this.status = new StatusDesk({
       runtime,

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { once } from "node:events";
 import type { TradingAccount } from "../core/accounts/trading-account.ts";
 import { sum } from "../core/analysis/sum.ts";
 import { asProgram } from "../core/call/call.ts";
@@ -11,6 +12,9 @@ import type { WaitingClick } from "../shared/orders.ts";
 import { tellAndLead } from "./notices/cut-grid.ts";
 import { figure } from "./notices/notifier.ts";
 import type { Shell } from "./shell.ts";
+
+/** An order that takes longer has left by then, or won't. */
+const OPENING_MS = 5000;
 
 /** The quick clicks that wait in the window for their turn. They are noted on disk, since they end with the program. */
 export class WaitingClicks {
@@ -26,9 +30,11 @@ export class WaitingClicks {
     return sum([...this.#noted.values()], ({ behind }) => behind);
   }
 
-  /** The window's page has gone, and its clicks with it. */
-  forget(): void {
+  /** The window's page has gone, and its clicks with it. Answers the tokens of their notes. */
+  forget(): ReadonlySet<string> {
+    const tokens = new Set([...this.#noted.values()].map(({ token }) => token));
     this.#noted.clear();
+    return tokens;
   }
 
   /** `clicks` begins with the one that is being sent, since `since`. */
@@ -53,31 +59,42 @@ function question(clicks: readonly WaitingClick[], whose: string | undefined): M
   return {
     kind: "warning",
     message: t("{n} klik Beast tidak terkirim", { n: clicks.length }) + (whose ? ` (${whose})` : ""),
-    detail: [listed.join("\n"), t("ZUV tertutup sebelum klik ini mendapat giliran, dan tidak mengirimnya lagi.")].join(
-      "\n\n",
-    ),
+    detail: [
+      listed.join("\n"),
+      t("Jendela ZUV tertutup atau dimuat ulang sebelum klik ini mendapat giliran, dan ZUV tidak mengirimnya lagi."),
+    ].join("\n\n"),
     buttons: [t("Lihat posisi"), t("Nanti")],
   };
 }
 
 /**
  * Tells of the clicks that the program's end has dropped. Called before any expert can connect: the orders that the log has
- * since the first of them had its turn are theirs, and have gone out.
+ * since the first of them had its turn are theirs, and have gone out. `dropped`: only of these, which went with the window's
+ * page just now, once the next one has loaded.
  */
-export function tellUnsentClicks(shell: Shell, { accounts, audit, book }: Runtime): void {
+export function tellUnsentClicks(
+  shell: Shell,
+  { accounts, audit, book }: Runtime,
+  dropped?: ReadonlySet<string>,
+): void {
+  const loaded = dropped && once(shell.window, "loaded");
   const tell = async (account: string, token: string, { since, clicks }: ClicksUnderWay) => {
+    // The one that was being sent may still leave.
+    if (dropped) await accounts.get(account)?.guard.turns.haveOpened(OPENING_MS);
     const sent = since === undefined ? 0 : audit.opened(account, Date.now() - since).length;
     const unsent = clicks.slice(sent);
     if (unsent.length > 0) {
       // Should its user not answer before the next end, the log will have other orders by then.
       const row = { token, action: "clicks", symbol: "", request: { clicks: unsent }, account };
       asProgram(() => audit.outgoing.note(row));
+      await loaded;
       await tellAndLead(shell, account, () => question(unsent, book.noteName(account)), "ringkasan:posisi");
     }
     audit.outgoing.arrived(token);
   };
   const tellAll = async (account: string) => {
-    await Promise.all(audit.outgoing.clicks(account).map(({ token, request }) => tell(account, token, request)));
+    const noted = audit.outgoing.clicks(account).filter(({ token }) => dropped?.has(token) ?? true);
+    await Promise.all(noted.map(({ token, request }) => tell(account, token, request)));
   };
   for (const account of accounts.keys()) {
     tellAll(account).catch((error) => shell.log("could not tell of unsent clicks:", errorText(error)));

@@ -45,14 +45,23 @@ test("LIVE sends what was previewed, once, and only in time", async () => {
   expect(terminal.sent).toBe(1);
 });
 
-test("a press that the program reads too late, as it had hung, opens nothing; what closes still goes", async () => {
+test("a press that the program reads too late, as it had hung, opens nothing, but the next one does; what closes still goes", async () => {
   const terminal = await start();
   const { ticket } = terminal.open({ ...buy, side: "BUY", own: true });
   const pressed = (tool: string, input: object, leaves_by = Date.now() - 1) => core.call(tool, { ...input, leaves_by });
   await expect(pressed("quick_order", buy)).rejects.toThrow("waited longer");
-  await expect(pressed("confirm_trade", { confirm_token: await previewed() })).rejects.toThrow("waited longer");
+  const grid = { ...buy, kind: "limit", orders: 2, step: 2, sl_mode: "distance", sl: 10 };
+  const tokens = [await previewed(), (await core.call("preview_grid", grid)).confirm_token];
+  for (const confirm_token of tokens) {
+    await expect(pressed("confirm_trade", { confirm_token })).rejects.toThrow("waited longer");
+  }
   expect(terminal.sent).toBe(0);
   await pressed("quick_order", buy, Date.now() + 5000);
+  await pressed("confirm_trade", { confirm_token: tokens[0] }, Date.now() + 5000);
+  // A grid that has begun to leave in time goes as a whole.
+  terminal.fault("trade", { delay: 1100, times: 1 });
+  await pressed("confirm_trade", { confirm_token: tokens[1] }, Date.now() + 1000);
+  expect([terminal.account.positions.size, terminal.account.orders.size]).toEqual([4, 1]);
   const { confirm_token } = await core.call("preview_close_position", { ticket });
   await pressed("confirm_trade", { confirm_token });
   expect(terminal.account.positions.has(ticket)).toBe(false);

@@ -86,6 +86,8 @@ async function checkAndSend(
   const whole = guard.previews.wholeOf(preview);
   const refuseFor = (reasons: readonly Reason[], noted = reasons.map(toAi)) => {
     if (reasons.length === 0) return;
+    // Without its token: that isn't the end of it.
+    if (asksAgain(preview, reasons)) throw guard.refusal(request, preview.symbol, reasons);
     guard.auditSafe("rejected", { ...row, detail: { reasons: noted, why: reasons } });
     throw new Refusal(reasons);
   };
@@ -114,8 +116,6 @@ async function checkAndSend(
       guard.auditSafe("failed", { ...row, detail: problemOf(error) });
       throw error;
     });
-    // Without its token: that isn't the end of it.
-    if (asksAgain(preview, problems)) throw guard.refusal(request, preview.symbol, problems);
     refuseFor(problems);
   }
   if (request.action === "open" && preview.unread) refuseFor(await unmeantProblems(guard, request, preview));

@@ -2,7 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import { fateOf, problemOf } from "../../shared/result.ts";
-import type { PendingOrder, Position, TradeReply } from "../bridge/records.ts";
+import type { PendingOrder, Position, TradeReply, TradeRequest } from "../bridge/records.ts";
 import { hasItsBroker, lineBack } from "../broker/line.ts";
 import { asProgram, theCall } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
@@ -219,13 +219,12 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
       arrived(guard, note);
       return;
     }
-    const what = request.action === "cancel" ? "cancel" : request.action.startsWith("close") ? "close" : "change";
     const asked = request.action === "close_many" ? request.tickets.split(",").length : 1;
     const symbols = undone.length > 0 ? [...new Set(undone.map((entry) => entry.symbol))].join(", ") : symbol;
     return async () => {
       await rt.hooks.onRequestCut({
         account,
-        what,
+        what: whatIsCut(request),
         symbol: symbols,
         asked,
         undone: undone.length,
@@ -238,6 +237,11 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
       arrived(guard, note);
     };
   });
+}
+
+export function whatIsCut({ action }: TradeRequest): CutRequest["what"] {
+  if (action === "cancel") return action;
+  return action.startsWith("close") ? "close" : "change";
 }
 
 /** What was closed of a position that stays open with the rest. */

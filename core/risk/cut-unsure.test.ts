@@ -22,6 +22,8 @@ test("what may have been sent as the program ended is told once while its termin
   rt.audit.outgoing.note({ ...row, token: "a", action: "open", request: { ...order, comment: "zuv-a" }, lone: true });
   rt.audit.outgoing.giveUp(key);
   rt.audit.outgoing.note({ ...row, token: "b", action: "grid", request: { grid_id: 7, side: "SELL", orders: 2 } });
+  const close = { token: "c", request: { action: "close", ticket: 9 } };
+  rt.audit.outgoing.note({ ...row, token: "request-c", action: "request", request: close });
   await tellUnsure(rt);
   expect(told()).toEqual([]);
 
@@ -36,6 +38,7 @@ test("what may have been sent as the program ended is told once while its termin
   expect(read).toEqual([
     expect.stringContaining("BUY LIMIT 0,02 XAUUSD @ 1500"),
     expect.stringContaining("2 × SELL XAUUSD"),
+    expect.stringContaining("menutup XAUUSD #9"),
   ]);
 
   terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.02, price: 1500, comment: "zuv-a", own: true });

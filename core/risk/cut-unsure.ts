@@ -1,11 +1,14 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { CutOrders } from "../../shared/refusals/orders.ts";
 import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { noteWarning } from "../accounts/recording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { hasItsBroker } from "../broker/line.ts";
 import type { Runtime } from "../runtime.ts";
 import type { OutgoingOrders } from "../store/outgoing-orders.ts";
+import { whatIsCut } from "./cut-requests.ts";
+import { ticketsOf } from "./turns.ts";
 
 type Cut = ReturnType<OutgoingOrders["entries"]>[number];
 
@@ -16,12 +19,27 @@ function ordersOf({ symbol, request }: Pick<Cut, "symbol" | "request">): CutOrde
   return { symbol, side, n: 1, type, volume, price };
 }
 
+/** What closes, cancels or changes. The window's run of closes one by one is told as a whole. */
+function deedsOf(outgoing: OutgoingOrders, account: string): { token: string; why: Reason }[] {
+  const several = outgoing.changes(account);
+  if (several.length > 0) {
+    return several.map(({ token, symbol }) => ({
+      token,
+      why: because("cut_deed_unsure", { what: "several", symbol, tickets: [] }),
+    }));
+  }
+  return outgoing.cutRequests(account).map(({ token, symbol, request: { request } }) => ({
+    token,
+    why: because("cut_deed_unsure", { what: whatIsCut(request), symbol, tickets: ticketsOf(request) }),
+  }));
+}
+
 /** The tokens of those of which their user is being told. */
 const telling = new Set<string>();
 
 /**
- * Orders that were on their way when the program ended may be open while their terminal is away: their user is told so until
- * they have read it. What became of them is told as soon as it is back.
+ * Orders that were on their way when the program ended may be open while their terminal is away, and what was to close may
+ * be, too: their user is told so until they have read it. What became of them is told as soon as it is back.
  */
 export async function tellUnsure(rt: Runtime): Promise<void> {
   await Promise.all([...rt.accounts.values()].map((account) => tellUnsureOn(rt, account)));
@@ -30,26 +48,33 @@ export async function tellUnsure(rt: Runtime): Promise<void> {
 async function tellUnsureOn(rt: Runtime, { key, broker, guard }: TradingAccount): Promise<void> {
   const { outgoing } = rt.audit;
   const cut = outgoing.entries(key);
-  if (cut.length === 0 || (await hasItsBroker(broker))) return;
+  const deeds = deedsOf(outgoing, key);
+  if (cut.length + deeds.length === 0 || (await hasItsBroker(broker))) return;
   const tokens = cut.map(({ token }) => token);
   const found = rt.audit.sentWith(tokens, key);
   // The guard knows what it sends itself.
-  const isUnsure = ({ token }: Cut) =>
+  const isUnsure = ({ token }: Pick<Cut, "token">) =>
     !telling.has(token) &&
     !guard.previews.wasConfirmed(token) &&
     !found.get(token) &&
     [null, "event"].includes(outgoing.heard(token));
-  const unsure = cut.filter(isUnsure);
+  const orders = cut.filter(isUnsure);
+  const unsure = [
+    ...orders.map((one) => ({ token: one.token, why: because("cut_orders_unsure", ordersOf(one)) })),
+    ...deeds.filter(isUnsure),
+  ];
   if (unsure.length === 0) return;
-  const why = unsure.map((one) => because("cut_orders_unsure", ordersOf(one)));
-  for (const [i, { token, symbol }] of unsure.entries()) {
-    telling.add(token);
+  for (const { token } of unsure) telling.add(token);
+  for (const [i, { token, symbol }] of orders.entries()) {
     if (outgoing.heard(token)) continue;
     outgoing.noteHeard(token, "event");
-    noteWarning(rt, key, symbol, [why[i]]);
+    noteWarning(rt, key, symbol, [unsure[i].why]);
   }
-  await rt.hooks.onOrdersUnsure(key, why);
-  for (const { token } of unsure) if (outgoing.heard(token) === "event") outgoing.noteHeard(token, "notice");
+  await rt.hooks.onOrdersUnsure(
+    key,
+    unsure.map(({ why }) => why),
+  );
+  for (const { token } of unsure) if (outgoing.heard(token) !== "fate") outgoing.noteHeard(token, "notice");
 }
 
 /** Whoever has read among the events that they may have been sent finds there what became of them, too. */

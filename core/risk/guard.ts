@@ -61,8 +61,8 @@ function aboutOf(request: Asked | TradeRequest, symbol: string): PreviewSubject 
  * - Only a request that was checked and previewed is sent, exactly as it was previewed, and only on its confirmation.
  * - No order exceeds a limit. Confirmations take turns, and each sees what the one before has sent.
  * - Nothing is sent twice: a token is spent by the first attempt, whatever comes of it, and an order whose answer was
- *   lost counts as sent, also when it was lost with the program. Only a press in the slip that came too late for what the
- *   slip showed, and sent nothing, leaves the token for the next one.
+ *   lost counts as sent, also when it was lost with the program. Only a press in the slip that was held up for too long, or
+ *   came too late for what the slip showed, and sent nothing, leaves the token for the next one.
  * - Nothing leaves after its user has declined it.
  * - An order is sent by its user, or by the very caller who prepared it; see `core/call/may.ts`.
  * - No new order is judged by a figure that can't be read; closing, cancelling and protecting need none of those.
@@ -324,20 +324,22 @@ export class TradeGuard {
     });
   }
 
-  #send(
+  async #send(
     preview: StoredPreview | Bundle,
     checked?: QuickCheck,
     clicked?: number,
     shown?: ShownLots,
   ): Promise<ConfirmResult> {
-    if ("legs" in preview) return confirmBundle(this, preview);
-    preview.clicked = clicked ?? preview.clicked;
-    if (shown && !byAi()) agreeTo(preview, shown);
-    return confirmNoted(this, preview, () => confirmNow(this, preview, checked)).catch((error) => {
+    try {
+      if ("legs" in preview) return await confirmBundle(this, preview);
+      preview.clicked = clicked ?? preview.clicked;
+      if (shown && !byAi()) agreeTo(preview, shown);
+      return await confirmNoted(this, preview, () => confirmNow(this, preview, checked));
+    } catch (error) {
       if (asksAgain(preview, reasonsOf(error)) && !preview.declined) this.previews.keep(preview);
-      if (fateOf(error) === "unknown") this.closes.noteLost(preview);
+      if (!("legs" in preview) && fateOf(error) === "unknown") this.closes.noteLost(preview);
       throw error;
-    });
+    }
   }
 
   #noteSent(by: Sender, order: SentOrder): void {

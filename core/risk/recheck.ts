@@ -10,6 +10,7 @@ import type { AccountInfo, OpenRequest, PendingOrder, Position, SymbolInfo, Trad
 import { assertGone } from "../broker/line.ts";
 import { byAi, theCall } from "../call/call.ts";
 import { type AutoRule, isSameRule, toldRules } from "./auto-stops.ts";
+import type { Bundle } from "./bundles/bundle.ts";
 import { memberProblems, orderRiskProblems, positionRiskProblems } from "./change.ts";
 import {
   deviationLeft,
@@ -228,12 +229,15 @@ export function agreeTo(preview: StoredPreview, shown: ShownLots): void {
   preview.held = { ...held, volume, ...read };
 }
 
-/** Whether its slip goes on asking: nothing has left, and it shows what the positions hold by now. */
-export const asksAgain = ({ held, heldEach }: StoredPreview, why: readonly Reason[]): boolean =>
-  !byAi() &&
-  (held ?? heldEach)?.inSlip === true &&
-  isFor(why, "part_closed_since", "position_grown") &&
-  !isFor(why, "position_turned");
+/**
+ * Whether its slip goes on asking, as nothing has left: the press was held up for too long, or the positions hold something
+ * else than the slip showed, which it does by now.
+ */
+export function asksAgain(preview: StoredPreview | Bundle, why: readonly Reason[]): boolean {
+  if (isFor(why, "click_too_old")) return true;
+  if ("legs" in preview || byAi() || !(preview.held ?? preview.heldEach)?.inSlip) return false;
+  return isFor(why, "part_closed_since", "position_grown") && !isFor(why, "position_turned");
+}
 
 /** Never on a netting account, where it may have been turned round in this very second. */
 const isFresh = (guard: TradeGuard, at: number): boolean => !guard.broker.knownNetting() && guard.now() - at < HELD_MS;

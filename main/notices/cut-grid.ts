@@ -4,7 +4,7 @@ import { type CutChanges, type CutGrid, type CutOrder, isGridLeft } from "../../
 import type { CutRequest } from "../../core/risk/cut-requests.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
 import { locale, t } from "../../shared/i18n/t.ts";
-import { toUser } from "../../shared/refusals/refusals.ts";
+import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { wibMoment } from "../../shared/wib.ts";
 import type { Shell } from "../shell.ts";
@@ -153,11 +153,14 @@ export async function tellOrdersUnsure(shell: Shell, account: string, why: reado
   const back = async () => {
     while (!read.signal.aborted && (await isDue())) await sleep(LOOK_MS, undefined, { ref: false });
   };
+  const title = isFor(why, "cut_deed_unsure")
+    ? t("Belum pasti apa yang sudah dijalankan broker")
+    : t("Order mungkin sudah terkirim");
   const question = (): MessageBox => {
     const name = book.noteName(account);
     return {
       kind: "warning",
-      message: t("Order mungkin sudah terkirim") + (name ? ` (${name})` : ""),
+      message: title + (name ? ` (${name})` : ""),
       detail: why.map(toUser).join("\n\n"),
       buttons: [t("Mengerti")],
       passed: back(),

@@ -53,6 +53,18 @@ export interface CutOrders {
   price?: number;
 }
 
+/** A close, a cancel or a change that was on its way when the program ended; "several" were to go one after another. */
+export interface CutDeed {
+  what: "close" | "cancel" | "change" | "several";
+  /** Empty or "*" for several. */
+  symbol: string;
+  /** Of one that isn't "several". */
+  tickets: readonly number[];
+}
+
+const deedSubject = ({ symbol, tickets }: CutDeed): string =>
+  [symbol !== "*" && symbol, tickets.length > 0 && firstOf(tickets)].filter(Boolean).join(" ");
+
 /** Alike in both languages. */
 function cutText({ symbol, side, n, type = "market", volume, price }: CutOrders, say = number): string {
   const waits = type !== "market" && type.replaceAll("_", " ").toUpperCase();
@@ -185,6 +197,32 @@ export const ORDER_REASONS = {
       `ZUV tertutup saat mengirim ini, jadi mungkin sudah terkirim: ${cutText(cut)}. ZUV memeriksanya begitu MT5 tersambung. Jangan kirim lagi sebelum itu.`,
     en: (cut) =>
       `ZUV was closed while it was sending this, so it may have been sent: ${cutText(cut)}. ZUV looks for it as soon as MT5 is connected. Don't send it again before that.`,
+  }),
+  cut_deed_unsure: wording<CutDeed>({
+    ai: (cut) =>
+      `the app ended while it was sending this (${cut.what} ${deedSubject(cut)}), and MAY not have done it. It looks as soon as MetaTrader is connected to the broker`,
+    id: (cut) => {
+      const of = deedSubject(cut);
+      const text = {
+        close: `ZUV tertutup saat menutup ${of}, jadi belum pasti sudah ditutup.`,
+        cancel: `ZUV tertutup saat membatalkan order ${of}, jadi mungkin masih menunggu atau sudah terisi.`,
+        change: `ZUV tertutup saat mengubah ${of}, jadi SL, TP, atau harganya mungkin masih seperti sebelumnya.`,
+        several:
+          "ZUV tertutup saat menutup, membatalkan, atau mengubah beberapa posisi dan order. Sebagian mungkin belum.",
+      }[cut.what];
+      return `${text} ZUV memeriksanya begitu MT5 tersambung.`;
+    },
+    en: (cut) => {
+      const of = deedSubject(cut);
+      const text = {
+        close: `ZUV was closed while it was closing ${of}, so it may or may not be closed.`,
+        cancel: `ZUV was closed while it was cancelling order ${of}, so it may still wait or have been filled.`,
+        change: `ZUV was closed while it was changing ${of}, so its SL, TP or price may be as before.`,
+        several:
+          "ZUV was closed while it was closing, cancelling or changing several positions and orders. Some may not be done.",
+      }[cut.what];
+      return `${text} ZUV looks as soon as MT5 is connected.`;
+    },
   }),
   /** `sent`: how many of them the broker has taken. */
   cut_orders_known: wording<CutOrders & { sent: number }>({

@@ -159,7 +159,7 @@ test("a press that meets Buy or a close because an AI has changed the screen ask
   expect(positions.size).toBe(1);
 });
 
-test("Escape stops an AI at work; of one that rests, it closes first what the user has open", async () => {
+test("Escape stops an AI at work and closes a menu, but no form; of one that rests, it closes first what the user has open", async () => {
   const { page, dataDir } = await openRoad({ aiUiPermissions: { ...PERMS_DEFAULT, alert: "ask" } });
   const ai = await joinAi(dataDir);
   await ask(ai, "open_screen", { screen: "pasar" });
@@ -188,10 +188,12 @@ test("Escape stops an AI at work; of one that rests, it closes first what the us
   await asked;
 
   await ask(ai, "set_chart_view", { timeframe: "M5" });
-  await page.getByRole("button", { name: /^Symbol:/ }).click();
-  await dialog.waitFor();
+  for (const name of ["Chart settings", "Template"]) await page.getByRole("button", { name, exact: true }).click();
+  const menu = page.getByRole("dialog", { name: "Template" });
+  await menu.waitFor();
   await page.keyboard.press("Escape");
   await working.waitFor({ state: "detached" });
+  await menu.waitFor({ state: "detached" });
   expect(await dialog.count()).toBe(1);
 });
 

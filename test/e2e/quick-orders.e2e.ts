@@ -159,7 +159,7 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await page.locator("[data-risk-lot]:focus").waitFor();
 });
 
-test("while clicks wait, closing the window asks, and after an end without a question the next start tells of them", async () => {
+test("while clicks wait, closing the window asks, and after an end without a question the next start or page tells of them", async () => {
   const { dataDir, page, program, terminal } = await openRoad({ quickBeast: true, beastSeen: true });
   terminal.fault("trade", { delay: 60_000, match: isReal });
   await page.evaluate('location.hash = "/pasar"');
@@ -179,6 +179,15 @@ test("while clicks wait, closing the window asks, and after an end without a que
   const next = await openProgram(dataDir);
   const told = next.page.getByRole("alertdialog", { name: "2 Beast clicks not sent" });
   await told.getByText("2 × SELL 0.01 XAUUSD").waitFor();
+  await told.getByRole("button", { name: "Later" }).click();
+
+  // The page alone is loaded anew.
+  await terminalConnected(next.page);
+  await next.page.evaluate('location.hash = "/pasar"');
+  await next.page.getByRole("button", { name: "Buy, Beast" }).click({ clickCount: 3 });
+  await next.page.waitForTimeout(300);
+  await next.page.reload();
+  await told.getByText("2 × BUY 0.01 XAUUSD").waitFor();
 });
 
 test("who goes on clicking while the account changes sends nothing there before a pause", async () => {

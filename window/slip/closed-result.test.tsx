@@ -2,7 +2,7 @@ import type { ComponentProps } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test, vi } from "vitest";
 import type { HistoryDeal } from "../account/closed-profit.ts";
-import { ClosedResultText, closedFirst, withoutEarlier, withoutLater } from "./closed-result.tsx";
+import { ClosedResultText, closedFirst, SlipClosedAgain, withoutEarlier, withoutLater } from "./closed-result.tsx";
 
 type Closing = Omit<ComponentProps<typeof ClosedResultText>, "account" | "currency">;
 
@@ -19,8 +19,8 @@ vi.mock("../base/data/use-tool.ts", () => ({
   useTool(name: string, { account }: { account?: string }, _: number, enabled: boolean) {
     if (!enabled || account !== "Real:2") return {};
     const time = new Date(NOW + BROKER_AHEAD).toISOString();
-    const deals = [{ ticket: 5, position_id: 7, volume: 0.1, entry: "OUT", time, net: -15.4 }];
-    return { data: name === "get_trade_history" ? { deals } : { server_time: time } };
+    const deals = [7, 8].map((id) => ({ ticket: 5, position_id: id, volume: 0.1, entry: "OUT", time, net: -15.4 }));
+    return { data: name === "get_trade_history" ? { deals } : { server_time: time, positions: [{ ticket: 8 }] } };
   },
 }));
 
@@ -32,6 +32,18 @@ test("what a close on another account than the active one has brought is told, b
     renderToStaticMarkup(<ClosedResultText {...(closing as never as Closing)} account={account} currency="USD" />);
   expect([text("Real:2"), text("Demo:1")]).toEqual([" Hasil ditutup: −15,40 USD.", ""]);
   vi.useRealTimers();
+});
+
+test("the position of a new order that has closed since is told with its result, and none of which only a part has", () => {
+  const text = (order: number) =>
+    renderToStaticMarkup(
+      <SlipClosedAgain
+        answer={{ mode: "LIVE", executed: true, result: { order } }}
+        units={{ currency: "USD", digits: 2, unlimitedLeverage: false }}
+        account="Real:2"
+      />,
+    );
+  expect([text(7), text(8), text(9)]).toEqual([expect.stringContaining("−15,40 USD"), "", ""]);
 });
 
 const time = (second: number) => new Date(second * 1000).toISOString();

@@ -1,10 +1,12 @@
 import { closedByBroker } from "../../core/analysis/deals.ts";
-import { NOISE } from "../../core/analysis/round.ts";
+import { NOISE, round } from "../../core/analysis/round.ts";
+import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
 import { closedBetween, type HistoryDeal, isClosing } from "../account/closed-profit.ts";
 import { useClockOffsetOf } from "../account/server-clock.ts";
 import { useDealsElsewhere, useTradeProfit } from "../account/use-trade-profit.ts";
+import { useTool } from "../base/data/use-tool.ts";
 import { formatSigned } from "../base/format.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 import { result, type SlipUnits, ticketsText, withCurrency } from "./figures.ts";
@@ -123,4 +125,23 @@ export function SlipClosedResult({ units, ...closing }: Closing & { units: SlipU
 export function ClosedResultText({ currency, ...closing }: Closing & { currency: string }) {
   const { closed } = useClosedResult(closing) ?? {};
   return closed !== undefined && ` ${t("Hasil ditutup")}: ${withCurrency(formatSigned(closed), currency)}.`;
+}
+
+/** By the time its user reads what came of a new order, its position may have closed again, at its stop say. */
+export function SlipClosedAgain({
+  answer,
+  units,
+  account,
+}: Pick<Closing, "answer" | "account"> & { units: SlipUnits }) {
+  const { order } = answer.result as { order?: number };
+  const isActive = useAccountKey() === account;
+  const here = useTradeProfit(isActive && order !== undefined)?.deals;
+  const elsewhere = useDealsElsewhere(account, !isActive && order !== undefined);
+  const { data, stale } = useTool("get_positions", { account }, 1000, order !== undefined);
+  const closes = (isActive ? here : elsewhere)?.filter((deal) => deal.position_id === order && isClosing(deal)) ?? [];
+  // With a note, the list is only what was last known.
+  const isGone = data && !stale && !data.note && data.positions.every(({ ticket }) => ticket !== order);
+  if (closes.length === 0 || !isGone) return null;
+  const net = round(sum(closes, (deal) => deal.net));
+  return <SlipRows rows={[result(t("Sudah ditutup lagi"), net, units)]} />;
 }

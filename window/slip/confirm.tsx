@@ -97,7 +97,8 @@ interface SlipConfirmProps {
   /** It stands where its user was reading something else. */
   mustBeRead: boolean;
   onRead(): void;
-  onConfirm(): void;
+  /** `age`: how long ago it was pressed, in milliseconds. */
+  onConfirm(age: number): void;
   /** Makes the preview anew; one that an AI has made only that AI can. */
   onRenew(): void;
   onCancel(): void;
@@ -147,7 +148,9 @@ export function SlipConfirm(props: SlipConfirmProps) {
           {...(userOnly && AI_DENY)}
           disabled={sending || expired || (isOutdated && !renews)}
           aria-disabled={!armed || undefined}
-          onClick={() => armed && (renews ? onRenew() : mustBeRead ? onRead() : onConfirm())}
+          onClick={({ timeStamp }) =>
+            armed && (renews ? onRenew() : mustBeRead ? onRead() : onConfirm(performance.now() - timeStamp))
+          }
         >
           {sending ? t("Mengirim…") : renews ? t("Siapkan lagi") : mustBeRead ? t("Sudah saya baca") : label}
         </Button>

@@ -12,7 +12,7 @@ import { ErrorText } from "../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { SlipAccount, SlipElsewhere } from "./account.tsx";
 import { SlipAlsoSent } from "./also-sent.tsx";
-import { SlipClosedResult } from "./closed-result.tsx";
+import { SlipClosedAgain, SlipClosedResult } from "./closed-result.tsx";
 import { confirmLabel, SlipConfirm } from "./confirm.tsx";
 import type { SlipDesk } from "./desk.ts";
 import { SlipDetails } from "./details.tsx";
@@ -119,7 +119,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
           mayLeave={mayLeave}
           mustBeRead={mustBeRead}
           onRead={() => slip.markRead()}
-          onConfirm={() => void slip.confirm(preview)}
+          onConfirm={(age) => void slip.confirm(preview, age)}
           onRenew={() => slip.renew()}
           onCancel={decline}
         />
@@ -162,7 +162,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
     const level = preview?.[name];
     return level === undefined ? [] : [`${name.toUpperCase()} ${levelChangeText(level, units.digits)}`];
   });
-  const resized = phase.at === "ready" && preview && !gone && resizedText(preview, slip.timesMissed > 0);
+  const resized = phase.at === "ready" && preview && !gone && resizedText(preview, slip.missed === "changed");
   const alsoSent = phase.at === "ready" && newOrderSymbol(phase.preview) ? slip.alsoSent : [];
   const closed = preview?.tickets ? [ticketsText(preview.tickets)] : [];
   return (
@@ -217,6 +217,13 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
               {gone.text}
             </p>
           )}
+          {phase.at === "ready" && slip.missed === "held up" && (
+            <p className="slip-caution" role="status">
+              {t(
+                "Tekanan tadi tertahan terlalu lama, jadi belum ada yang dikirim. Kalau masih diinginkan, tekan sekali lagi.",
+              )}
+            </p>
+          )}
           {resized && (
             <p className="slip-caution" role="status">
               {resized}
@@ -237,6 +244,9 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
                 until={phase.until}
                 account={slip.account}
               />
+              {newOrderSymbol(preview) && (
+                <SlipClosedAgain answer={phase.answer} units={units} account={slip.account} />
+              )}
             </SlipOutcome>
           ) : (
             <SlipDetails

@@ -70,7 +70,10 @@ test("a slip asks for its preview on the account it was opened on, and sends the
   expect(secondsLeft(slip.phase, clock.now)).toBe(300);
 
   const pressed = [slip.confirm(), slip.confirm()];
-  expect(asked.slice(1).map(({ tool, args }) => [tool, args])).toEqual([["confirm_trade", { confirm_token: "a" }]]);
+  const leaves_by = clock.now + 5000;
+  expect(asked.slice(1).map(({ tool, args }) => [tool, args])).toEqual([
+    ["confirm_trade", { confirm_token: "a", leaves_by }],
+  ]);
   asked[1].answer(sent);
   await Promise.all(pressed);
   await slip.confirm();
@@ -395,6 +398,18 @@ test("a close whose position had changed under the press is asked again, with wh
   expect([slip.phase.at, slip.timesMissed, slip.isSent]).toEqual(["ready", 1, false]);
   void shows(0.04);
   expect(asked.map(({ args }) => args.shown_lots)).toEqual([{ 7: 0.07 }, { 7: 0.04 }]);
+});
+
+test("a press that was held up leaves the question open to another one, and counts from when it was made", async () => {
+  const { open, asked, clock } = desk();
+  const slip = open({ preview });
+  const pressed = slip.confirm(undefined, 9000);
+  expect(asked[0].args.leaves_by).toBe(clock.now - 4000);
+  asked[0].answer({ ok: false, error: "", fate: "refused", why: [because("click_too_old")] });
+  await pressed;
+  expect([slip.phase.at, slip.missed]).toEqual(["ready", "held up"]);
+  void slip.confirm();
+  expect(asked).toHaveLength(2);
 });
 
 test("a slip whose order its AI is just sending doesn't ask about it any more", () => {

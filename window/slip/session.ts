@@ -22,6 +22,8 @@ import { marketEntry, type SlipPreview, shownLots } from "./preview.ts";
 const RECENT_STEPS = 4;
 /** An answer to an order usually comes sooner. */
 export const LATE_MS = 3000;
+/** What a press opens has left by then, or was held up by a computer or a terminal that hangs, and doesn't go any more. */
+export const PRESS_MS = 5000;
 /** The least time in which anybody sees that an AI has put something else under their hand. */
 const SEEN_MS = 1000;
 /** How long after its answer was lost an order may still arrive. */
@@ -133,6 +135,7 @@ export class SlipSession {
   #isStopped = false;
   #isSent = false;
   #timesMissed = 0;
+  #missed: "held up" | "changed" | undefined;
   /** What the market stands at for an order like this one, as its user sees it. */
   #marketPrice: number | undefined;
   #isAway = false;
@@ -280,8 +283,8 @@ export class SlipSession {
     this.#marketPrice = price;
   };
 
-  /** `shown`: the preview as its user has read it, which follows the market and the account. */
-  async confirm(shown?: SlipPreview): Promise<void> {
+  /** `shown`: the preview as its user has read it, which follows the market and the account; `age`: how long ago they pressed. */
+  async confirm(shown?: SlipPreview, age = 0): Promise<void> {
     const phase = this.#phase;
     const since = this.#outside.now();
     if (phase.at !== "ready" || this.#mustBeRead || secondsLeft(phase, since) === 0) return;
@@ -293,26 +296,34 @@ export class SlipSession {
     this.#set({ at: "confirming", preview, progress: noProgress(since) });
     const clicked_price = this.#marketPrice ?? marketEntry(preview) ?? undefined;
     const shown_lots = shown && shownLots(shown);
-    const order = { confirm_token: token, clicked_price, shown_lots };
+    const order = { confirm_token: token, clicked_price, shown_lots, leaves_by: since - age + PRESS_MS };
     const answer = await this.#outcome(this.#outside.call("confirm_trade", order));
-    // The position isn't what the slip showed: it stays open to another press, which is for what it shows by then.
+    // It stays open to another press.
+    if (!answer.ok && isFor(answer.why, "click_too_old")) return this.#miss(phase, "held up");
+    // The position isn't what the slip showed: the next press is for what it shows by then.
     const isMissed = !answer.ok && isFor(answer.why, "part_closed_since", "position_grown");
-    if (shown_lots && isMissed && !isFor(answer.why, "position_turned")) return this.#miss(phase);
+    if (shown_lots && isMissed && !isFor(answer.why, "position_turned")) return this.#miss(phase, "changed");
     this.#isLate = !answer.ok && answer.spent === true;
     this.#end(preview, (this.#isLate && this.#elsewhere) || answer);
   }
 
-  #miss(asking: SlipPhase): void {
+  #miss(asking: SlipPhase, why: "held up" | "changed"): void {
     this.#timesMissed += 1;
+    this.#missed = why;
     this.#isSent = false;
     this.#isAway = false;
     this.#set(asking);
     this.#rejectOffline();
   }
 
-  /** How many presses have closed nothing, since the position had changed right before. */
+  /** How many presses have sent nothing, and left the question open. */
   get timesMissed(): number {
     return this.#timesMissed;
+  }
+
+  /** Why the last of them did: it was held up for too long, or the position had changed right before. */
+  get missed(): "held up" | "changed" | undefined {
+    return this.#missed;
   }
 
   /** An AI sends it by itself. What its entry is from now on may be the order's own doing. */

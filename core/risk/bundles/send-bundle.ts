@@ -19,7 +19,7 @@ import { aiStopReason } from "../halt.ts";
 import { closing } from "../own-closes.ts";
 import { assistantEntries, goneOrder } from "../ownership.ts";
 import { guardPersistence, LOST_MS } from "../persistence.ts";
-import { recheckAgreed, recheckGain, recheckGrid } from "../recheck.ts";
+import { asksAgain, recheckAgreed, recheckGain, recheckGrid } from "../recheck.ts";
 import { HangingError } from "../shown-done.ts";
 import { requestsOf, ticketsOf } from "../turns.ts";
 import { closedUnanswered } from "../unclosed.ts";
@@ -66,12 +66,14 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
     bundle.legs.map((leg) => leg.preview.request),
   );
   if (lost.length > 0) throw rejected(guard, bundle, lost);
+  const revoked = bundle.kind === "grid" && theCall().revoked?.();
+  if (revoked) throw rejected(guard, bundle, [revoked]);
   const isNoted = guard.mode === "LIVE";
   const row = bundleRow(bundle);
   if (isNoted && bundle.kind === "grid") announce(guard, { ...row, request: underWay(bundle) }, true);
   else if (isNoted) announce(guard, row, false);
-  // What has begun to leave goes as a whole, also when its caller gives up meanwhile.
-  bundle.sending = going({ signal: undefined }, () => sendSteps(guard, bundle));
+  // What has begun to leave goes as a whole, also when its caller gives up meanwhile, and however long it takes.
+  bundle.sending = going({ signal: undefined, revoked: undefined }, () => sendSteps(guard, bundle));
   const result = (await bundle.sending) as ConfirmResult;
   if (bundle.declined && isFor([bundle.declined], "grid_target_reached")) {
     const unread = (error: unknown) => [because("grid_may_go_on"), ...reasonsOf(error)];
@@ -379,6 +381,7 @@ async function refuseMovedPrice(guard: TradeGuard, bundle: Bundle): Promise<void
 }
 
 function rejected(guard: TradeGuard, bundle: Bundle, reasons: readonly Reason[]): Refusal {
+  if (asksAgain(bundle, reasons)) return guard.refusal(bundle.asked, bundle.symbol, reasons);
   guard.auditSafe("rejected", { ...bundleRow(bundle), detail: remarks("reasons", reasons) });
   return new Refusal(reasons);
 }

@@ -69,8 +69,9 @@ export const main = {
   "Di panel Grid Anda bisa memasang SL dan TP untuk semua ordernya, membatalkan yang menunggu, atau menutup grid ini.":
     "In the Grid panel you can set SL and TP for all of its orders, cancel those that wait, or close the grid.",
   "{n} klik Beast tidak terkirim": "{n} Beast click{+s} not sent",
-  "ZUV tertutup sebelum klik ini mendapat giliran, dan tidak mengirimnya lagi.":
-    "ZUV was closed before their turn came, and doesn't send them any more.",
+  "Belum pasti apa yang sudah dijalankan broker": "Not certain yet what the broker has done",
+  "Jendela ZUV tertutup atau dimuat ulang sebelum klik ini mendapat giliran, dan ZUV tidak mengirimnya lagi.":
+    "ZUV's window was closed or reloaded before their turn came, and ZUV doesn't send them any more.",
   "Order {side} {volume} {symbol} tidak terkirim": "{side} {volume} {symbol} was not sent",
   "ZUV tertutup saat mengirim order ini. Ordernya tidak ada di broker, dan ZUV tidak mengirimnya lagi.":
     "ZUV was closed while it sent this order. The broker doesn't have it, and ZUV doesn't send it again.",

@@ -309,6 +309,9 @@ export const marketTrading = {
   "Margin dipakai": "Margin used",
   "0 (leverage tak terbatas)": "0 (unlimited leverage)",
   "Entry asisten sesudahnya": "Assistant entries afterwards",
+  "Sudah ditutup lagi": "Closed again since",
+  "Tekanan tadi tertahan terlalu lama, jadi belum ada yang dikirim. Kalau masih diinginkan, tekan sekali lagi.":
+    "That press was held up for too long, so nothing has been sent yet. If you still want it, press once more.",
   "Belum ada yang ditutup: posisinya berubah tepat sebelum Anda menekan.":
     "Nothing has been closed: the position changed right before you pressed.",
   "Posisi ini sementara itu sudah diubah di tempat lain: {from} → {to} lot.":

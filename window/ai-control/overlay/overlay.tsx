@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
+import { isMenuOnTop } from "../../base/widgets/layers.ts";
 import { usePinState } from "../../pin/state.ts";
 import { holdUndoOffers, stopGuide } from "../guide/guide.ts";
 import { clearHighlightAfter } from "../guide/pointer.ts";
@@ -29,11 +30,11 @@ function useSteady(state: AiGuideState): boolean {
   return seen === places;
 }
 
-/** Heard before all else, wherever the keyboard is. It closes nothing then: a form might go that its user was writing in. */
+/** Heard before all else, wherever the keyboard is. It closes at most a menu then: a form might go that its user was writing in. */
 function useEscape(end: () => unknown): void {
   const press = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== "Escape" || !event.isTrusted || !escapeStops()) return;
-    event.preventDefault();
+    if (!isMenuOnTop()) event.preventDefault();
     void end();
   });
   useEffect(() => {

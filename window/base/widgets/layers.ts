@@ -44,12 +44,21 @@ export const keyboardTaken = (since = 0): boolean =>
 export const screenHeld = (): boolean =>
   stack.some((layer) => takesKeyboard(layer) && layer.element.closest("#root") !== null);
 
+/** What Escape may close, the topmost first. */
+function underEscape(): Layer[] {
+  const modal = topModal();
+  // A panel that opened behind a dialog is not above it.
+  return reachable()
+    .filter(({ element }) => !modal || modal.contains(element))
+    .reverse();
+}
+
+/** What Escape closes now is a menu or the like, where nothing is lost that a press beside it wouldn't end as well. */
+export const isMenuOnTop = (): boolean => underEscape().find(({ kind }) => kind !== "passive")?.kind === "floating";
+
 function onEscape(event: KeyboardEvent): void {
   if (event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;
-  const modal = topModal();
-  for (const layer of reachable().reverse()) {
-    // A panel that opened behind a dialog is not above it.
-    if (modal && !modal.contains(layer.element)) continue;
+  for (const layer of underEscape()) {
     layer.close();
     if (layer.kind === "passive") continue;
     event.preventDefault();

@@ -13,7 +13,7 @@ import { sideName } from "../../base/type-name.ts";
 import { DOUBLE_MS } from "../../base/widgets/single-press.ts";
 import type { SlipRequest } from "../../slip/open-slip.ts";
 import { meetsLive, type QuickMode } from "../../slip/quick-settings.ts";
-import { LATE_MS } from "../../slip/session.ts";
+import { LATE_MS, PRESS_MS } from "../../slip/session.ts";
 import type { WayOn, WaysOn } from "../../slip/ways-on.ts";
 import { ask, confirm, type Failed } from "../../slip/without-slip.ts";
 import { meetsOtherSymbol } from "../charts/multi-chart.ts";
@@ -33,8 +33,6 @@ import type { UnsureOrder } from "./unsure-orders.ts";
 
 /** A press that the window reads later than this was made while it hung, on a price that stood still. */
 const HUNG_MS = 1000;
-/** One click waits for no other. What hasn't left by then was held up by a computer or a terminal that hangs. */
-const ONE_CLICK_MS = 5000;
 
 export interface QuickPress {
   mode: QuickMode;
@@ -220,7 +218,7 @@ export class QuickOrders {
     // By the time of the answer, the screen may show another symbol.
     const what = { name: `${sideName(click.side)} ${click.symbol}`, lot: lotText(click.lot) };
     const asked = marketOrder(click);
-    const leavesBy = Date.now() + ONE_CLICK_MS;
+    const leavesBy = Date.now() + PRESS_MS;
     const refused = (text: string, failed: Failed) => {
       this.#outside.refused(click, failed.reason, failed.why);
       say(`${text} ${failed.reason}`, true, waysOn(failed.why, click.account, asked).at(0));
