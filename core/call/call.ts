@@ -49,6 +49,8 @@ export interface LostOrder {
   readonly closes: boolean;
   /** Done twice it comes to the same, so that nothing waits for the look. */
   readonly repeatable: boolean;
+  /** Its answer has come, if not to this client. */
+  readonly isAnswered?: () => boolean;
   /** Why a part of it wasn't sent, where what became of the rest is known. */
   readonly partly?: Reason;
 }

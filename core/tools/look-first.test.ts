@@ -200,7 +200,7 @@ test("while an order hangs that an AI has confirmed, no AI gets another, and the
   await other("get_positions");
   await sent;
   for (const call of [first, other]) {
-    await expect(call("quick_order", order)).rejects.toThrow(UNREAD);
+    await expect(call("quick_order", order)).rejects.toThrow("is through by now, but you may have missed its answer");
     await call("get_positions");
     await call("get_trade_history");
     expect(await call("preview_order", order)).toHaveProperty("confirm_token");

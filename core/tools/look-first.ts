@@ -179,7 +179,8 @@ function isSlow(account: TradingAccount, thread: Thread, asked: number): boolean
     const isMissed = missedBy === lastingName() && through >= read && !(isLost && unknownOf(account).length === 0);
     if (!hung && !isMissed) continue;
     slow ||= order.through === undefined;
-    if (!told.has(thread)) lostOn(account, thread).push(...orders());
+    const isAnswered = () => order.through !== undefined && !order.isLost;
+    if (!told.has(thread)) lostOn(account, thread).push(...orders().map((one) => ({ ...one, isAnswered })));
     told.add(thread);
   }
   return slow;
@@ -259,11 +260,13 @@ export async function lookingFirst(
     const told = audit.lost.told(account.key);
     // The program tells by itself of one that its end has cut short.
     const isTold = lost.every(
-      ({ token, partly }) => partly || (token && (told.has(token) || audit.outgoing.has(token))),
+      ({ token, partly, isAnswered }) =>
+        partly || isAnswered?.() || (token && (told.has(token) || audit.outgoing.has(token))),
     );
+    const isAnswered = lost.every((order) => order.partly || order.isAnswered?.());
     const unread =
       parts.length < lost.length
-        ? because("order_unread", { ...where, isTold })
+        ? because("order_unread", { ...where, isAnswered, isTold })
         : because("part_unread", { ...where, why: parts });
     // Its lists don't count as a look then, so whoever isn't told why looks again and again.
     const isAway = await lacksItsBroker(account.broker);
@@ -273,7 +276,7 @@ export async function lookingFirst(
   const sends = isSent && account.guard.mode === "LIVE";
   const arrived =
     sends && orders().some(({ repeatable }) => !repeatable) ? leave(account, orders, thread.talk) : undefined;
-  let isMissed = false;
+  let [isMissed, isLost] = [false, false];
   try {
     const answer = await run();
     if (showsOrders && isRecord(answer)) {
@@ -292,14 +295,16 @@ export async function lookingFirst(
         if (why.length > 0) return { ...answer, warning: why.map(toAi).join("; ") };
       }
     }
-    if (isRecord(answer) && answer.fate === "unknown") note();
+    isLost = isRecord(answer) && answer.fate === "unknown";
+    if (isLost) note();
     else lostOn(account, thread).push(...partlySent(answer));
     isMissed = isRecord(answer) && answer.executed === true && signal?.aborted === true;
     return answer;
   } catch (error) {
-    if (fateOf(error) === "unknown" || isFor(reasonsOf(error), "preview_confirmed_before")) note();
+    isLost = fateOf(error) === "unknown";
+    if (isLost || isFor(reasonsOf(error), "preview_confirmed_before")) note();
     throw error;
   } finally {
-    arrived?.(isMissed ? lastingName() : undefined);
+    arrived?.(isMissed ? lastingName() : undefined, isLost);
   }
 }

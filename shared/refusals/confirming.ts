@@ -436,9 +436,17 @@ export const CONFIRMING_REASONS = {
         ? "MT5 did not answer. The automatic stop MAY have been changed. It is safe to try once more."
         : `MT5 did not answer. ${LOST_DEEDS[deed ?? "send"].en} in Overview${account ? ` of account ${account}` : ""} before trying again.`,
   }),
-  /** `isTold`: its user knows what became of that order, or reads of it anyway. */
-  order_unread: wording<{ account: string; tools: string; orders: string; isTold?: boolean }>({
-    ai: `an order on account "{account}" ({orders}) hung or got no answer and MAY have been executed, and you have not looked since (a look before Zuvara or you started anew doesn't count). Nothing was sent now: call {tools} for that account, without a filter, and ask for this order only if nothing of the first is there`,
+  /**
+   * `isAnswered`: what became of that order is known, but its AI may not have read it. `isTold`: its user knows it, or reads
+   * of it anyway.
+   */
+  order_unread: wording<{ account: string; tools: string; orders: string; isAnswered?: boolean; isTold?: boolean }>({
+    ai: ({ account, tools, orders, isAnswered }) => {
+      const end = isAnswered
+        ? "is through by now, but you may have missed its answer"
+        : "hung or got no answer and MAY have been executed";
+      return `an order on account "${account}" (${orders}) ${end}, and you have not looked since (a look before Zuvara or you started anew doesn't count). Nothing was sent now: call ${tools} for that account, without a filter, and ask for this order only if nothing of the first is there`;
+    },
     id: "Order sebelumnya sudah atau MUNGKIN terkirim, dan AI belum memeriksa hasilnya. Tidak ada yang dikirim sekarang.",
     en: "An order before this one was sent, or MAY have been, and the AI hasn't looked yet what came of it. Nothing was sent now.",
   }),
