@@ -69,6 +69,9 @@ export const withTyped = <Form extends TypedLimits>(form: Form, typed: TypedLimi
   numbers: { ...form.numbers, ...typed.numbers },
 });
 
+/** Where the order hours begin and end at it, they are the whole day. */
+export const WHOLE_DAY = "00:00";
+
 /** A number that the main process refuses for every limit. */
 const REFUSED = -1;
 
@@ -84,7 +87,7 @@ export function limitsOf({ numbers, from, to, symbols, foreign }: RiskForm): Ris
     const possible = typed !== undefined && typed >= min && typed <= max && (!whole || Number.isInteger(typed));
     return [field, possible ? typed : REFUSED];
   });
-  const looksShort = from === to && from !== "00:00";
+  const looksShort = from === to && from !== WHOLE_DAY;
   return {
     ...(Object.fromEntries(values) as Record<RiskField, number>),
     trading_hours_wib: from || to ? `${from}-${looksShort ? "" : to}` : null,

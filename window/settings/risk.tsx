@@ -32,6 +32,7 @@ import {
   riskForm,
   type TypedLimits,
   typedLimits,
+  WHOLE_DAY,
   withTyped,
 } from "./risk-form.ts";
 import { SettingsQuestion, SettingsSection } from "./section.tsx";
@@ -160,13 +161,7 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
       <div className="settings-fields">
         {riskFields.map(([field, { label, optional, inUsd }]) => (
           <Fragment key={field}>
-            {field === "news_block_minutes" && (
-              <TradingHours
-                form={form}
-                isChanged={form.from !== saved.from || form.to !== saved.to}
-                onChange={change}
-              />
-            )}
+            {field === "news_block_minutes" && <TradingHours form={form} saved={saved} onChange={change} />}
             <Field
               id={limitPlace(field)}
               label={t(label)}
@@ -289,11 +284,12 @@ function Unkept() {
 
 interface TradingHoursProps {
   form: RiskForm;
-  isChanged: boolean;
+  saved: RiskForm;
   onChange(change: TypedLimits): void;
 }
 
-function TradingHours({ form, isChanged, onChange }: TradingHoursProps) {
+function TradingHours({ form, saved, onChange }: TradingHoursProps) {
+  const isChanged = form.from !== saved.from || form.to !== saved.to;
   return (
     <fieldset className="field">
       <legend>{t("Jam order baru (WIB)")}</legend>
@@ -315,10 +311,12 @@ function TradingHours({ form, isChanged, onChange }: TradingHoursProps) {
       </div>
       {form.from && form.from === form.to && (
         <p className="settings-hint" role="status">
-          {t("Dua jam yang sama berarti sepanjang hari: tidak ada jam yang ditutup.")}
+          {form.from === WHOLE_DAY
+            ? t("Dua jam yang sama berarti sepanjang hari: tidak ada jam yang ditutup.")
+            : t("Isi dua jam yang berbeda, atau kosongkan keduanya untuk sepanjang hari.")}
         </p>
       )}
-      {isChanged && <NotInForce />}
+      {isChanged && <NotInForce now={[saved.from, saved.to].filter(Boolean).join("–")} />}
     </fieldset>
   );
 }

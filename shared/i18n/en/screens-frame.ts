@@ -478,6 +478,8 @@ export const screensFrame = {
   "Jam order baru (WIB)": "New order hours (WIB)",
   "Dua jam yang sama berarti sepanjang hari: tidak ada jam yang ditutup.":
     "Two equal times mean the whole day: no hour is closed.",
+  "Isi dua jam yang berbeda, atau kosongkan keduanya untuk sepanjang hari.":
+    "Fill in two different times, or empty both for the whole day.",
   "Jam order baru: dari": "New order hours: from",
   "Jam order baru: sampai": "New order hours: to",
   "Jeda sekitar berita besar (menit)": "Pause around high-impact news (minutes)",
