@@ -146,6 +146,11 @@ export class UnsureOrders {
     return this.#told.has(token) || this.#announced.has(token);
   }
 
+  /** Whether it is known by now what became of it. */
+  isFound(token: string): boolean {
+    return this.#orders.get(token)?.fate !== undefined;
+  }
+
   /** In this talk an AI sends an order of which the preview told it of these. */
   readBy(talk: string, tokens: readonly string[]): void {
     const closed = tokens.filter((token) => this.#orders.get(token)?.fate === "closed");

@@ -1,6 +1,12 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { hasItsBroker } from "../../core/broker/line.ts";
-import { type CutChanges, type CutGrid, type CutOrder, isGridLeft } from "../../core/risk/bundles/cut-grids.ts";
+import {
+  type CutChanges,
+  type CutGrid,
+  type CutOrder,
+  isEntryLeft,
+  isGridLeft,
+} from "../../core/risk/bundles/cut-grids.ts";
 import type { CutRequest } from "../../core/risk/cut-requests.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
 import { locale, t } from "../../shared/i18n/t.ts";
@@ -60,7 +66,7 @@ function cutGridQuestion(grid: CutGrid, whose: string | undefined, currency: str
 export async function tellAndLead(
   shell: Shell,
   account: string,
-  question: () => MessageBox,
+  question: () => MessageBox | Promise<MessageBox>,
   route: string,
   isDue?: MessageBox["isDue"],
 ): Promise<void> {
@@ -68,7 +74,7 @@ export async function tellAndLead(
   if (switches.scripted) throw new Error("nobody is there to be told");
   await shown;
   while (pin.isLocked) await sleep(LOOK_MS);
-  const box = question();
+  const box = await question();
   const answer = await ask({ ...box, unasked: true, isDue });
   // The end of the program closes a box that stands in a window of its own, too.
   if (quit.begun) throw new Error("the program was closed before this was answered");
@@ -89,9 +95,11 @@ export function tellCutGrid(shell: Shell, grid: CutGrid): Promise<void> {
 }
 
 export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
-  const { account, symbol, side, type, volume, price, at, hasArrived, hasEnded, why } = order;
-  const question = (): MessageBox => {
-    const name = shell.services.runtime!.book.noteName(account);
+  const { account, symbol, side, type, volume, price, at, hasArrived, left, why } = order;
+  const question = async (): Promise<MessageBox> => {
+    const rt = shell.services.runtime!;
+    const hasEnded = hasArrived && !(await isEntryLeft(rt, account, left));
+    const name = rt.book.noteName(account);
     const kind = type === "market" ? side : `${side} ${type.replace("_", " ").toUpperCase()}`;
     const what = { side: kind, volume: figure(volume, 8), symbol: symbol + (name ? ` (${name})` : "") };
     // Others like it may be there by now.

@@ -21,7 +21,8 @@ test.each([false, true])(
     await first.call("quick_order", { ...order, side: "BUY" });
     await first.call("quick_order", { ...order, side: "SELL" }).catch(() => {});
     expect(terminal.account.positions.size).toBe(1);
-    if (hasClosed) terminal.close([...terminal.account.positions.keys()][0]);
+    const [ticket] = terminal.account.positions.keys();
+    if (hasClosed) terminal.close(ticket);
     const account = first.rt.active!;
     const { guard } = first.rt.accounts.get(account)!;
     for (const run of ["ended", "cut"]) noteCloseEach(guard, run, true);
@@ -53,8 +54,8 @@ test.each([false, true])(
     await expect
       .poll(() => told, { timeout: 20_000 })
       .toEqual([
-        { ...sent, side: "BUY", hasArrived: true, hasEnded: hasClosed },
-        { ...sent, side: "SELL", hasArrived: false, hasEnded: false },
+        { ...sent, side: "BUY", hasArrived: true, left: hasClosed ? [] : [ticket] },
+        { ...sent, side: "SELL", hasArrived: false, left: [] },
       ]);
     await expect.poll(() => second.rt.audit.outgoing.cutOrders(account)).toEqual([]);
     expect([...warned, await warnings({ side: "BUY" })]).toEqual([1, 1, 0]);
@@ -76,7 +77,7 @@ test("a waiting order that was found once and is cancelled before its user has r
   const { confirm_token } = await first.call("preview_order", order);
   first.rt.audit.record = () => {};
   await first.call("confirm_trade", { confirm_token });
-  expect(terminal.account.orders.size).toBe(1);
+  const [ticket] = terminal.account.orders.keys();
   await first.stop();
 
   const told: CutOrder[] = [];
@@ -95,11 +96,12 @@ test("a waiting order that was found once and is cancelled before its user has r
     });
   const sent = { type: "limit", price: 1500, hasArrived: true };
   const second = await startAgain();
-  await expect.poll(() => told, { timeout: 20_000 }).toMatchObject([{ ...sent, hasEnded: false }]);
+  await expect.poll(() => told, { timeout: 20_000 }).toMatchObject([{ ...sent, left: [ticket] }]);
   await second.stop();
   terminal.account.orders.clear();
   const third = await startAgain();
-  await expect.poll(() => told[1], { timeout: 20_000 }).toMatchObject({ ...sent, hasEnded: true });
+  await expect.poll(() => told[1], { timeout: 20_000 }).toMatchObject({ ...sent, left: [] });
+  expect(JSON.stringify(await third.call("preview_order", order))).not.toContain("had no answer yet");
   await terminal.stop();
   await third.stop();
 }, 60_000);

@@ -43,8 +43,8 @@ export interface CutOrder extends Pick<OpenRequest, "side" | "type" | "volume" |
   at: string;
   /** The broker has taken it. */
   hasArrived: boolean;
-  /** Nothing of it is there any more: its position has closed since, or it was cancelled while it waited. */
-  hasEnded: boolean;
+  /** What of it waits or is open. Without any, its position has closed since, or it was cancelled while it waited. */
+  left: readonly number[];
   /** What its user must know of the position. */
   why: readonly Reason[];
 }
@@ -63,6 +63,19 @@ export async function isGridLeft({ accounts }: Runtime, account: string, gridId:
   const { guard } = accounts.get(account)!;
   const isIn = (grids: readonly { grid_id: number }[]) => grids.some(({ grid_id }) => grid_id === gridId);
   return asProgram(() => guard.listGrids()).then(isIn, () => true);
+}
+
+/** Whether one of these waits or is open, or may: their user may have closed it before they could read of it. */
+export async function isEntryLeft(
+  { accounts }: Runtime,
+  account: string,
+  tickets: readonly number[],
+): Promise<boolean> {
+  const { broker } = accounts.get(account)!;
+  const isIn = (entries: readonly { ticket: number }[]) => entries.some(({ ticket }) => tickets.includes(ticket));
+  // An order that fills between the two reads is then met twice, and not never.
+  const look = async () => isIn(await broker.getPendingOrders()) || isIn(await broker.getPositions());
+  return tickets.length > 0 && asProgram(look).catch(() => true);
 }
 
 /**
@@ -151,10 +164,10 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
     // What was seen there once was sent, though it may be gone by now.
     const hasArrived = foundTickets(found).length > 0 || typeof ownTicket() === "number";
     correctUnsure(rt, account, noted, hasArrived ? 1 : 0);
-    const hasEnded = hasArrived && found.orders.length + found.positions.length === 0;
+    const left = [...found.orders, ...found.positions].map(({ ticket }) => ticket);
     return async () => {
       const order = { account, symbol, side, type, volume, price, at };
-      await rt.hooks.onOrderCut({ ...order, hasArrived, hasEnded, why });
+      await rt.hooks.onOrderCut({ ...order, hasArrived, left, why });
       known.guard.unsure.announced([token]);
       if (!hasArrived) noteUnsent(known.guard, { token, symbol, request });
       rt.audit.outgoing.arrived(token);

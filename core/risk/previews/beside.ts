@@ -19,7 +19,7 @@ export function unsureLike(
 ) {
   const { symbol, side } = request;
   const found = unsure.foundLike(request, [...entries.positions, ...entries.orders], talkOf());
-  const isKnown = (token: string) => unsure.isTold(token) || found.some((order) => order.token === token);
+  const isKnown = (token: string) => unsure.isTold(token) || unsure.isFound(token);
   const cut = audit.outgoing
     .entries(opts.accountKey ?? "")
     .filter((each) => each.symbol === symbol && (each.request.side ?? side) === side)
