@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { accountName } from "../account/account.ts";
@@ -16,6 +16,7 @@ import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { WhileConnected } from "../connection/wait.tsx";
+import { registerAnalyticScreen } from "./analytic-screen.ts";
 import { Breakdown } from "./breakdown.tsx";
 import { ANALYTIC_PERIODS, type AnalyticPeriod, analyticDays, type BreakdownBy } from "./choices.ts";
 import { AllAccountsTable } from "./comparison.tsx";
@@ -53,6 +54,7 @@ export function AnalyticScreen() {
     outdateAnswers();
     return Promise.all(asked.map((query) => query.refresh()));
   };
+  useEffect(() => registerAnalyticScreen({ choose, reload }));
 
   const { data, error } = asked[0];
   return (
@@ -136,10 +138,10 @@ export function AnalyticScreen() {
 function usePdf() {
   const [busy, setBusy] = useState(false);
   const [note, setNote] = useState<string>();
-  async function save(range: string, reload: () => Promise<(string | undefined)[]>): Promise<void> {
+  async function save(range: string, reload: () => Promise<(Error | undefined)[]>): Promise<void> {
     setBusy(true);
     const problem = (await reload()).find((error) => error !== undefined);
-    const answer = problem ? { ok: false as const, error: problem } : await windowApi.analyticPdf(range).catch(failed);
+    const answer = problem ? failed(problem) : await windowApi.analyticPdf(range).catch(failed);
     setNote(answer.ok ? t("PDF tersimpan: {file}", { file: answer.data ?? "" }) : answer.error);
     setBusy(false);
   }
