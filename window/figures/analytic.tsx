@@ -56,7 +56,9 @@ export function AnalyticScreen() {
   };
   useEffect(() => registerAnalyticScreen({ choose, reload }));
 
-  const { data, error } = asked[0];
+  const { data } = asked[0];
+  // What keeps a PDF from being made is told at the top, whichever part it is of, and until it is over.
+  const error = (pdf.unread ? asked.find((query) => query.error) : asked[0])?.error;
   return (
     <WhileConnected what={t("Analytic")} known={data !== undefined}>
       <Page className="analytic" data-loading={busy || undefined}>
@@ -138,12 +140,18 @@ export function AnalyticScreen() {
 function usePdf() {
   const [busy, setBusy] = useState(false);
   const [note, setNote] = useState<string>();
+  /** There was none, as its figures could not be read. */
+  const [unread, setUnread] = useState(false);
   async function save(range: string, reload: () => Promise<(Error | undefined)[]>): Promise<void> {
     setBusy(true);
-    const problem = (await reload()).find((error) => error !== undefined);
-    const answer = problem ? failed(problem) : await windowApi.analyticPdf(range).catch(failed);
-    setNote(answer.ok ? t("PDF tersimpan: {file}", { file: answer.data ?? "" }) : answer.error);
+    setNote(undefined);
+    const isUnread = (await reload()).some((error) => error !== undefined);
+    setUnread(isUnread);
+    if (!isUnread) {
+      const answer = await windowApi.analyticPdf(range).catch(failed);
+      setNote(answer.ok ? t("PDF tersimpan: {file}", { file: answer.data ?? "" }) : answer.error);
+    }
     setBusy(false);
   }
-  return { busy, note, save };
+  return { busy, note, unread, save };
 }
