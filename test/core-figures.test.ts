@@ -417,6 +417,8 @@ describe("exports", () => {
     expect(first.lines[1]).toMatch(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d,.*,BALANCE,/);
     expect(first.lines[2]).toMatch(/,XAUUSD,BUY,IN,0.1,3990,.*,'=1\+1,.+:1,USD,MT5 server$/);
     expect((await exported({ what: "history" })).file).not.toBe(first.file);
+    const { lines } = await exported({ what: "history", ...XAUUSD });
+    expect(lines).toEqual(first.lines.toSpliced(1, 1));
   });
 
   test.each([

@@ -9,7 +9,7 @@ import { csvOf } from "../../csv.ts";
 import { fileStamp, writeNewFile } from "../../files.ts";
 import { shortHistory } from "../../report/short-history.ts";
 import type { Runtime } from "../../runtime.ts";
-import { symbolText } from "../symbol-text.ts";
+import { ofSymbol, symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
 import { readCandles } from "./read-candles.ts";
@@ -59,10 +59,10 @@ const TABLES = {
     return { name: `${symbol}-${timeframe}`, rows: candles.length, text: csvOf(CANDLE_COLUMNS, candles) };
   },
 
-  async history({ days }: Wanted, rt: Runtime) {
+  async history({ symbol, days }: Wanted, rt: Runtime) {
     const { broker, key: account } = rt.account();
     const [whole, { currency, balance }] = await Promise.all([broker.getHistory(0, true), broker.getAccount()]);
-    const history = await broker.getHistory(days, true);
+    const history = await ofSymbol(rt, broker.getHistory(days, true), symbol);
     const facts = { account, currency, clock: "MT5 server" };
     const deals = onServerClock(inTimeOrder(history)).map((deal) => ({ ...deal, ...facts }));
     const { warnings } = shortHistory(whole, balance);
