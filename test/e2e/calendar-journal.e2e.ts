@@ -29,6 +29,10 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
   expect(await button("Share Rate decision").count()).toBe(0);
   await button("EUR").press("Space");
   await button("Share Rate decision").waitFor();
+  // The next release is told beside the last days, too, though it isn't one of theirs.
+  await page.getByRole("radio", { name: "Last 7 days" }).click();
+  await button("Share Rate decision").waitFor({ state: "detached" });
+  await page.locator(".calendar-next", { hasText: "Payrolls" }).waitFor();
 
   await button("Share").press("Enter");
   await page.getByRole("radio", { name: "Pick releases" }).click();
