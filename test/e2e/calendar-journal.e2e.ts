@@ -59,6 +59,11 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
     await page.keyboard.press("Enter");
     await notes.getByText(note).waitFor();
   }
+  await journal.getByRole("button", { name: "Save note" }).click();
+  const problem = journal.getByText("Write the note first.");
+  await problem.waitFor();
+  await journal.getByRole("textbox", { name: "Note" }).fill("W");
+  await problem.waitFor({ state: "detached" });
   await write("Waited for the retest", " Breakout, , FOMC");
   await account.selectOption({ label: "1002" });
   await write("Chased the spike", "news");
