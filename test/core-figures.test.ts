@@ -3,6 +3,7 @@ import { dirname, join } from "node:path";
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
 import { balanceAfter } from "../core/analysis/deals.ts";
 import { unitsPerUsd } from "../core/broker/usd-rates.ts";
+import { begin } from "../core/call/call.ts";
 import type { Fault } from "../sim/terminal/faults.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
@@ -416,6 +417,20 @@ describe("exports", () => {
     expect(first.lines[1]).toMatch(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d,.*,BALANCE,/);
     expect(first.lines[2]).toMatch(/,XAUUSD,BUY,IN,0.1,3990,.*,'=1\+1,.+:1,USD,MT5 server$/);
     expect((await exported({ what: "history" })).file).not.toBe(first.file);
+    const { lines } = await exported({ what: "history", ...XAUUSD });
+    expect(lines).toEqual(first.lines.toSpliced(1, 1));
+  });
+
+  test.each([
+    ["export_data", { what: "history" }],
+    ["get_trade_history", { days: 7 }],
+  ])("%s says to an AI that the terminal may not hold all deals", async (tool, input) => {
+    const asked = () => begin({ kind: "ai", client: "mcp" }, () => core.call(tool, { account: "1", ...input }));
+    expect(await asked()).not.toHaveProperty("warnings");
+    const latest = plain.account.deals.slice(1);
+    bend("history", { answer: latest });
+    plain.close(plain.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01 }).ticket);
+    expect((await asked()).warnings).toEqual([expect.stringContaining("may not hold all deals")]);
   });
 
   test("the journal of a symbol, oldest first", async () => {

@@ -35,6 +35,8 @@ const WINDOW_MS = 12_000;
 const ACTING_MS = 100_000;
 const PROGRESS_MS = 2000;
 const SCREEN_OPENS_MS = 1500;
+/** A long history alone may take a minute. */
+const FIGURES_MS = 90_000;
 
 export interface WindowHooks {
   version: string;
@@ -200,6 +202,7 @@ export class WindowOperations {
     if (!folder) throw new Error("the reports folder is not set");
     await this.askScreen({ op: "open_screen", screen: "analytic" }, WINDOW_MS);
     await wait(SCREEN_OPENS_MS);
+    await this.askScreen({ op: "analytic_anew" }, FIGURES_MS);
     const pdf = await this.#ofItsAccount(printPage());
     await mkdir(folder, { recursive: true });
     const name = label.replace(/[^\w-]+/g, "-").slice(0, 40) || "ZUV";

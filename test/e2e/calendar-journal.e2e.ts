@@ -29,6 +29,10 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
   expect(await button("Share Rate decision").count()).toBe(0);
   await button("EUR").press("Space");
   await button("Share Rate decision").waitFor();
+  // The next release is told beside the last days, too, though it isn't one of theirs.
+  await page.getByRole("radio", { name: "Last 7 days" }).click();
+  await button("Share Rate decision").waitFor({ state: "detached" });
+  await page.locator(".calendar-next", { hasText: "Payrolls" }).waitFor();
 
   await button("Share").press("Enter");
   await page.getByRole("radio", { name: "Pick releases" }).click();
@@ -55,6 +59,11 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
     await page.keyboard.press("Enter");
     await notes.getByText(note).waitFor();
   }
+  await journal.getByRole("button", { name: "Save note" }).click();
+  const problem = journal.getByText("Write the note first.");
+  await problem.waitFor();
+  await journal.getByRole("textbox", { name: "Note" }).fill("W");
+  await problem.waitFor({ state: "detached" });
   await write("Waited for the retest", " Breakout, , FOMC");
   await account.selectOption({ label: "1002" });
   await write("Chased the spike", "news");

@@ -83,6 +83,17 @@ test.skipIf(process.platform === "win32")(
     await account.selectOption("all");
     await page.getByRole("row", { name: /1002.*0\.00 USC/ }).waitFor();
 
+    // An AI's export is of the account that it asks for, whichever is chosen there, and of figures as they are now.
+    await ask(ai, "export_report", { account: "1001" });
+    await page.getByRole("option", { name: "1001 (active)", selected: true }).waitFor({ state: "attached" });
+    await main.offline();
+    await expect(ask(ai, "export_report", { account: "1001" })).rejects.toThrow("not connected");
+    await button("Download PDF").click();
+    const problem = page.getByText(/^The EA of account 1001 .*is not connected/).first();
+    await problem.waitFor();
+    await main.online();
+    await problem.waitFor({ state: "detached" });
+
     // An expert is gone whenever its chart changes: another account's figures never take the place of the chosen one's.
     await account.selectOption({ label: "1002" });
     await cent.offline();

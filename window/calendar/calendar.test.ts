@@ -76,6 +76,14 @@ test.each([
   expect(list([], { content: "week", now: wib(now) })).toMatchObject({ date, title: `Jadwal berita minggu ${which}` });
 });
 
+test("a week has America's Friday evening, which is Saturday here", () => {
+  const releases = [release(wib("14T00:00")), release(wib("15T00:00"))];
+  expect(list(releases, { content: "week" })).toMatchObject({
+    date: "9 sampai 14 Maret 2026",
+    groups: [{ label: "Sabtu, 14 Maret", rows: [{ id: releases[0].id }] }],
+  });
+});
+
 test("a file carries the date that its card shows", () => {
   expect(listFileName([], CHOICES, shareRange("today", NOW, WIB), WIB)).toBe("kalender-2026-03-11");
   expect(oneFileName(release(wib("11T23:30")), imageClock("wit", 0))).toBe("rilis-USD-2026-03-12");

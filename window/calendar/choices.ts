@@ -2,12 +2,12 @@ import { z } from "zod";
 import { keyOf, listOf } from "../base/state/schemas.ts";
 import { stored } from "../base/state/stored.ts";
 
-/** Thirty hours back hold all of today, in any zone. */
+/** Thirty hours back hold all of today, in any zone. The last days are asked with those ahead, for the next release. */
 export const CALENDAR_PERIODS = {
   "24h": { label: "Hari ini + 24 jam", hours_back: 30, hours_ahead: 24 },
   "3d": { label: "3 hari", hours_back: 30, hours_ahead: 72 },
   "7d": { label: "7 hari", hours_back: 30, hours_ahead: 168 },
-  past7: { label: "7 hari terakhir", hours_back: 168, hours_ahead: 0 },
+  past7: { label: "7 hari terakhir", hours_back: 168, hours_ahead: 168 },
 } as const;
 export const PERIOD_KEYS = keyOf(CALENDAR_PERIODS).options;
 

@@ -43,12 +43,11 @@ export function CalendarScreen() {
   const offset = useServerOffset(data);
   const zone = offset === null ? "server" : chosenZone;
   const clock = useMemo(() => ({ zone, offset: offset ?? 0 }), [zone, offset]);
-  const today = zoneDayStart(useNow(MINUTE), zone, clock.offset);
+  const now = useNow(MINUTE);
   const events = data?.events;
-  const releases = useMemo(
-    () => withInstants(events ?? [], clock.offset).filter(({ at }) => period === "past7" || at >= today),
-    [events, clock, period, today],
-  );
+  const known = useMemo(() => withInstants(events ?? [], clock.offset), [events, clock]);
+  const [from, to] = period === "past7" ? [0, now] : [zoneDayStart(now, zone, clock.offset), Number.POSITIVE_INFINITY];
+  const releases = useMemo(() => known.filter(({ at }) => at >= from && at <= to), [known, from, to]);
 
   return (
     <WhileConnected what={t("Kalender ekonomi")} known={data !== undefined}>
@@ -58,7 +57,7 @@ export function CalendarScreen() {
             {t("Bagikan")}
           </Button>
         </PageHead>
-        {offset !== null && <NextReleaseStrip releases={releases} clock={clock} onShare={share} />}
+        {offset !== null && <NextReleaseStrip releases={known} clock={clock} onShare={share} />}
         <div className="calendar-filters">
           <SegmentedChoice
             label={t("Periode")}

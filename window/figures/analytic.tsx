@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { accountName } from "../account/account.ts";
@@ -16,6 +16,7 @@ import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { WhileConnected } from "../connection/wait.tsx";
+import { registerAnalyticScreen } from "./analytic-screen.ts";
 import { Breakdown } from "./breakdown.tsx";
 import { ANALYTIC_PERIODS, type AnalyticPeriod, analyticDays, type BreakdownBy } from "./choices.ts";
 import { AllAccountsTable } from "./comparison.tsx";
@@ -53,8 +54,11 @@ export function AnalyticScreen() {
     outdateAnswers();
     return Promise.all(asked.map((query) => query.refresh()));
   };
+  useEffect(() => registerAnalyticScreen({ choose, reload }));
 
-  const { data, error } = asked[0];
+  const { data } = asked[0];
+  // What keeps a PDF from being made is told at the top, whichever part it is of, and until it is over.
+  const error = (pdf.unread ? asked.find((query) => query.error) : asked[0])?.error;
   return (
     <WhileConnected what={t("Analytic")} known={data !== undefined}>
       <Page className="analytic" data-loading={busy || undefined}>
@@ -136,12 +140,18 @@ export function AnalyticScreen() {
 function usePdf() {
   const [busy, setBusy] = useState(false);
   const [note, setNote] = useState<string>();
-  async function save(range: string, reload: () => Promise<(string | undefined)[]>): Promise<void> {
+  /** There was none, as its figures could not be read. */
+  const [unread, setUnread] = useState(false);
+  async function save(range: string, reload: () => Promise<(Error | undefined)[]>): Promise<void> {
     setBusy(true);
-    const problem = (await reload()).find((error) => error !== undefined);
-    const answer = problem ? { ok: false as const, error: problem } : await windowApi.analyticPdf(range).catch(failed);
-    setNote(answer.ok ? t("PDF tersimpan: {file}", { file: answer.data ?? "" }) : answer.error);
+    setNote(undefined);
+    const isUnread = (await reload()).some((error) => error !== undefined);
+    setUnread(isUnread);
+    if (!isUnread) {
+      const answer = await windowApi.analyticPdf(range).catch(failed);
+      setNote(answer.ok ? t("PDF tersimpan: {file}", { file: answer.data ?? "" }) : answer.error);
+    }
     setBusy(false);
   }
-  return { busy, note, save };
+  return { busy, note, unread, save };
 }

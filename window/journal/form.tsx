@@ -44,8 +44,10 @@ export function NoteForm({ account, onSaved }: NoteFormProps) {
   const typed = (name: keyof typeof draft) => ({
     value: draft[name],
     readOnly: saving,
-    onChange: (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
-      setDraft((before) => ({ ...before, [name]: event.target.value })),
+    onChange(event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) {
+      setMessage(undefined);
+      setDraft((before) => ({ ...before, [name]: event.target.value }));
+    },
   });
   return (
     <form className="journal-form" aria-labelledby="journal-form" noValidate onSubmit={save} {...aiConfirm("journal")}>

@@ -1,14 +1,15 @@
 import { join } from "node:path";
 import { z } from "zod";
-import { unfit } from "../../../shared/refusals/refusals.ts";
+import { remarks, unfit } from "../../../shared/refusals/refusals.ts";
 import type { Timeframe } from "../../../shared/timeframes.ts";
 import { inTimeOrder } from "../../analysis/deals.ts";
 import { withIsoTimes, withoutZone } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { csvOf } from "../../csv.ts";
 import { fileStamp, writeNewFile } from "../../files.ts";
+import { shortHistory } from "../../report/short-history.ts";
 import type { Runtime } from "../../runtime.ts";
-import { symbolText } from "../symbol-text.ts";
+import { ofSymbol, symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
 import { readCandles } from "./read-candles.ts";
@@ -58,12 +59,19 @@ const TABLES = {
     return { name: `${symbol}-${timeframe}`, rows: candles.length, text: csvOf(CANDLE_COLUMNS, candles) };
   },
 
-  async history({ days }: Wanted, rt: Runtime) {
+  async history({ symbol, days }: Wanted, rt: Runtime) {
     const { broker, key: account } = rt.account();
-    const [history, { currency }] = await Promise.all([broker.getHistory(days, true), broker.getAccount()]);
+    const [whole, { currency, balance }] = await Promise.all([broker.getHistory(0, true), broker.getAccount()]);
+    const history = await ofSymbol(rt, broker.getHistory(days, true), symbol);
     const facts = { account, currency, clock: "MT5 server" };
     const deals = onServerClock(inTimeOrder(history)).map((deal) => ({ ...deal, ...facts }));
-    return { name: `history-${days}d`, rows: deals.length, text: csvOf(DEAL_COLUMNS, deals) };
+    const { warnings } = shortHistory(whole, balance);
+    return {
+      name: `history-${days}d`,
+      rows: deals.length,
+      text: csvOf(DEAL_COLUMNS, deals),
+      ...(warnings.length > 0 && remarks("warnings", warnings)),
+    };
   },
 
   async journal({ symbol: text, days }: Wanted, rt: Runtime) {
@@ -96,11 +104,11 @@ export const exportTools = [
       days: z.int().min(1).max(365).default(30).describe("History and journal: how many days back"),
     },
     async run({ what, ...wanted }, rt) {
-      const { name, rows, text: table } = await TABLES[what](wanted, rt);
+      const { name, rows, text: table, ...told } = await TABLES[what](wanted, rt);
       // Without this mark, spreadsheets on Windows take the text for one in the system's own encoding.
       const text = `\uFEFF${table}`;
       const file = await writeNewFile(join(rt.cfg.reportsDir, "exports"), `${name}-${fileStamp()}`, "csv", text);
-      return { what, rows, file, bytes: Buffer.byteLength(text) };
+      return { what, rows, file, bytes: Buffer.byteLength(text), ...told };
     },
   }),
 ];

@@ -1,10 +1,13 @@
 import { z } from "zod";
+import { remarks } from "../../../shared/refusals/refusals.ts";
 import { dealNet, isClosing, isTrade } from "../../analysis/deals.ts";
 import { round } from "../../analysis/round.ts";
 import type { Deal } from "../../bridge/records.ts";
 import { HISTORY_DAYS } from "../../broker/deal-history.ts";
 import { netResults } from "../../broker/net-results.ts";
 import { isoFromUnix, withIsoTimes } from "../../broker/server-time.ts";
+import { byAi } from "../../call/call.ts";
+import { shortHistory } from "../../report/short-history.ts";
 import { capRows } from "../result.ts";
 import { ofSymbol, symbolText } from "../symbol-text.ts";
 import { asTables } from "../tables.ts";
@@ -54,7 +57,9 @@ export const tradeHistoryTools = [
         .filter((deal) => isClosing(deal) || (include_balance_ops && !isTrade(deal)))
         .map((deal) => ({ ...deal, net: nets.get(deal.ticket) ?? dealNet(deal) }));
       const closing = listed.filter(isClosing);
-      const { server_time } = await broker.getAccount();
+      const { server_time, balance } = await broker.getAccount();
+      // Only the whole history tells. The window, which asks every other second, tells it on its Analytic screen.
+      const warnings = byAi() ? shortHistory(await broker.getHistory(0, true), balance).warnings : [];
       const opening = deals.filter((deal) => isTrade(deal) && deal.entry === "IN");
       const hint = `Only the latest ${limit} deals are listed; closed_trades, realized_profit and per_symbol cover all of them. Use fewer days, a symbol, or a higher limit (up to 5000) for the rest.`;
       const closed = capRows(listed, limit, hint);
@@ -65,6 +70,7 @@ export const tradeHistoryTools = [
         ...(days > 0 && { since_server_time: isoFromUnix(server_time - days * DAY_S) }),
         closed_trades: closing.length,
         ...closedResult(closing),
+        ...(warnings.length > 0 && remarks("warnings", warnings)),
         ...closed.cut,
         ...(include_opening &&
           opening.length > limit && { truncated: true, opening_total: opening.length, note: hint }),

@@ -3,6 +3,7 @@ import { GUIDE_OPS } from "../../ai-control/guide/ops.ts";
 import { uiFind } from "../../ai-control/map/find.ts";
 import { uiTree } from "../../ai-control/map/tree.ts";
 import type { Ops } from "../../ai-control/op.ts";
+import { ANALYTIC_OPS } from "./analytic.ts";
 import { CHART_VIEW_OPS } from "./chart-view.ts";
 import { INDICATOR_OPS } from "./indicators.ts";
 import { MARKET_OPS } from "./market.ts";
@@ -18,6 +19,7 @@ export const WINDOW_OPS: Ops = {
   ...INDICATOR_OPS,
   ...MARKET_OPS,
   ...SNAPSHOT_OPS,
+  ...ANALYTIC_OPS,
   ...ROUTINE_OPS,
   ...PIN_OPS,
   ...ACTING_OPS,

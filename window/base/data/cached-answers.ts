@@ -1,5 +1,6 @@
 import { queryOptions } from "@tanstack/react-query";
 import { z } from "zod";
+import { OrderError } from "../../../shared/result.ts";
 import { windowApi } from "../api.ts";
 import { CACHE_KEY } from "../state/storage.ts";
 import { stored } from "../state/stored.ts";
@@ -65,7 +66,7 @@ export function cachedToolQuery(question: Question, enabled: boolean) {
       // Named outright: an answer kept under one account must never be that of another.
       const before = balance();
       const answer = await windowApi.tool(name, { ...JSON.parse(args), account });
-      if (!answer.ok) throw new Error(answer.error);
+      if (!answer.ok) throw new OrderError(answer.error, { why: answer.why });
       writeCachedQuery(key, { data: answer.data, at: Date.now(), balance: before ?? balance() });
       return answer.data;
     },

@@ -18,7 +18,7 @@ export interface CachedQuery<Answer> {
   /** An answer is on its way, or about to be asked for since the balance has changed. */
   busy: boolean;
   /** Asks now, unless an answer is on its way; ends with why that failed, if it did. */
-  refresh(): Promise<string | undefined>;
+  refresh(): Promise<Error | undefined>;
 }
 
 type Cacheable = ToolThat<{ does: "reads"; accounts: "all" }>;
@@ -63,6 +63,6 @@ function useCached<Answer>(question: Question, enabled: boolean): CachedQuery<An
     error: error?.message,
     at: data === undefined ? undefined : dataUpdatedAt,
     busy: isFetching || isOutdated,
-    refresh: async () => (await refetch({ cancelRefetch: false })).error?.message,
+    refresh: async () => (await refetch({ cancelRefetch: false })).error ?? undefined,
   };
 }

@@ -6,6 +6,7 @@ import type { ListCard, OneCard, ShareRow } from "../card/model.ts";
 import { CALENDAR_CURRENCIES } from "../choices.ts";
 import {
   type Clock,
+  DAY,
   dateText,
   groupByDay,
   indonesianTimes,
@@ -86,7 +87,10 @@ function currencyText(chosen: readonly string[]): string {
 
 /** The first and the last moment that a list tells of. */
 function listSpan(releases: readonly Release[], { content, now }: ShareChoices, range: ShareRange): [number, number] {
-  return content === "pick" ? [releases[0]?.at ?? now, releases.at(-1)?.at ?? now] : [range.from, range.to - 1];
+  const last = releases.at(-1)?.at;
+  if (content === "pick") return [releases[0]?.at ?? now, last ?? now];
+  // A week has its Saturday only for a release on it.
+  return [range.from, content === "week" ? Math.max(range.from + 5 * DAY - 1, last ?? 0) : range.to - 1];
 }
 
 export function listCard(

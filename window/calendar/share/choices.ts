@@ -58,7 +58,8 @@ export function shareRange(content: Content, now: number, { zone, offset }: Cloc
   }
   const weekday = toZoneDate(now, zone, offset).getUTCDay();
   const monday = today + (weekday === 6 ? 2 : 1 - weekday) * DAY;
-  return { from: monday, to: monday + 5 * DAY, next: weekday === 6 || weekday === 0 };
+  // America's Friday evening is Saturday here.
+  return { from: monday, to: monday + 6 * DAY, next: weekday === 6 || weekday === 0 };
 }
 
 /** Asks for every release in the range, so that impact and currencies can change without a new request. */

@@ -34,7 +34,7 @@ export function SharePreview({ share }: { share: Share }) {
             </IconButton>
           )}
           <span aria-live="polite">
-            {page.card.kind === "one"
+            {page.card.kind === "one" || made.count === 1
               ? t("1 gambar")
               : t("Gambar {n} dari {of}, berisi {r} rilis", { n: page.n, of: page.of, r: made.count })}
           </span>

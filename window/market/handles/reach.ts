@@ -7,25 +7,12 @@ import { type WindowRequest, whoAsks } from "../../ai-control/op.ts";
 import { redrawn, until } from "../../ai-control/waits.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
 import { currentAccountKey } from "../../base/state/account-key.ts";
+import { slot } from "../../base/state/slot.ts";
 import type { ChartViewHandle } from "./chart-view.ts";
 import type { MarketScreenHandle } from "./market-screen.ts";
 import { userWorksCharts } from "./user-touches.ts";
 
 /** Through these the market screen is reached, for as long as it is shown. */
-
-function slot<Handle>() {
-  let held: Handle | undefined;
-  return {
-    get: () => held,
-    /** Answers how to take it back; one that was registered since stays. */
-    register(handle: Handle): () => void {
-      held = handle;
-      return () => {
-        if (held === handle) held = undefined;
-      };
-    },
-  };
-}
 
 export const { get: marketScreen, register: registerMarketScreen } = slot<MarketScreenHandle>();
 export const { get: chartView, register: registerChartView } = slot<ChartViewHandle>();
