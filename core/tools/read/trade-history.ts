@@ -58,8 +58,8 @@ export const tradeHistoryTools = [
         .map((deal) => ({ ...deal, net: nets.get(deal.ticket) ?? dealNet(deal) }));
       const closing = listed.filter(isClosing);
       const { server_time, balance } = await broker.getAccount();
-      // Only the whole history tells. The window, which asks every other second, tells it on its Analytic screen.
-      const warnings = byAi() ? shortHistory(await broker.getHistory(0, true), balance).warnings : [];
+      // Only the whole history tells, and nobody waits for that who asks for a part. The window has its Analytic screen for it.
+      const warnings = byAi() && days === 0 ? shortHistory(await broker.getHistory(0, true), balance).warnings : [];
       const opening = deals.filter((deal) => isTrade(deal) && deal.entry === "IN");
       const hint = `Only the latest ${limit} deals are listed; closed_trades, realized_profit and per_symbol cover all of them. Use fewer days, a symbol, or a higher limit (up to 5000) for the rest.`;
       const closed = capRows(listed, limit, hint);
