@@ -23,6 +23,16 @@ test.each(["normal", "log", "inverted"] as const)("every kind has a picture on t
   }
 });
 
+test("what was drawn late within one candle's time stands at that candle, and a line that leads on where it is read", () => {
+  const late = [
+    [4.6, 150],
+    [4.8, 140],
+  ];
+  expect(lineOf(sketch("vline", [late[0]]))).toBe("M40 0L40 500");
+  expect(lineOf(sketch("trend", late))).toBe("M39 250L41 300");
+  expect(lineOf(sketch("ray", late))).toMatch(/^M46 250L/);
+});
+
 test.each<[string, Sketch, string[] | undefined]>([
   [
     "a zone without text",

@@ -43,6 +43,7 @@ it("maps times across a gap, beyond both ends and among bars of one second", () 
     expect(bars.timeOfIndex(index)).toBe(START + hours * HOUR);
   }
   expect(bars.indexOfTime(START + 3 * HOUR)).toBe(3);
+  expect([-1.5, 0.9, 3, 5.9, 8.9].map((hours) => bars.barAt(START + hours * HOUR))).toEqual([-2, 0, 2, 3, 6]);
 });
 
 it.each(["M15", "H1", "H4", "D1", "W1"])("a line from Friday's last hour on has the same price on %s", (tf) => {
