@@ -96,7 +96,7 @@ test.each([
   ["D1", 90_000, 79_200],
   ["D1", 86_400, 86_400],
 ])("pasted on another account, on %s, it lies in its place by that broker's clock", (tf, t, there) => {
-  const vline = { kind: "vline", points: [{ t, p: 2300 }] } as const;
+  const vline: DrawingInput = { kind: "vline", points: [{ t, p: 2300 }] };
   const { drawings, scope } = chartWith(vline);
   copyDrawing(scope, drawings.list[0]);
   const other = chartWith(TREND, "b");
