@@ -112,6 +112,17 @@ test.each<[string, Sketch, string[] | undefined]>([
   ["a VWAP anchored before the first", sketch("avwap", [[-1, 150]]), undefined],
 ])("the labels of %s", (_what, drawing, labels) => expect(texts(drawing)).toEqual(labels));
 
+test("a measurement is written over it, and near the plot's top, where the legend stands, under it", () => {
+  const heightOf = (top: number) => {
+    const measured = sketch("trend", [
+      [10, top],
+      [14, 180],
+    ]);
+    return pictureOf({ ...measured, kind: "ruler" })?.labels?.[0].y;
+  };
+  expect([heightOf(185), heightOf(195)]).toEqual([75 - 13, 100 + 21]);
+});
+
 test.each<[string, Sketch, string | undefined]>([
   [
     "a ray from far before the plot",
