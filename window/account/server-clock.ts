@@ -35,6 +35,14 @@ function readClock(account: string | undefined, serverTime: string): BrokerClock
 /** The same for an account that is no longer the active one, as it was last read. */
 export const lastClockOffset = (account: string): number | undefined => clocks.get(account)?.offset;
 
+const QUARTER_HOUR = 15 * 60_000;
+
+/** How far the clock of one account's broker is ahead of another's, in seconds; 0 while either isn't known. */
+export function clockAhead(account: string | undefined, of: string | undefined): number {
+  const [own = Number.NaN, other = Number.NaN] = [account, of].map((key) => clocks.get(key)?.offset);
+  return ((Math.round((own - other) / QUARTER_HOUR) || 0) * QUARTER_HOUR) / 1000;
+}
+
 /** The broker's clock minus ours, in milliseconds; none until the active account's first figures came. */
 export function useServerClockOffset(): number | undefined {
   const account = useAccountKey();

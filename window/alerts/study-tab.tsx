@@ -34,6 +34,8 @@ interface StudyAlertTabProps {
   digits: number;
   /** The chart's. */
   tf: string;
+  /** Why the study takes no alert on this chart. */
+  refused: string | undefined;
 }
 
 const stateText = ({ state }: PriceAlert): string =>
@@ -65,7 +67,8 @@ function StudyAlert({ alert, onStored }: { alert: PriceAlert; onStored(stored: b
 }
 
 /** In a study's settings: alerts on its lines and its events. */
-export function StudyAlertTab({ study, def, symbol, brokerSymbol, digits, tf: chartTf }: StudyAlertTabProps) {
+export function StudyAlertTab(props: StudyAlertTabProps) {
+  const { study, def, symbol, brokerSymbol, digits, tf: chartTf, refused } = props;
   const { type, inputs } = study;
   const { plots, events } = def;
   const tf = study.tf ?? chartTf;
@@ -81,7 +84,7 @@ export function StudyAlertTab({ study, def, symbol, brokerSymbol, digits, tf: ch
     .filter((alert) => alertAccountMatches(alert, account));
   const event = way.startsWith(EVENT) ? way.slice(EVENT.length) : undefined;
   const price = typedFigure(text, studyDigits(def, digits));
-  const ready = event !== undefined || (plot !== "" && !Number.isNaN(price));
+  const ready = refused === undefined && (event !== undefined || (plot !== "" && !Number.isNaN(price)));
 
   function addIndicatorAlert(submit: FormEvent): void {
     submit.preventDefault();
@@ -135,10 +138,11 @@ export function StudyAlertTab({ study, def, symbol, brokerSymbol, digits, tf: ch
         </Button>
       </form>
       <p className="al-hint">
-        {t(
-          "Dipantau untuk {symbol} {tf} pada candle yang sudah tutup, selama aplikasi terbuka dan EA terhubung. Tiap alert berbunyi sekali.",
-          { symbol, tf },
-        )}
+        {refused ??
+          t(
+            "Dipantau untuk {symbol} {tf} pada candle yang sudah tutup, selama aplikasi terbuka dan EA terhubung. Tiap alert berbunyi sekali.",
+            { symbol, tf },
+          )}
       </p>
       {event === undefined && text.trim() && Number.isNaN(price) && <ErrorText>{unreadableFigure()}</ErrorText>}
       {!stored && <ErrorText>{notStoredText()}</ErrorText>}

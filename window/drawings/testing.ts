@@ -48,6 +48,7 @@ export function testGeometry(scale: keyof typeof SCALES = "normal", candles: rea
     ...{ clipId: "plot", plotW: 1000, plotH: 500, top: 0, slot: 10, digits: 2, candles, y, priceOfY },
     x: (index) => index * 10,
     indexOfX: (x) => x / 10,
+    barAt: (seconds) => Math.floor((seconds - bar(0)) / 3600),
     indexOfTime: (seconds) => (seconds - bar(0)) / 3600,
     timeOfIndex: bar,
     snap: (px, py) => ({ t: bar(Math.max(0, Math.round(px / 10))), p: roundTo(priceOfY(py), 2) }),

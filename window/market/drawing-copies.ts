@@ -1,6 +1,8 @@
 import { round } from "../../core/analysis/round.ts";
 import type { ChartDrawing, DrawingPoint } from "../../shared/drawings.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { clockAhead } from "../account/server-clock.ts";
+import { DAY_SECONDS } from "../base/chart/candle-time.ts";
 import { store } from "../base/state/store.ts";
 import { modifierName } from "../base/widgets/keys.ts";
 import { kindName } from "../drawings/kinds/index.ts";
@@ -13,6 +15,7 @@ interface Copied {
   drawing: ChartDrawing;
   /** The symbol without the suffix of its account's broker. */
   of: string;
+  account: string | undefined;
 }
 
 /** One for the whole window, also across symbols. */
@@ -20,8 +23,8 @@ export const copiedDrawing = store<Copied | null>(null);
 
 const BARS_LATER = 3;
 
-export function copyDrawing({ baseName }: Pick<Chart, "baseName">, drawing: ChartDrawing): void {
-  copiedDrawing.set({ drawing, of: baseName(drawing.symbol) });
+export function copyDrawing({ baseName, editor }: Pick<Chart, "baseName" | "editor">, drawing: ChartDrawing): void {
+  copiedDrawing.set({ drawing, of: baseName(drawing.symbol), account: editor.drawings.account });
   setNote(t("{name} disalin. {mod}+V untuk menempel.", { name: kindName(drawing.kind), mod: modifierName() }));
 }
 
@@ -36,15 +39,26 @@ export function duplicateDrawing(chart: Chart, drawing: ChartDrawing, price?: nu
   addCopy(chart, drawing, moved);
 }
 
+/** The drawing as it stands by the clock of this chart's broker. A day's candle has the same date on all of them. */
+function onClockHere({ editor, plan }: Chart, { drawing, account }: Copied): ChartDrawing {
+  const ahead = clockAhead(editor.drawings.account, account);
+  const onDays = plan.seconds >= DAY_SECONDS && drawing.points.every(({ t }) => t % DAY_SECONDS === 0);
+  return onDays ? drawing : { ...drawing, points: drawing.points.map(({ t, p }) => ({ t: t + ahead, p })) };
+}
+
 /**
+ * On another account a copy lies where its drawing does, since that isn't there.
+ *
  * The prices of another symbol may be far off this chart. There a copy begins at `price`, else at the latest one, and is
  * as high in percent as its drawing.
  */
-export function pasteDrawing(chart: Chart, { drawing, of }: Copied, price?: number): void {
+export function pasteDrawing(chart: Chart, copied: Copied, price?: number): void {
   const { editor, baseName, lastClose } = chart;
+  const drawing = onClockHere(chart, copied);
   const start = price ?? lastClose;
-  if (baseName(editor.drawings.symbol) === of || start === undefined) {
-    duplicateDrawing(chart, drawing, price);
+  if (baseName(editor.drawings.symbol) === copied.of || start === undefined) {
+    const inPlace = editor.drawings.account === copied.account ? undefined : drawing.points[0].p;
+    duplicateDrawing(chart, drawing, price ?? inPlace);
     return;
   }
   const scale = start / drawing.points[0].p;

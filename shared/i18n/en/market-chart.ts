@@ -132,6 +132,10 @@ export const marketChart = {
     "This line doesn't reach the next candles: draw it to the right to set an alert",
   "Garis miring di chart {kind} tidak bisa dipasangi alert: alert membaca candle":
     "A sloping line on a {kind} chart takes no alert: alerts read candles",
+  "Indikator di chart {kind} tidak bisa dipasangi alert: alert membaca candle":
+    "An indicator on a {kind} chart takes no alert: alerts read candles",
+  "Alert indikator dihitung dari candle, bukan dari bar {kind} yang terlihat di chart sekarang.":
+    "Alerts on indicators are computed from candles, not from the {kind} bars that the chart shows now.",
   "Garis miring di skala logaritmik tidak bisa dipasangi alert: alert menghitungnya di skala biasa":
     "A sloping line on a logarithmic scale takes no alert: alerts follow it on the ordinary scale",
   "Alert garis miring mengikuti garisnya di candle dan skala biasa, bukan seperti yang terlihat di chart sekarang.":

@@ -38,6 +38,9 @@ export interface ChartGeometry {
   indexOfX: (x: number) => number;
   y: (price: number) => number;
   priceOfY: (y: number) => number;
+  /** The bar to which a moment belongs. */
+  barAt: (seconds: number) => number;
+  /** Between the bars, a line's price at that moment. */
   indexOfTime: (seconds: number) => number;
   timeOfIndex: (index: number) => number;
   /** The nearest bar's time and the rounded price; with a magnet, a nearby open, high, low or close. */

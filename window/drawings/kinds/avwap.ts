@@ -17,7 +17,7 @@ export const avwap: Kind = {
   picture({ points, geo, text }) {
     const { candles, plotW, slot } = geo;
     const newest = candles.length - 1;
-    const anchor = Math.round(geo.indexOfTime(points[0].t));
+    const anchor = geo.barAt(points[0].t);
     // If the anchor's candle isn't loaded, nothing is drawn: from a later one on it would be another price.
     if (anchor < 0 || anchor >= newest) return null;
     const vwap = vwapFrom(candles, anchor);

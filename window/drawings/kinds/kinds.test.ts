@@ -23,6 +23,16 @@ test.each(["normal", "log", "inverted"] as const)("every kind has a picture on t
   }
 });
 
+test("what was drawn late within one candle's time stands at that candle, and a line that leads on where it is read", () => {
+  const late = [
+    [4.6, 150],
+    [4.8, 140],
+  ];
+  expect(lineOf(sketch("vline", [late[0]]))).toBe("M40 0L40 500");
+  expect(lineOf(sketch("trend", late))).toBe("M39 250L41 300");
+  expect(lineOf(sketch("ray", late))).toMatch(/^M46 250L/);
+});
+
 test.each<[string, Sketch, string[] | undefined]>([
   [
     "a zone without text",
@@ -101,6 +111,17 @@ test.each<[string, Sketch, string[] | undefined]>([
   ["a VWAP anchored after the last candle", sketch("avwap", [[101, 150]]), undefined],
   ["a VWAP anchored before the first", sketch("avwap", [[-1, 150]]), undefined],
 ])("the labels of %s", (_what, drawing, labels) => expect(texts(drawing)).toEqual(labels));
+
+test("a measurement is written over it, and near the plot's top, where the legend stands, under it", () => {
+  const heightOf = (top: number) => {
+    const measured = sketch("trend", [
+      [10, top],
+      [14, 180],
+    ]);
+    return pictureOf({ ...measured, kind: "ruler" })?.labels?.[0].y;
+  };
+  expect([heightOf(185), heightOf(195)]).toEqual([75 - 13, 100 + 21]);
+});
 
 test.each<[string, Sketch, string | undefined]>([
   [

@@ -4,6 +4,9 @@ import type { Kind } from "./kind.ts";
 import { line, middle, polygon, rectangle } from "./parts/paths.ts";
 import { signOf } from "./parts/position.ts";
 
+/** The chart's legend stands over the plot's top. */
+const LEGEND_H = 24;
+
 /** A measurement; it is never stored. */
 export const ruler: Kind = {
   name: () => t("Penggaris"),
@@ -18,7 +21,8 @@ export const ruler: Kind = {
 
     const width = text.length * 6.4 + 16;
     const x = Math.min(geo.plotW - width - 4, Math.max(4, middle(a, b).x - width / 2));
-    const y = Math.max(geo.top + 4, Math.min(a.y, b.y) - 28);
+    const [high, low] = [Math.min(a.y, b.y), Math.max(a.y, b.y)];
+    const y = high - 28 >= geo.top + LEGEND_H ? high - 28 : Math.min(low + 6, geo.top + geo.plotH - 26);
     return {
       paths: [
         { look: "band", d: polygon([a, { x: b.x, y: a.y }, b, { x: a.x, y: b.y }]) },

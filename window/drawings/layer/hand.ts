@@ -73,7 +73,7 @@ export class DrawingHand {
     if (!storable([point])) return;
 
     const { grabs, placed } = KINDS[tool];
-    const under = drawings.findLast(({ kind, points }) => kind === tool && grabs?.(spotsOf(points, geo)[0], at));
+    const under = drawings.findLast(({ kind, points }) => kind === tool && grabs?.(spotsOf(points, kind, geo)[0], at));
     if (draft?.armed) this.#place(draft, point);
     else if (under) this.take(under, null, at);
     else if (tool === "note") noteDraft.set({ editor: this.editor, point, ...at });
@@ -148,7 +148,7 @@ export class DrawingHand {
   }
 
   #place(draft: DrawingDraft, point: DrawingPoint): void {
-    const [last, next] = spotsOf([draft.points[draft.points.length - 1], point], this.#stage().geo);
+    const [last, next] = spotsOf([draft.points[draft.points.length - 1], point], draft.kind, this.#stage().geo);
     // The second click of a double click: two points in one place would make a drawing that nobody sees.
     const points = distance(last, next) <= CLICK_PX ? draft.points : [...draft.points, point];
     if (points.length === pointCount(draft.kind)) this.#finish(draft.kind, points);

@@ -1,4 +1,4 @@
-import type { ChartDrawing, DrawingPoint } from "../../../shared/drawings.ts";
+import { type ChartDrawing, type DrawingPoint, isFreehandKind } from "../../../shared/drawings.ts";
 import type { ChartGeometry } from "../../base/chart/geometry.ts";
 import { KINDS } from "../kinds/index.ts";
 import type { Kind } from "../kinds/kind.ts";
@@ -21,10 +21,25 @@ export interface Built {
 /** Searching the candles is the dear part of placing a point, and a pan or a zoom doesn't change its answer. */
 const barsKept = new WeakMap<DrawingPoint[], { by: ChartGeometry["indexOfTime"]; bars: number[] }>();
 
-export function spotsOf(points: DrawingPoint[], { indexOfTime, x, y }: ChartGeometry): Spot[] {
+/**
+ * What lies within one candle's time stands at that candle's middle. Lines that lead on from there stay where an alert
+ * reads them, and a stroke where the hand drew it.
+ */
+function barsOf(points: DrawingPoint[], tool: DrawingTool, { barAt, indexOfTime }: ChartGeometry): number[] {
+  const bars = points.map(({ t }) => indexOfTime(t));
+  const { reach, spans } = KINDS[tool];
+  const staysThere = isFreehandKind(tool) || (reach === "anywhere" && spans);
+  const candle = barAt(points[0].t);
+  if (staysThere || points.some(({ t }) => barAt(t) !== candle)) return bars;
+  const middle = (Math.min(...bars) + Math.max(...bars)) / 2;
+  return bars.map((bar) => candle + bar - middle);
+}
+
+export function spotsOf(points: DrawingPoint[], tool: DrawingTool, geo: ChartGeometry): Spot[] {
+  const { indexOfTime, x, y } = geo;
   let kept = barsKept.get(points);
   if (kept?.by !== indexOfTime) {
-    kept = { by: indexOfTime, bars: points.map(({ t }) => indexOfTime(t)) };
+    kept = { by: indexOfTime, bars: barsOf(points, tool, geo) };
     barsKept.set(points, kept);
   }
   return kept.bars.map((bar, i) => ({ x: x(bar), y: y(points[i].p) }));
@@ -63,7 +78,9 @@ export function pictureMaker(geo: ChartGeometry, fibColors: boolean): (sketch: S
     let picture = made.get(sketch);
     if (picture === undefined) {
       const shows = inSight(points, kind.reach);
-      picture = shows ? kind.picture({ points, text, width, set, geo, fibColors, at: spotsOf(points, geo) }) : null;
+      picture = shows
+        ? kind.picture({ points, text, width, set, geo, fibColors, at: spotsOf(points, sketch.kind, geo) })
+        : null;
       if (picture?.labels) picture.labels = legible(picture.labels);
       made.set(sketch, picture);
     }

@@ -22,7 +22,7 @@ function footOf({ labels }: Built["picture"], { x, y }: Spot): number {
 export function aiStars(built: readonly Built[], geo: ChartGeometry, selected: number | undefined): Sign[] {
   return built.flatMap(({ drawing, picture }) => {
     if (!isAiDrawing(drawing) || drawing.set !== null || drawing.id === selected) return [];
-    const [first] = spotsOf(drawing.points, geo);
+    const [first] = spotsOf(drawing.points, drawing.kind, geo);
     const { x, y } = KINDS[drawing.kind].anchor?.(first, geo) ?? first;
     return withinX(geo, x, 6) && withinY(geo, y) ? { drawing, x, y: footOf(picture, { x, y }) - ABOVE_PX } : [];
   });

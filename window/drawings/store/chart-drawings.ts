@@ -26,6 +26,7 @@ export class ChartDrawings {
   readonly state: Readable<DrawingsState> = this.#state;
   /** The broker's name; empty while that isn't known. */
   readonly symbol: string;
+  readonly account: string | undefined;
   readonly #writes: DrawingWrites;
   readonly #history = new DrawingHistory();
   /** From the id of a removed drawing to that under which it was brought back. */
@@ -34,6 +35,7 @@ export class ChartDrawings {
 
   constructor(of: DrawingsOf) {
     this.symbol = of.symbol;
+    this.account = of.account;
     this.#writes = new DrawingWrites(of);
   }
 

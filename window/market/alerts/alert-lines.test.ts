@@ -3,7 +3,7 @@ import { alertWith, studySource } from "../../alerts/testing.ts";
 import { findStudy } from "../../studies/definitions.ts";
 import { newStudyInstance } from "../../studies/instance.ts";
 import { alertLines, alertOfLine, movedAlert } from "./alert-lines.ts";
-import { sourceChoices } from "./choices.ts";
+import { sourceChoices, whyNoStudyAlert } from "./choices.ts";
 
 const CHANNEL = alertWith({ id: "c", op: "inside", price: 1.2, price2: 1.1, state: "fired" });
 const list = [
@@ -33,6 +33,10 @@ test("a channel's lower line stands for its alert, and may be dragged past the u
 
 test("of the chart's studies, those can be watched that are drawn from its own candles", () => {
   const ema = newStudyInstance(findStudy("ema")!);
-  const names = (tf: string) => sourceChoices([ema, { ...ema, tf: "H4" }], tf).map(({ name }) => name);
+  const names = (tf: string) => sourceChoices([ema, { ...ema, tf: "H4" }], tf, "heikin").map(({ name }) => name);
   expect([names("M15"), names("H4")]).toEqual([["EMA 20"], ["EMA 20", "EMA 20"]]);
+  // Over bricks it has other values than an alert would read.
+  expect(sourceChoices([ema], "H4", "renko")).toEqual([]);
+  const refused = ["H4", null].map((own) => whyNoStudyAlert({ ...ema, tf: own }, "M15", "renko") !== undefined);
+  expect(refused).toEqual([false, true]);
 });

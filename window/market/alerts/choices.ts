@@ -58,9 +58,19 @@ export function lineChoices(
   });
 }
 
+const isOnChartBars = ({ tf: own }: StudyInstance, tf: string) => !own || own === tf;
+
+/** Why a study takes no alert on a chart of this kind, where it has other values than over candles. */
+export const whyNoStudyAlert = (study: StudyInstance, tf: string, kind: ChartKindId): string | undefined =>
+  isPriceChartKind(kind) && isOnChartBars(study, tf)
+    ? t("Indikator di chart {kind} tidak bisa dipasangi alert: alert membaca candle", { kind: chartKindLabel(kind) })
+    : undefined;
+
 /** An alert reads one timeframe, so a study that is computed on another one is not offered. */
-export const sourceChoices = (studies: readonly StudyInstance[], tf: string): AlertSource[] =>
-  studies.flatMap(({ type, inputs, tf: own }) => {
-    const def = isScriptStudy(type) || (own && own !== tf) ? undefined : findStudy(type);
+export const sourceChoices = (studies: readonly StudyInstance[], tf: string, kind: ChartKindId): AlertSource[] =>
+  studies.flatMap((study) => {
+    const { type, inputs } = study;
+    const readable = isOnChartBars(study, tf) && !whyNoStudyAlert(study, tf, kind) && !isScriptStudy(type);
+    const def = readable ? findStudy(type) : undefined;
     return def?.plots.map((plot) => plotSource(def, inputs, plot)) ?? [];
   });

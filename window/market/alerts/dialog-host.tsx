@@ -31,7 +31,7 @@ function useDraft({ price, edit, symbol: asked }: AlertRequest): AlertDialogDraf
   const bid = useBid();
   if (edit && baseName(edit.symbol) !== baseName(symbol)) return draftOfAlert(edit);
   const lines = lineChoices(drawings, { kind, scale }, edit && alertDrawnLines(edit));
-  const sources = !edit || edit.tf === plan.id ? sourceChoices(studies, plan.id) : [];
+  const sources = !edit || edit.tf === plan.id ? sourceChoices(studies, plan.id, kind) : [];
   if (edit) {
     // If the alert is another account's, this chart doesn't know whether its lines still exist.
     const known = facts && alertAccountMatches(edit, account) ? lines : undefined;

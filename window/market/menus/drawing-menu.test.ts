@@ -13,6 +13,11 @@ import { drawingMenu } from "./drawing-menu.ts";
 const callTool = vi.hoisted(() => vi.fn());
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool }));
 
+/** The clock of account b is three hours behind that of a. */
+vi.mock("../../account/server-clock.ts", () => ({
+  clockAhead: (account: string, of: string) => (account === of ? 0 : account === "b" ? -10_800 : 10_800),
+}));
+
 const TREND: DrawingInput = {
   kind: "trend",
   points: [
@@ -22,10 +27,10 @@ const TREND: DrawingInput = {
 };
 
 /** A chart on H1 with one drawing; changes show at once, and the store never answers. */
-function chartWith(input: DrawingInput) {
+function chartWith(input: DrawingInput, account = "a") {
   const drawings = new ChartDrawings({
     symbol: "XAUUSD",
-    account: "a",
+    account,
     call: () => new Promise(() => {}),
     rested() {},
   });
@@ -84,6 +89,19 @@ test.each([
   const pound = { ...scope, digits: 6, lastClose: 1.39, baseName: () => "GBPUSD" };
   pasteDrawing(pound, copiedDrawing.get()!, price);
   expect(drawings.list.at(-1)?.points.map(({ p }) => p)).toEqual(prices);
+});
+
+test.each([
+  ["H1", 90_000, 79_200],
+  ["D1", 90_000, 79_200],
+  ["D1", 86_400, 86_400],
+])("pasted on another account, on %s, it lies in its place by that broker's clock", (tf, t, there) => {
+  const vline: DrawingInput = { kind: "vline", points: [{ t, p: 2300 }] };
+  const { drawings, scope } = chartWith(vline);
+  copyDrawing(scope, drawings.list[0]);
+  const other = chartWith(TREND, "b");
+  pasteDrawing({ ...other.scope, plan: parseTimeframe(tf)! }, copiedDrawing.get()!);
+  expect(other.drawings.list.at(-1)?.points).toEqual([{ t: there, p: 2300 }]);
 });
 
 test.each([

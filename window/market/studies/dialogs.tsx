@@ -10,8 +10,10 @@ import { ScriptEditor } from "../../studies/scripts/script-editor.tsx";
 import { type ChartScript, scriptOf, scriptType } from "../../studies/scripts/script-study.ts";
 import { deleteScript, saveScript } from "../../studies/scripts/use-chart-scripts.ts";
 import { IndicatorSettingsDialog } from "../../studies/settings/settings-dialog.tsx";
+import { whyNoStudyAlert } from "../alerts/choices.ts";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { setNote } from "../messages.ts";
+import { chartKindOf } from "../symbol-prefs.ts";
 import { hideAllStudies, removeAllStudies } from "./all-studies.ts";
 import { useMarketStudies } from "./context.tsx";
 import { catalogueOpen, editedScript, managerAnchor, settingsOf } from "./open.ts";
@@ -67,6 +69,7 @@ function Editor({ script, onSaved }: { script: ChartScript | undefined; onSaved(
 function Settings({ uid }: { uid: string }) {
   const { list, scripts, patch } = useMarketStudies();
   const { plan, symbol, brokerSymbol, digits } = useMarket();
+  const kind = chartKindOf(symbol).use();
   const study = list.find((study) => study.uid === uid);
   const def = study && findStudy(study.type);
   // If the study is removed, close its settings: they would open again when an undo brings it back.
@@ -86,7 +89,13 @@ function Settings({ uid }: { uid: string }) {
       study={study}
       def={def}
       tf={plan.id}
-      alerts={<StudyAlertTab {...{ study, def, symbol, brokerSymbol, digits }} tf={plan.id} />}
+      alerts={
+        <StudyAlertTab
+          {...{ study, def, symbol, brokerSymbol, digits }}
+          tf={plan.id}
+          refused={whyNoStudyAlert(study, plan.id, kind)}
+        />
+      }
       onPatch={(changes) => patch(uid, changes)}
       onEditScript={script && (() => edit(script))}
       onClose={close}

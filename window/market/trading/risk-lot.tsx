@@ -62,13 +62,14 @@ function PlanLot({ plan }: { plan: PlannedPosition }) {
         {t("Risiko USD")} <NumberInput value={risk} onValue={changeRisk} min={0} decimals={2} empty strict />
       </label>
       {ownMoney(risk)}
-      <output title={result?.note} className={result?.note && "warn"}>
+      <output className={result?.note && "warn"}>
         {!result
           ? "…"
           : result.lots > 0
             ? `${lotText(result.lots)} lot, ${formatSigned(-orNaN(result.loss))} ${currency}`
             : "lot –"}
       </output>
+      {result?.note && <p className="risk-lot-note warn">{result.note}</p>}
       <Button small disabled={!facts} onClick={() => void toOrder()}>
         {t("Pakai di order")}
       </Button>

@@ -76,6 +76,15 @@ test("what a stop-limit order's levels bring counts from its limit price, and is
   ]);
 });
 
+test("a waiting order loses at least the spread at its stop, and a position has paid it already", () => {
+  const near = { price_open: 2000, sl: 1999.8 };
+  const inputs = { positions: [position(near)], pending: [order(near)] };
+  const stops = () => linesOf(inputs).flatMap(({ kind, label }) => (kind === "sl" ? label : []));
+  expect(stops()).toEqual(["SL −2.00 USD", "SL BUY LIMIT −5.00 USD"]);
+  inputs.pending.push(order({ ...near, ticket: 3 }));
+  expect(stops()[1]).toBe("SL ×2 BUY LIMIT −10.00 USD");
+});
+
 test("only what the program may change can be dragged or given a level", () => {
   const lines = linesOf({
     positions: [position(), position({ ticket: 3, type: "SELL", own: false }), position({ symbol: "XAUUSDm" })],

@@ -1,11 +1,12 @@
 import { groupBy } from "../../../core/analysis/group-by.ts";
+import { lostDistance } from "../../../core/analysis/lost-distance.ts";
 import { type MoneyFacts, moneyPerPriceAt } from "../../../core/analysis/money-per-price.ts";
 import { orNaN } from "../../../core/analysis/round.ts";
 import { exact, sum } from "../../../core/analysis/sum.ts";
+import type { SymbolInfo } from "../../../core/bridge/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { roundTo } from "../../base/chart/view/numbers.ts";
 import { formatNumber, formatSigned, lotText } from "../../base/format.ts";
-import type { SymbolFacts } from "../../candles/quote-feed.ts";
 import {
   canManage,
   type ListedOrder,
@@ -30,7 +31,7 @@ export interface TradeLineInputs {
   /** Those that run on the account. */
   grids?: readonly RunningGrid[];
   limits?: OwnershipLimits;
-  info?: (MoneyFacts & Pick<SymbolFacts, "point">) | null;
+  info?: (MoneyFacts & Pick<SymbolInfo, "point" | "ask">) | null;
   digits: number;
   currency?: string;
   held?: HeldLine;
@@ -55,7 +56,7 @@ interface Trade extends Pick<Reached, "volume" | "swap"> {
   owner: string;
   own: boolean;
   entry: number;
-  gainAt(price: number): number;
+  gainAt(price: number, kind: "sl" | "tp"): number;
   sl: number;
   tp: number;
   ticket: number;
@@ -113,9 +114,16 @@ const levelKey = (ticket: number, kind: "sl" | "tp") => `${ticket}:${kind}`;
 const isStopLimit = ({ type }: { type: string }) => type.endsWith("STOP_LIMIT");
 
 /** A stop-limit order fills at its second price. Where that isn't known, neither is what its levels bring. */
-function gainAt(price: number, order: { type: string; price_open: number; limit_price?: number | null }): number {
+function gainAt(
+  price: number,
+  kind: "sl" | "tp",
+  order: { type: string; price_open: number; limit_price?: number | null },
+  info: TradeLineInputs["info"],
+): number {
   const entry = isStopLimit(order) ? (order.limit_price ?? Number.NaN) : order.price_open;
-  return (price - entry) * (order.type.startsWith("BUY") ? 1 : -1);
+  const gain = (price - entry) * (order.type.startsWith("BUY") ? 1 : -1);
+  const waits = order.type.includes("_");
+  return kind === "sl" && waits && info ? -lostDistance(-gain, info) : gain;
 }
 
 /**
@@ -141,7 +149,7 @@ function waitingType([first, ...others]: readonly { type: string }[]): string | 
 /** By each trade's level, as far as others of its kin have the same. */
 function sharedLevels(
   kins: ReturnType<typeof kinsOf>,
-  { positions = [] }: TradeLineInputs,
+  { positions = [], info }: TradeLineInputs,
 ): ReadonlyMap<string, SharedLevel> {
   const swaps = new Map(positions.map(({ ticket, countedSwap = 0 }) => [ticket, countedSwap]));
   const shared = new Map<string, SharedLevel>();
@@ -150,7 +158,7 @@ function sharedLevels(
       for (const [price, members] of groupBy<(typeof together)[number], number>(together, (one) => one[kind])) {
         if (!(price > 0) || members.length < 2) continue;
         const reached = members.map((one) => ({
-          gain: gainAt(price, one),
+          gain: gainAt(price, kind, one, info),
           volume: one.volume,
           swap: swaps.get(one.ticket) ?? 0,
         }));
@@ -175,7 +183,7 @@ const ticketText = ({ ticket }: Trade) => t("tiket #{ticket}", { ticket });
 function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLine {
   const { owner, own, ticket, entry, volume, swap } = trade;
   const name = kind.toUpperCase();
-  const reachedAt = (price: number) => ({ gain: trade.gainAt(price), volume, swap });
+  const reachedAt = (price: number) => ({ gain: trade.gainAt(price, kind), volume, swap });
   const note = (price: number) =>
     [formatNumber(price, inputs.digits), levelResult(price, reachedAt(price), inputs)?.text].filter(Boolean).join(", ");
   const line = { id: `${owner}:${kind}`, owner, own, kind, name, note, drag: own };
@@ -209,20 +217,20 @@ function linesOf(trade: Trade, head: Head, inputs: LineInputs): TradeLine[] {
 function tradeOf(
   prefix: "p" | "o",
   row: ListedPosition | ListedOrder,
-  limits: OwnershipLimits | undefined,
+  { limits, info }: TradeLineInputs,
   swap = 0,
 ): Trade {
   const { ticket, price_open: entry, volume, sl, tp } = row;
   return {
     ...{ owner: prefix + ticket, own: canManage(row, limits) },
     ...{ entry, volume, swap, sl, tp, ticket },
-    gainAt: (price) => gainAt(price, row),
+    gainAt: (price, kind) => gainAt(price, kind, row, info),
   };
 }
 
 function positionLines(position: ListedPosition, inputs: LineInputs): TradeLine[] {
   const { type, volume, profit } = position;
-  const trade = { ...tradeOf("p", position, inputs.limits, position.countedSwap), autoStop: position.auto_stop };
+  const trade = { ...tradeOf("p", position, inputs, position.countedSwap), autoStop: position.auto_stop };
   const result = positionResult(position, inputs);
   const label = `${type} ${lotText(volume)} lot, ${result}`;
   return linesOf(trade, { id: trade.owner, kind: "entry", type, profit, label, ...toned(result, profit) }, inputs);
@@ -230,7 +238,7 @@ function positionLines(position: ListedPosition, inputs: LineInputs): TradeLine[
 
 function orderLines(order: ListedOrder, inputs: LineInputs): TradeLine[] {
   const type = typeText(order.type);
-  const trade = { ...tradeOf("o", order, inputs.limits), waits: type };
+  const trade = { ...tradeOf("o", order, inputs), waits: type };
   // A stop-limit order has two prices, and its line shows only one.
   const drag = trade.own && !isStopLimit(order);
   const limit = order.limit_price ? `, limit ${formatNumber(order.limit_price, inputs.digits)}` : "";

@@ -1,4 +1,5 @@
-import { useMemo } from "react";
+import { useMemo, useSyncExternalStore } from "react";
+import { round } from "../../../core/analysis/round.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { isUnaccepted } from "../../account/choice.ts";
 import { useAccount, useApp } from "../../base/app-context.ts";
@@ -29,6 +30,15 @@ import { type HeldLine, tradeLines } from "./trade-lines.ts";
 
 const heldLine = screenStore<HeldLine | undefined>(undefined);
 
+/** A waiting order loses at least this at its stop. Without one, no tick has to draw the lines again. */
+function useSpread(symbol: string, digits: number, waits: boolean): number {
+  const read = () => {
+    const quote = waits && quoteStore.get(symbol);
+    return quote ? round(quote.ask - quote.bid, digits) : 0;
+  };
+  return useSyncExternalStore(quoteStore.subscribe, read, read);
+}
+
 function useTradeLines(): TradeLine[] {
   const { brokerSymbol: chosen, symbol, limits, facts, digits } = useMarket();
   // While the candles are still another symbol's, its prices are no place for these lines.
@@ -40,12 +50,14 @@ function useTradeLines(): TradeLine[] {
   const held = heldLine.use();
   const plUnit = shownSettings.usePart((settings) => settings.plUnit);
   const balance = useAccount().data?.balance;
+  const spread = useSpread(symbol, digits, pending?.some((order) => order.symbol === brokerSymbol) ?? false);
   return useMemo(() => {
     // The facts change with the price where that counts, so no tick has to draw the lines again.
-    const info = facts && { ...facts, bid: quoteStore.get(symbol)?.bid ?? 0 };
+    const bid = quoteStore.get(symbol)?.bid ?? 0;
+    const info = facts && { ...facts, bid, ask: bid + spread };
     const entries = { positions, pending, grids, brokerSymbol, limits };
     return tradeLines({ ...entries, info, digits, currency, held, plUnit, balance });
-  }, [positions, pending, grids, brokerSymbol, symbol, limits, facts, digits, currency, held, plUnit, balance]);
+  }, [positions, pending, grids, brokerSymbol, symbol, limits, facts, spread, digits, currency, held, plUnit, balance]);
 }
 
 /** What the hand can do with the lines. */

@@ -25,12 +25,12 @@ export interface NewsGroup {
   items: NewsItem[];
 }
 
-type Across = Pick<ChartGeometry, "x" | "indexOfTime" | "plotW">;
+type Across = Pick<ChartGeometry, "x" | "barAt" | "plotW">;
 
 /** The releases that lie inside the plot, from left to right. */
 export function placedNews(events: readonly NewsItem[], geo: Across): { x: number; item: NewsItem }[] {
   return events
-    .map((item) => ({ item, x: geo.x(geo.indexOfTime(item.t)) }))
+    .map((item) => ({ item, x: geo.x(geo.barAt(item.t)) }))
     .filter(({ x }) => x >= EDGE_PX && x <= geo.plotW - EDGE_PX)
     .sort((a, b) => a.item.t - b.item.t);
 }

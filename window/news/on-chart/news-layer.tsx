@@ -66,11 +66,11 @@ interface LayerProps {
 function NewsMarks({ items, card }: LayerProps) {
   const { scene } = useChart();
   const { plotW, plotBottom } = scene.usePart(({ layout }) => layout);
-  const { indexOfTime } = scene.usePart(({ bars }) => bars);
+  const { barAt } = scene.usePart(({ bars }) => bars);
   const { x } = scene.usePart(({ win }) => win);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the card goes when its mark moves away under the pointer
   useEffect(() => () => hideUnpinned(card), [card, x]);
-  return groupNews(items, { x, indexOfTime, plotW }).map((group) => (
+  return groupNews(items, { x, barAt, plotW }).map((group) => (
     <NewsMark key={group.items[0].t} group={group} bottom={plotBottom} card={card} />
   ));
 }

@@ -38,6 +38,8 @@ export interface BarTimes {
   spacing: number;
   /** The last candle at or before that time; -1 before the first. */
   barOf: (seconds: number) => number;
+  /** The same, also for a bar that has yet to come or to be loaded. What happened at a moment stands on this one. */
+  barAt: (seconds: number) => number;
   indexOfTime: (seconds: number) => number;
   timeOfIndex: (index: number) => number;
 }
@@ -135,8 +137,8 @@ export function barTimes(candles: readonly Candle[], spacingSec?: number | null,
     return known;
   }
 
-  /** The bar of that time, also one that has yet to come or to be loaded. */
-  function anyBarOf(seconds: number): number {
+  function barAt(seconds: number): number {
+    if (n === 0) return 0;
     const bar = barOf(seconds);
     if (bar >= 0 && bar < n - 1) return bar;
     const end = bar < 0 ? 0 : n - 1;
@@ -161,7 +163,7 @@ export function barTimes(candles: readonly Candle[], spacingSec?: number | null,
 
   function indexOfTime(seconds: number): number {
     if (n === 0) return 0;
-    const bar = anyBarOf(seconds);
+    const bar = barAt(seconds);
     if (seconds === startOf(bar)) return bar;
     const { from, to, barsAt } = tradingIn(bar);
     return bar + within((barsAt(seconds) - from) / (to - from), 0, 1);
@@ -177,5 +179,5 @@ export function barTimes(candles: readonly Candle[], spacingSec?: number | null,
     return Math.round(seconds * 1000) / 1000;
   }
 
-  return { n, spacing, barOf, indexOfTime, timeOfIndex };
+  return { n, spacing, barOf, barAt, indexOfTime, timeOfIndex };
 }

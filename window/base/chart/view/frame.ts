@@ -43,7 +43,7 @@ export function stillFrame(plot: Plot): StillFrame {
     bid: props.bid ?? undefined,
     look: { ...props.look, marks: priceMarks(plot), valueLabel: scale.percentLabel },
     breaks: props.sessionBreaks ? sessionBreaks(plot) : undefined,
-    lockX: typeof lockTime === "number" ? geo.x(geo.indexOfTime(lockTime)) : undefined,
+    lockX: typeof lockTime === "number" ? geo.x(geo.barAt(lockTime)) : undefined,
     timeTicks: timeTicks(plot),
   };
 }

@@ -42,7 +42,7 @@ type Surroundings = Pick<ChartGeometry, "clipId" | "local">;
 function geometryOf(
   { clipId, local }: Surroundings,
   candles: readonly Candle[],
-  { indexOfTime, timeOfIndex }: BarTimes,
+  { barAt, indexOfTime, timeOfIndex }: BarTimes,
   { slot, x, indexOfX }: BarWindow,
   { plotH, digits, tickSize, y, priceOfY }: PriceScale,
   plotW: number,
@@ -55,7 +55,7 @@ function geometryOf(
     const [near] = prices.filter((price) => away(price) <= MAGNET_PX).sort((a, b) => away(a) - away(b));
     return { t: Math.round(timeOfIndex(index)), p: onTick(near ?? priceOfY(py), digits, tickSize) };
   }
-  const mappings = { x, indexOfX, y, priceOfY, indexOfTime, timeOfIndex, snap, local };
+  const mappings = { x, indexOfX, y, priceOfY, barAt, indexOfTime, timeOfIndex, snap, local };
   return { clipId, plotW, plotH, top: PLOT_TOP, slot, digits, tickSize, candles, ...mappings };
 }
 

@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from "vitest";
+import type { Candle } from "../../../../core/studies/records.ts";
 import { createRangeBus } from "../buses.ts";
 import type { CandleChartProps } from "../props.ts";
 import { resampleCandles } from "../resample.ts";
@@ -43,6 +44,7 @@ it("maps times across a gap, beyond both ends and among bars of one second", () 
     expect(bars.timeOfIndex(index)).toBe(START + hours * HOUR);
   }
   expect(bars.indexOfTime(START + 3 * HOUR)).toBe(3);
+  expect([-1.5, 0.9, 3, 5.9, 8.9].map((hours) => bars.barAt(START + hours * HOUR))).toEqual([-2, 0, 2, 3, 6]);
 });
 
 it.each(["M15", "H1", "H4", "D1", "W1"])("a line from Friday's last hour on has the same price on %s", (tf) => {
@@ -271,16 +273,45 @@ describe("go to", () => {
     expect(camera.viewport.span).toBe(span);
   });
 
-  it("asks once for history, waits for it through new bars, and then says where it starts", () => {
+  const pages = [rising(0, 500), rising(0, 501), rising(-24, 501), rising(-48, 501)];
+  function goBack(request: Partial<GotoRequest>) {
     const { camera, update } = bareChart();
     const host = { canLoadMore: true, onNeedHistory: vi.fn(), onNote: vi.fn() };
     const work = createGoto(camera);
-    for (const candles of [rising(0, 500), rising(0, 501), rising(-24, 501), rising(-48, 501)]) {
+    const go = (candles: Candle[], now = 0) => {
       update({ candles });
-      work({ key: 1, at: at(-900) }, host, 0);
-    }
-    expect(host.onNeedHistory).toHaveBeenCalledOnce();
-    expect(host.onNote.mock.calls).toEqual([[expect.stringContaining("2 Mar, 00.00")]]);
+      work({ key: 1, ...request }, host, now);
+    };
+    for (const candles of pages) go(candles);
+    return { camera, host, go, seen: () => camera.bars.timeOfIndex(camera.bars.n - camera.viewport.offset - 108) };
+  }
+
+  it("asks for older pages until they reach the date, and waits for each through new bars", () => {
+    const { host, go, seen } = goBack({ at: at(-60) });
+    expect(host.onNeedHistory).toHaveBeenCalledTimes(3);
+    go(rising(-96, 501));
+    expect(seen()).toBe(at(-60));
+    expect(host.onNeedHistory).toHaveBeenCalledTimes(3);
+    expect(host.onNote).not.toHaveBeenCalled();
+  });
+
+  it.each<[string, number, number | undefined]>([
+    ["the history has ended", 0, undefined],
+    ["older pages are long in coming", 6000, -72],
+  ])("says where the candles start once %s", (_, now, older) => {
+    const { host, go } = goBack({ at: at(-900) });
+    host.canLoadMore = older !== undefined;
+    go(rising(older ?? -48, 501), now);
+    go(rising(older ?? -48, 502), now);
+    expect(host.onNote.mock.calls).toEqual([[expect.stringContaining(older ? "28 Feb, 00.00" : "1 Mar, 00.00")]]);
+  });
+
+  it("leaves a user alone who has scrolled on meanwhile", () => {
+    const { camera, host, go } = goBack({ at: at(-900) });
+    camera.move({ offset: 100 });
+    go(rising(-72, 501));
+    expect(camera.viewport.offset).toBe(100);
+    expect(host.onNeedHistory).toHaveBeenCalledTimes(3);
   });
 });
 
