@@ -483,6 +483,11 @@ export const CONFIRMING_REASONS = {
     id: "{failed} dari {total} tetap memakai SL dan TP lamanya. {why}",
     en: "{failed} of {total} keep the SL and TP that they had. {why}",
   }),
+  levels_gone: wording<{ gone: number; total: number }>({
+    ai: "{gone} of {total} were not there any more: closed, cancelled or filled before. Look at get_positions and get_pending_orders",
+    id: "{gone} dari {total} sudah tidak ada: sudah ditutup atau dibatalkan sebelumnya.",
+    en: "{gone} of {total} were no longer there: already closed or cancelled.",
+  }),
   /** Steps without an answer don't count as failed, or an AI would send them again. */
   steps_unsure: wording<{ unsure: number; total: number; failed: number; account?: string }>({
     ai: ({ unsure, total, failed, account }) =>

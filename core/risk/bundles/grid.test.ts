@@ -608,6 +608,15 @@ describe("actions on a grid", () => {
     expect(result.warning).toContain("SL 1970 must be below the current price 1969 for a BUY");
   });
 
+  test("of what has closed or was cancelled before its new stop nobody reads that it keeps the old one", async () => {
+    const { guard, paper } = filled();
+    const { confirm_token } = await guard.previewGridAction(5, "modify", 1970);
+    paper.orders = [];
+    paper.positions.shift();
+    const { result } = await guard.confirm(confirm_token);
+    expect(result).toMatchObject({ done: 1, failed: 2, why: [because("levels_gone", { gone: 2, total: 3 })] });
+  });
+
   test("its new stop goes once more to those that a cut line has kept from getting it", async () => {
     const { guard, paper } = filled();
     const { confirm_token } = await guard.previewGridAction(5, "modify", 1970);
