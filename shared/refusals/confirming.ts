@@ -233,6 +233,15 @@ export const CONFIRMING_REASONS = {
     id: "Tidak dikirim: MT5 tidak menjawab untuk order sebelumnya.",
     en: "Not sent: MT5 did not answer for an earlier order.",
   }),
+  /** Of what was to be closed, cancelled or changed; of a new order the two before this one tell it. */
+  step_undone: wording<{ deed: "close" | "cancel" | "change"; isStopped: boolean }>({
+    ai: ({ deed, isStopped }) =>
+      `${{ close: "not closed, it is still open", cancel: "not cancelled, it still waits and can still fill", change: "not changed" }[deed]}: ${isStopped ? "the user stopped the sending before this one's turn" : "MT5 did not answer for one before it"}`,
+    id: ({ deed, isStopped }) =>
+      `${{ close: "Tidak ditutup, masih terbuka", cancel: "Tidak dibatalkan, masih menunggu dan bisa terisi", change: "Tidak diubah" }[deed]}: ${isStopped ? "Anda menghentikan pengiriman." : "MT5 tidak menjawab untuk langkah sebelumnya."}`,
+    en: ({ deed, isStopped }) =>
+      `${{ close: "Not closed, still open", cancel: "Not cancelled, still waits and can fill", change: "Not changed" }[deed]}: ${isStopped ? "you stopped the sending." : "MT5 did not answer for an earlier step."}`,
+  }),
 
   // The audit log
   log_unwritten: wording<{ cause: string }>({

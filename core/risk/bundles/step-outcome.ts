@@ -50,6 +50,13 @@ export function goneStep(label: string, request: TradeRequest | undefined, why: 
     : undefined;
 }
 
+/** Why a request hasn't left; where it was about what is at the broker already, that stays as it was. */
+export function undone(request: TradeRequest, reason: Reason): Reason {
+  if (request.action === "open" || !isFor([reason], "sending_stopped", "rest_unsent")) return reason;
+  const deed = request.action === "cancel" ? "cancel" : request.action.startsWith("close") ? "close" : "change";
+  return because("step_undone", { deed, isStopped: isFor([reason], "sending_stopped") });
+}
+
 const numbersIn = ({ step }: BundleStep): readonly string[] => step.match(/\d+/g) ?? [];
 
 /** Each order once, by its last step; one that had filled before its cancel as the position that was closed instead. */
