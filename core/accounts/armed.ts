@@ -40,9 +40,10 @@ const tasksOf = ({ automations }: Runtime, account: string) =>
 function guardedOutOfReach({ accounts, audit, book }: Runtime, account: string): Armed["guarded"] {
   if (accounts.get(account)?.broker.ready || !book.get(account)?.last?.positions) return undefined;
   const rules = audit.rules.of(account);
-  // None that stands still while the terminal is on another account.
-  const count = (kind: "auto" | "basket") => rules.filter((rule) => rule.action === kind && !rule.strayed).length;
-  const guarded = { auto_stops: count("auto"), grid_targets: count("basket") };
+  // None that stands still while the terminal is on another account, and no target that it never got.
+  const stops = rules.filter((rule) => rule.action === "auto" && !rule.strayed);
+  const targets = rules.filter((rule) => rule.action === "basket" && !rule.strayed && rule.unset !== true);
+  const guarded = { auto_stops: stops.length, grid_targets: targets.length };
   return guarded.auto_stops + guarded.grid_targets > 0 ? guarded : undefined;
 }
 

@@ -4,7 +4,7 @@ import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { armedAccounts } from "../accounts/armed.ts";
 import { asProgram } from "../call/call.ts";
-import { type LostRules, setPassed } from "./lost-rules.ts";
+import { type LostRules, setOwedTargets } from "./lost-rules.ts";
 import "../../test/owners-call.ts";
 
 test("what an expert was to do by itself and has forgotten is told once, as long as it is needed", async () => {
@@ -112,7 +112,8 @@ async function startGrid(outcome: "executed" | "failed", read?: Promise<void>) {
     told.push(lost);
     await read;
   };
-  let core = await startCore({ hooks: { settledMs: 300, onRulesLost } });
+  const hooks = { settledMs: 300, waitingOrdersMs: 100, onRulesLost };
+  let core = await startCore({ hooks });
   const port = Number(core.rt.bridge.address.split(":")[1]);
   const terminal = await startTerminal({ port, reconnectEvery: 20 });
   onTestFinished(() => Promise.all([core.stop(), terminal.stop()]).then(() => {}));
@@ -122,7 +123,7 @@ async function startGrid(outcome: "executed" | "failed", read?: Promise<void>) {
     await core.stop();
     await run();
     const cfg = { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } };
-    core = await startCore({ folder, cfg, hooks: { settledMs: 300, onRulesLost } });
+    core = await startCore({ folder, cfg, hooks });
     return core.rt;
   };
   terminal.setPrice("XAUUSD", 2000, 0);
@@ -210,25 +211,26 @@ test("what a grid's target brought is told without the part that was closed here
 }, 30_000);
 
 test.each([
-  ["is set once the line is back", 2000.5, 0, true],
-  ["for more than the first order is set as well", 2000.5, 0, true, true],
-  ["isn't where the grid would close at once", 2001, 0, false],
-  ["isn't where its user has set a take profit instead", 2000.5, 2010, false],
+  ["is set once the line is back", 2000.5, 0, "grid_target_late"],
+  ["for more than the first order is set as well", 2000.5, 0, "grid_target_late", true],
+  ["isn't where the grid would close at once", 2001, 0, "grid_target_passed"],
+  ["isn't where its user has set take profits instead", 2000.5, 2010, undefined],
 ])(
   "a target that never arrived %s",
-  async (_, price, tp, isSet, hasFirst = false) => {
+  async (_, price, tp, code, hasFirst = false) => {
     const { rt, terminal, tickets, rules, told } = await startGrid("failed");
+    const isSet = code === "grid_target_late";
     if (hasFirst) terminal.expert.baskets.set(7, { id: 7, target: 20, tickets: tickets.slice(0, 1) });
     await terminal.offline();
     terminal.setPrice("XAUUSD", price, 0);
-    terminal.account.positions.get(tickets[0])!.tp = tp;
+    for (const ticket of tickets) terminal.account.positions.get(ticket)!.tp = tp;
     await terminal.online();
+    await expect.poll(rules, { timeout: 10_000 }).toEqual(isSet ? [expect.not.objectContaining({ unset: true })] : []);
     const warnings = () => rt.events.recent({ kind: "warning" }).map(({ data }) => data.why);
-    const code = isSet ? "grid_target_late" : "grid_target_lost";
-    await expect.poll(warnings, { timeout: 10_000 }).toMatchObject([[{ code }]]);
+    await expect.poll(warnings).toMatchObject(code ? [[{ code }]] : []);
     expect([...terminal.expert.baskets.values()]).toEqual(isSet ? [{ id: 7, target: 20, tickets }] : []);
-    await expect.poll(() => told).toMatchObject(isSet ? [] : [{ grids: [{ grid_id: 7 }] }]);
-    await expect.poll(rules).toEqual(isSet ? [expect.not.objectContaining({ unset: true })] : []);
+    const passed = [{ symbol: "XAUUSD", profit: 20, target: 20 }];
+    await expect.poll(() => told).toMatchObject(code === "grid_target_passed" ? [{ grids: [], passed }] : []);
   },
   30_000,
 );
@@ -301,18 +303,16 @@ test("a grid that passed its target while its terminal was on another account ge
   expect(terminal.expert.baskets.size).toBe(0);
   terminal.setPrice("XAUUSD", 2000.5, 0);
   const known = rt.accounts.get(account)!;
-  const look = () => asProgram(() => setPassed(rt, known), known);
+  const look = () => asProgram(() => setOwedTargets(rt, known), known);
   await expect.poll(() => look().then(() => [...terminal.expert.baskets.values()])).toEqual([basket]);
   expect(rt.audit.rules.gone(account)).toEqual([]);
 }, 30_000);
 
-test("while its user reads of one target that wasn't set, another is, and that one stays unset", async () => {
-  const { rt, terminal, told } = await startGrid("failed", new Promise(() => {}));
-  terminal.setPrice("XAUUSD", 2001, 0);
+test("while its user reads of one target that is lost, another that never arrived is set, and that one stays so", async () => {
+  const { rt, terminal, told } = await startGrid("executed", new Promise(() => {}));
   terminal.drop();
   await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ grids: [{ grid_id: 7 }] }]);
 
-  terminal.setPrice("XAUUSD", 2000.5, 0);
   const later = { symbol: "XAUUSD", side: "BUY", volume: 0.1, comment: "ZUV grid 8", own: true } as const;
   const tickets = [terminal.open(later).ticket];
   const basket = { action: "basket", id: 8, target: 20, tickets: "" };

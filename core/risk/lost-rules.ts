@@ -13,10 +13,12 @@ import { canMoveStop } from "./auto-stops.ts";
 import type { CutGrid } from "./bundles/cut-grids.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
 import { lastClosing } from "./bundles/grid-result.ts";
-import { setTarget } from "./bundles/grid-target.ts";
+import { owedTargets, setTarget } from "./bundles/grid-target.ts";
+import type { GridGroup } from "./bundles/group-grids.ts";
 import { outdatedStops } from "./outdated-rules.ts";
 import { moveOverdueStops } from "./overdue-stops.ts";
 import { isAlike, isOthersAlert, noteOwners, ownAlerts } from "./own-alerts.ts";
+import { Refused } from "./refused.ts";
 
 /** What a terminal no longer does by itself. */
 export interface LostRules {
@@ -31,8 +33,12 @@ export interface LostRules {
 
 type BasketRule = Extract<ExpertRule, { action: "basket" }>;
 
-/** The accounts whose passed targets are just being looked at. */
-const passing = new Set<string>();
+/** The accounts whose owed targets are just being looked at. */
+const owing = new Set<string>();
+/** The grids whose target an expert has refused again. */
+const refused = new Refused(500);
+/** The accounts whose expert has greeted, and whose terminal may still list too little. */
+const unsettled = new Set<string>();
 /** The accounts whose experts are being asked. */
 const looking = new Set<string>();
 /** What each account's user is being told of. That may take hours, and keeps no other rule from being set meanwhile. */
@@ -81,13 +87,14 @@ async function findLostRules(
   const baskets = broker.basketSupported() ? await broker.listBaskets() : [];
   // A terminal that is still fetching its account, or has lost its broker, lists too little.
   if (!(await hasItsBroker(broker))) return undefined;
+  unsettled.delete(account);
 
   const held: ExpertRule[] = [
     ...autos.map(({ ticket: id, be_trigger, be_offset, trail }) => {
       const settled = { removing: undefined, setting: undefined, strayed: undefined };
       return { action: "auto" as const, id, be_trigger, be_offset, trail, ...settled };
     }),
-    ...baskets.map(({ id, target }) => ({ action: "basket" as const, id, target })),
+    ...baskets.map(({ id, target }) => ({ action: "basket" as const, id, target, strayed: undefined })),
   ];
   const wereGone = rt.audit.rules.gone(account);
   // Whoever reads right now that a grid isn't closed at its target any more counts on that.
@@ -103,23 +110,23 @@ async function findLostRules(
       rt.audit.rules.drop(account, rule);
       continue;
     }
-    // The expert may have it for those orders alone that had come before the line broke.
-    const isSetNow = rule.action === "basket" && rule.unset && (await asProgram(() => setLate(rt, known, rule)));
-    if (isSetNow || isHeld) continue;
+    if (isHeld) continue;
     const [first] = neededFor(rule, positions, orders);
     const isBack = first && !rule.gone && (await asProgram(() => setBack(rt, known, rule, first.symbol), known));
     if (!isBack) gone.push(rule);
   }
   const grids = gone.some(({ action }) => action === "basket") ? await known.guard.listGrids() : [];
+  const owed = rt.audit.rules.of(account).filter((rule) => rule.action === "basket" && rule.unset);
   const lost: LostRules = { account, stops: [], grids: [], passed: [] };
   const rules: GuardingRule[] = [];
   const over: BasketRule[] = [];
   const news: News[] = [];
   for (const rule of gone) {
     const [first] = neededFor(rule, positions, orders);
-    if (first) {
-      const grid = grids.find(({ grid_id }) => rule.action === "basket" && grid_id === rule.id);
-      const passed = grid && passedTarget(rule, grid.floating);
+    const grid = grids.find(({ grid_id }) => rule.action === "basket" && grid_id === rule.id);
+    const passed = grid && !isReplaced(grid) && passedTarget(rule, grid.floating);
+    // What it never got for the whole grid isn't lost: it is asked for again.
+    if (first && (passed || !owed.some((one) => isSame(one, rule)))) {
       if (grid && passed) lost.passed.push({ symbol: grid.symbol, profit: grid.floating, target: passed });
       else if (rule.action === "auto") lost.stops.push(first.symbol);
       else lost.grids.push({ grid_id: rule.id, symbol: first.symbol, side: orderSide(first.type) });
@@ -139,7 +146,7 @@ async function findLostRules(
     // Its user has removed or changed it, and it isn't put right yet.
     if (rule.action === "auto" && outdated.some(({ ticket }) => ticket === rule.id)) continue;
     const before = rt.audit.rules.of(account).find((one) => isSame(one, rule));
-    rt.audit.rules.keep(account, rule.action === "auto" ? { ...before, ...rule } : rule);
+    rt.audit.rules.keep(account, { ...before, ...rule });
   }
   // A terminal that refuses an alert mustn't keep its user from hearing of the stops.
   await putAlertsBack(rt, known).catch((error) =>
@@ -149,32 +156,54 @@ async function findLostRules(
   return rules.length > 0 ? { lost, rules } : undefined;
 }
 
-/** The target that this profit is at, if the expert has lost it as its terminal was on another account. */
+/**
+ * The target that this profit is at, if the expert never had it for the whole grid, or has lost it as its terminal was on
+ * another account.
+ */
 const passedTarget = (rule: GuardingRule, profit: number): number | undefined =>
-  rule.action === "basket" && rule.strayed && !rule.unset && rule.target && profit >= rule.target
+  rule.action === "basket" && (rule.strayed || rule.unset) && rule.target && profit >= rule.target
     ? rule.target
     : undefined;
 
-/** Gives the expert the targets that were passed again, each once its grid's profit is below it. */
-export async function setPassed(rt: Runtime, known: TradingAccount): Promise<void> {
+/**
+ * Gives the expert the targets that it has refused, or that a broken line has kept from it, and those that were passed: each
+ * as soon as it takes it, and once its grid's profit is below it.
+ */
+export async function setOwedTargets(rt: Runtime, known: TradingAccount): Promise<void> {
   const { key, broker, guard } = known;
-  const passed = rt.audit.rules.gone(key).flatMap((rule) => (rule.action === "basket" && rule.passed ? rule : []));
-  if (passed.length === 0 || passing.has(key)) return;
-  passing.add(key);
+  const { rules } = rt.audit;
+  const owed = owedTargets(guard).filter(({ id }) => !refused.isPausing(guard, id));
+  if (owed.length === 0 || guard.mode !== "LIVE" || [unsettled, looking, owing].some((busy) => busy.has(key))) return;
+  owing.add(key);
   try {
     const grids = await guard.listGrids();
-    const isLinked = await hasItsBroker(broker);
-    for (const rule of passed) {
-      if (grids.some(({ grid_id }) => grid_id === rule.id)) await setLate(rt, known, rule, "grid_target_back");
-      else if (isLinked) rt.audit.rules.drop(key, rule);
+    if (!(await hasItsBroker(broker))) return;
+    for (const rule of owed) {
+      const grid = grids.find(({ grid_id }) => grid_id === rule.id);
+      if (!grid || isReplaced(grid)) rules.drop(key, rule);
+      else if (rule.gone) await setLate(rt, known, rule, "grid_target_back");
+      else if (!(await setLate(rt, known, rule))) tellPassed(known, rule, grid);
     }
   } catch (error) {
     // It is tried again once the line is back.
     if (!isOfLine(error)) throw error;
   } finally {
-    passing.delete(key);
+    owing.delete(key);
   }
 }
+
+/** Tells once of a grid whose profit had come to its target before the expert took that. */
+function tellPassed({ key, guard }: TradingAccount, rule: BasketRule, { symbol, floating: profit }: GridGroup): void {
+  const target = passedTarget(rule, profit);
+  // The expert may have closed it meanwhile.
+  if (!target || rule.passed || !owedTargets(guard).some(({ id }) => id === rule.id)) return;
+  guard.audit.rules.keep(key, { ...rule, passed: true });
+  guard.opts.onTrouble?.({ event: "warning", symbol, why: [because("grid_target_passed", { target, profit })] });
+}
+
+/** Its user has given all of it take profits instead of the target, which the expert has for no part of it. */
+const isReplaced = ({ basket_profit, positions, orders }: GridGroup): boolean =>
+  basket_profit === null && [...positions, ...orders].every(({ tp }) => tp > 0);
 
 interface News {
   rule: GuardingRule;
@@ -216,6 +245,7 @@ function tellBack({ guard }: TradingAccount, rule: GuardingRule, symbol: string)
  * there, and sees none of that one now: what is missing on either is set again.
  */
 export function noteExpert({ audit, book, bridge }: Runtime, account: string): void {
+  unsettled.add(account);
   const expert = bridge.expertOf(account)!;
   audit.rules.noteLeft(account, expert);
   const known = audit.rules.knownExpert(expert);
@@ -259,7 +289,7 @@ async function setBack(rt: Runtime, known: TradingAccount, rule: GuardingRule, s
 
 /**
  * Gives the expert the target of a grid that was cut short while it was sent; answers whether it has it now. No grid is
- * closed by surprise: not where its profit is there already, nor where its user has since set a take profit instead.
+ * closed by surprise: not where its profit is there already, nor where its user has since set take profits instead.
  */
 export async function setLate(
   rt: Runtime,
@@ -268,14 +298,18 @@ export async function setLate(
   told: "grid_target_late" | "grid_target_back" = "grid_target_late",
 ): Promise<boolean> {
   const grid = (await guard.listGrids()).find(({ grid_id }) => grid_id === id);
-  if (!grid || !target || guard.mode !== "LIVE" || !(grid.floating < target)) return false;
-  if ([...grid.positions, ...grid.orders].some(({ tp }) => tp > 0)) return false;
+  if (!grid || !target || guard.mode !== "LIVE" || !(grid.floating < target) || isReplaced(grid)) return false;
+  // A part of it may have reached that just now, and the rest is being closed.
+  if (rt.audit.owed.reachedGrids(key).some((reached) => reached.id === id)) return false;
   try {
     await setTarget(guard, grid, target);
+    refused.forget(guard, id);
   } catch (error) {
     // It is tried again once the line is back.
     if (isOfLine(error)) throw error;
     rt.log(`the target of grid ${id} could not be set late (${key}):`, errorText(error));
+    rt.audit.rules.note(key, { action: "basket", id, target, tickets: "" }, true);
+    refused.note(guard, id);
     return false;
   }
   guard.opts.onTrouble?.({ event: "warning", symbol: grid.symbol, why: [because(told, { target })] });

@@ -31,7 +31,7 @@ export type ExpertRule =
       action: "basket";
       id: number;
       target?: number;
-      /** The expert never got it, or may not have. */
+      /** The expert never got it; or it may not have, or has it for a part of the grid. */
       unset?: true | "unsure";
       gone?: Gone;
       /** The profit was there already when it was to get it again: it does once that is below the target. */
@@ -92,7 +92,11 @@ export class ExpertRules {
     if (rule.action !== "auto" && rule.action !== "basket") return;
     const id = rule.action === "auto" ? rule.ticket : rule.id;
     if (rule.action === "auto" && !rule.be_trigger && !rule.trail) this.drop(account, { ...rule, id });
-    else this.keep(account, { ...rule, id, ...(unset && { unset }) });
+    else {
+      const before = this.of(account).find((one) => one.action === rule.action && one.id === id);
+      const hadPart = before?.action === "basket" && before.unset !== true;
+      this.keep(account, { ...rule, id, ...(unset && { unset: hadPart ? "unsure" : unset }) });
+    }
   }
 
   keep(account: string, rule: ExpertRule): void {

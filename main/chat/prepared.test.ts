@@ -17,10 +17,14 @@ test.each([
     { sent: [], skipped: [stays(1), stays(2, "gone")] },
     "tidak terkirim, 0 dari 2 berhasil, posisi #1 tidak ditutup karena tidak untung, posisi #2 sudah tertutup sebelumnya",
   ],
-])("of positions that were to close together, the model reads which stay open: %j", (result, told) => {
+  [
+    { steps: [{ step: "order 1" }, ...Array(2).fill({ step: "order 2", error: "the user stopped" })] },
+    'terkirim ke broker, 1 dari 3 berhasil, "the user stopped"',
+  ],
+])("of several that were sent as one, the model reads which didn't go, and why: %j", (result, told) => {
   const outcome = { ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result } } as const;
-  const closes = { ...step, preview: "CLOSE 2 positions", account: "Real:7", outcome };
-  expect(ordersNote([closes])).toContain(`"CLOSE 2 positions" di akun "Real:7" ${told}.`);
+  const sent = { ...step, preview: "CLOSE 2 positions", account: "Real:7", outcome };
+  expect(ordersNote([sent])).toContain(`"CLOSE 2 positions" di akun "Real:7" ${told}.`);
 });
 
 test("of many orders, the model reads of those that are open or may be rather than of newer ones that are over", () => {

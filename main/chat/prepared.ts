@@ -2,7 +2,7 @@ import { changedText } from "../../shared/changed-levels.ts";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
-import { closesOf, countReply } from "../../shared/orders.ts";
+import { type BundleStep, closesOf, countReply } from "../../shared/orders.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import { quoted } from "../fences.ts";
 
@@ -11,6 +11,8 @@ export type OutcomeOf = (token: string, byClick: boolean) => ToolStep["outcome"]
 
 /** A model that reads on needs only these. */
 const MOST = 8;
+/** Why orders of one grid didn't go; the same reason is told once. */
+const MOST_REASONS = 3;
 
 /** Adds to each order that was prepared what became of it. */
 export const withOutcomes = (items: ChatTranscriptItem[], outcomeOf: OutcomeOf): ChatTranscriptItem[] =>
@@ -51,6 +53,9 @@ const SKIPPED = new Map([
   ["foreign", "tidak ditutup karena bukan milik asisten"],
 ]);
 
+const reasonsOf = (steps: unknown): string[] =>
+  [...new Set(((steps ?? []) as BundleStep[]).flatMap(({ error }) => error ?? []))].slice(0, MOST_REASONS);
+
 function end(outcome: ToolStep["outcome"]): string {
   if (!outcome) return "belum dijawab pengguna, slipnya masih berlaku";
   if (!outcome.ok) {
@@ -72,6 +77,7 @@ function end(outcome: ToolStep["outcome"]): string {
     order && `order #${order}`,
     price && `harga ${price}`,
     fate === "unknown" && "sebagian BELUM PASTI",
+    ...reasonsOf(result.steps).map((why) => quoted(why, 300)),
     warning && quoted(String(warning), 300),
   ]
     .filter(Boolean)

@@ -12,7 +12,7 @@ function question({ stops, grids, passed }: LostRules, whose: string | undefined
   const detail = [
     ...passed.map(({ symbol, profit, target }) =>
       t(
-        "Untung grid {symbol} melewati target totalnya ({target} {currency}) saat MT5 ada di akun lain. Saat MT5 kembali, untungnya {profit} {currency}. ZUV tidak menutupnya sendiri: Anda bisa menutupnya di panel Grid. Begitu untungnya turun di bawah target, targetnya dipasang lagi.",
+        "Untung grid {symbol} melewati target totalnya ({target} {currency}) saat EA tidak memantaunya. Untungnya terakhir {profit} {currency}. ZUV tidak menutupnya sendiri: Anda bisa menutupnya di panel Grid. Begitu untungnya turun di bawah target, targetnya dipasang lagi.",
         { symbol, profit: figure(profit), target: figure(target), currency },
       ),
     ),

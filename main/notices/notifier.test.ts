@@ -63,7 +63,10 @@ test("a grid that reached its target is told with what it brought", () => {
   const note = { title: "Grid mencapai target total, akun Utama", route: "ringkasan", account: account.key };
   expect(shown).toEqual([
     { ...note, body: "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil 81,50 USD." },
-    { ...note, body: "EA menutup yang sudah dikenalnya, dan sisanya tidak dikirim. Hasil yang ditutup EA: 81,50 USD." },
+    {
+      ...note,
+      body: "EA menutup yang sudah dikenalnya. Sisanya tidak dikirim, atau ditutup ZUV. Hasil yang ditutup EA: 81,50 USD.",
+    },
     { ...note, body: "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil seluruh grid −79,00 USD." },
   ]);
 });

@@ -158,7 +158,7 @@ export class Notifier {
         body:
           event.early && event.grid_result === undefined
             ? t(
-                "EA menutup yang sudah dikenalnya, dan sisanya tidak dikirim. Hasil yang ditutup EA: {profit} {currency}.",
+                "EA menutup yang sudah dikenalnya. Sisanya tidak dikirim, atau ditutup ZUV. Hasil yang ditutup EA: {profit} {currency}.",
                 result,
               )
             : event.grid_result === undefined

@@ -233,6 +233,15 @@ export const CONFIRMING_REASONS = {
     id: "Tidak dikirim: MT5 tidak menjawab untuk order sebelumnya.",
     en: "Not sent: MT5 did not answer for an earlier order.",
   }),
+  /** Of what was to be closed, cancelled or changed; of a new order the two before this one tell it. */
+  step_undone: wording<{ deed: "close" | "cancel" | "change"; isStopped: boolean }>({
+    ai: ({ deed, isStopped }) =>
+      `${{ close: "not closed, it is still open", cancel: "not cancelled, it still waits and can still fill", change: "not changed" }[deed]}: ${isStopped ? "the user stopped the sending before this one's turn" : "MT5 did not answer for one before it"}`,
+    id: ({ deed, isStopped }) =>
+      `${{ close: "Tidak ditutup, masih terbuka", cancel: "Tidak dibatalkan, masih menunggu dan bisa terisi", change: "Tidak diubah" }[deed]}: ${isStopped ? "Anda menghentikan pengiriman." : "MT5 tidak menjawab untuk langkah sebelumnya."}`,
+    en: ({ deed, isStopped }) =>
+      `${{ close: "Not closed, still open", cancel: "Not cancelled, still waits and can fill", change: "Not changed" }[deed]}: ${isStopped ? "you stopped the sending." : "MT5 did not answer for an earlier step."}`,
+  }),
 
   // The audit log
   log_unwritten: wording<{ cause: string }>({
@@ -482,6 +491,11 @@ export const CONFIRMING_REASONS = {
     ai: "{failed} of {total} did not get the new levels and keep those that they had: {why}",
     id: "{failed} dari {total} tetap memakai SL dan TP lamanya. {why}",
     en: "{failed} of {total} keep the SL and TP that they had. {why}",
+  }),
+  levels_gone: wording<{ gone: number; total: number }>({
+    ai: "{gone} of {total} were not there any more: closed, cancelled or filled before. Look at get_positions and get_pending_orders",
+    id: "{gone} dari {total} sudah tidak ada: sudah ditutup atau dibatalkan sebelumnya.",
+    en: "{gone} of {total} were no longer there: already closed or cancelled.",
   }),
   /** Steps without an answer don't count as failed, or an AI would send them again. */
   steps_unsure: wording<{ unsure: number; total: number; failed: number; account?: string }>({

@@ -251,11 +251,11 @@ export const GRID_REASONS = {
     en: "This grid reached its total target while it was being sent, so the rest was not sent.",
   }),
   grid_rest_ended: wording<{ tickets: readonly number[] }>({
-    ai: "a grid had reached its profit target before all of it was sent; the app has closed or cancelled what the EA had left of it: {tickets}",
+    ai: "a grid had reached its profit target before the EA knew all of its orders; the app has closed or cancelled what the EA had left of it: {tickets}",
     id: ({ tickets }) =>
-      `Target total grid ini tercapai saat masih dikirim. ZUV sudah menutup atau membatalkan sisanya: #${tickets.join(", #")}.`,
+      `Target total grid ini tercapai sebelum EA mengenal semua ordernya. ZUV sudah menutup atau membatalkan sisanya: #${tickets.join(", #")}.`,
     en: ({ tickets }) =>
-      `This grid reached its total target while it was being sent. ZUV has closed or cancelled what was left of it: #${tickets.join(", #")}.`,
+      `This grid reached its total target before the EA knew all of its orders. ZUV has closed or cancelled what was left of it: #${tickets.join(", #")}.`,
   }),
   grid_rest_stays: wording<{ tickets: readonly number[]; why: readonly Reason[] }>({
     ai: ({ tickets, why }, say) =>
@@ -297,15 +297,10 @@ export const GRID_REASONS = {
     id: "Satu ordernya masih dalam perjalanan dan mungkin baru tiba. Periksa lagi posisi dan order sebentar lagi.",
     en: "One of its orders was still on its way and may yet arrive. Check the positions and orders again in a moment.",
   }),
-  grid_target_unset: wording<{ why: readonly Reason[] }>({
-    ai: "the profit target was not set: {why}",
-    id: "Target total tidak terpasang: {why}",
-    en: "The total profit target was not set: {why}",
-  }),
   grid_target_waits: wording<{ why: readonly Reason[] }>({
-    ai: "the profit target is not set yet: {why}. The app sets it once the terminal is back, unless the grid's profit is there already",
-    id: "Target total belum terpasang: {why} ZUV memasangnya begitu MT5 terhubung lagi, kecuali untungnya sudah sampai di sana.",
-    en: "The total profit target is not set yet: {why} ZUV sets it once MT5 is connected again, unless the profit is there already.",
+    ai: "the profit target is not set for the whole grid yet: {why}. The app sets it as soon as the EA takes it, unless the grid's profit is there already. Until then list_grids gives it as target_not_set_yet",
+    id: "Target total belum terpasang untuk seluruh grid: {why} ZUV memasangnya begitu MT5 menerimanya, kecuali untungnya sudah sampai di sana.",
+    en: "The total profit target is not set for the whole grid yet: {why} ZUV sets it as soon as MT5 accepts it, unless the profit is there already.",
   }),
   grid_orders_stay: wording<{ orders: number }>({
     ai: "{orders} order(s) of this grid stay and can still open positions; close_all cancels them too",
@@ -318,9 +313,9 @@ export const GRID_REASONS = {
     en: "This grid's total target ({target}) was not set because ZUV was closed while sending it: the EA does not close the grid at that profit.",
   }),
   grid_target_late: wording<{ target: number }>({
-    ai: "the profit target of this grid ({target}, in the account's currency) had not reached the EA when the grid was sent. It is set now: the EA closes the whole grid at that profit",
-    id: "Target total grid ini ({target}) belum terpasang saat gridnya dikirim. Sekarang sudah terpasang: EA menutup seluruh grid begitu untungnya mencapai angka itu.",
-    en: "This grid's total target ({target}) was not set when the grid was sent. It is set now: the EA closes the whole grid once its profit gets there.",
+    ai: "the EA did not have the profit target of this grid ({target}, in the account's currency) for all of its orders. It is set now: the EA closes the whole grid at that profit",
+    id: "Target total grid ini ({target}) sempat belum terpasang untuk semua ordernya. Sekarang sudah terpasang: EA menutup seluruh grid begitu untungnya mencapai angka itu.",
+    en: "This grid's total target ({target}) was not set for all of its orders. It is set now: the EA closes the whole grid once its profit gets there.",
   }),
   /** The EA has lost it, or never got it. */
   grid_target_lost: wording<{ target: number }>({
@@ -329,9 +324,9 @@ export const GRID_REASONS = {
     en: "The EA does not have this grid's total target ({target}), so it does not close the grid at that profit. You can set a TP in the Grid panel.",
   }),
   grid_target_passed: wording<{ target: number; profit: number }>({
-    ai: "the profit of this grid passed its target ({target}, in the account's currency) while its terminal was on another account, and was {profit} when that came back. The app doesn't close the grid: tell the user, who decides. The target is set again once the profit is below it",
-    id: "Untung grid ini melewati target totalnya ({target}) saat MT5 ada di akun lain, dan {profit} saat MT5 kembali. ZUV tidak menutupnya sendiri: Anda yang memutuskan. Begitu untungnya turun di bawah target, targetnya dipasang lagi.",
-    en: "This grid's profit passed its total target ({target}) while MT5 was on another account, and was {profit} when MT5 came back. ZUV doesn't close it: the decision is yours. The target is set again once the profit falls below it.",
+    ai: "the profit of this grid passed its target ({target}, in the account's currency) while the EA did not watch it for the whole grid, and was {profit} when the app could set it. The app doesn't close the grid: tell the user, who decides. The target is set again once the profit is below it",
+    id: "Untung grid ini melewati target totalnya ({target}) saat EA belum memantaunya untuk seluruh grid. Untungnya terakhir {profit}. ZUV tidak menutupnya sendiri: Anda yang memutuskan. Begitu untungnya turun di bawah target, targetnya dipasang lagi.",
+    en: "This grid's profit passed its total target ({target}) while the EA was not watching it for the whole grid. The last profit was {profit}. ZUV doesn't close it: the decision is yours. The target is set again once the profit falls below it.",
   }),
   grid_target_back: wording<{ target: number }>({
     ai: "the EA has the profit target of this grid ({target}, in the account's currency) again, which it had lost: it closes the whole grid at that profit. Tell the user, who may have set take profits instead",
@@ -344,9 +339,9 @@ export const GRID_REASONS = {
     en: "MT5 did not answer. The total profit target MAY have been set: check this grid in MT5 before setting it again.",
   }),
   grid_target_misses: wording<{ why: readonly Reason[] }>({
-    ai: "this order belongs to its grid by its comment, but the EA doesn't know of it: it stays open when the others close at the grid's profit target ({why})",
-    id: "Order ini bagian dari gridnya, tetapi EA belum mengenalnya: saat target total tercapai, order ini tidak ikut ditutup. {why}",
-    en: "This order belongs to its grid, but the EA doesn't know of it: it is not closed with the others at the total target. {why}",
+    ai: "this order belongs to its grid by its comment, but the EA doesn't know of it yet ({why}). The app tells it as soon as it can, and closes this order itself if the others close at the grid's profit target before",
+    id: "Order ini bagian dari gridnya, tetapi EA belum mengenalnya: {why} ZUV memberitahunya begitu bisa. Bila target total tercapai sebelum itu, ZUV yang menutup order ini.",
+    en: "This order belongs to its grid, but the EA doesn't know of it yet: {why} ZUV tells it as soon as possible. If the total target is reached before that, ZUV closes this order.",
   }),
   grid_target_simulated: wording({
     ai: "DRY_RUN: no order exists, so no profit target was set",

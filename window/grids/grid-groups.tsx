@@ -65,7 +65,8 @@ export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, 
             key={grid_id}
             {...{ grid, digits, currency, can }}
             symbolName={nameOf(symbol)}
-            target={listed?.basket_profit ?? undefined}
+            target={listed?.target_not_set_yet ?? listed?.basket_profit ?? undefined}
+            lacksTarget={listed?.target_not_set_yet !== undefined}
             closed={listed?.closed_result}
             dropped={listed?.dropped ?? 0}
             editing={edited === grid_id}

@@ -15,6 +15,8 @@ interface RunningGridCardProps {
   currency: string;
   /** The profit at which the expert closes it. */
   target: number | undefined;
+  /** It doesn't have that for all of it yet. */
+  lacksTarget: boolean;
   /** What its closed positions have brought; null if that can't be told. */
   closed: number | null | undefined;
   /** How many of its orders the broker has dropped. */
@@ -27,7 +29,7 @@ interface RunningGridCardProps {
 }
 
 export function RunningGridCard(props: RunningGridCardProps) {
-  const { grid, symbolName, digits, currency, target, closed, dropped, can } = props;
+  const { grid, symbolName, digits, currency, target, lacksTarget, closed, dropped, can } = props;
   const { filled, waiting } = grid;
   const [detailed, setDetailed] = useState(false);
   return (
@@ -69,7 +71,11 @@ export function RunningGridCard(props: RunningGridCardProps) {
         {target !== undefined && (
           <>
             <dt>{t("Target total")}</dt>
-            <dd>{t("{n} {currency}, dipantau EA", { n: formatSigned(target), currency })}</dd>
+            <dd>
+              {lacksTarget
+                ? t("{n} {currency}, belum dipantau EA untuk semua order", { n: formatSigned(target), currency })
+                : t("{n} {currency}, dipantau EA", { n: formatSigned(target), currency })}
+            </dd>
           </>
         )}
       </dl>

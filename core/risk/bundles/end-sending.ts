@@ -10,6 +10,7 @@ import { owns } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
 import { ticketsOf } from "../turns.ts";
 import type { Bundle, PlannedStep } from "./bundle.ts";
+import { undone } from "./step-outcome.ts";
 
 /** No close waits longer for the answer to an order that was just on its way: an AI may give up on a later one. */
 const LAST_ORDER_MS = 20_000;
@@ -54,8 +55,11 @@ export interface GridsEnd {
 
 /** What of it hasn't left stays unsent. */
 export function holdBack(preview: StoredPreview | Bundle, reason: Reason): void {
-  preview.declined = reason;
-  if ("legs" in preview) for (const leg of preview.legs) leg.preview.declined = reason;
+  if (!("legs" in preview)) preview.declined = undone(preview.request, reason);
+  else {
+    preview.declined = reason;
+    for (const leg of preview.legs) holdBack(leg.preview, reason);
+  }
 }
 
 /** Whoever closes a grid, or cancels its waiting orders, wants no more of them. Answers what was being sent. */

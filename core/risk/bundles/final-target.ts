@@ -3,7 +3,7 @@ import { because, isFor, reasonsOf, toAi } from "../../../shared/refusals/refusa
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { type Problem, problemOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
-import { lineBroke, type Persist } from "../../broker/line.ts";
+import type { Persist } from "../../broker/line.ts";
 import type { TradeGuard } from "../guard.ts";
 import { type Bundle, bundleRow } from "./bundle.ts";
 import { membersOf } from "./grid-target.ts";
@@ -38,11 +38,7 @@ export async function setBasket(
     return { set: true, target, tickets };
   } catch (error) {
     const lost = error instanceof NoAnswerError;
-    const why = reasonsOf(error);
-    // By now the terminal may have its broker back.
-    const waits = isFor(why, "broker_absent") || (await lineBroke(guard.broker, error));
-    const code = lost ? "grid_target_unsure" : waits ? "grid_target_waits" : "grid_target_unset";
-    const reason = because(code, { why });
+    const reason = because(lost ? "grid_target_unsure" : "grid_target_waits", { why: reasonsOf(error) });
     const problem = { error: toAi(reason), why: [reason] };
     guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: lost ? problem : problemOf(error) });
     return { set: false, target, ...problem };

@@ -16,6 +16,7 @@ import { fixed } from "../volume.ts";
 import { type Bundle, brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewWhole } from "./bundle.ts";
 import { comingOf, type GridsEnd } from "./end-sending.ts";
 import { closedResult } from "./grid-result.ts";
+import { owedTargets } from "./grid-target.ts";
 import { type GridGroup, groupGrids } from "./group-grids.ts";
 
 const DAY_S = 86_400;
@@ -32,10 +33,15 @@ export async function listGrids(guard: TradeGuard): Promise<GridGroup[]> {
   const grids = groupGrids(positions.filter(managed), orders.filter(managed), guard.opts.magic);
   if (grids.length === 0) await assertGone(broker);
   const baskets = await targets;
-  return grids.map((grid) => ({
-    ...grid,
-    basket_profit: baskets.find((basket) => basket.id === grid.grid_id)?.target ?? null,
-  }));
+  const owed = owedTargets(guard);
+  return grids.map((grid) => {
+    const missing = owed.find(({ id }) => id === grid.grid_id)?.target;
+    return {
+      ...grid,
+      basket_profit: baskets.find((basket) => basket.id === grid.grid_id)?.target ?? null,
+      ...(missing && { target_not_set_yet: missing }),
+    };
+  });
 }
 
 /**

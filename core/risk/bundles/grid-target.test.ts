@@ -97,3 +97,37 @@ test("of a grid at its target, what was changed since it was sent and a position
   audit.outgoing.arrived("cut");
   await expect.poll(() => audit.owed.reachedGrids(account)).toEqual([]);
 }, 30_000);
+
+test.each(["is asked for again until it is taken", "ends all of it once the part is there", "ends all of it unheard"])(
+  "a target that the expert has for a part of its grid, and refuses for the whole, %s",
+  async (how) => {
+    const { core, terminal, send } = await withGrid({ orders: 3 }, { waitingOrdersMs: 100, settledMs: 100 });
+    terminal.fault("trade", { delay: 700, match: ({ dry, action }) => dry === "0" && action === "open" });
+    const isWhole = ({ action, tickets = "" }: Record<string, string>) =>
+      action === "basket" && tickets.split(",").length === 3;
+    const allow = terminal.fault("trade", { refuse: "Trading is not allowed", match: isWhole });
+    const { result } = await send();
+    expect(result).toMatchObject({ comment: "3 of 3 done", why: [{ code: "grid_target_waits" }] });
+    expect(await core.call("list_grids")).toMatchObject([{ basket_profit: 20, target_not_set_yet: 20 }]);
+    if (how.startsWith("is asked")) {
+      allow();
+      const watched = () => [...terminal.expert.baskets.values()].flatMap(({ tickets }) => tickets);
+      await expect.poll(watched, { timeout: 5000 }).toHaveLength(3);
+      await expect.poll(() => core.call("list_grids")).toMatchObject([{ basket_profit: 20 }]);
+      expect((await core.call("list_grids"))[0]).not.toHaveProperty("target_not_set_yet");
+      return;
+    }
+    if (how.endsWith("unheard")) {
+      await terminal.offline();
+      terminal.setPrice("XAUUSD", 2030, 0);
+      for (const ticket of terminal.account.positions.keys()) terminal.close(ticket, undefined, "EXPERT");
+      terminal.expert.baskets.clear();
+      await terminal.online();
+    } else terminal.setPrice("XAUUSD", 2030, 0);
+    const { positions, orders } = terminal.account;
+    await expect.poll(() => positions.size + orders.size, { timeout: 10_000 }).toBe(0);
+    const told = core.rt.events.recent({ kind: "warning" }).flatMap(({ data }) => data.why);
+    expect(told).toContainEqual(expect.objectContaining({ code: "grid_rest_ended" }));
+  },
+  30_000,
+);

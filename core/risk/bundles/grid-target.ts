@@ -10,6 +10,12 @@ import type { GridGroup } from "./group-grids.ts";
 export const membersOf = ({ positions, orders }: Pick<GridGroup, "positions" | "orders">): number[] =>
   [...positions, ...orders].map(({ ticket }) => ticket);
 
+/** The targets that the expert still has to get, or has for a part of their grid alone. */
+export const owedTargets = ({ audit, opts: { accountKey = "" } }: TradeGuard) =>
+  [...audit.rules.of(accountKey), ...audit.rules.gone(accountKey)].flatMap((rule) =>
+    rule.action === "basket" && (rule.gone ? rule.passed : rule.unset) ? rule : [],
+  );
+
 /** Has the expert close all that there is of a grid at this profit. It watches only what it is given by its tickets. */
 export async function setTarget(guard: TradeGuard, grid: GridGroup, target: number): Promise<void> {
   const { grid_id: id, symbol } = grid;
@@ -21,7 +27,7 @@ export async function setTarget(guard: TradeGuard, grid: GridGroup, target: numb
 /**
  * For an order that has come to a grid after the expert got its target: one that was sent later with the grid's comment, or
  * was found after a lost answer. Without this it would stay open when the others close. Answers, and tells its user, why
- * that is so all the same.
+ * the expert doesn't know of it yet.
  */
 export async function joinTarget(guard: TradeGuard, symbol: string, comment: string | undefined): Promise<Reason[]> {
   const id = gridIdOf(comment);
@@ -36,6 +42,10 @@ export async function joinTarget(guard: TradeGuard, symbol: string, comment: str
     return [];
   } catch (error) {
     const why = [because("grid_target_misses", { why: reasonsOf(error) })];
+    const { rules } = guard.audit;
+    const account = guard.opts.accountKey ?? "";
+    const rule = rules.of(account).find((one) => one.action === "basket" && one.id === id);
+    if (rule?.action === "basket") rules.keep(account, { ...rule, unset: "unsure" });
     guard.opts.onTrouble?.({ event: "warning", symbol, why });
     return why;
   }

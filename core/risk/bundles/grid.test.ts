@@ -507,7 +507,7 @@ describe("actions on a grid", () => {
     expect(paper.positions.filter(({ comment }) => comment === "ZUV grid 5")).toEqual([]);
   });
 
-  test("an order that fills before its cancel, just as its user stops the closing, is told as open", async () => {
+  test("an order that fills before its cancel, just as its user stops the closing, is told as open, and the others as waiting", async () => {
     const { guard, paper, order } = filled();
     for (let n = 0; n < 10; n++) paper.wait({ comment: order.comment, price_open: 1970 - n });
     const { confirm_token } = await guard.previewGridAction(5, "close_all");
@@ -525,6 +525,8 @@ describe("actions on a grid", () => {
         why: [expect.objectContaining({ code: "order_filled" })],
       }),
     );
+    const unsent = because("step_undone", { deed: "cancel", isStopped: true });
+    expect(result.steps).toContainEqual(expect.objectContaining({ sent: false, why: [unsent] }));
   });
 
   test("a cancel that hangs keeps nothing open, not even its own order once that has filled", async () => {
@@ -606,6 +608,15 @@ describe("actions on a grid", () => {
       why: [{ code: "levels_kept", facts: { failed: 3, total: 8 } }],
     });
     expect(result.warning).toContain("SL 1970 must be below the current price 1969 for a BUY");
+  });
+
+  test("of what has closed or was cancelled before its new stop nobody reads that it keeps the old one", async () => {
+    const { guard, paper } = filled();
+    const { confirm_token } = await guard.previewGridAction(5, "modify", 1970);
+    paper.orders = [];
+    paper.positions.shift();
+    const { result } = await guard.confirm(confirm_token);
+    expect(result).toMatchObject({ done: 1, failed: 2, why: [because("levels_gone", { gone: 2, total: 3 })] });
   });
 
   test("its new stop goes once more to those that a cut line has kept from getting it", async () => {

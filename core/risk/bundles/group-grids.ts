@@ -32,6 +32,8 @@ export interface GridGroup<Time = number> {
   floating: number;
   /** Only the expert knows it. */
   basket_profit: number | null;
+  /** The same profit while the expert lacks it for all of the grid, or for a part: the program asks for it again. */
+  target_not_set_yet?: number;
   /** Stays the same while its orders fill and close. */
   started: Time;
 }

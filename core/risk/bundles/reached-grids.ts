@@ -8,7 +8,7 @@ import type { TradeGuard } from "../guard.ts";
 import { wasLeftOut } from "../missing-levels.ts";
 import { Refused } from "../refused.ts";
 import { holdBack } from "./end-sending.ts";
-import { membersOf } from "./grid-target.ts";
+import { membersOf, owedTargets } from "./grid-target.ts";
 import type { GridGroup } from "./group-grids.ts";
 
 /**
@@ -25,8 +25,8 @@ const refused = new Refused(500);
 const told = new WeakMap<TradeGuard, Set<number>>();
 
 /**
- * The expert has closed what it knew of this grid, at this time. If that was still being sent, or was cut short by the
- * program's end, it is over: no more of it leaves, and what comes of it all the same is closed.
+ * The expert has closed what it knew of this grid, at this time. If that was still being sent, was cut short by the program's
+ * end, or had its target for a part alone, it is over: no more of it leaves, and what there is of it all the same is closed.
  */
 export function endAtTarget(guard: TradeGuard, gridId: number, at = Date.now()): void {
   const { audit, opts, previews } = guard;
@@ -34,7 +34,8 @@ export function endAtTarget(guard: TradeGuard, gridId: number, at = Date.now()):
   for (const grid of previews.grids()) {
     if (grid.grid_id === gridId) holdBack(grid, because("grid_target_reached"));
   }
-  if (!audit.outgoing.grids(account).some(({ request }) => request.grid_id === gridId)) return;
+  const isPart = owedTargets(guard).some(({ id }) => id === gridId);
+  if (!isPart && !audit.outgoing.grids(account).some(({ request }) => request.grid_id === gridId)) return;
   audit.owed.keepReached(account, gridId, at);
   audit.rules.drop(account, { action: "basket", id: gridId });
 }

@@ -38,7 +38,7 @@ import { targetEarly } from "./early-target.ts";
 import { endSending, hasEnded } from "./end-sending.ts";
 import { setBasket } from "./final-target.ts";
 import { closeReached } from "./reached-grids.ts";
-import { answeredStep, goneStep, shortfall, toldOnce } from "./step-outcome.ts";
+import { answeredStep, goneStep, shortfall, toldOnce, undone } from "./step-outcome.ts";
 import { announce, arrived } from "./under-way.ts";
 
 /** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order that late. */
@@ -395,7 +395,7 @@ interface Confirmed {
 }
 
 function unsent(guard: TradeGuard, { label, preview }: BundleLeg, reason: Reason): Confirmed {
-  const problem = problemOf(new Refusal([reason]));
+  const problem = problemOf(new Refusal([undone(preview.request, reason)]));
   guard.auditSafe("failed", { ...previewRow(preview), detail: problem });
   return { step: { step: label, sent: false, fate: "refused", ...problem } };
 }

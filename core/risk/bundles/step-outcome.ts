@@ -19,13 +19,25 @@ export function shortfall(
     return { warning: why.map(toAi).join("; "), why };
   }
   const isChange = requests.every(changesLevels);
-  const reason =
+  const why =
     unsure > 0
-      ? because("steps_unsure", { unsure, total, failed: failed - unsure, account })
+      ? [because("steps_unsure", { unsure, total, failed: failed - unsure, account })]
       : isChange
-        ? because("levels_kept", { failed, total, why: reasonsAmong(steps) })
-        : because("steps_failed", { failed, total });
-  return { warning: toAi(reason), why: [reason] };
+        ? levelsKept(steps, total)
+        : [because("steps_failed", { failed, total })];
+  return { warning: why.map(toAi).join("; "), why };
+}
+
+/** What closed or was cancelled before it could get new levels keeps none. */
+function levelsKept(steps: readonly BundleStep[], total: number): Reason[] {
+  const isGone = ({ why }: BundleStep) =>
+    isFor(why, "order_gone", "ea_order_gone", "position_gone", "ea_position_gone");
+  const kept = steps.filter((step) => step.error !== undefined && !isGone(step));
+  const gone = steps.filter(isGone).length;
+  return [
+    ...(kept.length > 0 ? [because("levels_kept", { failed: kept.length, total, why: reasonsAmong(kept) })] : []),
+    ...(gone > 0 ? [because("levels_gone", { gone, total })] : []),
+  ];
 }
 
 /** The step of what had gone before its turn: its stop, or its user in MT5, was first, and what was asked for is so. */
@@ -36,6 +48,13 @@ export function goneStep(label: string, request: TradeRequest | undefined, why: 
   return isGone
     ? ({ step: label, sent: true, fate: "sent", gone: ticketsOf(request) } satisfies BundleStep)
     : undefined;
+}
+
+/** Why a request hasn't left; where it was about what is at the broker already, that stays as it was. */
+export function undone(request: TradeRequest, reason: Reason): Reason {
+  if (request.action === "open" || !isFor([reason], "sending_stopped", "rest_unsent")) return reason;
+  const deed = request.action === "cancel" ? "cancel" : request.action.startsWith("close") ? "close" : "change";
+  return because("step_undone", { deed, isStopped: isFor([reason], "sending_stopped") });
 }
 
 const numbersIn = ({ step }: BundleStep): readonly string[] => step.match(/\d+/g) ?? [];

@@ -111,8 +111,8 @@ export const main = {
   "Tidak ditutup lagi saat target totalnya tercapai: {grids}. Di panel Grid Anda bisa memasang TP.":
     "No longer closed when the total target is reached: {grids}. You can set a TP in the Grid panel.",
   "Grid sudah melewati target totalnya": "A grid has passed its total target",
-  "Untung grid {symbol} melewati target totalnya ({target} {currency}) saat MT5 ada di akun lain. Saat MT5 kembali, untungnya {profit} {currency}. ZUV tidak menutupnya sendiri: Anda bisa menutupnya di panel Grid. Begitu untungnya turun di bawah target, targetnya dipasang lagi.":
-    "The profit of the {symbol} grid passed its total target ({target} {currency}) while MT5 was on another account. It was {profit} {currency} when MT5 came back. ZUV doesn't close the grid by itself: you can do so in the Grid panel. Once the profit falls below the target, the target is set again.",
+  "Untung grid {symbol} melewati target totalnya ({target} {currency}) saat EA tidak memantaunya. Untungnya terakhir {profit} {currency}. ZUV tidak menutupnya sendiri: Anda bisa menutupnya di panel Grid. Begitu untungnya turun di bawah target, targetnya dipasang lagi.":
+    "The profit of the {symbol} grid passed its total target ({target} {currency}) while the EA was not watching it. The last profit was {profit} {currency}. ZUV doesn't close the grid by itself: you can do so in the Grid panel. Once the profit falls below the target, the target is set again.",
   "{text} Akun {label}.": "{text} Account {label}.",
   "Port {port} sedang dipakai program lain, biasanya Claude Desktop atau Claude Code dengan server rizod-ivava. Tutup program itu; aplikasi tersambung sendiri begitu port kosong.":
     "Port {port} is in use by another program, usually Claude Desktop or Claude Code with the rizod-ivava server. Close that program; the app connects by itself as soon as the port is free.",
@@ -152,8 +152,8 @@ export const main = {
   "terkena stop out": "closed by a stop out",
   "{what} {threshold} (sekarang {value}).": "{what} {threshold} (now {value}).",
   "{grid} mencapai target total, akun {label}": "{grid} reached its total target, account {label}",
-  "EA menutup yang sudah dikenalnya, dan sisanya tidak dikirim. Hasil yang ditutup EA: {profit} {currency}.":
-    "The EA closed what it knew of, and the rest was not sent. Result of what the EA closed: {profit} {currency}.",
+  "EA menutup yang sudah dikenalnya. Sisanya tidak dikirim, atau ditutup ZUV. Hasil yang ditutup EA: {profit} {currency}.":
+    "The EA closed what it knew of. The rest was not sent, or is closed by ZUV. Result of what the EA closed: {profit} {currency}.",
   "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.":
     "Its positions were closed and its remaining orders cancelled. Result {profit} {currency}.",
   "Periksa {symbol}, akun {label}": "Check {symbol}, account {label}",
