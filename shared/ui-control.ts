@@ -88,6 +88,8 @@ export const AI_ACTOR = z.object({
   client: z.string().optional(),
   /** The kind of the control, which the user's permissions or the user's answer opened to it. */
   granted: z.string().optional(),
+  /** The user was asked for this very action, and said yes. */
+  asked: z.boolean().optional(),
   /** The number of its action in the window, as the main process gave it. */
   work: z.number().optional(),
 });

@@ -18,15 +18,15 @@ export type Caller =
   | { readonly kind: "program" }
   /**
    * An AI that works for the user: in the chat, in the terminal, or an outside client. `session` tells two of a kind
-   * apart; `name` is what an outside client calls itself. `click` says that it acts through a control of the window, and
-   * which kind of permission the user has given for that one, if any.
+   * apart; `name` is what an outside client calls itself. `click` says that it acts through a control of the window, which
+   * kind of permission the user has given for that one, if any, and whether they were asked for this very click.
    */
   | {
       readonly kind: "ai";
       readonly client: UiSource;
       readonly session?: string;
       readonly name?: string;
-      readonly click?: { readonly granted?: string };
+      readonly click?: { readonly granted?: string; readonly asked?: boolean };
     }
   /** An AI at work for one of the desks, or the desk carrying out what that AI planned. */
   | { readonly kind: "seat"; readonly seat: SeatName };

@@ -49,10 +49,11 @@ export interface Rules {
 }
 
 /**
- * What the user can be asked. Two of these can't be allowed once for all. "task": the user approves the exact words
- * that an AI is told. "silence": without notices the user doesn't hear of a stop loss that was hit.
+ * What the user can be asked. Three of these can't be allowed once for all. "task": the user approves the exact words
+ * that an AI is told. "silence": without notices the user doesn't hear of a stop loss that was hit. "declined": they have
+ * just said no to the like of it.
  */
-export type Question = UiPermissionKind | "task" | "silence";
+export type Question = UiPermissionKind | "task" | "silence" | "declined";
 
 /** What `may` answers; a reason means no. */
 type Verdict = "yes" | { ask: Question } | Reason;
@@ -193,10 +194,6 @@ function mayLeave(by: Ai, { for: whose }: LeftWork, rules: Rules): Verdict {
   // The team opens positions and looks after them, without anybody's press.
   return permitted(["order", "position"], rules);
 }
-
-/** Whether the user's yes to this very click is what lets it. */
-export const wasAsked = ({ click }: Ai, { permissions }: Rules): boolean =>
-  click?.granted !== undefined && permissions[click.granted as UiPermissionKind] === "ask";
 
 const RANK: Record<UiControl, number> = { off: 0, view: 1, guide: 2, act: 3 };
 

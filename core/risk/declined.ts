@@ -1,33 +1,29 @@
+import { cancellingName, closingName, openingName } from "../../shared/deed-names.ts";
+import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Side } from "../bridge/records.ts";
-import { type Caller, lastingName, talkOf } from "../call/call.ts";
+import { type Caller, callerNamed, lastingName } from "../call/call.ts";
+import type { AuditLog } from "../store/audit.ts";
 import type { Bundle } from "./bundles/bundle.ts";
+import type { TradeGuard } from "./guard.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { changedLevels } from "./previews/prepared.ts";
-import { previewsOf, ticketsOf } from "./turns.ts";
+import { previewsOf, requestsOf, ticketsOf } from "./turns.ts";
 
 /** Whoever asks for the same later than this has thought of it anew. */
 const REMEMBERED_MS = 10 * 60_000;
-/** Nobody can ask their user within this time: an AI that only calls again, or twice at once, hasn't. */
+/** Nobody can ask their user within this time, nor can that user have read the slip. */
 const ASKING_MS = 5000;
-
-interface No {
-  at: number;
-  /** By the AI's talk: when it was first held back there, and so told of the no. */
-  readonly heldAt: Map<string | undefined, number>;
-  /** Whether its user is still to answer the slip once more, since they had pressed before they could read it. */
-  readonly isAsked?: () => boolean;
-}
 
 /** What an order does: it opens something, or is done to the position or order with this ticket. */
 export type Deed = { name: string } & ({ symbol: string; side: Side } | { ticket: number });
 
 /** A new order is the same with other lots and levels, and as one of another type, in a grid or with several targets. */
-export const opening = (symbol: string, side: Side): Deed => ({ name: `open ${side} ${symbol}`, symbol, side });
+export const opening = (symbol: string, side: Side): Deed => ({ name: openingName(symbol, side), symbol, side });
 
 /** Closing a position is the same in part or as a whole, and alone or together with others. */
-export const closingOf = (ticket: number): Deed => ({ name: `close ${ticket}`, ticket });
+export const closingOf = (ticket: number): Deed => ({ name: closingName(ticket), ticket });
 
 /** Whose stop is not to be loosened may still be protected, and so may one whose target is to stay. */
 function changesOf(preview: StoredPreview): string[] {
@@ -42,55 +38,104 @@ function deedsOf(confirmed: StoredPreview | Bundle): Deed[] {
     if (request.action === "open") return opening(request.symbol, request.side);
     const tickets = ticketsOf(request);
     if (request.action === "close" || request.action === "close_many") return tickets.map(closingOf);
-    const deeds = request.action === "cancel" ? ["cancel"] : changesOf(preview);
-    return tickets.flatMap((ticket) => deeds.map((deed) => ({ name: `${deed} ${ticket}`, ticket })));
+    if (request.action === "cancel") return tickets.map((ticket) => ({ name: cancellingName(ticket), ticket }));
+    return tickets.flatMap((ticket) => changesOf(preview).map((change) => ({ name: `${change} ${ticket}`, ticket })));
   });
 }
 
-const keyOf = ({ name }: Deed, by?: Caller): string => `${lastingName(by)} ${name}`;
+const keyOf = (name: string, by?: Caller): string => `${lastingName(by)} ${name}`;
 
-/** What the user of one account has lately declined to each AI. */
+type Previewed = StoredPreview | Bundle;
+const allOf = <Named>(what: Previewed | readonly Named[]): readonly (Deed | Named)[] =>
+  "token" in what ? deedsOf(what) : what;
+
+/**
+ * What the user of one account has lately declined to each AI. Until they say yes to it, that AI does the same only by a
+ * preview that was made since, has told both of the no, and has stood there for long enough to ask them.
+ */
 export class Declined {
-  /** By the AI and what it had asked for. */
-  readonly #noes = new Map<string, No>();
+  readonly #guard: Pick<TradeGuard, "audit" | "opts" | "now">;
+  /** When, by the AI and what it had asked for. Read at first need. */
+  #noes: Map<string, number> | undefined;
 
-  add(preview: StoredPreview | Bundle, now: number, isAsked?: () => boolean): void {
-    if (preview.by.kind !== "ai") return;
-    for (const deed of deedsOf(preview))
-      this.#noes.set(keyOf(deed, preview.by), { at: now, heldAt: new Map(), isAsked });
+  constructor(guard: Pick<TradeGuard, "audit" | "opts" | "now">) {
+    this.#guard = guard;
   }
 
-  /** The same has left: its user has changed their mind. */
-  end(preview: StoredPreview | Bundle): void {
-    for (const deed of deedsOf(preview)) this.#noes.delete(keyOf(deed, preview.by));
+  add(by: Caller, what: Previewed | readonly Pick<Deed, "name">[]): void {
+    if (by.kind !== "ai") return;
+    for (const { name } of allOf(what)) {
+      const key = keyOf(name, by);
+      this.#known().set(key, this.#guard.now());
+      this.#try(({ declined }, account) => declined.keep(account, key));
+    }
   }
 
-  /** Whether a part of it was declined, or all. */
-  has(preview: StoredPreview | Bundle, now: number): boolean {
-    return deedsOf(preview).some((deed) => this.#find(keyOf(deed, preview.by), now));
+  /** Its user has cancelled what waits at the broker: the AI that had asked for that isn't to send it anew at once. */
+  addCancelled(preview: Previewed): void {
+    const tickets = requestsOf(preview).flatMap((request) => (request.action === "cancel" ? request.ticket : []));
+    if (tickets.length === 0) return;
+    this.#try((audit, account) => {
+      for (const { source, client, request } of audit.askedByAi(account, tickets)) {
+        this.add(callerNamed(source, client), [opening(request.symbol, request.side)]);
+      }
+    });
+  }
+
+  /** Its user has said yes to the same. */
+  end(by: Caller, what: Previewed | readonly Deed[]): void {
+    for (const { name } of allOf(what)) {
+      const key = keyOf(name, by);
+      if (this.#known().delete(key)) this.#try(({ declined }, account) => declined.drop(account, key));
+    }
+  }
+
+  /** Whether a part of it was declined to the present caller, or all. */
+  has(what: Previewed | readonly Deed[]): boolean {
+    return this.#among(allOf(what)).length > 0;
   }
 
   /**
-   * Why this AI, which no preview has told of its user's no, is held back: after each no once in each of its talks, so that a
-   * yes can follow.
+   * Why the present caller may not do this yet. `told`: when its preview has told of the no; `confirmed`: when the caller
+   * has asked to send it.
    */
-  whyHeld(what: StoredPreview | Bundle | readonly Deed[], now: number): Reason | undefined {
-    const deeds = "token" in what ? deedsOf(what) : what;
-    const held = deeds.filter((deed) => {
-      const no = this.#find(keyOf(deed), now);
-      if (!no) return false;
-      const heldAt = no.heldAt.get(talkOf()) ?? now;
-      no.heldAt.set(talkOf(), heldAt);
-      return now - heldAt < ASKING_MS || no.isAsked?.();
-    });
+  whyHeld(what: Previewed | readonly Deed[], told?: number, confirmed = this.#guard.now()): Reason | undefined {
+    const deeds = allOf(what);
+    const held = this.#among(deeds, told);
     const [order] = held.flatMap((deed) => ("symbol" in deed ? deed : []));
     if (order) return because("declined_ask_first", { symbol: order.symbol, side: order.side });
     const tickets = new Set(held.flatMap((deed) => ("ticket" in deed ? deed.ticket : [])));
-    return tickets.size > 0 ? because("declined_deed_ask_first", { tickets: [...tickets] }) : undefined;
+    if (tickets.size > 0) return because("declined_deed_ask_first", { tickets: [...tickets] });
+    if (told === undefined || this.#among(deeds).length === 0) return undefined;
+    const wait = told + ASKING_MS - confirmed;
+    return wait > 0 ? because("declined_just_told", { seconds: Math.ceil(wait / 1000) }) : undefined;
   }
 
-  #find(key: string, now: number): No | undefined {
-    const no = this.#noes.get(key);
-    return no && now - no.at < REMEMBERED_MS ? no : undefined;
+  /** Those that were declined after `told`. */
+  #among(deeds: readonly Deed[], told = Number.NEGATIVE_INFINITY): Deed[] {
+    const since = Math.max(told, this.#guard.now() - REMEMBERED_MS);
+    return deeds.filter(({ name }) => (this.#known().get(keyOf(name)) ?? Number.NEGATIVE_INFINITY) > since);
+  }
+
+  #known(): Map<string, number> {
+    if (this.#noes) return this.#noes;
+    const noes = new Map<string, number>();
+    this.#noes = noes;
+    const [now, time] = [this.#guard.now(), Date.now()];
+    this.#try(({ declined }, account) => {
+      const kept = declined.since(account, time - REMEMBERED_MS);
+      for (const { deed, at } of kept) noes.set(deed, now - Math.max(0, time - at));
+    });
+    return noes;
+  }
+
+  /** On a full disk a no holds until the program ends. */
+  #try(work: (audit: AuditLog, account: string) => void): void {
+    const { audit, opts } = this.#guard;
+    try {
+      work(audit, opts.accountKey ?? "");
+    } catch (error) {
+      opts.log?.("what was declined to an AI could not be kept or read:", errorText(error));
+    }
   }
 }

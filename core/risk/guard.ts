@@ -10,7 +10,7 @@ import type { EaAutoRule, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { chooseByLimits } from "../broker/symbol-names.ts";
 import { byAi, sourceOf, theCall } from "../call/call.ts";
-import { wasAsked, whyNot } from "../call/may.ts";
+import { whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type AuditLog, type AuditOutcome, type AuditRecord, conditionalToken } from "../store/audit.ts";
 import { leftBehind, newOrderOf, noLongerAsked, openedOrder, type Sender } from "./also-sent.ts";
@@ -83,7 +83,7 @@ export class TradeGuard {
   readonly unsure = new UnsureOrders((tokens) => this.#keepTold(tokens));
   readonly others = new OthersEntries((order) => this.#noteSent("mt5", order));
   readonly closes = new OwnCloses();
-  readonly declined = new Declined();
+  readonly declined: Declined;
   readonly toldFirst = new ToldFirst();
   readonly #unnoticed = new UnnoticedOrders();
   quickBurst: QuickBurst | undefined;
@@ -101,6 +101,7 @@ export class TradeGuard {
     this.opts = opts;
     this.#dryRun = opts.dryRun;
     this.sent = new SentOrders(this);
+    this.declined = new Declined(this);
     chooseByLimits(broker, limits);
   }
 
@@ -234,8 +235,8 @@ export class TradeGuard {
     const label = account && this.opts.accountLabel?.();
     const about = aboutOf(request, symbol);
     const { action } = about;
-    const afterNo = this.#afterNo(preview, figures);
-    if (afterNo) preview.toldNo = theCall().begun;
+    const afterNo = this.#warnOfNo(preview, figures);
+    if (afterNo) preview.toldNo = { at: this.now(), in: theCall().begun };
     const told = { ...figures, ...afterNo };
     const replaced = noLongerAsked(this, preview);
     const unnoticed = newOrderOf(preview) && !byAi() ? this.#unnoticed.like(about, this.now()) : [];
@@ -260,27 +261,33 @@ export class TradeGuard {
    * What was declined a moment ago is told to an AI that may send it by itself, and to its user. What any other prepares
    * goes out by its user's press alone.
    */
-  #afterNo(preview: StoredPreview | Bundle, { why = [] }: Figures) {
-    if (!this.declined.has(preview, this.now())) return undefined;
+  #warnOfNo(preview: StoredPreview | Bundle, { why = [] }: Figures) {
+    if (!this.declined.has(preview)) return undefined;
     if (whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules())) return undefined;
     return remarks("warnings", [because("declined_before"), ...why]);
   }
 
   /**
-   * Why an AI may not do yet what its user has just declined, by whichever way. It may once it has read of that no in this
-   * very preview, before it sent it; or when its user was asked for this very click.
+   * Why an AI may not do yet what its user has lately declined, by whichever way. It may once it has read of that no in this
+   * very preview, and has had time to ask them; or when they were asked for this very click. `confirmed`: when it has asked to
+   * send the preview, which may have waited for its turn since.
    */
-  #afterNoUntold(what: StoredPreview | Bundle | readonly Deed[]): Reason | undefined {
+  #afterNo(what: StoredPreview | Bundle | readonly Deed[], confirmed?: number): Reason | undefined {
     const { by, arranged, begun } = theCall();
-    if (by.kind !== "ai" || arranged) return undefined;
+    if (by.kind !== "ai" || arranged || this.#isYes()) return undefined;
     const toldNo = "token" in what && !by.click ? what.toldNo : undefined;
-    if ((toldNo && toldNo !== begun) || wasAsked(by, this.opts.rules())) return undefined;
-    return this.declined.whyHeld(what, this.now());
+    return this.declined.whyHeld(what, toldNo?.in === begun ? undefined : toldNo?.at, confirmed);
+  }
+
+  /** Whether what is done now is done by its user, or on their yes to this very click. */
+  #isYes(): boolean {
+    const { by } = theCall();
+    return by.kind === "owner" || (by.kind === "ai" && by.click?.asked === true);
   }
 
   /** The same for what doesn't pass a confirmation now, or must not begin before it. */
   refuseDeclined(asked: Asked, symbol: string | undefined, deeds: readonly Deed[]): void {
-    const reason = this.#afterNoUntold(deeds);
+    const reason = this.#afterNo(deeds);
     if (reason) throw this.refusal(asked, symbol, [reason]);
   }
 
@@ -301,13 +308,14 @@ export class TradeGuard {
    */
   confirm(token: string, checked?: QuickCheck, clicked?: number, shown?: ShownLots): Promise<ConfirmResult> {
     const confirmed = this.previews.find(token);
+    const confirmedAt = this.now();
     if (confirmed) confirmed.awaitsTurn = true;
     return this.turns.take(confirmed, async () => {
       if (confirmed) confirmed.awaitsTurn = false;
-      this.#checkSender(token);
+      this.#checkSender(token, confirmedAt);
       return this.previews.spend(token, async (preview) => {
         // What was arranged before a no isn't the yes that follows it.
-        if (!preview.declined && !theCall().arranged) this.declined.end(preview);
+        if (!preview.declined && !theCall().arranged && this.#isYes()) this.declined.end(preview.by, preview);
         let fate: OrderFate | undefined;
         try {
           const answer = await this.#send(preview, checked, clicked, shown);
@@ -317,8 +325,10 @@ export class TradeGuard {
           fate = fateOf(error);
           throw error;
         } finally {
-          const order = fate === "sent" || fate === "unknown" ? newOrderOf(preview) : undefined;
+          const hasLeft = fate === "sent" || fate === "unknown";
+          const order = hasLeft ? newOrderOf(preview) : undefined;
           if (order) this.#noteSent(preview.by, order);
+          if (hasLeft && preview.by.kind === "owner") this.declined.addCancelled(preview);
         }
       });
     });
@@ -350,7 +360,7 @@ export class TradeGuard {
   }
 
   /** Refuses a caller who may not send the order, before its token is spent: the order still waits for its user. */
-  #checkSender(token: string): void {
+  #checkSender(token: string, confirmedAt: number): void {
     const preview = this.previews.find(token);
     if (!preview) return;
     const isOver = preview.declined || this.expired(preview);
@@ -358,7 +368,7 @@ export class TradeGuard {
     const reason = isHeld
       ? because("slip_unread")
       : (whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules()) ??
-        (isOver ? undefined : this.#afterNoUntold(preview)) ??
+        (isOver ? undefined : this.#afterNo(preview, confirmedAt)) ??
         leftBehind(this, preview));
     if (!reason) return;
     this.#reject(preview, remarks("reasons", [reason]));
@@ -390,7 +400,7 @@ export class TradeGuard {
     if (how && how !== "over" && preview.left) return true;
     if (how === "unread") {
       preview.onlyUserSends = true;
-      this.declined.add(preview, this.now(), () => !preview.left && !preview.declined && !this.expired(preview));
+      this.declined.add(preview.by, preview);
       return false;
     }
     if (how === "refused" && preview.declined) return false;
@@ -403,7 +413,7 @@ export class TradeGuard {
     const reason = because(preview.left ? "sending_stopped" : unsent);
     holdBack(preview, reason);
     if (preview.left) return true;
-    if (unsent === no) this.declined.add(preview, this.now());
+    if (unsent === no) this.declined.add(preview.by, preview);
     this.#reject(preview, remarks("reasons", [reason]));
     return false;
   }

@@ -20,8 +20,8 @@ export interface Confirmable {
   token: string;
   /** Who prepared it. */
   by: Caller;
-  /** Its answer tells an AI that its user has just declined the same: that of the call which began so. */
-  toldNo?: Call["begun"];
+  /** Its answer has told an AI that its user had just declined the same: when, and in which call. */
+  toldNo?: { at: number; in: Call["begun"] };
   /** Seconds from the preview on. */
   standsFor: number;
   expiresAt: number;

@@ -14,6 +14,7 @@ import {
   sql,
   tx,
 } from "./db.ts";
+import { DeclinedDeeds } from "./declined-deeds.ts";
 import { ExpertRules } from "./expert-rules.ts";
 import { LOST, LostOrders } from "./lost-orders.ts";
 import { OutgoingOrders } from "./outgoing-orders.ts";
@@ -94,6 +95,7 @@ export class AuditLog {
   readonly lost: LostOrders;
   readonly rules: ExpertRules;
   readonly owed: Owed;
+  readonly declined: DeclinedDeeds;
   readonly #db: Db;
   readonly #scope: AccountScope;
   readonly #late = new Set<() => void>();
@@ -136,6 +138,7 @@ export class AuditLog {
     this.lost = new LostOrders(this.#db);
     this.rules = new ExpertRules(this.#db);
     this.owed = new Owed(this.#db);
+    this.declined = new DeclinedDeeds(this.#db);
   }
 
   record(outcome: AuditOutcome, entry: AuditRecord): void {
@@ -328,6 +331,21 @@ export class AuditLog {
        WHERE found_orders.account = ? AND ${LOST} AND ticket IN (SELECT value FROM json_each(?))`,
     ).all(account, JSON.stringify(tickets), account, JSON.stringify(tickets));
     return new Map(rows.map(({ ticket, request }) => [ticket, JSON.parse(request)]));
+  }
+
+  /** Which AIs had asked for the orders that have these tickets, whoever has sent them, and what those open. */
+  askedByAi(
+    account: string,
+    tickets: readonly number[],
+  ): { source: string; client: string | null; request: OpenRequest }[] {
+    return sql<{ source: string; client: string | null; request: string }>(
+      this.#db,
+      `SELECT DISTINCT source, client, request FROM audit WHERE source IS NOT NULL AND action = 'open' AND token IN
+         (SELECT token FROM audit WHERE account = ? AND ${TAKEN}
+          AND json_extract(detail, '$.order') IN (SELECT value FROM json_each(?)))`,
+    )
+      .all(account, JSON.stringify(tickets))
+      .map((row) => ({ ...row, request: JSON.parse(row.request) }));
   }
 
   /** What the newest order with this comment trades, of those that the broker has taken. */

@@ -1,5 +1,5 @@
-import { refuse } from "../../shared/refusals/refusals.ts";
-import { byAi } from "../call/call.ts";
+import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
+import { byAi, theCall } from "../call/call.ts";
 import { permit, whyNot } from "../call/may.ts";
 import type { Runtime } from "../runtime.ts";
 import { refusedOrder } from "./refused-order.ts";
@@ -15,12 +15,18 @@ export async function admit(tool: AnyTool, account: string, args: Record<string,
   const known = "opensRisk" in tool && tool.opensRisk ? rt.accounts.get(account) : undefined;
   const refused = known && whyNot(act, rt.rules());
   if (refused) throw refusedOrder(tool, args, known, [refused]);
-  const ask = permit(act, rt.rules());
+  const { by, arranged } = theCall();
+  const { declined } = rt.accounts.get(account)?.guard ?? {};
+  const opens = (byAi() && !arranged && declined && (await there(() => tool.opensUnseen?.(args, rt)))) || [];
+  const ask = permit(act, rt.rules()) ?? (declined?.has(opens) ? "declined" : undefined);
   const about = async () => (ask && account ? there(() => tool.about?.(args, rt)) : undefined);
   const asked: Subjects = [leaves ?? ends, await about()];
   const work = asked[0] ?? asked[1];
   const whose = rt.book.noteName(work?.account ?? account);
-  await rt.hooks.beforeTool({ tool, account, args, work, whose, ask });
+  await rt.hooks.beforeTool({ tool, account, args, work, whose, ask }).catch((error) => {
+    if (refusedFor(error, "user_declined")) declined?.add(by, opens);
+    throw error;
+  });
   if (!ask) return;
   // While the question was open, its user may have forbidden all of this in the settings.
   permit(act, rt.rules());
@@ -28,6 +34,7 @@ export async function admit(tool: AnyTool, account: string, args: Record<string,
   const now: Subjects = [tool.leaves?.(args, rt) ?? there(() => tool.ends?.(args, rt)), await about()];
   const other = now.find((one, at) => one && !isSame(one, asked[at]));
   if (other) throw refuse("question_means_other", { now: other.prompt });
+  declined?.end(by, opens);
 }
 
 type Subjects = (Subject | undefined)[];

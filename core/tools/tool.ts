@@ -4,6 +4,7 @@ import type { z } from "zod";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { UiPermissionKind } from "../../shared/settings.ts";
 import type { Schedule } from "../automation/schedule-record.ts";
+import type { Deed } from "../risk/declined.ts";
 import type { Runtime } from "../runtime.ts";
 import type { Pictured } from "./result.ts";
 
@@ -118,6 +119,11 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>, NoI
   needs?(input: z.output<z.ZodObject<Input>>, rt: Runtime): UiPermissionKind[] | Promise<UiPermissionKind[]>;
   /** Of data that its arguments don't name to a reader. Asked only when the user is, and again after their yes: it is void if this has changed. */
   about?(input: z.output<z.ZodObject<Input>>, rt: Runtime): Subject | undefined | Promise<Subject | undefined>;
+  /**
+   * The new orders that a call of it leads to without a preview that could be made instead. If its user has just declined the
+   * like of one to this AI, they are asked whether it may.
+   */
+  opensUnseen?(input: z.output<z.ZodObject<Input>>, rt: Runtime): readonly Deed[] | Promise<readonly Deed[]>;
   /** Also offered to a model that is weak with many tools. */
   essential?: true;
   /** Takes something away for good, or may have orders sent later: clients should ask their user about it. */

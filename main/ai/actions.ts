@@ -6,7 +6,7 @@ import type { AppRequest } from "../../core/runtime.ts";
 import { SENDING_TOOLS } from "../../core/tools/rights.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
-import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
+import { reasonsOf, refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
 import { textOf } from "../../shared/text-of.ts";
 import { type ToolRegistry, wrapTools } from "../mcp/wrap-tools.ts";
@@ -59,6 +59,8 @@ const actedSchema = z
   .object({ action: z.string(), target: z.string(), kind: z.string(), done: z.boolean(), why_not: z.string() })
   .partial()
   .catch({});
+
+const declinedSchema = z.object({ deeds: z.array(z.string()).default([]) }).transform(({ deeds }) => deeds);
 
 /** The work of AIs in the window: governed, noted, and kept so that it can be put back. */
 export function createAiActions(hooks: AiActionsHooks): AiActions {
@@ -113,8 +115,22 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       const what = onControl(op) ? String(request.ref ?? request.key ?? "") : op;
       note(source, { op, what, ok: false, detail: message.slice(0, MAX_DETAIL) });
       offerToGoOn(error, source);
+      holdDeclined(error);
       throw error;
     }
+  }
+
+  /** What its user has declined to do by this click, no tool of the same AI does at once either. */
+  function holdDeclined(error: unknown): void {
+    const runtime = hooks.runtime();
+    const { declined } = runtime?.accounts.get(runtime.active ?? "")?.guard ?? {};
+    const deeds = reasonsOf(error).flatMap(({ code, facts }) =>
+      code === "user_declined" ? declinedSchema.parse(facts) : [],
+    );
+    declined?.add(
+      theCall().by,
+      deeds.map((name) => ({ name })),
+    );
   }
 
   async function govern(request: AppRequest, source: UiSource | undefined): Promise<unknown> {

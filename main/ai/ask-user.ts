@@ -36,6 +36,7 @@ const QUESTIONS: Partial<Record<Question, Words>> = {
   task: { ask: "Beri tugas ke AI di Terminal, yang bisa mengirim order bila setelan Anda mengizinkannya:{q}" },
   order: OPENS_CASE,
   position: { ...OPENS_CASE, delete: "Batalkan order atau rencana yang masih menunggu:{q}" },
+  declined: { ask: "Kirim order{q}" },
 };
 
 /** They are under the chart's permission, too. */
@@ -63,6 +64,7 @@ const isWatched = (kind: Question, name: string): boolean => kind === "alert" &&
 
 function wordsOf(kind: Question, name: string, args: Record<string, unknown>): Words | undefined {
   const { id, paused } = args;
+  if (kind === "declined" && args.for === "team") return OPENS_CASE;
   if (name === "pause_alert") return { ask: paused === false ? "Lanjutkan alert{q}" : "Jeda alert{q}" };
   if (name.endsWith("_watch")) return WATCH;
   // Where it leaves a case to the team, the question tells that.
@@ -93,6 +95,7 @@ export function askWords(kind: Question, name: string, args: Record<string, unkn
   const isDeleting =
     (/^(delete|cancel)_/.test(name) && args.put_back !== true) || (question === STRUCTURE && args.action === "remove");
   const what = t((isDeleting && deletes) || question.ask, { q, n });
+  if (kind === "declined") return t("{what}. Yang serupa baru saja Anda tolak atau batalkan", { what });
   return isWatched(kind, name) ? t("{what}. Ada alert yang memakainya", { what }) : what;
 }
 

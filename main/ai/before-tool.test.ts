@@ -199,6 +199,9 @@ test("the question names what it is about, and who asks", () => {
   expect(askWords("watchlist", "delete_watchlist", {})).toBe("Hapus watchlist");
   expect(askWords("alert", "set_alert", { symbol: "X".repeat(50) })).toBe(`Pasang atau ubah alert "${"X".repeat(40)}"`);
   expect(askWords("risk", "ui_click", {})).toBe("ui_click");
+  expect(askWords("declined", "open_team_case", { for: "team", prompt: "XAUUSD: buy" })).toBe(
+    'Buka peluang tim, yang ordernya dikirim dan dijaga tanpa klik Anda: "XAUUSD: buy". Yang serupa baru saja Anda tolak atau batalkan',
+  );
 
   const folder = freshFolder();
   expect(uiLabel("terminal", folder)).toBe("AI di Terminal");

@@ -28,8 +28,8 @@ export function attributed(call: CallTool, { called, log }: ClickHooks) {
     if (!told || typeof name !== "string" || !CHANGING_TOOLS.has(name)) return call(name, args);
     // Fails for an actor that can't be read: such a call isn't the user's either.
     const actor = AI_ACTOR.parse(told);
-    const { source, session, client, granted, work } = actor;
-    const by = { kind: "ai", client: source, session, name: client, click: { granted } } as const;
+    const { source, session, client, granted, asked, work } = actor;
+    const by = { kind: "ai", client: source, session, name: client, click: { granted, asked } } as const;
     const answer = await inNameOf(by, () => going({ press: pressOf(work) }, () => call(name, args)));
     if (DECIDING_TOOLS.has(name)) report(actor, name, args, answer);
     return answer;

@@ -9,6 +9,8 @@ import { errorResult, orderFacts, resultText, type ToolResult } from "../../core
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import type { SlipOffer, TradePreview } from "../../shared/orders.ts";
+import { isFor } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFacts } from "../../shared/result.ts";
 import { beatWhileAtWork } from "./heartbeat.ts";
 import { type ToolCall, type ToolRegistry, wrapTools } from "./wrap-tools.ts";
@@ -95,8 +97,10 @@ export async function serveClient(
     }
   }
 
-  function offer(tool: string, text: string): void {
-    const preview = JSON.parse(text) as TradePreview;
+  /** `unattended`: its caller sends by itself. Only what its user has just declined they see all the same, before it can go. */
+  function offer(tool: string, text: string, unattended: boolean): void {
+    const preview = JSON.parse(text) as TradePreview<{ why?: readonly Reason[] }>;
+    if (unattended && !isFor(preview.why, "declined_before")) return;
     if (typeof preview?.confirm_token === "string") {
       hooks.onPreview?.({ tool, preview, client: session, name: clientName() });
     }
@@ -111,8 +115,8 @@ export async function serveClient(
     const text = resultText(result);
     const facts = result.isError && orderFacts(result, SENDING_TOOLS.has(tool));
     tell(() => hooks.onCall?.({ source, client: clientName(), tool, args, ok: !result.isError, text, ...facts }));
-    const unattended = seat !== undefined || (source === "terminal" && hooks.terminalSends?.());
-    if (!unattended && !result.isError && PREVIEW_TOOLS.has(tool)) tell(() => offer(tool, text));
+    const unattended = seat !== undefined || (source === "terminal" && hooks.terminalSends?.() === true);
+    if (!result.isError && PREVIEW_TOOLS.has(tool)) tell(() => offer(tool, text, unattended));
     return result;
   }
 

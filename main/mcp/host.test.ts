@@ -4,7 +4,7 @@ import { connect, createServer } from "node:net";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { z } from "zod";
-import { sourceOf } from "../../core/call/call.ts";
+import { begin, OWNER, sourceOf } from "../../core/call/call.ts";
 import { PAPER_RULES } from "../../core/risk/paper-account.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { startCore } from "../../test/core-runtime.ts";
@@ -308,5 +308,11 @@ describe("with the core behind it", () => {
     const { confirm_token } = await preview();
     expect(await callTool(terminal, "confirm_trade", { confirm_token })).toMatchObject({ failed: false });
     expect(onPreview).toHaveBeenCalledTimes(1);
+
+    // What its user has declined they see, also where its AI may send it.
+    const { confirm_token: declined } = await preview();
+    begin(OWNER, () => core.rt.decline(declined));
+    await preview();
+    expect(onPreview).toHaveBeenCalledTimes(2);
   });
 });

@@ -222,7 +222,8 @@ export const PERMISSION_REASONS = {
     id: "Anda menghentikannya sebelum ini dilakukan.",
     en: "You stopped it before this was done.",
   }),
-  user_declined: wording<{ what: string }>({
+  /** `deeds`: what of it would have reached the broker, by `deed-names.ts`. */
+  user_declined: wording<{ what: string; deeds?: readonly string[] }>({
     ai: "the user declined: {what}. Do not ask again in this session.",
     id: "Anda menolaknya: {what}.",
     en: "You declined it: {what}.",

@@ -148,6 +148,25 @@ test("a yes is for the order or position that the question named, and the user m
   expect(await closing).toContain("is not on screen any more");
 });
 
+test("what its user declines in the bar, an AI doesn't do by a tool either", async () => {
+  const { page, terminal, ai, act, permit } = await openWithAi({ quickBeast: false, oneClick: true });
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.02, magic: terminal.options.magic });
+  await permit({ order: "ask", position: "ask" });
+  const declined = async (name: string) => {
+    const clicking = act("ui_click", name).then(() => "done", String);
+    await page.locator("[data-ai-overlay]").getByRole("button", { name: "Decline" }).click();
+    expect(await clicking).toContain("the user declined");
+  };
+  await page.evaluate("location.hash = '/ringkasan'");
+  await declined("Close");
+  await expect(ask(ai, "close_all_now")).rejects.toThrow(`has just declined this for ${ticket}`);
+  await page.evaluate("location.hash = '/pasar'");
+  await declined("Sell, 1 click");
+  const sell = { symbol: "XAUUSD", side: "SELL", volume: 0.01 };
+  await expect(ask(ai, "quick_order", sell)).rejects.toThrow("has just declined your SELL order of XAUUSD");
+  expect([...terminal.account.positions.keys()]).toEqual([ticket]);
+});
+
 test("an AI presses for what it was told and what it has set itself, not for what its user has changed since", async () => {
   const { page, dataDir, terminal, ai, act, refOf } = await openWithAi({ beastSeen: true, instantCloseEvery: true });
   const { positions } = terminal.account;

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { orNaN } from "../../core/analysis/round.ts";
 import { sum } from "../../core/analysis/sum.ts";
+import { closingName } from "../../shared/deed-names.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { mayOpenText } from "../account/armed.ts";
 import { UsdNote } from "../account/figures.tsx";
@@ -10,7 +11,7 @@ import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { formatNumber, formatSigned, lotText } from "../base/format.ts";
 import { isPressHeld, newAccountText, whyHeld } from "../base/state/held-presses.ts";
-import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { aiConfirm, aiDoes } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
@@ -138,6 +139,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
         disabled={busy || !armed || hasTurned}
         onClick={confirm}
         data-autofocus={ask.kind !== "close" || undefined}
+        {...aiDoes(...offer.offered.map(({ ticket }) => closingName(ticket)))}
         // The press that asked must not answer as well.
         {...SINGLE_PRESS}
       >

@@ -9,6 +9,8 @@ import { maySendUnheard, stillToRemove } from "../../automation/ea-told.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
 import type { AutomationOf, TeamRequest } from "../../automation/records.ts";
 import { taskSchedule } from "../../automation/schedule.ts";
+import { callerNamed, theCall } from "../../call/call.ts";
+import { opening } from "../../risk/declined.ts";
 import type { Runtime } from "../../runtime.ts";
 import { askedMode } from "../team/open-case.ts";
 import { defineTool } from "../tool.ts";
@@ -150,6 +152,13 @@ export const automationTools = [
         row.kind === "conditional" && !!account && (await rt.withAccount(account, () => withdraw(rt, row)));
       const isCancelled = isWithdrawn || rt.automations.cancel(id);
       if (isCancelled) cancelHanded(rt, row);
+      // Its AI isn't to set it anew at once.
+      if (isCancelled && row.kind === "conditional" && account && theCall().by.kind === "owner") {
+        const { symbol, order } = row.data;
+        rt.accounts
+          .get(account)
+          ?.guard.declined.add(callerNamed(row.created_by, row.client), [opening(symbol, order.side)]);
+      }
       const ended = rt.automations.get(id) ?? row;
       const going = goesOn(rt, ended);
       if (isCancelled) {

@@ -9,6 +9,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import type { Bracket, BracketRequest } from "../../risk/bracket.ts";
 import { bracketSize } from "../../risk/bracket-size.ts";
+import { opening } from "../../risk/declined.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { moveValue } from "../market/move-value.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -107,6 +108,11 @@ export const bracketTools = [
         .describe("Price distance in profit at which the stop moves to entry + be_offset (market orders)"),
       be_offset: z.number().min(0).optional(),
       comment: z.string().max(24).optional(),
+    },
+    opensUnseen: async ({ symbol, side }, rt) => [opening(await resolveSymbol(rt.account().broker, symbol), side)],
+    about({ symbol, side, price, volume, risk_percent, risk_usd, sl, tps }) {
+      const size = volume ?? (risk_percent ? `${risk_percent}%` : `${risk_usd} USD`);
+      return { prompt: `${side} ${size} ${symbol}${price ? ` @ ${price}` : ""}, SL ${sl}, TP ${tps.join(" / ")}` };
     },
     async run({ volume, risk_percent, risk_usd, type, ...order }, rt): Promise<Bracket & { sizing?: BracketSizing }> {
       const request = { ...order, type: orderType(type, order.price) };

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { conditionedOrder, conditionText } from "../../../shared/condition-text.ts";
 import { because, Refusal, refuse, remarks, unfit } from "../../../shared/refusals/refusals.ts";
 import { TIMEFRAMES, timeframeSeconds } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
@@ -153,6 +154,11 @@ export const conditionalTools = [
       valid_minutes: z.int().min(5).max(10_080).default(240),
       note: z.string().max(200).optional(),
       beside: z.array(z.number()).optional().describe("Ids of like ones that stay"),
+    },
+    opensUnseen: async ({ symbol, side }, rt) => [opening(await resolveSymbol(rt.account().broker, symbol), side)],
+    about({ symbol, condition, level, timeframe, type, price, ...order }) {
+      const asked = conditionedOrder({ ...order, type: orderType(type, price), price }, symbol);
+      return { prompt: conditionText(asked, { type: condition, level, timeframe }) };
     },
     async run(
       { symbol: text, condition: type, level: asked, timeframe: tf, valid_minutes, note, beside = [], ...given },

@@ -81,6 +81,11 @@ export const openCase = defineTool({
   },
   leaves: ({ mode, in_minutes, at_wib, repeat, schedule, ...asked }, rt) =>
     caseLeft(rt, { ...asked, mode }, askedSchedule({ in_minutes, at_wib, repeat, schedule })),
+  async opensUnseen({ symbol: asked, mode, ...team }, rt) {
+    // Whichever side its plan is on.
+    const symbol = await resolveSymbol(rt.account().broker, asked);
+    return caseLeft(rt, { ...team, symbol, mode }) ? [opening(symbol, "BUY"), opening(symbol, "SELL")] : [];
+  },
   async run({ symbol: asked, request, mode: wanted, challenger, simulated, origin, task, reached, ...when }, rt) {
     // A watch's request is the program's own, with an AI's reasons.
     const wish = origin === "watch" && !byAi() ? "" : request;

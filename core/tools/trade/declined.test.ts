@@ -1,43 +1,96 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { startCore } from "../../../test/core-runtime.ts";
 import { begin, OWNER } from "../../call/call.ts";
-import { PAPER_RULES } from "../../risk/paper-account.ts";
+import { TradeGuard } from "../../risk/guard.ts";
+import type { ToolRequest } from "../../runtime.ts";
 
 const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
 const JUST_DECLINED = /^the user has just declined this/;
 const HELD = "the user has just declined your BUY order of XAUUSD";
 const told = ({ warnings = [] }: { warnings?: string[] }) => warnings.filter((text) => JUST_DECLINED.test(text)).length;
 
-const { permissions } = PAPER_RULES;
 let core: Awaited<ReturnType<typeof startCore>>;
 let terminal: Awaited<ReturnType<typeof core.terminal>>;
+/** What its user is asked in the AI's bar, and answers. */
+const bar = { questions: [] as unknown[], says: "yes" };
+const hooks = {
+  async beforeTool({ tool, ask }: ToolRequest) {
+    if (!ask) return;
+    bar.questions.push([tool.name, ask]);
+    if (bar.says === "no") throw refuse("user_declined", { what: tool.name });
+  },
+};
 beforeAll(async () => {
-  core = await startCore({ hooks: { rules: () => ({ ...PAPER_RULES, permissions: asked ?? permissions }) } });
+  core = await startCore({ hooks });
   terminal = await core.terminal();
 });
 afterAll(() => core.stop());
 
-/** What its user allows the AI, where that isn't the usual. */
-let asked: typeof permissions | undefined;
 let name = "";
 let count = 0;
 beforeEach(() => {
   name = `Model ${++count}`;
+  bar.questions = [];
+  bar.says = "yes";
 });
+afterEach(() => void vi.restoreAllMocks());
+
+const guardNow = () => core.rt.accounts.get(core.rt.active!)!.guard;
+function later(ms: number): void {
+  const now = guardNow().now() + ms;
+  vi.spyOn(guardNow(), "now").mockReturnValue(now);
+}
+const closeAll = () => {
+  for (const ticket of terminal.account.positions.keys()) terminal.close(ticket);
+};
 
 const call = (tool: string, input: Record<string, unknown>, by = name, client: "mcp" | "chat" = "mcp") =>
   begin({ kind: "ai", client, session: by, name: by }, () => core.call(tool, input), { thread: {} });
 const decline = ({ confirm_token }: { confirm_token: string }) => begin(OWNER, () => core.rt.decline(confirm_token));
 
-test("an AI that asks again after its user's no is told so, until the same is sent after all", async () => {
+test("after its user's no an AI sends the same only by a new preview that told of it, once they could have read that", async () => {
   decline(await call("preview_order", buy));
   expect(told(await call("preview_order", buy, "Other"))).toBe(0);
   expect(told(await call("preview_order", { ...buy, side: "SELL" }))).toBe(0);
   expect(told(await call("preview_grid", { ...buy, kind: "limit", orders: 3, step: 2 }))).toBe(1);
-  const again = await call("preview_order", { ...buy, volume: 0.02 });
+  const { confirm_token, ...again } = await call("preview_order", { ...buy, volume: 0.02 });
   expect(told(again)).toBe(1);
-  await call("confirm_trade", { confirm_token: again.confirm_token });
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("confirm_token still works");
+  later(5000);
+  await expect(call("confirm_trade", { confirm_token })).resolves.toMatchObject({ executed: true });
+  // The no still holds for what comes without a preview, until its user sends the same.
+  await expect(call("quick_order", buy)).rejects.toThrow(HELD);
+  const own = await call("preview_order", buy);
+  await begin(OWNER, () => core.call("confirm_trade", { confirm_token: own.confirm_token }));
   expect(told(await call("preview_order", buy))).toBe(0);
+});
+
+test("a preview that told of one no is held by the next", async () => {
+  decline(await call("preview_order", buy));
+  const { confirm_token } = await call("preview_order", buy);
+  later(6000);
+  decline(await call("preview_order", { ...buy, volume: 0.02 }));
+  later(6000);
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow(HELD);
+});
+
+test("a no holds for ten minutes, however often its AI calls, and after a restart", async () => {
+  closeAll();
+  decline(await call("preview_order", buy));
+  for (const ms of [0, 5500, 590_000]) {
+    later(ms);
+    await expect(call("quick_order", { ...buy, volume: 0.5 })).rejects.toThrow(HELD);
+    vi.restoreAllMocks();
+  }
+  const { broker, limits, audit, opts } = guardNow();
+  const anew = new TradeGuard(broker, limits, audit, opts);
+  const by = { kind: "ai", client: "mcp", name } as const;
+  const quick = () => begin(by, () => anew.quickOpen({ symbol: "XAUUSD", side: "BUY", volume: 0.01 }));
+  await expect(quick()).rejects.toThrow(HELD);
+  const now = anew.now() + 601_000;
+  vi.spyOn(anew, "now").mockReturnValue(now);
+  await expect(quick()).resolves.toMatchObject({ executed: true });
 });
 
 test("what its user pressed no to before they could read it, only they send", async () => {
@@ -45,10 +98,6 @@ test("what its user pressed no to before they could read it, only they send", as
   begin(OWNER, () => core.rt.decline(confirm_token, "unread"));
   await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("the user pressed no just as the slip");
   await expect(call("quick_order", buy)).rejects.toThrow(HELD);
-  const { guard } = core.rt.accounts.get(core.rt.active!)!;
-  const clock = vi.spyOn(guard, "now").mockReturnValue(guard.now() + 10_000);
-  await expect(call("quick_order", buy)).rejects.toThrow(HELD);
-  clock.mockRestore();
   expect(await begin(OWNER, () => core.call("confirm_trade", { confirm_token }))).toMatchObject({ executed: true });
 });
 
@@ -87,19 +136,6 @@ test("the same holds for closing and changing a position, and not for an AI whos
   expect(told(await call("preview_order", buy, name, "chat"))).toBe(0);
 });
 
-test("another AI of the same name that was held back by a no doesn't free the first one's order", async () => {
-  const { guard } = core.rt.accounts.get(core.rt.active!)!;
-  for (const ticket of terminal.account.positions.keys()) terminal.close(ticket);
-  const as = (session: string, tool: string) =>
-    begin({ kind: "ai", client: "mcp", session, name }, () => core.call(tool, { ...buy }));
-  decline(await as("a", "preview_order"));
-  await expect(as("b", "quick_order")).rejects.toThrow(HELD);
-  const later = guard.now() + 10_000;
-  const clock = vi.spyOn(guard, "now").mockReturnValue(later);
-  await expect(as("a", "quick_order")).rejects.toThrow(HELD);
-  clock.mockRestore();
-});
-
 test("a no to a slip that had run out counts, also once the gate has dropped its preview", async () => {
   const { guard } = core.rt.accounts.get(core.rt.active!)!;
   for (const ticket of terminal.account.positions.keys()) terminal.close(ticket);
@@ -121,12 +157,10 @@ test("what its slip has called unsent is sent by no AI either", async () => {
 });
 
 test.each([
-  ["quick_order", {}],
   ["place_bracket_order", { sl: -20, tps: [20] }],
   ["set_conditional_order", { condition: "price_above", level: 20, sl: -20 }],
-])("%s is held after a no, also when called twice at once, until its AI has had time to ask", async (tool, levels) => {
-  const { guard } = core.rt.accounts.get(core.rt.active!)!;
-  for (const ticket of terminal.account.positions.keys()) terminal.close(ticket);
+])("%s has no preview, so after a no its user is asked in the bar", async (tool, levels) => {
+  closeAll();
   const refused = await call("preview_order", buy);
   const from = Math.round(refused.entry_price);
   const near = Object.entries(levels).map(([key, by]) => [
@@ -135,28 +169,47 @@ test.each([
   ]);
   const input = { ...buy, ...Object.fromEntries(near) };
   decline(refused);
-  const both = await Promise.allSettled([call(tool, input), call(tool, input)]);
-  for (const one of both) expect(one).toMatchObject({ reason: { message: expect.stringContaining(HELD) } });
-  const later = guard.now() + 10_000;
-  const clock = vi.spyOn(guard, "now").mockReturnValue(later);
+  bar.says = "no";
+  await expect(call(tool, input)).rejects.toThrow("the user declined");
+  bar.says = "yes";
   await expect(call(tool, input)).resolves.toMatchObject({ mode: "LIVE" });
-  clock.mockRestore();
+  expect(bar.questions).toEqual([1, 2].map(() => [tool, "declined"]));
+  expect(told(await call("preview_order", buy))).toBe(0);
+});
+
+test("what its user has cancelled of an AI's waiting orders, it doesn't set anew by itself", async () => {
+  closeAll();
+  const { entry_price } = await call("preview_order", buy);
+  const price = Math.round(entry_price) - 50;
+  const waiting = await call("preview_order", { ...buy, type: "limit", price });
+  const { result } = await call("confirm_trade", { confirm_token: waiting.confirm_token });
+  const own = <T>(tool: string, input: object): Promise<T> => begin(OWNER, () => core.call(tool, { ...input }));
+  const cancel = await own<{ confirm_token: string }>("preview_cancel_order", { ticket: result.order });
+  await own("confirm_trade", { confirm_token: cancel.confirm_token });
+  await expect(call("quick_order", buy)).rejects.toThrow(HELD);
+
+  const sell = { ...buy, side: "SELL", condition: "price_below", level: price, sl: price + 20 };
+  const { id } = await call("set_conditional_order", sell);
+  await own("cancel_automation", { id });
+  expect(bar.questions).toEqual([]);
+  bar.says = "no";
+  await expect(call("set_conditional_order", sell)).rejects.toThrow("the user declined");
 });
 
 /** A click of the same AI in the window, whose user lets AIs click there unasked, or is asked. */
-const click = async (tool: string, input: Record<string, unknown>, granted = "position") => {
-  const by = { kind: "ai", client: "mcp", session: name, name, click: { granted } } as const;
+const click = async (tool: string, input: Record<string, unknown>, granted = "position", asked = false) => {
+  const by = { kind: "ai", client: "mcp", session: name, name, click: { granted, asked } } as const;
   const press = <T>(work: () => T) => begin(by, work, { thread: {} });
   const { confirm_token } = await press(() => core.call(tool, input));
   return press(() => core.call("confirm_trade", { confirm_token }));
 };
 
 test("what was declined is held whichever way its AI takes, and what protects is not", async () => {
-  for (const ticket of terminal.account.positions.keys()) terminal.close(ticket);
+  closeAll();
   const hold = () => terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, sl: 1 }).ticket;
   const [ticket, other] = [hold(), hold()];
   const open = () => [...terminal.account.positions.keys()];
-  const held = `the user has just declined this for ${ticket} in your slip`;
+  const held = `the user has just declined this for ${ticket}`;
   const tickets = [ticket, other];
 
   const before = await call("preview_close_positions", { tickets });
@@ -179,13 +232,13 @@ test("what was declined is held whichever way its AI takes, and what protects is
 
   decline(order);
   await expect(click("preview_order", buy, "order")).rejects.toThrow(HELD);
-  await expect(call("open_team_case", { symbol: "XAUUSD", request: "buy now" })).rejects.toThrow(HELD);
+  bar.says = "no";
+  await expect(call("open_team_case", { symbol: "XAUUSD", request: "buy now" })).rejects.toThrow("the user declined");
   // The user is asked for this very click, and then has read on a new preview that this was declined.
-  asked = { ...permissions, position: "ask" };
-  await click("preview_close_position", { ticket });
-  asked = undefined;
+  await click("preview_close_position", { ticket }, "position", true);
   decline(await call("preview_close_position", { ticket: other }));
   const { confirm_token } = await call("preview_close_position", { ticket: other });
+  later(5000);
   await call("confirm_trade", { confirm_token });
   expect(open()).toEqual([]);
 });

@@ -357,6 +357,8 @@ export const mainAi = {
   "Ubah {n} gambar struktur chart{q}": "Change {n} drawing{+s} of the chart structure{q}",
   "Hapus {n} gambar struktur chart{q}": "Delete {n} drawing{+s} of the chart structure{q}",
   "{what}. Ada alert yang memakainya": "{what}. An alert hangs on it",
+  "Kirim order{q}": "Send an order{q}",
+  "{what}. Yang serupa baru saja Anda tolak atau batalkan": "{what}. You have just declined or cancelled one like it",
   "Ubah rutinitas{q}": "Change routine{q}",
   "Hapus rutinitas{q}": "Delete routine{q}",
   "Ubah pantauan{q}": "Change watch{q}",

@@ -115,13 +115,15 @@ async function perform(
 ): Promise<{ actor: AiActor | undefined; answer: Done; endChanges: () => UiOwnChanges }> {
   const { el, ref, line, sentence } = action;
   showGuide(request, line, "act");
+  let asked: boolean;
   try {
     await waitUserIdle(request);
     await ensureInView(el);
     checkStillWanted(request);
     const glide = wait(pointAt(el, { line }));
     const askedAt = Date.now();
-    const isVague = await checkUiPermission(demands, request, sentence);
+    const answered = await checkUiPermission(demands, request, sentence);
+    asked = answered.asked;
     await glide;
     // If the user has begun to type meanwhile, the keys would go into the AI's field.
     await waitUserIdle(request);
@@ -130,7 +132,7 @@ async function perform(
     if (examine(request, action).meaning !== meaning) {
       throw new Error(`the screen changed around "${ref}" before this was done. Map again.`);
     }
-    if (isVague && userWentOn(askedAt, el)) throw refuse("user_went_on");
+    if (answered.isVague && userWentOn(askedAt, el)) throw refuse("user_went_on");
   } catch (error) {
     clearHighlight();
     showUndone(request, line);
@@ -143,7 +145,7 @@ async function perform(
   const { kind: granted, about } = demands.findLast((demand) => demand.kind) ?? {};
   pressCursor();
   const { by: source, session, client, work } = request;
-  const actor = AI_ACTOR.safeParse({ source, session, client, granted, work }).data;
+  const actor = AI_ACTOR.safeParse({ source, session, client, granted, asked, work }).data;
   const endChanges = beginOwnChanges();
   let own: OwnFields | undefined;
   const why_not = await asItsDoing(request, async () => {

@@ -1,7 +1,7 @@
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { isPermissionKind } from "../../../shared/settings.ts";
 import { askUserConsent } from "../guide/consent.ts";
-import { aboutOf } from "../map/told.ts";
+import { aboutOf, doesOf } from "../map/told.ts";
 import { actionKindOf, aiZoneOf, permissionFor, type ZoneMark } from "../map/zones.ts";
 import type { WindowRequest } from "../op.ts";
 
@@ -11,33 +11,35 @@ interface Demand {
   zone: ZoneMark["zone"];
   /** What it acts on, if its name doesn't say so. */
   about: string | undefined;
+  /** What it does at the broker, if it tells that. */
+  does: string | undefined;
 }
 
 /** Throws for a control that is the user's alone. */
 export function demandOf(element: Element): Demand {
   const mark = aiZoneOf(element);
   if (mark.zone === "deny") throw refuse("control_not_for_ai");
-  return { kind: actionKindOf(element, mark), zone: mark.zone, about: aboutOf(element) };
+  return { kind: actionKindOf(element, mark), zone: mark.zone, about: aboutOf(element), does: doesOf(element) };
 }
 
 /**
  * Returns when all demands are allowed. Refusals come before any question, and a kind is asked about once. Answers whether
- * the user has said yes to something that hangs on what they have chosen around it.
+ * the user has said yes, and whether that was to something that hangs on what they have chosen around it.
  */
-export async function checkUiPermission(demands: Demand[], request: WindowRequest, sentence: string): Promise<boolean> {
-  const questions = new Map<string, string | undefined>();
+export async function checkUiPermission(demands: Demand[], request: WindowRequest, sentence: string) {
+  const questions = new Map<string, Pick<Demand, "about" | "does">>();
   let isVague = false;
-  for (const { kind = "", zone, about } of demands) {
+  for (const { kind = "", zone, about, does } of demands) {
     const permission = permissionFor(kind, { zone }, request.perms);
     if (permission === "ask") {
-      questions.set(kind, about);
+      questions.set(kind, { about, does });
       isVague ||= zone === "confirm" && about === undefined;
     }
     if (permission === "ask" || permission === "auto") continue;
     throw isPermissionKind(kind) ? refuse("permission_never", { kind }) : refuse("control_not_for_ai");
   }
-  for (const [kind, about] of questions) {
-    await askUserConsent(request, kind, about ? `${sentence} (${about})` : sentence);
+  for (const [kind, { about, does }] of questions) {
+    await askUserConsent(request, kind, about ? `${sentence} (${about})` : sentence, does?.split("\n"));
   }
-  return isVague;
+  return { asked: questions.size > 0, isVague };
 }

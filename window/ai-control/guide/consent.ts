@@ -28,10 +28,10 @@ subscribeGuide(() => {
   refused.clear();
 });
 
-function refusalOf(answer: Refusal, what: string) {
+function refusalOf(answer: Refusal, what: string, deeds?: readonly string[]) {
   if (answer === "ended") return refuse("question_ended", { what });
   return answer === "declined"
-    ? refuse("user_declined", { what })
+    ? refuse("user_declined", { what, ...(deeds && { deeds }) })
     : refuse("user_unanswered", { what, seconds: ASK_S });
 }
 
@@ -60,8 +60,16 @@ function ask(kind: string, text: string, onRefusal: (refusal: Refusal) => void):
   });
 }
 
-/** Asks in the bar of a guide that is shown. Comes back only when the user allowed it. */
-export async function askUserConsent(request: WindowRequest, kind: string, sentence: string): Promise<void> {
+/**
+ * Asks in the bar of a guide that is shown. Comes back only when the user allowed it. `deeds` is what it would do at the
+ * broker: a no that was given now tells it on.
+ */
+export async function askUserConsent(
+  request: WindowRequest,
+  kind: string,
+  sentence: string,
+  deeds?: readonly string[],
+): Promise<void> {
   const question = `${whoAsks(request)}|${kind}|${sentence}`;
   checkStillWanted(request);
   const before = refused.get(question);
@@ -71,7 +79,7 @@ export async function askUserConsent(request: WindowRequest, kind: string, sente
   if (pendingAnswer) throw refuse("another_question_open");
 
   const answer = await ask(kind, sentence, (refusal) => refused.set(question, { answer: refusal, at: Date.now() }));
-  if (answer !== "allowed") throw refusalOf(answer, sentence);
+  if (answer !== "allowed") throw refusalOf(answer, sentence, deeds);
 }
 
 /** A yes that comes after the question's time allows nothing: who asked may have wanted it days ago. */

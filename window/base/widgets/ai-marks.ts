@@ -19,6 +19,12 @@ export interface AiMark {
   "data-ai-exactly"?: string;
 }
 
+/**
+ * What a press does at the broker, by `shared/deed-names.ts`. If the user declines that to an AI, it doesn't get there by a tool
+ * of its own either.
+ */
+export const aiDoes = (...names: string[]) => ({ "data-ai-does": names.join("\n") || undefined });
+
 export const AI_ALLOW: AiMark = { "data-ai": "allow" };
 export const AI_DENY: AiMark = { "data-ai": "deny" };
 /** Denied, and an AI isn't even told the names in it. */

@@ -1,5 +1,6 @@
 import { type FocusEvent, type MouseEvent, useState } from "react";
 import type { Side } from "../../../core/bridge/records.ts";
+import { openingName } from "../../../shared/deed-names.ts";
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { accountName } from "../../account/account.ts";
 import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
@@ -8,7 +9,7 @@ import { lotText, withDecimalSign } from "../../base/format.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { ONE_PRESS } from "../../base/state/moving-screen.ts";
 import { sideName } from "../../base/type-name.ts";
-import { aiConfirm } from "../../base/widgets/ai-marks.ts";
+import { aiConfirm, aiDoes } from "../../base/widgets/ai-marks.ts";
 import { pressOnce } from "../../base/widgets/keys.ts";
 import { quoteStore } from "../../candles/quote-store.ts";
 import { QuoteCell } from "../../candles/quote-views.tsx";
@@ -90,6 +91,7 @@ function SideButton({ side }: { side: Side }) {
         onKeyDown={pressOnce}
         onClick={press}
         {...aiConfirm("order", `${what}, ${t("tanpa SL")}`, `${mode} ${what}`)}
+        {...aiDoes(openingName(facts?.symbol ?? symbol, side))}
       >
         <TradeModeCaption side={side} mode={mode} />
       </button>

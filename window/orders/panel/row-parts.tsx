@@ -1,7 +1,8 @@
 import type { MouseEvent } from "react";
+import { cancellingName, closingName } from "../../../shared/deed-names.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { formatSigned } from "../../base/format.ts";
-import { aiConfirm } from "../../base/widgets/ai-marks.ts";
+import { aiConfirm, aiDoes } from "../../base/widgets/ai-marks.ts";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { ROW_PRESS } from "../../closing/moved-rows.ts";
 import { closeKindText, entriesText, type ListedOrder, type ListedPosition } from "../../closing/position-rules.ts";
@@ -42,12 +43,20 @@ export const closeWord = (position: ListedPosition): string => closeName(closeKi
 export function closeAttributes({ position, currency, busy, actions }: PositionRowProps) {
   const name = `${closeWord(position)} ${formatSigned(position.profit)} ${currency}`;
   const onClick = () => actions.onClose(position.ticket);
-  return { title: name, "aria-label": name, disabled: busy, onClick, ...ROW_PRESS };
+  return {
+    title: name,
+    "aria-label": name,
+    disabled: busy,
+    onClick,
+    ...ROW_PRESS,
+    ...aiDoes(closingName(position.ticket)),
+  };
 }
 
 export function cancelAttributes({ ticket }: ListedOrder, { digits, actions }: RowProps) {
   const name = t("Batalkan order #{ticket}", { ticket });
-  return { title: name, "aria-label": name, onClick: () => actions.onCancelOrder(ticket, digits) };
+  const onClick = () => actions.onCancelOrder(ticket, digits);
+  return { title: name, "aria-label": name, onClick, ...aiDoes(cancellingName(ticket)) };
 }
 
 export function ViewOnly() {
