@@ -7,7 +7,7 @@ import { gridResult, withGridName } from "../core/risk/bundles/grid-result.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { t } from "../shared/i18n/t.ts";
 import type { QuoteEvent } from "../shared/status.ts";
-import { alertText, closedBy, isLate, type NoteAccount, type Notifier } from "./notices/notifier.ts";
+import { alertText, closedBy, type NoteAccount, type Notifier } from "./notices/notifier.ts";
 import type { Unseen } from "./notices/unseen.ts";
 import type { Push } from "./page/push.ts";
 import type { Quotes } from "./quotes.ts";
@@ -70,20 +70,19 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
     return { key, label, currency, brokerTime: clock && clock.time + (Date.now() - clock.readAt) / 1000 };
   };
 
-  /** What the broker closes at one stroke, by account, symbol, side and reason; by account what was closed while away. */
+  /** What an account's broker closes at one stroke, or has closed while nobody heard of it. */
   const closings = new Map<string, EaEvent[]>();
   const tellClosed = (event: EaEvent, whose: NoteAccount) => {
-    const stroke = isLate(event, whose) ? whose.key : [whose.key, event.symbol, event.type, event.reason].join(" ");
-    const known = closings.get(stroke);
+    const known = closings.get(whose.key);
     if (known) {
       known.push(event);
       return;
     }
     const deals = [event];
-    closings.set(stroke, deals);
+    closings.set(whose.key, deals);
     const tell = async () => {
       await sleep(STROKE_MS, undefined, { ref: false });
-      closings.delete(stroke);
+      closings.delete(whose.key);
       notifier.closed(await withCosts(rt, deals, whose.key), whose);
     };
     void tell();

@@ -38,7 +38,7 @@ interface NotifierHooks {
 const LATE_S = 5 * 60;
 
 /** Until its first heartbeat, an account's expert has told nothing as it happened. */
-export const isLate = ({ time }: EaEvent, { brokerTime }: NoteAccount): boolean =>
+const isLate = ({ time }: EaEvent, { brokerTime }: NoteAccount): boolean =>
   typeof time === "number" && (!brokerTime || brokerTime - time >= LATE_S);
 
 function dated(note: DesktopNote, events: readonly EaEvent[], account: NoteAccount): DesktopNote {
@@ -194,7 +194,7 @@ export class Notifier {
     this.closed([event], account);
   }
 
-  /** What belongs together, as a grid's stop closes all its positions: the system shows one note at a time. */
+  /** What was closed together, as by a grid's stop: the system shows one note at a time. */
   closed(deals: readonly EaEvent[], account: NoteAccount): void {
     const [first] = deals;
     const reason = closedBy(first);
