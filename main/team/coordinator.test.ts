@@ -246,7 +246,7 @@ test("a silent guard has two tries for each event; what a guard does is announce
     "Tim: penjaga bertindak di posisi XAUUSD",
     "Tim: posisi XAUUSD ditutup",
   ]);
-  expect(bodies[2]).toMatch(/^Posisi ditutup\. Hasil −[\d.,]+ USD \(−0,8\dR\)\.$/);
+  expect(bodies[2]).toBe("Posisi ditutup. Hasil −80,00 USD (−0,8R).");
 });
 
 test.each([
