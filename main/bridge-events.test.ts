@@ -4,7 +4,7 @@ import { asProgram } from "../core/call/call.ts";
 import type { StoredEvent } from "../core/store/events.ts";
 import { setLang } from "../shared/i18n/t.ts";
 import { startTerminal } from "../sim/terminal/terminal.ts";
-import { startCore } from "../test/core-runtime.ts";
+import { type CoreOptions, startCore } from "../test/core-runtime.ts";
 import { followBridge } from "./bridge-events.ts";
 import { type DesktopNote, Notifier } from "./notices/notifier.ts";
 import { makeShowNote } from "./notices/show-note.ts";
@@ -18,14 +18,10 @@ let notes: DesktopNote[];
 let locked: boolean;
 let maxAccounts: number;
 
-beforeEach(async () => {
-  setLang("id");
-  maxAccounts = 1;
-  core = await startCore({ hooks: { maxAccounts: () => maxAccounts } });
+async function begin(options: CoreOptions = {}): Promise<void> {
+  core = await startCore({ hooks: { maxAccounts: () => maxAccounts }, ...options });
   const push: Push = () => {};
   unseen = new Unseen(push);
-  notes = [];
-  locked = false;
   const show = makeShowNote({
     window: { ready: undefined, focus: async () => {} },
     shown: Promise.resolve(),
@@ -44,6 +40,14 @@ beforeEach(async () => {
     pushHeartbeat: () => {},
     log: () => {},
   });
+}
+
+beforeEach(async () => {
+  setLang("id");
+  maxAccounts = 1;
+  notes = [];
+  locked = false;
+  await begin();
 });
 afterEach(() => core.stop());
 
@@ -171,6 +175,47 @@ test("a stop that was hit while the line was cut is told once it is back, and on
     await vi.waitUntil(() => notes.some(({ body }) => body.includes(price === 1990 ? "1.990" : "1.980")), 4000);
   }
   expect(notes.map(({ title }) => title)).toEqual(Array(2).fill("XAUUSD kena stop loss, akun 7"));
+});
+
+test("what the broker has closed while the program was away is told once, in one note, and not what its user has closed", async () => {
+  const port = Number(core.rt.bridge.address.split(":")[1]);
+  const cfg = { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } };
+  let daysAgo = 2;
+  const clock = () => Date.now() - daysAgo * 86_400_000;
+  await core.stop();
+  const terminal = await startTerminal({ port, login: 7, clock, reconnectEvery: 50 });
+  await terminal.offline();
+  terminal.setPrice("XAUUSD", 2000);
+  terminal.setPrice("EURUSD", 1.1);
+  const gold = { symbol: "XAUUSD", side: "BUY", volume: 0.1, price: 2000 } as const;
+  terminal.close(terminal.open(gold).ticket);
+  for (const sl of [1990, 1990, 1980]) terminal.open({ ...gold, sl });
+  terminal.open({ symbol: "EURUSD", side: "SELL", volume: 0.1, price: 1.1, tp: 1.09 });
+  terminal.setPrice("XAUUSD", 1990);
+  terminal.setPrice("EURUSD", 1.09, 0);
+  daysAgo = 0;
+
+  await begin({ folder: core.folder, cfg });
+  core.rt.book.seen(
+    `${terminal.options.server}:7`,
+    "7",
+    terminal.options.server,
+    new Date(Date.now() - 3 * 86_400_000),
+  );
+  await terminal.online();
+  await vi.waitUntil(() => notes.length > 0, 4000);
+  await terminal.offline();
+  await core.stop();
+  await begin({ folder: core.folder, cfg });
+  await terminal.online();
+  await vi.waitUntil(() => core.rt.bridge.isConnected(core.rt.active ?? ""));
+  terminal.setPrice("XAUUSD", 1980);
+  await vi.waitUntil(() => notes.length > 1, 4000);
+  await terminal.stop();
+  expect(notes.map(({ title }) => title)).toEqual(["3 posisi ditutup broker, akun 7", "XAUUSD kena stop loss, akun 7"]);
+  expect(notes[0].body).toMatch(
+    /^Hasil −100,00 USD: XAUUSD kena stop loss \(2\), EURUSD kena take profit\. Terjadi .* \(server\)\.$/,
+  );
 });
 
 test("two charts whose experts push each other out are told", async () => {

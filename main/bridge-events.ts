@@ -1,8 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { spokenName } from "../core/accounts/book.ts";
 import type { EaEvent } from "../core/bridge/records.ts";
-import { HISTORY_DAYS } from "../core/broker/deal-history.ts";
-import { netResults } from "../core/broker/net-results.ts";
+import { closesOfEvents } from "../core/broker/net-results.ts";
 import { gridHistory } from "../core/risk/bundles/grid-history.ts";
 import { gridResult, withGridName } from "../core/risk/bundles/grid-result.ts";
 import type { Runtime } from "../core/runtime.ts";
@@ -31,20 +30,29 @@ const HISTORY_AFTER_MS = [200, 1500];
 const REST_AFTER_MS = 3000;
 
 /** The expert tells what the price made of a trade: what it brought, with swap and costs, stands in the history. */
-async function withCosts(rt: Runtime, event: EaEvent, account: string): Promise<EaEvent> {
+async function withCosts(rt: Runtime, deals: readonly EaEvent[], account: string): Promise<EaEvent[]> {
+  let told = [...deals];
+  for (const ms of HISTORY_AFTER_MS) {
+    await sleep(ms, undefined, { ref: false });
+    const known = rt.accounts.get(account);
+    if (!known) break;
+    const closes = await closesOfEvents(
+      known.broker,
+      deals.map((data) => ({ kind: "deal", data })),
+    );
+    told = deals.map((deal) => ({ ...deal, profit: closes.get(deal.deal)?.net ?? deal.profit }));
+    if (deals.every(({ deal }) => closes.get(deal)?.net !== undefined)) break;
+  }
+  return told;
+}
+
+async function withGridResult(rt: Runtime, event: EaEvent, account: string): Promise<EaEvent> {
   for (const ms of [...HISTORY_AFTER_MS, ...(event.early ? [REST_AFTER_MS] : [])]) {
     await sleep(ms, undefined, { ref: false });
     const known = rt.accounts.get(account);
     if (!known) break;
-    if (event.event === "basket") {
-      const grid_result = gridResult(await gridHistory(rt.audit, known, [event.id]), event.id);
-      if (grid_result !== undefined) return { ...event, grid_result };
-      continue;
-    }
-    const deals = await known.broker.getHistory(HISTORY_DAYS);
-    const closes = deals.filter(({ ticket }) => ticket === event.deal);
-    const net = (await netResults(known.broker, deals, closes)).get(event.deal);
-    if (net !== undefined) return { ...event, profit: net };
+    const grid_result = gridResult(await gridHistory(rt.audit, known, [event.id]), event.id);
+    if (grid_result !== undefined) return { ...event, grid_result };
   }
   return event;
 }
@@ -62,23 +70,20 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
     return { key, label, currency, brokerTime: clock && clock.time + (Date.now() - clock.readAt) / 1000 };
   };
 
-  /** What the broker closes at one stroke, by account, symbol, side and reason. */
+  /** What an account's broker closes at one stroke, or has closed while nobody heard of it. */
   const closings = new Map<string, EaEvent[]>();
   const tellClosed = (event: EaEvent, whose: NoteAccount) => {
-    const stroke = [whose.key, event.symbol, event.type, event.reason].join(" ");
-    const known = closings.get(stroke);
+    const known = closings.get(whose.key);
     if (known) {
       known.push(event);
       return;
     }
     const deals = [event];
-    closings.set(stroke, deals);
+    closings.set(whose.key, deals);
     const tell = async () => {
       await sleep(STROKE_MS, undefined, { ref: false });
-      closings.delete(stroke);
-      // Without the history, the expert's own figure is told.
-      const settled = deals.map((deal) => withCosts(rt, deal, whose.key).catch(() => deal));
-      notifier.closed(await Promise.all(settled), whose);
+      closings.delete(whose.key);
+      notifier.closed(await withCosts(rt, deals, whose.key), whose);
     };
     void tell();
   };
@@ -88,7 +93,7 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
     if (closedBy(event)) tellClosed(event, whose);
     else if (event.event === "basket") {
       const reached = { ...event, early: rt.audit.owed.reachedGrids(account).some(({ id }) => id === event.id) };
-      void withCosts(rt, reached, account)
+      void withGridResult(rt, reached, account)
         .catch(() => reached)
         .then((told) => notifier.event(withGridName(rt.audit, told, account), whose));
     } else notifier.event(event, whose);

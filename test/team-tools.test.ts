@@ -161,6 +161,9 @@ test("each role hands in its own work, on its own case and in its turn; the risk
   await expect(as("analyst", "submit_analysis", { side: "BUY", sl: 1 })).rejects.toThrow(
     "missing: order_type, entry_from, tps,",
   );
+  await expect(as("analyst", "submit_analysis", { ...GOLD_PLAN, entry_from: 19.99 })).rejects.toThrow(
+    "entry_from takes a price, and 19.99 is none for XAUUSD at 2000",
+  );
   await expect(decide({ decision: "approve" })).rejects.toThrow('is at "analysing"');
   expect((await as("analyst", "get_team_case", { id: other })).id).toBe(id);
 

@@ -23,7 +23,7 @@ async function entered(finding = GOLD_BUY, commission = 0, config: Partial<Watch
 }
 
 test("a position's stop moves only towards profit; closed early, its result counts every cost", async () => {
-  const { acted, gold, on, terminal, booked, tickUntil, watch, rt } = await entered(GOLD_BUY, 7);
+  const { acted, gold, on, terminal, booked, watch, rt } = await entered(GOLD_BUY, 7);
   const refusals = [
     await acted(gold, { do: "move_sl", sl: 1989.99, ...on }),
     await acted(gold, { do: "cancel_order", ...on }),
@@ -44,7 +44,7 @@ test("a position's stop moves only towards profit; closed early, its result coun
   terminal.setPrice("XAUUSD", 2005);
   await vi.waitUntil(async () => (await rt.resolve().broker.getPositions())[0].profit === 5);
   expect((await acted(gold, { do: "close", ...on })).status_note).toContain("lebih awal (+5,00): It is time.");
-  await tickUntil(() => booked().outcome);
+  // Its card and its watch's results don't wait for the next look.
   const { kind, r, profit, closed_at } = booked().outcome!;
   expect([kind, r, profit]).toEqual(["closed", 0.5, expect.closeTo(terminal.account.balance - 10_000)]);
   expect(profit).toBeLessThan(5);

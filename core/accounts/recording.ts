@@ -31,21 +31,26 @@ export function claimOldRows(rt: Runtime, account: string): void {
 }
 
 /**
- * Stores the deals that were made while the terminal or this program was away, as it was since `seen` if that is longer ago,
- * and tells of the stops and targets that were hit since `heard`: see `recoverAlerts`. Answers whether it could.
+ * Stores the deals that were made while the terminal or this program was away, and tells of the stops and targets that were
+ * hit meanwhile: since the account was last `seen`, or else since `heard` (see `recoverAlerts`). Of an account that nobody has
+ * known before, nothing is news. Answers whether it could.
  */
 export async function recoverDeals(
   rt: Runtime,
   account: string,
   heard: number | null,
-  seen = new Date().toISOString(),
+  seen?: string,
 ): Promise<boolean> {
   const broker = rt.accounts.get(account)?.broker;
   if (!broker?.ready) return false;
   try {
-    const daysAway = Math.ceil((Date.now() - Date.parse(seen)) / DAY_MS);
-    const deals = await broker.getHistory(Math.max(RECOVERED_DAYS, daysAway + 1));
-    const since = heard === null ? Number.POSITIVE_INFINITY : heard - CLOCK_CHANGE_S;
+    const awayMs = seen === undefined ? 0 : Date.now() - Date.parse(seen);
+    const [{ server_time }, deals] = await Promise.all([
+      broker.getAccount(),
+      broker.getHistory(Math.max(RECOVERED_DAYS, Math.ceil(awayMs / DAY_MS) + 1)),
+    ]);
+    const left = seen === undefined ? heard : server_time - awayMs / 1000;
+    const since = left === null ? Number.POSITIVE_INFINITY : left - CLOCK_CHANGE_S;
     const missed = deals.filter(
       (deal) => deal.time >= since && closedByBroker(deal) && rt.events.dealTime(deal.ticket, account) === undefined,
     );

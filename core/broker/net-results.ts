@@ -30,7 +30,7 @@ export async function netResults(
  */
 export async function closesOfEvents(
   broker: Pick<Broker, "prime" | "getHistory">,
-  events: readonly StoredEvent[],
+  events: readonly Pick<StoredEvent, "kind" | "data">[],
 ): Promise<Map<unknown, { net?: number; stop?: number }>> {
   const closes = events.filter(({ kind, data }) => kind === "deal" && data.entry !== "IN");
   if (closes.length === 0) return new Map();

@@ -6,7 +6,7 @@ import { going } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
 import { noteFilled } from "../risk/filled.ts";
 import { ct } from "../text/ct.ts";
-import { follow } from "./care.ts";
+import { follow, settle } from "./care.ts";
 import { asWatch, type Books, changedMeanwhile, type Job, readHeld, type WatchEvent } from "./job.ts";
 import { unreadable } from "./send.ts";
 import { type Step, stepFor } from "./steps.ts";
@@ -91,11 +91,8 @@ export async function act(job: Job, row: WatchAction): Promise<void> {
   }
   // Update the ticket's card now: the next regular look would come too late for its reader.
   const own = ownTicket(job, row);
-  if (typeof own === "string") return;
-  await readHeld(job.broker).then(
-    (now) => follow(job, own, now),
-    () => {},
-  );
+  const update = async () => (typeof own === "string" ? settle(job) : follow(job, own, await readHeld(job.broker)));
+  await update().catch(() => {});
 }
 
 /** Whether the broker shows the step done, after its answer was lost; nothing if the last look failed too. */

@@ -21,6 +21,7 @@ import { watchSource } from "./seat.ts";
 
 /** How long after its closing a ticket's outcome is looked for. */
 const SETTLE_MS = 3 * 86_400_000;
+const JUST_CLOSED_MS = 60_000;
 const MAX_HISTORY_DAYS = 30;
 
 /** The last two minutes' candles tell what the price did between two looks; after a longer pause, all of them do. */
@@ -90,15 +91,17 @@ export async function careFor(job: Job, looks: Looks): Promise<void> {
     tickets.reopen(own);
     job.changed();
   }
-  await settle(job, tickets.unsettled(job.key, job.now() - SETTLE_MS));
+  await settle(job, SETTLE_MS);
 }
 
-/** Brings the cards of an account's open tickets up to date, between two looks. */
+/** Brings the cards of an account's tickets up to date, between two looks: what is open, and what has just been closed. */
 export async function followAll(job: Job): Promise<void> {
   const open = job.watches.tickets.openTickets(job.key);
-  if (open.length === 0) return;
-  const held = await readHeld(job.broker);
-  for (const own of open) await follow(job, own, held);
+  if (open.length > 0) {
+    const held = await readHeld(job.broker);
+    for (const own of open) await follow(job, own, held);
+  }
+  await settle(job);
 }
 
 /** Notes how the broker shows a ticket now, for whoever reads its card, and completes a position that has just filled. */
@@ -287,7 +290,9 @@ async function noteRefused(job: Job, finding: WatchFinding, order: PendingOrder,
   else job.changed();
 }
 
-async function settle({ watches, broker, guard, now, changed }: Job, closed: WatchTicket[]): Promise<void> {
+/** Notes how the tickets have ended that were closed no longer ago than this. */
+export async function settle({ key, watches, broker, guard, now, changed }: Job, ago = JUST_CLOSED_MS): Promise<void> {
+  const closed = watches.tickets.unsettled(key, now() - ago);
   if (closed.length === 0) return;
   const days = Math.max(...closed.map(({ opened_at }) => daysSince(opened_at, now())));
   const [deals, account] = await Promise.all([

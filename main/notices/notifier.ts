@@ -1,3 +1,4 @@
+import { groupBy } from "../../core/analysis/group-by.ts";
 import { round } from "../../core/analysis/round.ts";
 import type { EaEvent } from "../../core/bridge/records.ts";
 import { timeText } from "../../core/report/page/format.ts";
@@ -36,9 +37,15 @@ interface NotifierHooks {
 /** What happened longer ago, while its terminal or this program was away, is told with its time. */
 const LATE_S = 5 * 60;
 
-function dated(note: DesktopNote, { time }: EaEvent, { brokerTime }: NoteAccount): DesktopNote {
-  if (typeof time !== "number" || !brokerTime || brokerTime - time < LATE_S) return note;
-  return { ...note, body: `${note.body} ${t("Terjadi {time} (server).", { time: timeText(time) })}` };
+/** Until its first heartbeat, an account's expert has told nothing as it happened. */
+const isLate = ({ time }: EaEvent, { brokerTime }: NoteAccount): boolean =>
+  typeof time === "number" && (!brokerTime || brokerTime - time >= LATE_S);
+
+function dated(note: DesktopNote, events: readonly EaEvent[], account: NoteAccount): DesktopNote {
+  if (!isLate(events[0], account)) return note;
+  const times = events.map(({ time }) => Number(time));
+  const ends = [Math.min(...times), Math.max(...times)].map(timeText);
+  return { ...note, body: `${note.body} ${t("Terjadi {time} (server).", { time: [...new Set(ends)].join(" – ") })}` };
 }
 
 /** Shorter outages are not worth a note. */
@@ -128,6 +135,19 @@ function closeNote(deals: readonly EaEvent[], reason: Phrase, { label, currency 
   };
 }
 
+/** Of several symbols, sides or reasons. */
+function closesNote(deals: readonly EaEvent[], { label, currency }: NoteAccount): DesktopNote {
+  const kinds = groupBy(deals, (deal) => `${deal.symbol ?? ""} ${t(closedBy(deal)!)}`);
+  const list = [...kinds].map(([kind, { length }]) => (length > 1 ? `${kind} (${length})` : kind)).join(", ");
+  const profit = sumOf(deals, "profit");
+  const result = `${profit < 0 ? "−" : "+"}${figure(Math.abs(profit))} ${currency}`.trimEnd();
+  return {
+    title: t("{n} posisi ditutup broker, akun {label}", { n: deals.length, label }),
+    body: t("Hasil {result}: {list}.", { result, list }),
+    route: "ringkasan",
+  };
+}
+
 /** Tells the user on the desktop what happened in the terminals. */
 export class Notifier {
   readonly #hooks: NotifierHooks;
@@ -141,7 +161,7 @@ export class Notifier {
   event(event: EaEvent, account: NoteAccount): void {
     if (event.event === "alert") {
       const title = t("Alert terpicu, akun {label}", { label: account.label });
-      this.#show(dated({ title, body: alertText(event, account.currency), route: "alert" }, event, account), account);
+      this.#show(dated({ title, body: alertText(event, account.currency), route: "alert" }, [event], account), account);
     }
     // What refused a close stands before whoever pressed it.
     if (event.event === "warning") {
@@ -169,15 +189,21 @@ export class Notifier {
                 }),
         route: "ringkasan",
       } as const;
-      this.#show(dated(note, event, account), account);
+      this.#show(dated(note, [event], account), account);
     }
     this.closed([event], account);
   }
 
-  /** Of one symbol, side and reason: a grid's stop closes all its positions, and the system shows one note at a time. */
+  /** What was closed together, as by a grid's stop: the system shows one note at a time. */
   closed(deals: readonly EaEvent[], account: NoteAccount): void {
-    const reason = closedBy(deals[0]);
-    if (reason) this.#show(dated(closeNote(deals, reason, account), deals[0], account), account);
+    const [first] = deals;
+    const reason = closedBy(first);
+    if (!reason) return;
+    const isOneKind = deals.every(
+      ({ symbol, type, reason }) => symbol === first.symbol && type === first.type && reason === first.reason,
+    );
+    const note = isOneKind ? closeNote(deals, reason, account) : closesNote(deals, account);
+    this.#show(dated(note, deals, account), account);
   }
 
   /** The account's expert has left, or its terminal has lost the broker. Tell it as often as you like. */

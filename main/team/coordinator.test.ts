@@ -29,6 +29,7 @@ async function office(scripts: Record<string, string> = {}) {
   const tokens = new SeatTokens();
   const started: { role: string; token: string }[] = [];
   const notes: string[] = [];
+  const bodies: string[] = [];
   const sessions = new DeskSessions({
     dir: join(core.folder, "team"),
     tokens,
@@ -47,7 +48,11 @@ async function office(scripts: Record<string, string> = {}) {
       ...{ team, desk, sessions, now: clock.now, tickMs: 10 },
       prefs: () => ({ preset: "hemat", models: {}, language: "id" }),
       held: () => rt.aiPause() && "paused",
-      onEvent: (event) => notes.push(teamNote(event).title),
+      onEvent(event) {
+        const { title, body } = teamNote(event, rt.book);
+        notes.push(title);
+        bodies.push(body);
+      },
       onSessions: () => {},
       onEnded: () => {},
       log: () => {},
@@ -61,6 +66,7 @@ async function office(scripts: Record<string, string> = {}) {
     start,
     sessions,
     notes,
+    bodies,
     roles: () => started.map(({ role }) => role),
     seated: (n: number) => tokens.bind(started[n].token, "one") !== undefined,
     reaches: (id: number, status: TeamCase["status"]) => until(() => team.need(id).status === status && team.need(id)),
@@ -216,7 +222,7 @@ test.each(["symbol_info", "trade"])(
 
 test("a silent guard has two tries for each event; what a guard does is announced", async () => {
   const scripts = { guard: SILENT };
-  const { start, approved, terminal, reaches, clock, kinds, roles, handIn, notes } = await office(scripts);
+  const { start, approved, terminal, reaches, clock, kinds, roles, handIn, notes, bodies } = await office(scripts);
   start();
   const id = await approved();
   await reaches(id, "active");
@@ -240,6 +246,7 @@ test("a silent guard has two tries for each event; what a guard does is announce
     "Tim: penjaga bertindak di posisi XAUUSD",
     "Tim: posisi XAUUSD ditutup",
   ]);
+  expect(bodies[2]).toBe("Posisi ditutup. Hasil −80,00 USD (−0,8R).");
 });
 
 test.each([

@@ -2,7 +2,7 @@ import type { AccountBook } from "../../core/accounts/book.ts";
 import type { Phrase } from "../../shared/i18n/t.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TeamCase } from "../../shared/team.ts";
-import type { DesktopNote } from "../notices/notifier.ts";
+import { type DesktopNote, figure } from "../notices/notifier.ts";
 
 const TITLES = {
   veto: "Tim: {symbol} ditolak manajer risiko",
@@ -62,10 +62,21 @@ export function eventKind(before: TeamCase | undefined, now: TeamCase): Kind | u
   return status === "active" || status === "waiting_entry" ? "sent" : undefined;
 }
 
-export function teamNote(event: TeamEvent, accountName: AccountBook["noteName"] = () => undefined): DesktopNote {
-  const { kind, case: about, text = "" } = event;
+function resultText({ execution }: TeamCase, currency = ""): string {
+  const { profit = null, r = null } = execution ?? {};
+  if (profit === null) return "";
+  const signed = (value: number, decimals = 2) => `${value < 0 ? "−" : "+"}${figure(Math.abs(value), 2, decimals)}`;
+  return t("Posisi ditutup. Hasil {profit}{r}.", {
+    profit: `${signed(profit)} ${currency}`.trimEnd(),
+    r: r === null ? "" : ` (${signed(r, 0)}R)`,
+  });
+}
+
+export function teamNote(event: TeamEvent, book: Pick<AccountBook, "noteName" | "get">): DesktopNote {
+  const { kind, case: about } = event;
   const { status, summary } = about;
-  const account = accountName(about.account);
+  const account = book.noteName(about.account);
+  const text = kind === "closed" ? resultText(about, book.get(about.account)?.last?.currency) : (event.text ?? "");
   const symbol = account ? `${about.symbol} (${account})` : about.symbol;
   const waits = kind === "sent" && status === "waiting_entry";
   const title = t(waits ? "Tim: order {symbol} terpasang, menunggu harga" : TITLES[kind], { symbol });

@@ -51,7 +51,7 @@ export function startTeam(shell: Program): TeamCoordinator {
     prefs: () => ({ ...settingsOf(shell).team, language: shell.language }),
     held: () => pausedText(shell),
     onEvent(event) {
-      if (settingsOf(shell).notifications) shell.showNote(teamNote(event, (key) => rt.book.noteName(key)));
+      if (settingsOf(shell).notifications) shell.showNote(teamNote(event, rt.book));
     },
     onSessions: shell.teamPush,
     onEnded: (caseId, role) => ai.ended(teamSource(role, caseId)),

@@ -452,6 +452,10 @@ test("what is changed for all accounts says what it means for the one that isn't
   await lot.fill("5");
   await button("Save risk limits").click();
   await question.getByText("on account 1002 can send orders up to these limits too: conditional orders 1.").waitFor();
+  // Whoever looks at the other account meanwhile reads of the first.
+  await show(REAL);
+  await page.getByText("also hold on other accounts: 1001.").waitFor();
+  await show(CENT);
   await button("Cancel").click();
   await page.locator("button:focus", { hasText: "Save risk limits" }).waitFor();
   expect(await maxLot()).toBe(1);

@@ -47,7 +47,8 @@ test("while the terminal is away, screens keep what they knew with its time, and
   terminal.close(position.ticket);
   terminal.open({ symbol: "XAUUSD", side: "SELL", volume: 0.2 });
   const asked = terminal.commands("positions").length;
-  await vi.waitUntil(() => terminal.commands("positions").length > asked + 4, 10_000);
+  // Some of these are the program's own looks after the terminal came back.
+  await vi.waitUntil(() => terminal.commands("positions").length > asked + 9, 20_000);
   await terminal.offline();
   await mark
     .or(page.getByText(/belum terhubung lagi sejak \d/))

@@ -15,25 +15,28 @@ export interface Loosened {
 }
 
 /**
- * Of these accounts, those that new default limits would loosen. None if that can't cost anything: no real account is
- * among them, and nothing there sends by itself.
+ * The accounts that new default limits would loosen, with the active one: another may be that before its user has answered.
+ * None if that can't cost anything elsewhere: no real account is among the others, and nothing there sends by itself.
  */
 export async function loosenedElsewhere(
-  others: readonly AccountView[],
+  accounts: readonly AccountView[],
+  active: string | undefined,
   before: RiskLimits,
   after: RiskLimits,
 ): Promise<Loosened[]> {
   if (!loosensFor({}, before, after)) return [];
-  const own = await Promise.all(others.map(({ key }) => windowApi.riskAccountGet(key)));
-  const loosened = others.filter((_, at) => {
+  const own = await Promise.all(accounts.map(({ key }) => windowApi.riskAccountGet(key)));
+  const loosened = accounts.filter((_, at) => {
     const answer = own[at];
     return loosensFor((answer.ok && answer.data?.override) || {}, before, after);
   });
-  if (loosened.length === 0) return [];
+  const isOther = ({ key }: Pick<Loosened, "key">) => key !== active;
+  if (!loosened.some(isOther)) return [];
   const list = await callTool("list_automations", { kind: "conditional" }).catch(failed);
   const told = loosened.map(({ key, label }) => {
     const armed = list.ok ? list.data.armed.find(({ account }) => account === key) : undefined;
     return { key, label, armed: armedText({ ...armed }, alertsForTeam(key)) };
   });
-  return !list.ok || loosened.some(mayBeReal) || told.some(({ armed }) => armed) ? told : [];
+  const costs = loosened.filter(isOther).some(mayBeReal) || told.filter(isOther).some(({ armed }) => armed);
+  return !list.ok || costs ? told : [];
 }

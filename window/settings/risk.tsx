@@ -113,6 +113,8 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
   const [outcome, setOutcome] = useState<{ error?: string; own?: OwnKept }>();
   /** The limits that wait for their user's yes, since they loosen other accounts as well. */
   const [asked, setAsked] = useState<{ wanted: RiskLimits; loosened: Loosened[]; from: Element[] }>();
+  const loosened = asked?.loosened.filter(({ key }) => key !== active?.key) ?? [];
+  const isAsked = loosened.length > 0;
   const change = (changed: TypedLimits) => {
     setTyped(withTyped(typed, changed));
     // What is typed now isn't saved, nor was it asked about.
@@ -124,8 +126,7 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
     event.preventDefault();
     const wanted = limitsOf(form);
     const from = pathOf(document.activeElement);
-    const others = accounts.filter(({ key }) => key !== active?.key);
-    const loosened = await loosenedElsewhere(others, limits, wanted);
+    const loosened = await loosenedElsewhere(accounts, active?.key, limits, wanted);
     if (loosened.length === 0) return save(wanted);
     setOutcome(undefined);
     setAsked({ wanted, loosened, from });
@@ -207,7 +208,7 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
         hint={`${t(FOREIGN_POSITIONS_HINT)} ${t("EA juga punya batasnya sendiri (Max lot per order, Max open entries); yang lebih ketat yang berlaku.")}`}
       />
       <div className="settings-actions" data-stays={isChanged || outcome !== undefined || undefined}>
-        {asked && (
+        {asked && isAsked && (
           <SettingsQuestion
             yes={t("Simpan untuk semua akun itu")}
             onYes={() => {
@@ -216,10 +217,10 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
             }}
             onCancel={endAsking}
           >
-            <LoosenedAccounts loosened={asked.loosened} />
+            <LoosenedAccounts loosened={loosened} />
           </SettingsQuestion>
         )}
-        <Button kind="main" type="submit" hidden={asked !== undefined}>
+        <Button kind="main" type="submit" hidden={isAsked}>
           {t("Simpan batas risiko")}
         </Button>
         {outcome && !outcome.error && <LimitsSaved old={old} own={outcome.own} />}

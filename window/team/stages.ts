@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { REPORT_ROLES, type ReportRole } from "../../shared/team.ts";
+import { REPORT_ROLES, type ReportRole, type TeamRole } from "../../shared/team.ts";
 import { type ShownCase, waitsForUser } from "./cases.ts";
 import { stageRole } from "./roles.ts";
 import { orderTypeSuffix } from "./texts.ts";
@@ -15,6 +15,10 @@ const ok = (sub: string): Stage => ({ state: "ok", sub });
 const unworked = (passed: boolean, toCome: string): Stage =>
   passed ? { state: "skip", sub: t("Dilewati") } : { state: "pending", sub: toCome };
 
+/** An AI role that has handed in nothing: it may have tried. */
+const silent = ({ usage }: ShownCase, role: TeamRole, passed: boolean, toCome: string): Stage =>
+  passed && usage[role]?.sessions ? { state: "no", sub: t("Tidak selesai") } : unworked(passed, toCome);
+
 const isOver = ({ status }: ShownCase) => status === "done" || status === "reviewing";
 
 /** What each role's card shows while it isn't that role's turn. */
@@ -25,15 +29,18 @@ const AT_REST: Record<ReportRole, (one: ShownCase) => Stage> = {
     const state = outcome === "failed" || outcome === "cancelled" ? "no" : "pending";
     return { state, sub: status === "done" ? t("Tidak selesai") : "" };
   },
-  challenger({ challenger, challenge, notes, status }) {
+  challenger(one) {
+    const { challenger, challenge, notes, status } = one;
     if (!challenger) return { state: "skip", sub: t("Tidak dipakai") };
     if (challenge) return ok(t("{n} keberatan", { n: challenge.objections.length }));
-    return unworked(status === "done" || notes.some(({ kind }) => kind === "no_challenge"), t("Setelah analis"));
+    const passed = status === "done" || notes.some(({ kind }) => kind === "no_challenge");
+    return silent(one, "challenger", passed, t("Setelah analis"));
   },
-  risk({ risk: { decision }, status }) {
+  risk(one) {
+    const { decision } = one.risk;
     if (decision === "reject") return { state: "no", sub: t("Menolak") };
     if (decision) return ok(decision === "approve_reduced" ? t("Setuju, lot dikecilkan") : t("Setuju"));
-    return unworked(status === "done", t("Setelah rencana"));
+    return silent(one, "risk", one.status === "done", t("Setelah rencana"));
   },
   executor(one) {
     if (one.execution) return ok(t("Order {ticket}", { ticket: one.execution.tickets.join(", ") }));
@@ -45,8 +52,8 @@ const AT_REST: Record<ReportRole, (one: ShownCase) => Stage> = {
     if (one.outcome === "taken_over") return { state: "skip", sub: t("Anda ambil alih") };
     return unworked(isOver(one), t("Mulai saat terisi"));
   },
-  reviewer: ({ review, status }) =>
-    review ? ok(t("Ulasan ditulis")) : unworked(status === "done", t("Setelah selesai")),
+  reviewer: (one) =>
+    one.review ? ok(t("Ulasan ditulis")) : silent(one, "reviewer", one.status === "done", t("Setelah selesai")),
 };
 
 function atWork(one: ShownCase): Stage {

@@ -146,6 +146,17 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
   expect([`${text} ${small}`.trim(), states.join(" ")]).toEqual([line, stages]);
 });
 
+test("a role that has tried and handed in nothing wasn't skipped", () => {
+  const tried = { calls: 2, tokens: 10, sessions: 2 };
+  const one = caseOf({ status: "done", outcome: "failed", risk: unweighed, challenger: true, usage: { risk: tried } });
+  expect(teamStageCards(one).map(({ sub }) => sub)).toEqual([
+    "Rencana BUY limit",
+    "Dilewati",
+    "Tidak selesai",
+    ...Array(3).fill("Dilewati"),
+  ]);
+});
+
 test("an open case tells what is still open, at the levels that it has now", () => {
   const one = caseOf({ status: "active", execution: sent });
   const line = (...open: object[]) => teamCaseStatusLine(one, "USC", open as never).text;

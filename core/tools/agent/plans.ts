@@ -4,8 +4,8 @@ import type { Broker } from "../../broker/broker.ts";
 import { serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { author, clientName } from "../../call/call.ts";
 import { voidMet, voidPassed } from "../../desks/void-level.ts";
-import { refuseStray } from "../../risk/distances.ts";
 import { PLAN_STATUSES, type TradePlan } from "../../store/plans.ts";
+import { refuseStrayPlan } from "../stray-plan.ts";
 import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { price, side } from "../trade/inputs.ts";
@@ -68,16 +68,7 @@ export const planTools = [
         throw unfit("a new plan needs symbol, side, entry_from, sl and reasoning");
       }
       await refuseUnknown(rt, symbol);
-      // A plan can be written down while the terminal is away.
-      const info = await rt
-        .account()
-        .broker.getSymbolInfo(symbol)
-        .catch(() => undefined);
-      if (info) {
-        const targets = plan.tps?.map((tp, i) => [`tps[${i}]`, tp]) ?? [];
-        refuseStray(info, { entry_from, entry_to: plan.entry_to });
-        refuseStray(info, { sl, ...Object.fromEntries(targets) }, {}, entry_from);
-      }
+      await refuseStrayPlan(rt.account().broker, symbol, { ...plan, entry_from, sl });
       return rt.plans.create({ ...plan, symbol, side, entry_from, sl, reasoning }, author(), clientName());
     },
   }),

@@ -5,6 +5,7 @@ import { guardNote } from "../../team/moves/order.ts";
 import { submitRiskReview } from "../../team/moves/risk.ts";
 import { submitAnalysis, submitChallenge, submitReview } from "../../team/moves/turns.ts";
 import { teamCaller } from "../../team/roles.ts";
+import { refuseStrayPlan } from "../stray-plan.ts";
 import { defineTool } from "../tool.ts";
 import { caseView } from "./case-view.ts";
 
@@ -67,9 +68,10 @@ export const teamHandIns = [
       no_setup: z.string().max(400).optional().describe("Why there is nothing to trade; given instead of a plan"),
       ...planInput.shape,
     },
-    run({ no_setup, ...plan }, rt) {
+    async run({ no_setup, ...given }, rt) {
       const id = ownCase("analyst");
-      const result = no_setup ? { no_setup } : { plan: wholePlan(plan) };
+      const result = no_setup ? { no_setup } : { plan: wholePlan(given) };
+      if (result.plan) await refuseStrayPlan(rt.account().broker, rt.team.need(id).symbol, result.plan);
       return answer(rt.team.move(id, submitAnalysis("analyst", result)), HANDED_IN);
     },
   }),

@@ -164,6 +164,8 @@ export const main = {
     "{side} {volume} lot closed at {price}. Result {sign}{profit} {currency}.",
   "{n} posisi {side} ditutup, {volume} lot. Hasil {sign}{profit} {currency}.":
     "{n} {side} positions closed, {volume} lot. Result {sign}{profit} {currency}.",
+  "{n} posisi ditutup broker, akun {label}": "{n} positions closed by the broker, account {label}",
+  "Hasil {result}: {list}.": "Result {result}: {list}.",
   "Terjadi {time} (server).": "Happened {time} (server).",
   "Alert terpicu, akun {label}": "Alert triggered, account {label}",
   "MT5 terputus dari broker, akun {label}": "MT5 lost its broker, account {label}",
