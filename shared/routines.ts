@@ -21,7 +21,7 @@ const chartNumber = z.int().min(1).max(MAX_CHARTS).optional();
 const SHOWN = { symbol: word(40).optional(), timeframe: word(8).optional() };
 
 /** A field that is left out leaves its setting alone. */
-const routineStep = z.discriminatedUnion("do", [
+export const routineStep = z.discriminatedUnion("do", [
   z.strictObject({ do: z.literal("chart"), ...SHOWN }),
   z.strictObject({
     do: z.literal("layout"),
@@ -56,7 +56,7 @@ export type RoutineProgress = {
   /** The step's number, from 1. */
   at: number;
   of: number;
-  text?: string;
+  step?: RoutineStep;
   failed?: string;
   done?: true;
 };

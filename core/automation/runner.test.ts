@@ -415,6 +415,28 @@ test.each([
   expect(terminal.account.positions.get(ticket)?.sl).toBe(1900);
 });
 
+test("a limit order that was sent is told as it stands at the broker now", async () => {
+  await start("1.23");
+  for (const price of [2010, 2030]) {
+    const order = { symbol: "XAUUSD", side: "SELL", type: "limit", price, volume: 0.02, comment: "" } as const;
+    add({ type: "price_above", level: 2000 }, { order: { ...order, sl: price + 5 } });
+  }
+  const standing = async () => {
+    const { conditional_orders: listed } = await core.call("list_automations", { only_waiting: false });
+    return listed.map(({ order_now }: { order_now?: string }) => order_now).reverse();
+  };
+  await pass();
+  expect(await standing()).toEqual(["waiting", "waiting"]);
+  terminal.setPrice("XAUUSD", 2011);
+  expect(await standing()).toEqual(["open", "waiting"]);
+  terminal.setPrice("XAUUSD", 2016);
+  terminal.account.orders.clear();
+  expect(await standing()).toEqual(["closed", "gone"]);
+  // A terminal that hangs holds up no list.
+  terminal.fault("orders", { silent: true });
+  expect(await standing()).toEqual([undefined, undefined]);
+});
+
 describe("orders that the expert keeps", () => {
   test("aren't given to a second expert of the account while the first may still keep them", async () => {
     await start("1.27", { terminal: { reconnectEvery: DAY_MS } });

@@ -139,7 +139,7 @@ export const KEPT_REASONS = {
   }),
 
   // Chart scripts
-  script_gone: wording<{ number: number }>({
+  script_gone: wording<{ number: number | string }>({
     ai: "script {number} not found",
     id: "Script #{number} sudah tidak ada.",
     en: "Script #{number} is no longer there.",

@@ -49,6 +49,19 @@ export const WINDOW_REASONS = {
     id: "Indikator itu tidak ada di chart. Mungkin sudah dihapus.",
     en: "That indicator isn't on the chart. It may have been removed.",
   }),
+  /** `names`: those of the account that is shown. `on`: another account that has one of this name. */
+  workspace_gone: wording<{ name: string; names: string; on?: string }>({
+    ai: ({ name, names, on }) =>
+      `no workspace named "${name}"; the workspaces are ${names || "none yet"}${on ? `. Account "${on}" has one of that name` : ""}`,
+    id: ({ name, on }) =>
+      on
+        ? `Workspace "${name}" tersimpan di akun ${on}, bukan di akun ini. Ganti ke akun itu, atau simpan satu dengan nama itu di sini.`
+        : `Tidak ada workspace "${name}" di akun ini. Mungkin sudah dihapus.`,
+    en: ({ name, on }) =>
+      on
+        ? `The workspace "${name}" is saved on account ${on}, not on this one. Switch to that account, or save one of that name here.`
+        : `There is no workspace "${name}" on this account. It may have been deleted.`,
+  }),
 
   // Its price alerts
   app_alert_gone: wording<{ id: string }>({

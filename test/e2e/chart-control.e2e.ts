@@ -66,7 +66,7 @@ test("an AI arranges the chart; undo takes back its work and leaves the user's",
   ] as const) {
     await expect(ai("indicator_update", { id: added.id, ...fields })).rejects.toThrow(refusal);
   }
-  await expect(ai("indicator_add", { type: "script:999" })).rejects.toThrow('unknown indicator type "script:999"');
+  await expect(ai("indicator_add", { type: "script:999" })).rejects.toThrow("script 999 not found");
   const script = await page.evaluate(
     `zuv.tool("save_chart_script", { name: "Mine", code: 'plot("c", close.map(() => input("Period", 14)))' }).then(({ data }) => data.id)`,
   );

@@ -26,6 +26,11 @@ test("a limit order's own wait has no end, and what would refuse a waiting one i
   expect(conditionalDetails({ ...order, why })).toBe(
     "dijaga EA di MT5, di broker menunggu sampai terisi atau dibatalkan",
   );
+  const sent = { ...order, status: "sent" };
+  expect([undefined, "closed"].map((now) => conditionalDetails({ ...sent, order_now: now } as Conditional))).toEqual([
+    "",
+    "sudah terisi, posisinya sudah ditutup",
+  ]);
   expect(conditionalBlock({ ...order, why })).toMatch(/^Diblokir: Algo Trading mati\./);
   expect([conditionalBlock(order), conditionalBlock({ status: "failed", why })]).toEqual(["", ""]);
 });

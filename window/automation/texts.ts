@@ -49,15 +49,23 @@ export function conditionalStatus({
 export const conditionalOrderText = ({ symbol, order, condition }: Conditional): string =>
   conditionText(conditionedOrder(order, symbol), condition);
 
-export function conditionalDetails({ order, status, runs_in, error, why, loss_if_sl: loss }: Conditional): string {
+const STANDINGS = {
+  waiting: "di broker menunggu sampai terisi atau dibatalkan",
+  open: "sudah terisi, posisinya terbuka",
+  closed: "sudah terisi, posisinya sudah ditutup",
+  gone: "di broker tidak menunggu lagi",
+} as const satisfies Record<string, Phrase>;
+
+export function conditionalDetails(conditional: Conditional): string {
+  const { order, status, runs_in, error, why, loss_if_sl: loss, order_now: now } = conditional;
   const { type, sl, tp } = order;
   const pending = status === "pending";
   const keeper = runs_in === "mt5" ? t("dijaga EA di MT5") : t("dijaga ZUV");
   const lost = pending && loss && `${formatSigned(loss.amount)} ${loss.currency}`;
   const levels = [sl && joined(" ", `SL ${number(sl)}`, lost && `(${lost})`), tp && `TP ${number(tp)}`];
   // The plan's own end would be taken for the order's.
-  const stays =
-    type !== "market" && (pending || status === "sent") && t("di broker menunggu sampai terisi atau dibatalkan");
+  const standing = pending && type !== "market" ? "waiting" : now;
+  const stays = standing && t(STANDINGS[standing]);
   return joined(", ", ...levels, pending && keeper, stays, !pending && problemLine({ error, why }));
 }
 

@@ -3,7 +3,9 @@ import { t } from "../../shared/i18n/t.ts";
 import type { StepOf } from "../../shared/routines.ts";
 import { NumberInput } from "../base/widgets/number-input.tsx";
 import { Select } from "../base/widgets/select.tsx";
-import { offeredStudies, type StudyDefinition } from "../studies/definitions.ts";
+import { findStudy, offeredStudies, type StudyDefinition } from "../studies/definitions.ts";
+import { scriptType } from "../studies/scripts/script-study.ts";
+import { useChartScripts } from "../studies/scripts/use-chart-scripts.ts";
 import { inputsText } from "./steps.ts";
 
 interface IndicatorFieldsProps {
@@ -42,7 +44,8 @@ function Inputs({ study, step, onChange }: IndicatorFieldsProps & { study: Study
 }
 
 export function IndicatorFields({ step, onChange }: IndicatorFieldsProps) {
-  const catalogue = offeredStudies();
+  const scripts = useChartScripts(true) ?? [];
+  const catalogue = [...offeredStudies(), ...scripts.flatMap((script) => findStudy(scriptType(script)) ?? [])];
   const studyOf = (type: string) => catalogue.find(({ id }) => id === type);
   const study = studyOf(step.type);
   return (

@@ -9,6 +9,7 @@ import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { EmptyState } from "../base/widgets/empty-state.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
+import { useChartScripts } from "../studies/scripts/use-chart-scripts.ts";
 import { type Edited, keepRecording, RoutineEditor } from "./editor.tsx";
 import { playRoutine } from "./play.ts";
 import { beginRecording, recorderState, recordingDraft, recordShortcutText } from "./recorder.ts";
@@ -75,6 +76,8 @@ export function RoutinesList() {
   const handed = recordingDraft.use();
   const [edited, setEdited] = useState<Edited>();
   const full = isFull(routines);
+  // Steps are told by the names of their scripts.
+  useChartScripts(true);
 
   useEffect(() => {
     if (!handed) return;

@@ -36,6 +36,11 @@ test("a play whose last report was lost is done all the same, and leaves after t
   expect(playState.get().on).toBe(false);
 });
 
+test("the step under way is told in the user's words", () => {
+  routineProgress({ name: "Pagi", at: 1, of: 2, step: { do: "look", theme: "dark" } });
+  expect(playState.get().text).toBe("Tema Gelap");
+});
+
 test("a refusal stays, with nothing to undo, also when it follows a play that was about to leave", async () => {
   routineProgress({ name: "Sore", at: 1, of: 1, done: true });
   callTool.mockResolvedValue({ ok: false, error: "no routine" });

@@ -13,6 +13,7 @@ import { ensureMarketScreen, marketScreen } from "../market/handles/reach.ts";
 import type { MarketSnapshot } from "../market/handles/snapshot.ts";
 import { userWorksCharts } from "../market/handles/user-touches.ts";
 import type { RoutineView } from "./saved.ts";
+import { routineStepText } from "./steps.ts";
 
 /** The routine that is being played, whoever started it. The main process plays; the window follows, and may ask to stop. */
 export interface RoutinePlayState {
@@ -72,14 +73,14 @@ const userIsBusy = (): boolean =>
 
 /** Takes a report of the main process, and answers whether the play must stop, or wait before its next step. */
 export function routineProgress(report: Omit<RoutineProgress, "op">): { stop: boolean; busy: boolean } {
-  const { name, at, of, text = "", done = false, failed = null } = report;
+  const { name, at, of, step, done = false, failed = null } = report;
   clearTimeout(closing);
   const shown = state.get();
   const { stop, mine, canUndo } = isPlaying(shown) && shown.name === name ? shown : IDLE;
   // A play that the user started in this window only waits until they have dropped what they drag.
   const busy = !done && failed === null && (mine ? !userIsIdle(0) : userIsBusy());
-  const shownText = busy ? t("Menunggu Anda selesai") : text;
-  state.set({ on: true, name, at, of, text: shownText, done, failed, stop, mine, canUndo });
+  const text = busy ? t("Menunggu Anda selesai") : step ? routineStepText(step) : "";
+  state.set({ on: true, name, at, of, text, done, failed, stop, mine, canUndo });
   if (done) closing = setTimeout(closePlay, DONE_STAYS_MS);
   return { stop, busy };
 }

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { useAsShown } from "../account/hidden-numbers.ts";
 import { userJustStopped } from "../ai-control/guide/guide.ts";
 import { guide, isBarShown } from "../ai-control/guide/state.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
@@ -28,6 +29,7 @@ function lineOf({ failed, stop, done, at, of, text }: RoutinePlayState): string 
 /** Follows a routine while it plays, and tells how it ended. */
 export function RoutinePlayerBar() {
   const play = playState.use();
+  const asShown = useAsShown();
   const bar = useRef<HTMLDivElement>(null);
   const playing = isPlaying(play);
   // While an AI plays a routine, the AI's own bar tells the steps.
@@ -58,8 +60,8 @@ export function RoutinePlayerBar() {
           <span>{count}</span>
         </>
       )}
-      <p aria-live="polite" data-brief={playing || undefined} title={failed ?? undefined}>
-        {lineOf(play)}
+      <p aria-live="polite" data-brief={playing || undefined} title={failed === null ? undefined : asShown(failed)}>
+        {asShown(lineOf(play))}
       </p>
       {playing && (
         <>

@@ -4,6 +4,7 @@ import { chartKindLabel } from "../base/chart/kinds/chart-kinds.ts";
 import { joined } from "../base/joined.ts";
 import { isScreen, SCREENS } from "../base/routes.ts";
 import { isPanelTab, panelTabName } from "../market/state.ts";
+import { scriptStudies } from "../studies/scripts/script-studies.ts";
 
 export type StepKind = RoutineStep["do"];
 
@@ -54,7 +55,12 @@ export function routineStepText(step: RoutineStep): string {
       return t("Buka chart {what}", { what: shownText(step) });
     case "indicator":
       return t("Pasang indikator {what}", {
-        what: joined(" ", step.type.toUpperCase(), inputsText(step.inputs), step.computed_on),
+        what: joined(
+          " ",
+          scriptStudies.get(step.type)?.name ?? step.type.toUpperCase(),
+          inputsText(step.inputs),
+          step.computed_on,
+        ),
       });
     case "layout":
       return joined(

@@ -6,13 +6,13 @@ import { readMultiChartState } from "../market/charts/multi-chart.ts";
 import { chosenSymbol, chosenTimeframe, panelOpen, panelTab } from "../market/state.ts";
 import { shownPair, shownStudies } from "../market/studies/shown-studies.ts";
 import { chartKindOf } from "../market/symbol-prefs.ts";
-import { findStudy, isScriptStudy } from "../studies/definitions.ts";
+import { findStudy } from "../studies/definitions.ts";
 import type { StudyInstance } from "../studies/instance.ts";
 import type { ViewState } from "./view-diff.ts";
 
 /** What the screens keep of what they show, read without asking any of them. */
 
-const repeatableStudies = () => shownStudies().filter(({ type, hidden }) => !hidden && !isScriptStudy(type));
+const visibleStudies = () => shownStudies().filter(({ hidden }) => !hidden);
 
 /** As a person would name a study: with its figures, and with its choices only where they aren't the usual ones. */
 function tellingInputs({ type, inputs }: StudyInstance): StudyInputs {
@@ -41,7 +41,7 @@ export function captureViewState(account: string | undefined): ViewState {
     ...chartsOf(account),
     pair: shownPair(),
     studies: new Map(
-      repeatableStudies().map((study) => [
+      visibleStudies().map((study) => [
         study.uid,
         { type: study.type, inputs: tellingInputs(study), ...computedOn(study) },
       ]),
@@ -57,7 +57,7 @@ export function currentViewSteps(account: string | undefined): RoutineStep[] {
     slots.length > 0
       ? { do: "layout", charts: slots.length, slots, active }
       : { do: "chart", symbol: chosenSymbol.get(), timeframe: chosenTimeframe.get() },
-    ...repeatableStudies().map(
+    ...visibleStudies().map(
       (study): RoutineStep => ({ do: "indicator", type: study.type, inputs: study.inputs, ...computedOn(study) }),
     ),
   ];

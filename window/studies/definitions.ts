@@ -1,5 +1,6 @@
 import { BUILTIN_STUDIES } from "../../core/studies/catalogue.ts";
 import type { StudyInput, StudyPlot, StudySpec } from "../../core/studies/records.ts";
+import { scriptStudies } from "./scripts/script-studies.ts";
 import { studyTexts } from "./texts/index.ts";
 import { type StudyText, sourceLabels } from "./texts/words.ts";
 
@@ -57,8 +58,6 @@ function catalogue(): Map<string, StudyDefinition> {
 }
 
 export const offeredStudies = (): StudyDefinition[] => [...catalogue().values()].filter((study) => !study.hidden);
-
-const scriptStudies = new Map<string, StudyDefinition>();
 
 export const isScriptStudy = (type: string): boolean => type.startsWith("script:");
 

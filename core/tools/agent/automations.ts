@@ -9,6 +9,7 @@ import { maySendUnheard, stillToRemove } from "../../automation/ea-told.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
 import type { AutomationOf, TeamRequest } from "../../automation/records.ts";
 import { taskSchedule } from "../../automation/schedule.ts";
+import { type Standing, standingOrders } from "../../automation/sent-orders.ts";
 import { callerNamed, theCall } from "../../call/call.ts";
 import { opening } from "../../risk/declined.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -21,7 +22,7 @@ import { isAsked, waitingWork, workText } from "./waiting-work.ts";
 
 const MAX_LISTED = 50;
 
-function shownOrder(rt: Runtime, row: ConditionalRow) {
+function shownOrder(rt: Runtime, row: ConditionalRow, now: Standing | undefined) {
   const { id, status, data, due_at, created_by, client, created_at } = row;
   const { symbol, condition, order, note, error, why, fate, result, triggered_at, ended_at, blocked = [] } = data;
   const what = { id, status, runs_in: runsIn(data), symbol, condition, order };
@@ -46,6 +47,7 @@ function shownOrder(rt: Runtime, row: ConditionalRow) {
     ...(status === "pending" && blocked.length > 0 && remarks("blocked_by", blocked)),
     fate,
     result,
+    ...(now && { order_now: now }),
   };
 }
 
@@ -116,12 +118,13 @@ export const automationTools = [
     live: true,
     whileNoneActive: true,
     input: { kind: z.enum(["all", "conditional", "task"]).default("all"), only_waiting: z.boolean().default(true) },
-    run({ kind, only_waiting }, rt) {
+    async run({ kind, only_waiting }, rt) {
       const account = rt.account().key || undefined;
       const orders = listed(rt, "conditional", ["pending"], only_waiting, account, stillToRemove(rt, account));
       const tasks = listed(rt, "task", ["pending", "paused"], only_waiting);
+      const now = await standingOrders(rt, kind === "task" ? [] : orders);
       return {
-        conditional_orders: kind === "task" ? [] : orders.map((row) => shownOrder(rt, row)),
+        conditional_orders: kind === "task" ? [] : orders.map((row) => shownOrder(rt, row, now.get(row.id))),
         scheduled_tasks: kind === "conditional" ? [] : tasks.map((row) => shownTask(rt, row)),
         armed: armedAccounts(rt),
       };

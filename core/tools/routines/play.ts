@@ -57,11 +57,11 @@ async function tell(rt: Runtime, { name, steps }: Routine, news: Omit<RoutinePro
  * Waits while the user types or drags, or has left a dialog open: the step may take the screen away from them. A request
  * to the AI doesn't. False when they pressed stop.
  */
-async function mayStep(rt: Runtime, routine: Routine, step: { at: number; text: string }): Promise<boolean> {
-  const disturbs = routine.steps[step.at - 1].do !== "ask_ai";
+async function mayStep(rt: Runtime, routine: Routine, now: { at: number; step: RoutineStep }): Promise<boolean> {
+  const disturbs = now.step.do !== "ask_ai";
   const limit = byAi() && !theCall().arranged ? BUSY_LIMIT_FOR_AI_MS : BUSY_LIMIT_MS;
   for (const end = Date.now() + limit; ; await sleep(BUSY_PAUSE_MS)) {
-    const { stop, busy } = await tell(rt, routine, step);
+    const { stop, busy } = await tell(rt, routine, now);
     if (stop || !busy || !disturbs) return !stop;
     if (Date.now() >= end) throw refuse("user_busy");
   }
@@ -91,10 +91,10 @@ export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string
   const { name, rules } = routine;
   const steps: RoutineRunResult["steps"] = [];
   for (const step of routine.steps) {
-    const [at, text] = [steps.length + 1, stepText(step)];
+    const at = steps.length + 1;
     try {
-      if (!(await mayStep(rt, routine, { at, text }))) {
-        await tell(rt, routine, { at, text, failed: "stopped by the user" });
+      if (!(await mayStep(rt, routine, { at, step }))) {
+        await tell(rt, routine, { at, step, failed: "stopped by the user" });
         const error = "stopped by the user before this step";
         return { name, completed: false, stopped_at: at, stopped_by_user: true, error, steps, rules };
       }
@@ -108,12 +108,12 @@ export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string
       if (needsScreen(step)) requireOnScreen(rt);
       const revoked = theCall().revoked?.();
       if (revoked) throw new Refusal([revoked]);
-      steps.push({ n: at, step: text, result: await playStep(rt, name, step, playedFor) });
+      steps.push({ n: at, step: stepText(step), result: await playStep(rt, name, step, playedFor) });
     } catch (error) {
       const failure = refusedFor(error, "unfit_inputs")
         ? refuse("routine_step_unfit", { give: errorText(error) })
         : error;
-      await tell(rt, routine, { at, text, failed: userWords(failure) });
+      await tell(rt, routine, { at, step, failed: userWords(failure) });
       return { name, completed: false, stopped_at: at, ...problemOf(failure), steps, rules };
     }
   }

@@ -62,7 +62,7 @@ export const MARKET_OPS: Ops = {
   }),
   workspace_open: changing((screen, request) => {
     const name = nameIn(request);
-    orThrow(screen.openWorkspace(name));
+    screen.openWorkspace(name);
     return { opened: name, now: layoutAnswer(screen) };
   }),
 };

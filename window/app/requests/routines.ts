@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { routineStep } from "../../../shared/routines.ts";
 import { fieldsOf, type Ops } from "../../ai-control/op.ts";
 import { routineProgress } from "../../routines/play.ts";
 
@@ -6,7 +7,7 @@ const REPORT = {
   name: z.string(),
   at: z.number().catch(0),
   of: z.number().catch(0),
-  text: z.string().optional(),
+  step: routineStep.optional(),
   failed: z.string().optional(),
   done: z.literal(true).optional().catch(undefined),
 };

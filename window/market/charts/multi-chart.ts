@@ -39,7 +39,7 @@ const workspacesOf = storedBy((account?: string) => `zuv.ws.${account ?? "-"}`, 
 export const useMultiChart = (): MultiChartState => arrangementOf(useAccountKey()).use();
 export const readMultiChartState = (account: string | undefined): MultiChartState => arrangementOf(account).get();
 export const useWorkspaces = (): ChartWorkspace[] => workspacesOf(useAccountKey()).use();
-export const savedWorkspaces = (): ChartWorkspace[] => workspacesOf(currentAccountKey()).get();
+export const savedWorkspaces = (account = currentAccountKey()): ChartWorkspace[] => workspacesOf(account).get();
 
 /** If there isn't room for all, they stay as they are: none that the user has saved may fall off the end. */
 export function setWorkspaces(list: ChartWorkspace[]): void {

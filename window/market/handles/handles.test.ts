@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { AccountView } from "../../../shared/status.ts";
+import { setKnownAccounts } from "../../account/hidden-numbers.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
@@ -10,7 +12,7 @@ import { chosenSymbol, gotoRequest, setSymbol } from "../state.ts";
 import { chartKindOf } from "../symbol-prefs.ts";
 import { chartViewHandle, reportLoaded } from "./chart-view.ts";
 import { requestedLayout } from "./layout-request.ts";
-import type { MarketScreenHandle } from "./market-screen.ts";
+import { type MarketScreenHandle, marketScreenHandle } from "./market-screen.ts";
 import { marketFor, registerChartView, registerMarketScreen, requireControl } from "./reach.ts";
 import { restore, snapshot } from "./snapshot.ts";
 import { takeBackCharts, takeBackList } from "./take-back.ts";
@@ -129,6 +131,17 @@ test("undo leaves the chart that the user changed since, and a layout of their o
   expect(takeBackCharts(before, left, now)).toEqual({ ...before, slots: [now.slots[0], before.slots[1]] });
   const own = { ...left, lay: "c(x,x,x,x)" };
   expect(takeBackCharts(before, left, own)).toEqual({ ...own, sync: before.sync });
+});
+
+test("a workspace that another account has is told with that account", () => {
+  const accounts = ["demo", "real"].map((key) => ({ key, label: `My ${key}` }) as AccountView);
+  setKnownAccounts(accounts);
+  setCurrentAccountKey("real");
+  saveWorkspace("Monday");
+  setCurrentAccountKey("demo");
+  const { openWorkspace } = marketScreenHandle({ baseName, tabs: [], drawingTool: () => null });
+  expect(() => openWorkspace("monday")).toThrow('the workspaces are none yet. Account "My real" has one of that name');
+  expect(() => openWorkspace("Friday")).toThrow(/none yet$/);
 });
 
 test("undo gives back a workspace that an AI saved over, but not over what the user saved since", () => {

@@ -1,3 +1,5 @@
+import { refuse } from "../../../shared/refusals/refusals.ts";
+import { knownAccounts } from "../../account/hidden-numbers.ts";
 import { CHART_KINDS, isChartKind } from "../../base/chart/kinds/chart-kinds.ts";
 import { CANDLE_PALETTES, CHART_BACKGROUNDS } from "../../base/chart-colors.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
@@ -58,6 +60,11 @@ const workspaceNames = () =>
     .map(({ name }) => name)
     .join(", ");
 
+function workspaceNamed(name: string, account?: string) {
+  const saved = savedWorkspaces(account);
+  return saved.find((one) => one.name === name) ?? saved.find((one) => one.name.toLowerCase() === name.toLowerCase());
+}
+
 /** The market screen as an AI may read and arrange it. A change is in force when its function returns. */
 export const marketScreenHandle = ({ baseName, tabs, drawingTool }: ScreenFacts) => ({
   ...studiesHandle,
@@ -86,11 +93,11 @@ export const marketScreenHandle = ({ baseName, tabs, drawingTool }: ScreenFacts)
     if (saveWorkspace(name)) return undefined;
     return `there are already ${MAX_WORKSPACES} workspaces; save over one of them (${workspaceNames()})`;
   },
-  openWorkspace(name: string): Refusal {
-    const saved = savedWorkspaces();
-    const workspace =
-      saved.find((one) => one.name === name) ?? saved.find((one) => one.name.toLowerCase() === name.toLowerCase());
-    if (!workspace) return `no workspace named "${name}"; the workspaces are ${workspaceNames() || "none yet"}`;
+  openWorkspace(name: string): void {
+    const workspace = workspaceNamed(name);
+    // A routine is there on every account, but a workspace belongs to one.
+    const on = knownAccounts().find(({ key }) => workspaceNamed(name, key))?.label;
+    if (!workspace) throw refuse("workspace_gone", { name, names: workspaceNames(), on });
     openWorkspace(workspace);
   },
 });

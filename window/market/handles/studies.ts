@@ -1,3 +1,4 @@
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { until } from "../../ai-control/waits.ts";
 import { refreshTool } from "../../base/data/questions.ts";
 import { findStudy, isScriptStudy } from "../../studies/definitions.ts";
@@ -22,8 +23,10 @@ export const studiesHandle = {
   /** Adds the study at the end of the list. Answers nothing, or why it wasn't added. */
   async addStudy(type: string, settings: Pick<StudyChanges, "inputs" | "tf">): Promise<string | undefined> {
     const pair = shownPair();
-    const study = (!isScriptStudy(type) || (await scriptExists(type))) && findStudy(type);
+    const isGone = isScriptStudy(type) && !(await scriptExists(type));
     if (shownPair() !== pair) return "the chart has been given another symbol meanwhile, so nothing was added to it";
+    if (isGone) throw refuse("script_gone", { number: type.slice("script:".length) });
+    const study = findStudy(type);
     if (!study) return `unknown indicator type "${type}"`;
     const { length } = shownStudies();
     if (length >= MAX_STUDIES) {
