@@ -19,6 +19,12 @@ export function shortfall(
     return { warning: why.map(toAi).join("; "), why };
   }
   const isChange = requests.every(changesLevels);
+  const undone = steps.filter(({ error }) => error !== undefined);
+  // Nothing else is to be looked for where all of these had filled before their cancel.
+  if (!isChange && undone.every(({ why }) => isFor(why, "order_filled", "order_closed"))) {
+    const why = undone.flatMap((step) => step.why ?? []);
+    return { warning: why.map(toAi).join("; "), why };
+  }
   const reason =
     unsure > 0
       ? because("steps_unsure", { unsure, total, failed: failed - unsure, account })
