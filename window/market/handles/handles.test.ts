@@ -3,7 +3,7 @@ import { chartSettings } from "../../base/chart-settings.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
 import { hideDraw, lockAll } from "../../drawings/prefs.ts";
-import { chooseLayout, savedWorkspaces, saveWorkspace, shownCharts } from "../charts/multi-chart.ts";
+import { chooseLayout, followMainChart, savedWorkspaces, saveWorkspace, shownCharts } from "../charts/multi-chart.ts";
 import { note } from "../messages.ts";
 import { resetScreenStores } from "../screen-store.ts";
 import { chosenSymbol, gotoRequest, setSymbol } from "../state.ts";
@@ -129,6 +129,29 @@ test("undo leaves the chart that the user changed since, and a layout of their o
   expect(takeBackCharts(before, left, now)).toEqual({ ...before, slots: [now.slots[0], before.slots[1]] });
   const own = { ...left, lay: "c(x,x,x,x)" };
   expect(takeBackCharts(before, left, own)).toEqual({ ...own, sync: before.sync });
+});
+
+test("undo on another account gives back the charts of the one on which the AI worked, once that is shown again", () => {
+  const enter = (account: string) => {
+    setCurrentAccountKey(account);
+    return followMainChart(account);
+  };
+  let leave = enter("demo");
+  const before = snapshot();
+  view.set({ symbol: "EURUSDm", timeframe: "D1", by_user: true });
+  chooseLayout("r(c(x,x),c(x,x))");
+  saveWorkspace("The AI's");
+  const left = snapshot();
+  leave();
+  leave = enter("real");
+  const shown = shownCharts();
+  expect(restore(before, left)).toBe(true);
+  expect(shownCharts()).toEqual(shown);
+  leave();
+  leave = enter("demo");
+  expect(snapshot()).toMatchObject({ multi: before.multi, workspaces: [] });
+  leave();
+  setCurrentAccountKey(undefined);
 });
 
 test("undo gives back a workspace that an AI saved over, but not over what the user saved since", () => {
