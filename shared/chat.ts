@@ -46,7 +46,11 @@ export interface ToolStep {
 }
 
 export type ChatTranscriptItem =
-  { kind: "user"; text: string } | { kind: "assistant"; text: string } | ({ kind: "tool" } & ToolStep);
+  | { kind: "user"; text: string }
+  | { kind: "assistant"; text: string }
+  | ({ kind: "tool" } & ToolStep)
+  /** Its user has put back here what it had changed by then. */
+  | { kind: "put back"; what: readonly string[] };
 
 export interface ConversationView {
   items: ChatTranscriptItem[];

@@ -16,3 +16,11 @@ export type PutBackPart = keyof typeof NAMES;
 
 /** The user's data that went back, as they read it. */
 export const partsText = (parts: readonly PutBackPart[]): string => parts.map((part) => NAMES[part]()).join(", ");
+
+/** All that went back: the user's data, "chart", and settings by their names. */
+export function putBackText(what: readonly string[]): string {
+  const parts = what.filter((one): one is PutBackPart => Object.hasOwn(NAMES, one));
+  const chart = what.includes("chart");
+  const names = [chart && t("chart"), what.length > parts.length + Number(chart) && t("pengaturan"), partsText(parts)];
+  return names.filter(Boolean).join(", ");
+}

@@ -635,7 +635,7 @@ test("who cancels or changes an order that has filled meanwhile is told what the
   await expect(guard.previewCancel(ticket)).rejects.toThrow(filled);
 
   terminal.close(ticket);
-  await expect(guard.previewCancel(ticket)).rejects.toThrow("not found on this account");
+  await expect(guard.previewCancel(ticket)).rejects.toThrow("its position has closed since with a result of -0.2 USD");
 });
 
 test("a grid that closes doesn't claim the position that its user has closed in MT5 meanwhile", async () => {

@@ -663,14 +663,15 @@ describe("what an AI changes can be put back, and only that", () => {
     expect([await left(), await left()]).toEqual([3, 0]);
   });
 
-  test("a workspace that an AI has saved can go back", async () => {
-    let saved: unknown = "the user's";
-    answers.chart_snapshot = () => ({ snap: { saved } });
-    answers.workspace_save = () => (saved = "the AI's");
+  test("a workspace that an AI has saved can go back, on its account", async () => {
+    let workspaces: unknown = "the user's";
+    answers.chart_snapshot = () => ({ snap: { account: ACCOUNT, workspaces } });
+    answers.workspace_save = () => (workspaces = "the AI's");
     answers.chart_restore = () => ({ restored: true });
     await port("workspace_save", { name: "Morning" });
-    expect(await actions.undoAi()).toMatchObject({ chart: true });
-    expect(asked.at(-1)).toMatchObject({ snap: { saved: "the user's" }, left: { saved: "the AI's" } });
+    expect(actions.undoOffers()).toMatchObject([{ accounts: [ACCOUNT] }]);
+    expect(await actions.undoAi()).toMatchObject({ chart: true, accounts: [ACCOUNT] });
+    expect(asked.at(-1)).toMatchObject({ snap: { workspaces: "the user's" }, left: { workspaces: "the AI's" } });
   });
 
   test("two changes of the chart that an AI asks for at once go back one after the other", async () => {

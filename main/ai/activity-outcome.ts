@@ -148,12 +148,15 @@ export const wasUntaken = (tool: string, answer: () => Answer): boolean =>
 /** What a call that went well was about, where that stands only in its answer. */
 export function detailOf(tool: string, answer: () => Answer): string {
   if (tool.startsWith("ui_") || tool === "highlight_ui") {
-    const { target: told, about } = answer();
+    const { target: told, about, action, outcome, fate } = answer();
     const target = textOf(told)
       .replace(/\s*\([^()]*\)\s*$/, "")
       .trim();
     const name = target && target !== "(unnamed)" && `“${oneLine(target, 60)}”`;
-    return [name, oneLine(textOf(about), 80)].filter(Boolean).join(", ");
+    const what = [name, oneLine(textOf(about), 80)].filter(Boolean).join(", ");
+    // A press on Buy that has only opened a question would else read as an order. What may still go out has a fate.
+    const isIdle = textOf(outcome) && !fate && action !== "set_value" && action !== "select";
+    return [what, isIdle && t("Tidak ada yang dikirim atau ditutup.")].filter(Boolean).join(". ");
   }
   if (ALERT_TOOLS.has(tool)) {
     const { condition, symbol, kind, threshold, currency } = answer();

@@ -99,7 +99,7 @@ interface Work {
   settings: Changes<[ToolSetting, unknown]>;
   appAlerts: AppAlertChanges;
   accounts: Map<string, AccountChanges>;
-  /** The chart right before each of the AI's changes, and as that left it; the window alone can read them. */
+  /** The chart right before each of the AI's changes, and as that left it. */
   chart: ChartChange[];
 }
 
@@ -124,10 +124,21 @@ const ownChanges = z.object({ was: undoable, left: undoable });
 const changed = ({ settings, appAlerts, accounts, chart }: Work): boolean =>
   settings.size > 0 || appAlerts.size > 0 || chart.length > 0 || [...accounts.values()].some(({ size }) => size);
 
+/** What each account has of its own among the charts. */
+const OWN_CHARTS = ["multi", "workspaces", "lot"];
+
+/** The accounts whose own charts were changed. */
+const chartAccounts = (chart: readonly ChartChange[]): string[] =>
+  chart.flatMap((change) => {
+    const [snap, left] = [recordOf(change.snap), recordOf(change.left)];
+    const isOwn = OWN_CHARTS.some((key) => !isDeepStrictEqual(snap[key], left[key]));
+    return isOwn && typeof snap.account === "string" ? snap.account : [];
+  });
+
 /** The accounts on which the AI has changed something of their own. */
-const accountsOf = ({ accounts, appAlerts }: Work): string[] => {
+const accountsOf = ({ accounts, appAlerts, chart }: Work): string[] => {
   const own = [...accounts].flatMap(([account, { isOwn }]) => (isOwn ? account : []));
-  return [...new Set([...own, ...appAlerts.accounts])];
+  return [...new Set([...own, ...appAlerts.accounts, ...chartAccounts(chart)])];
 };
 
 /**
@@ -325,6 +336,7 @@ export class AiUndo {
         return 0;
       }
     };
+    const withCharts = chartAccounts(work.chart);
     const chart = (await putBack("the chart", () => this.#putBackChart(work))) > 0;
     let data = 0;
     for (const [account, changes] of accounts)
@@ -354,7 +366,8 @@ export class AiUndo {
     }
     // An AI often orders first and then draws or sets an alert for it: to its user that is one piece of work.
     const left = orders.tellLeft(work, work.since - ORDER_BEFORE_MS);
-    const on = [...backOn].flatMap(([account, { size }]) => (size > 0 ? account : []));
+    const hasBack = (account: string) => backOn.get(account)?.size || (chart && withCharts.includes(account));
+    const on = [...backOn.keys()].filter(hasBack);
     const back = { settings: settings.done, chart, data, parts: [...parts], accounts: on, talks: [...work.talks] };
     return { ...back, ...left, kept, heirs: [...heirs], later, failed };
   }

@@ -90,6 +90,9 @@ function clocks({ now, zone }: ChatContext): string {
   return `${here} (zona waktu ${zone}), di WIB ${wib}. Jam yang disebut pengguna adalah jam laptop: isi tz "${zone}" pada schedule, dan ubah dulu ke WIB untuk at_wib`;
 }
 
+/** Begins what the model reads among its user's messages though they haven't written it. */
+export const FROM_APP = "[Konteks dari aplikasi, bukan tulisan pengguna]";
+
 /** Goes in front of each question. Always Indonesian, as the instructions are. */
 export function contextNote(context: ChatContext): string {
   const mode =
@@ -98,7 +101,7 @@ export function contextNote(context: ChatContext): string {
       : "Simulasi (slip hanya memvalidasi, tidak mengirim order)";
   const accounts = `${expert(context)}.${known(context.accounts)}`;
   const names = accounts.includes('"') ? WHOSE_NAMES : "";
-  return `[Konteks dari aplikasi, bukan tulisan pengguna] Waktu laptop: ${clocks(context)}. ${accounts}${names} Mode eksekusi: ${mode}.`;
+  return `${FROM_APP} Waktu laptop: ${clocks(context)}. ${accounts}${names} Mode eksekusi: ${mode}.`;
 }
 
 /** What was asked for and not answered would be read as still wanted, together with the next question. */
@@ -126,5 +129,5 @@ const PARTS = new Map([
 export function putBackNote(parts: readonly string[]): string {
   if (parts.length === 0) return "";
   const list = parts.map((part) => PARTS.get(part) ?? `pengaturan ${part}`).join(", ");
-  return ` Sejak pesan sebelumnya, pengguna menekan "Kembalikan" untuk hasil kerja Anda (${list}): yang Anda buat di sana sudah dihapus, dan yang Anda ubah atau hapus kembali seperti semula, kecuali yang sudah diubah lagi sesudahnya. Jangan menyebutnya masih ada atau aktif: baca ulang dulu.`;
+  return ` Sejak pesan sebelumnya, pengguna menekan "Kembalikan" untuk hasil kerja Anda (${list}): yang Anda buat di sana sudah dihapus, dan yang Anda ubah atau hapus kembali seperti semula, kecuali yang sudah diubah lagi sesudahnya. Jangan menyebutnya masih ada atau aktif: baca ulang dulu. Jangan mengerjakannya lagi kecuali diminta.`;
 }

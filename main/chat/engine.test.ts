@@ -385,24 +385,44 @@ test("what failed or was stopped no longer counts as asked for, and stays told i
   expect([noted(), next.engine.cutShort(conv)]).toEqual([expect.not.stringContaining("sebelum pesan ini"), undefined]);
 });
 
+const putBack = () => ({
+  ...{ talks: [conv], chart: true, data: 2, trades: 0, waiting: 0, running: 0, kept: 0 },
+  ...{ heirs: [], later: [], accounts: [], failed: [], settings: ["theme"] },
+  parts: ["alerts", "drawings"] as const satisfies string[],
+});
+
+test("what its user puts back while the model is at work it reads with the next result, and they where it was", async () => {
+  const engine = start({
+    async call(name) {
+      if (name === "set_alert") chat.engine.notePutBack(putBack());
+      return { ok: true, data: {} };
+    },
+  });
+  model.script.push({ tools: [use("set_alert")] }, { tools: [use("get_positions")] }, { text: "One is set." });
+  await engine.ask("Set two alerts");
+  const results = model.messages
+    .at(-1)
+    .messages.flatMap(({ role, content }: { role: string; content: object[] }) =>
+      role === "user" ? [content.slice(1)] : [],
+    );
+  expect(results).toEqual([
+    [{ type: "text", text: "Set two alerts" }],
+    [
+      {
+        type: "text",
+        text: expect.stringMatching(/^\[Konteks dari aplikasi.*\(alert, gambar di chart, tampilan chart/),
+      },
+    ],
+    [],
+  ]);
+  expect(engine.engine.items(conv).map(({ kind }) => kind)).toEqual(["user", "tool", "put back", "tool", "assistant"]);
+});
+
 test("the next question tells the model once what its user has put back", async () => {
   const noted = () => model.messages.at(-1).messages.at(-1).content.at(-2).text;
   model.script.push({ text: "The alert is set." }, { text: "It is gone." }, { text: "Yes." });
   await chat.ask("Set an alert");
-  const report = {
-    talks: [conv],
-    chart: true,
-    data: 2,
-    trades: 0,
-    waiting: 0,
-    running: 0,
-    kept: 0,
-    heirs: [],
-    later: [],
-    accounts: [],
-    failed: [],
-  };
-  chat.engine.notePutBack({ ...report, parts: ["alerts", "drawings"], settings: ["theme"] });
+  chat.engine.notePutBack(putBack());
   // Also after a new start of the program.
   const next = start();
   await next.ask("Is it still active?");

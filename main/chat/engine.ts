@@ -103,8 +103,12 @@ export class ChatEngine {
   /** The model would take for there what its user has put back. */
   notePutBack({ talks, parts, later, chart, settings }: UndoReport): void {
     const { store } = this.#hooks;
-    const back = [...parts, ...(later.length > 0 ? ["alerts"] : []), ...(chart ? ["chart"] : []), ...settings];
-    for (const conv of talks) store.notePutBack(conv, [...new Set([...store.putBack(conv), ...back])]);
+    const done = [...parts, ...(chart ? ["chart"] : []), ...settings];
+    const back = [...done, ...(later.length > 0 ? ["alerts"] : [])];
+    for (const conv of talks) {
+      store.notePutBack(conv, [...new Set([...store.putBack(conv), ...back])]);
+      if (done.length > 0) store.markPutBack(conv, done);
+    }
   }
 
   async #follow(conv: number, turn: ChatTurn, question: string): Promise<void> {

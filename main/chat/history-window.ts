@@ -2,7 +2,8 @@ import type { ContentBlockParam, ToolResultBlockParam } from "@anthropic-ai/sdk/
 import { z } from "zod";
 import { readJson } from "../../core/store/json.ts";
 import { CHANGING_TOOLS } from "../../core/tools/rights.ts";
-import { blocksOf } from "./history.ts";
+import { FROM_APP } from "./context.ts";
+import { blocksOf, questionIn } from "./history.ts";
 import { resultText } from "./result-text.ts";
 import { type ChatMessage, isThinking } from "./store.ts";
 
@@ -16,12 +17,9 @@ const LEFT_OUT =
   "Left out here, since the conversation has grown too long. If you need this, call the tool again: tell none of it from memory.";
 
 /** Always Indonesian, as the notes before the questions are. */
-const NOT_SENT =
-  "[Konteks dari aplikasi, bukan tulisan pengguna] Bagian awal percakapan ini tidak dikirim lagi kepada Anda, tetapi pengguna masih bisa membacanya. Bila ditanya tentang itu, katakan bahwa Anda tidak bisa melihatnya lagi: jangan menebak isinya dan jangan menyangkalnya.";
+const NOT_SENT = `${FROM_APP} Bagian awal percakapan ini tidak dikirim lagi kepada Anda, tetapi pengguna masih bisa membacanya. Bila ditanya tentang itu, katakan bahwa Anda tidak bisa melihatnya lagi: jangan menebak isinya dan jangan menyangkalnya.`;
 
-/** A message of tool results alone is no question. */
-const isQuestion = ({ role, content }: ChatMessage): boolean =>
-  role === "user" && blocksOf(content).some(({ type }) => type === "text");
+const isQuestion = ({ role, content }: ChatMessage): boolean => role === "user" && questionIn(content) !== undefined;
 
 /**
  * How much goes of what is more than `most`. That moves in steps of half of it, so that the beginning stays the same over

@@ -1,9 +1,15 @@
-import type { ContentBlockParam, ToolResultBlockParam } from "@anthropic-ai/sdk/resources/messages";
+import type { ContentBlockParam, TextBlockParam, ToolResultBlockParam } from "@anthropic-ai/sdk/resources/messages";
 import { t } from "../../shared/i18n/t.ts";
 import { type ChatMessage, isThinking } from "./store.ts";
 
 export const blocksOf = (content: ChatMessage["content"]): ContentBlockParam[] =>
   typeof content === "string" ? [{ type: "text", text: content }] : content;
+
+/** The context note stands before a question, and a note of the program may follow a tool's result. */
+export function questionIn(content: ChatMessage["content"]): TextBlockParam | undefined {
+  const blocks = blocksOf(content);
+  return blocks[0]?.type === "tool_result" ? undefined : blocks.findLast((block) => block.type === "text");
+}
 
 /** Of a tool that was at work as its turn ended. */
 export const unknownText = (): string =>

@@ -46,6 +46,8 @@ export interface ChatMessage {
   content: string | ContentBlockParam[];
   /** Why calls of tools were refused, by their ids: the model reads it in the results, and the user in their own words. */
   why?: Record<string, readonly Reason[]>;
+  /** What its user has put back of the model's work while this was the last message. */
+  putBack?: readonly string[];
 }
 
 export interface Conversation extends ConversationSummary {
@@ -69,7 +71,7 @@ export class ChatStore {
   constructor(file: string, now: () => number = Date.now) {
     this.#db = openDb(file);
     this.#db.exec(SCHEMA);
-    addColumns(this.#db, "messages", { why: "TEXT" });
+    addColumns(this.#db, "messages", { why: "TEXT", put_back: "TEXT" });
     addColumns(this.#db, "conversations", { cut_short: "TEXT", put_back: "TEXT" });
     this.#db.pragma("foreign_keys = ON");
     this.#now = now;
@@ -126,6 +128,15 @@ export class ChatStore {
     sql(this.#db, "UPDATE conversations SET put_back = ? WHERE id = ?").run(JSON.stringify(parts), id);
   }
 
+  /** Keeps for the conversation's reader where that was. */
+  markPutBack(id: number, parts: readonly string[]): void {
+    const known = this.messages(id).at(-1)?.putBack ?? [];
+    sql(this.#db, "UPDATE messages SET put_back = ? WHERE id = (SELECT max(id) FROM messages WHERE conv_id = ?)").run(
+      JSON.stringify([...new Set([...known, ...parts])]),
+      id,
+    );
+  }
+
   /** What was spent on it stays counted. */
   remove(id: number): void {
     tx(this.#db, () => {
@@ -142,10 +153,11 @@ export class ChatStore {
   }
 
   messages(conv: number): ChatMessage[] {
-    return this.#rows(conv).map(({ role, content, why }) => ({
+    return this.#rows(conv).map(({ role, content, why, put_back }) => ({
       role,
       content: JSON.parse(content),
       ...(why && { why: JSON.parse(why) }),
+      ...(put_back && { putBack: JSON.parse(put_back) }),
     }));
   }
 
@@ -212,8 +224,9 @@ export class ChatStore {
   }
 
   #rows(conv: number) {
-    type Row = { id: number; role: ChatMessage["role"]; content: string; why: string | null };
-    return sql<Row>(this.#db, "SELECT id, role, content, why FROM messages WHERE conv_id = ? ORDER BY id").all(conv);
+    type Row = Record<"why" | "put_back", string | null> & { id: number; role: ChatMessage["role"]; content: string };
+    const query = "SELECT id, role, content, why, put_back FROM messages WHERE conv_id = ? ORDER BY id";
+    return sql<Row>(this.#db, query).all(conv);
   }
 
   #cost(where: string, ...values: unknown[]): number {

@@ -14,6 +14,11 @@ test.each([
   ],
   [
     "ui_click",
+    { done: true, target: "Buy (button)", action: "click", outcome: "nothing was sent by this press alone" },
+    { status: "ok", detail: "“Buy”. Tidak ada yang dikirim atau ditutup." },
+  ],
+  [
+    "ui_click",
     { done: false, target: "Buy (button)" },
     { status: "error", detail: "“Buy”", error: "Aplikasi menahannya, jadi tidak ada yang dikirim atau diubah." },
   ],

@@ -7,7 +7,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { isRecord, recordOf } from "../../shared/is-record.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
 import { ALERT_TOOLS, detailOf, wasUntaken } from "../ai/activity-outcome.ts";
-import { blocksOf, unknownText } from "./history.ts";
+import { blocksOf, questionIn, unknownText } from "./history.ts";
 import { pricesOf } from "./prepared.ts";
 import type { ChatMessage } from "./store.ts";
 
@@ -73,7 +73,7 @@ const stoppedText = (tool: string): string =>
 export function toItems(messages: ChatMessage[], underWay = false): ChatTranscriptItem[] {
   const items: ChatTranscriptItem[] = [];
   const steps = new Map<string, ToolStep>();
-  for (const { role, content, why } of messages) {
+  for (const { role, content, why, putBack } of messages) {
     const blocks = blocksOf(content);
     if (role === "assistant") {
       for (const block of blocks) {
@@ -90,7 +90,6 @@ export function toItems(messages: ChatMessage[], underWay = false): ChatTranscri
         steps.set(id, step);
         items.push(step);
       }
-      continue;
     }
     for (const block of blocks) {
       const step = block.type === "tool_result" && steps.get(block.tool_use_id);
@@ -101,9 +100,9 @@ export function toItems(messages: ChatMessage[], underWay = false): ChatTranscri
         : endOf(step.name, () => parsed(result));
       Object.assign(step, end);
     }
-    // The context note stands before the question.
-    const question = blocks.findLast((block) => block.type === "text");
+    const question = role === "user" && questionIn(content);
     if (question) items.push({ kind: "user", text: question.text });
+    if (putBack) items.push({ kind: "put back", what: putBack });
   }
   const ended = underWay ? items.findLastIndex(({ kind }) => kind === "user") : items.length;
   for (const item of items.slice(0, ended)) {

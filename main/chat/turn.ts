@@ -4,7 +4,13 @@ import { isDeepStrictEqual } from "node:util";
 import type Anthropic from "@anthropic-ai/sdk";
 import { AnthropicError, APIConnectionError, APIError, APIUserAbortError } from "@anthropic-ai/sdk";
 import type { MessageStream } from "@anthropic-ai/sdk/lib/MessageStream";
-import type { Message, ToolResultBlockParam, ToolUseBlock, Usage } from "@anthropic-ai/sdk/resources/messages";
+import type {
+  ContentBlockParam,
+  Message,
+  ToolResultBlockParam,
+  ToolUseBlock,
+  Usage,
+} from "@anthropic-ai/sdk/resources/messages";
 import type { TradingAccount } from "../../core/accounts/trading-account.ts";
 import { begin, type Thread } from "../../core/call/call.ts";
 import { sleepCount } from "../../core/steady-clock.ts";
@@ -22,7 +28,7 @@ import { otherPrice, usageRow } from "../providers/prices.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import { isWholeInput } from "../providers/tool-input.ts";
 import type { ToolHost } from "../tool-host.ts";
-import { type ChatContext, contextNote, cutShortNote, putBackNote } from "./context.ts";
+import { type ChatContext, contextNote, cutShortNote, FROM_APP, putBackNote } from "./context.ts";
 import { sendable } from "./history.ts";
 import { historyWindow } from "./history-window.ts";
 import { overLimit } from "./limits.ts";
@@ -199,7 +205,9 @@ export class ChatTurn {
 
       for (const use of uses) {
         // Kept one by one: after a stop or a kill, an order that went out must not be told as stopped.
-        this.#keep(this.stopped ? failure(use, t("Dihentikan oleh pengguna.")) : await this.#run(use));
+        this.#keep(
+          this.#withPutBack(this.stopped ? failure(use, t("Dihentikan oleh pengguna.")) : await this.#run(use)),
+        );
       }
     }
     if (this.stopped) return undefined;
@@ -280,7 +288,7 @@ export class ChatTurn {
   }
 
   /** Answers its result as a message. */
-  async #run(use: ToolUseBlock): Promise<ChatMessage> {
+  async #run(use: ToolUseBlock): Promise<ToolResult> {
     const { id, name } = use;
     const input = recordOf(use.input);
     const step = (rest: Omit<ToolStep, "id" | "name" | "input">) =>
@@ -300,6 +308,15 @@ export class ChatTurn {
       this.#hooks.offer({ client: "chat", tool: name, preview: answer.data });
     }
     return resultOf(use, { content: resultText(answer.data) });
+  }
+
+  /** The model would go on as if what its user has put back meanwhile were still there. */
+  #withPutBack(result: ToolResult): ChatMessage {
+    const { store } = this.#hooks;
+    const note = putBackNote(store.putBack(this.#conv));
+    if (!note) return result;
+    store.notePutBack(this.#conv, []);
+    return { ...result, content: [...result.content, { type: "text", text: `${FROM_APP}${note}` }] };
   }
 
   async #call(name: string, input: Record<string, unknown>): Promise<IpcResult> {
@@ -352,12 +369,14 @@ const hasToken = (preview: unknown): preview is TradePreview => typeof recordOf(
 
 type WithoutConv<Event> = Event extends unknown ? Omit<Event, "conv"> : never;
 
-const resultOf = ({ id }: ToolUseBlock, result: Pick<ToolResultBlockParam, "content" | "is_error">): ChatMessage => ({
+type ToolResult = ChatMessage & { content: ContentBlockParam[] };
+
+const resultOf = ({ id }: ToolUseBlock, result: Pick<ToolResultBlockParam, "content" | "is_error">): ToolResult => ({
   role: "user",
   content: [{ type: "tool_result", tool_use_id: id, ...result }],
 });
 
-const failure = (use: ToolUseBlock, content: string, why?: readonly Reason[]): ChatMessage => ({
+const failure = (use: ToolUseBlock, content: string, why?: readonly Reason[]): ToolResult => ({
   ...resultOf(use, { content, is_error: true }),
   ...(why && { why: { [use.id]: why } }),
 });

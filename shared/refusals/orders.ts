@@ -626,6 +626,13 @@ export const ORDER_REASONS = {
     id: "Order #{ticket} sudah terisi: Anda sekarang punya posisi {type} {volume} lot {symbol}.",
     en: "Order #{ticket} has filled: you now hold {type} {volume} lot {symbol}.",
   }),
+  order_closed: wording<{ ticket: number; result: number; currency: string }>({
+    ai: "order {ticket} waits no more: it had filled, and its position has closed since with a result of {result} {currency}. Tell the user; get_trade_history has its deals",
+    id: ({ ticket, result, currency }) =>
+      `Order #${ticket} sudah terisi, dan posisinya sudah tertutup lagi dengan hasil ${money(result)} ${currency}.`,
+    en: ({ ticket, result, currency }) =>
+      `Order #${ticket} had filled, and its position has closed again with a result of ${money(result)} ${currency}.`,
+  }),
   positions_without_profit: wording({
     ai: "none of these positions is in profit once its swap is counted",
     id: "Tidak ada posisi yang untung setelah swap dihitung.",

@@ -1,6 +1,7 @@
 import { memo } from "react";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { putBackText } from "../../shared/undo-parts.ts";
 import { shortName } from "../account/account.ts";
 import { useAsShown, useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useNameElsewhere } from "../account/name-elsewhere.ts";
@@ -93,5 +94,8 @@ export const ChatItem = memo(({ item, chat }: { item: ChatTranscriptItem; chat: 
   const asShown = useAsShown();
   if (item.kind === "user") return <p className="chat-question">{asShown(item.text)}</p>;
   if (item.kind === "tool") return <Step step={item} chat={chat} />;
+  if (item.kind === "put back") {
+    return <p className="chat-outcome">{t("Dikembalikan oleh Anda: {what}.", { what: putBackText(item.what) })}</p>;
+  }
   return <Markdown text={asShown(withoutThinking(item.text))} links />;
 });

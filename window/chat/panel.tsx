@@ -32,6 +32,7 @@ function useChatSession(): ChatSession {
     if (limits) chat.refresh();
   }, [chat, limits]);
   useWindowEvent("zuv:offer-closed", () => chat.refresh());
+  useWindowEvent("zuv:put-back", () => chat.refresh());
   useEffect(() => windowApi.onSlipAnswered(() => chat.refresh()), [chat]);
   return chat;
 }

@@ -1,5 +1,5 @@
-import { t } from "../../shared/i18n/t.ts";
-import { lastingDeed } from "../base/state/lasting-deed.ts";
+import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { type LastingDeed, lastingDeed } from "../base/state/lasting-deed.ts";
 import { notTaken } from "../base/state/untaken-presses.ts";
 import { type AiMark, aiConfirm } from "../base/widgets/ai-marks.ts";
 import { keysText } from "../base/widgets/keys.ts";
@@ -9,12 +9,15 @@ import { askAgain, note, quickMessage } from "./messages.ts";
 import { useMarketStudies } from "./studies/context.tsx";
 import { nextRedo, nextUndo, redoNewest } from "./undo-order.ts";
 
-function sayLasting(did: "order" | "alert", canUndo: boolean): void {
-  const keys = keysText("Mod+Z");
+const LASTS: Record<LastingDeed, Phrase> = {
+  order: "{keys} tidak mengembalikan order, SL, atau TP.",
+  alert: "{keys} tidak bisa mengembalikan perubahan alert ini.",
+  drawing: "{keys} tidak menghapus yang baru digambar AI.",
+};
+
+function sayLasting(did: LastingDeed, canUndo: boolean): void {
   const says = [
-    did === "order"
-      ? t("{keys} tidak mengembalikan order, SL, atau TP.", { keys })
-      : t("{keys} tidak bisa mengembalikan perubahan alert ini.", { keys }),
+    t(LASTS[did], { keys: keysText("Mod+Z") }),
     ...(canUndo ? [t("Tekan sekali lagi untuk membatalkan perubahan gambar atau indikator.")] : []),
   ];
   askAgain(says.join(" "));
@@ -22,8 +25,8 @@ function sayLasting(did: "order" | "alert", canUndo: boolean): void {
 }
 
 /**
- * One way back through the changes of drawings and studies alike. If an order or an alert was the last that was done, an
- * undo leaves those alone: it takes that back where this is offered, else it says that it can't, once.
+ * One way back through the changes of drawings and studies alike. If an order, an alert or an AI's drawing was the last that
+ * was done, an undo leaves those alone: it takes that back where this is offered, else it says that it can't, once.
  */
 export function useUndo() {
   const editor = useDrawingEditor();

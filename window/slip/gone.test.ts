@@ -15,6 +15,11 @@ test.each<[string, object, RegExp | undefined]>([
     { about: { action: "bulk_cancel_pending" }, steps: ["order 7", "order 8"] },
     /Sudah terisi.*: #7\./,
   ],
+  [
+    "a cancel of many, one of which is neither waiting nor open",
+    { about: { action: "bulk_cancel_pending" }, steps: ["order 6", "order 8"] },
+    /^Tidak menunggu lagi.*: #6\.$/,
+  ],
   ["a close of a position that has closed", { about: { action: "close", ticket: 8 } }, /#8/],
   ["a close of one that is open", { about: { action: "close", ticket: 7 } }, undefined],
   [

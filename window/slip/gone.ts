@@ -2,6 +2,7 @@ import { deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { because, toUser } from "../../shared/refusals/refusals.ts";
 import { useTool } from "../base/data/use-tool.ts";
+import { joined } from "../base/joined.ts";
 import { ticketsText } from "./figures.ts";
 import { type SlipPendingOrder, type SlipPosition, type SlipPreview, stepTickets } from "./preview.ts";
 import { lastsNot } from "./preview-now.ts";
@@ -43,11 +44,20 @@ export function goneText(
     }
     case "orders": {
       const steps = stepTickets(preview.steps).filter((one) => !waits(one));
-      const filled = steps.filter((one) => positions.some((open) => open.ticket === one));
-      if (filled.length === 0) return undefined;
-      return t("Sudah terisi dan sekarang posisi terbuka: {tickets}. Ini tidak ikut dibatalkan.", {
-        tickets: ticketsText(filled),
-      });
+      const isOpen = (one: number) => positions.some((open) => open.ticket === one);
+      const [filled, others] = [steps.filter(isOpen), steps.filter((one) => !isOpen(one))];
+      const text = joined(
+        " ",
+        filled.length > 0 &&
+          t("Sudah terisi dan sekarang posisi terbuka: {tickets}. Ini tidak ikut dibatalkan.", {
+            tickets: ticketsText(filled),
+          }),
+        others.length > 0 &&
+          t("Tidak menunggu lagi (mungkin sudah terpicu atau dibatalkan): {tickets}.", {
+            tickets: ticketsText(others),
+          }),
+      );
+      return text || undefined;
     }
     default:
       return undefined;

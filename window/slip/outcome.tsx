@@ -3,7 +3,7 @@ import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { type Deed, deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { type BundleStep, type ConfirmResult, closesOf, countReply } from "../../shared/orders.ts";
-import { isFor } from "../../shared/refusals/refusals.ts";
+import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { problemLine, problemList, problemText } from "../base/errors.ts";
@@ -128,7 +128,8 @@ export function SlipOutcome({ answer, sentBy, preview, units, account, children 
   const told = answer as ConfirmResult<Reply>;
   const { steps, basket, warning, why } = told.result;
   const hasTarget = useLateTarget(preview.grid_id, why, account);
-  const left = hasTarget ? why?.filter((reason) => !isOfLateTarget(reason)) : why;
+  const ofSteps = steps?.flatMap((step) => step.why?.map(toUser) ?? []);
+  const left = why?.filter((reason) => !(hasTarget && isOfLateTarget(reason)) && !ofSteps?.includes(toUser(reason)));
   const reply = steps ? "" : replyText(told.result);
   const deed = deedOf(preview);
   return (
@@ -160,9 +161,7 @@ export function SlipOutcome({ answer, sentBy, preview, units, account, children 
       {basket?.note && !basket.why?.some(({ code }) => why?.some((other) => other.code === code)) && (
         <ErrorText>{problemText({ error: basket.note, why: basket.why })}</ErrorText>
       )}
-      {warning && !(hasTarget && left?.length === 0) && (
-        <ErrorText>{problemList({ error: warning, why: left })}</ErrorText>
-      )}
+      {warning && left?.length !== 0 && <ErrorText>{problemList({ error: warning, why: left })}</ErrorText>}
       {told.audit_error && <ErrorText>{problemText({ error: told.audit_error, why: told.why })}</ErrorText>}
     </div>
   );

@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { deal } from "../../analysis/sample-account.ts";
 import type { ConfirmResult } from "../confirm.ts";
 import { paperGuard } from "../paper-account.ts";
 import type { GridRequest } from "./grid-legs.ts";
@@ -47,6 +48,21 @@ describe("bulk actions", () => {
     await expect(guard.previewBulkAction(request)).rejects.toThrow(
       "no pending order of kind BUY_LIMIT on every symbol that the assistant may manage (1 left out: not placed by the assistant)",
     );
+  });
+
+  test("an order that filled and closed again before its cancel is told as that, with its result", async () => {
+    const { guard, paper } = paperGuard();
+    const [filled, waiting] = [paper.wait({}), paper.wait({})];
+    const { confirm_token } = await guard.previewBulkAction({ action: "cancel_pending" });
+    paper.orders = [waiting];
+    const position_id = filled.ticket;
+    paper.deals = [
+      deal(0, "BUY", { position_id, commission: -0.5 }),
+      deal(0, "SELL", { position_id, entry: "OUT", profit: -32 }),
+    ];
+    const { result } = await guard.confirm(confirm_token);
+    const why = [{ code: "order_closed", facts: { ticket: filled.ticket, result: -32.5, currency: "USD" } }];
+    expect(result).toMatchObject({ done: 1, failed: 1, steps: [{ sent: false, why }, { sent: true }], why });
   });
 
   const bracket = { symbol: "XAUUSD", side: "BUY", volume: 0.04, sl: 1980, tps: [2010, 2020, 2030, 2040] } as const;

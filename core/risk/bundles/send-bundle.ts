@@ -239,7 +239,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     const { request } = bundle.legs[i].preview;
     if (!gone || request.action !== "cancel" || closedBy(bundle.legs).has(request.ticket)) return;
     const why = await goneOrder(guard, request.ticket).catch(reasonsOf);
-    if (isFor([why].flat(), "order_gone")) return;
+    if (isFor([why].flat(), "order_gone", "order_closed")) return;
     steps[i] = { step, sent: false, fate: "refused", ...problemOf(new Refusal([why].flat())) };
   };
   await settleChanges();

@@ -19,6 +19,12 @@ export function shortfall(
     return { warning: why.map(toAi).join("; "), why };
   }
   const isChange = requests.every(changesLevels);
+  const undone = steps.filter(({ error }) => error !== undefined);
+  // Nothing else is to be looked for where all of these had filled before their cancel.
+  if (!isChange && undone.every(({ why }) => isFor(why, "order_filled", "order_closed"))) {
+    const why = undone.flatMap((step) => step.why ?? []);
+    return { warning: why.map(toAi).join("; "), why };
+  }
   const why =
     unsure > 0
       ? [because("steps_unsure", { unsure, total, failed: failed - unsure, account })]
@@ -31,7 +37,7 @@ export function shortfall(
 /** What closed or was cancelled before it could get new levels keeps none. */
 function levelsKept(steps: readonly BundleStep[], total: number): Reason[] {
   const isGone = ({ why }: BundleStep) =>
-    isFor(why, "order_gone", "ea_order_gone", "position_gone", "ea_position_gone");
+    isFor(why, "order_gone", "ea_order_gone", "order_closed", "position_gone", "ea_position_gone");
   const kept = steps.filter((step) => step.error !== undefined && !isGone(step));
   const gone = steps.filter(isGone).length;
   return [

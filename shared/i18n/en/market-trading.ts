@@ -339,6 +339,8 @@ export const marketTrading = {
   "Siapkan lagi": "Prepare again",
   "Sudah terisi dan sekarang posisi terbuka: {tickets}. Ini tidak ikut dibatalkan.":
     "Filled meanwhile, and open positions now: {tickets}. These are not cancelled.",
+  "Tidak menunggu lagi (mungkin sudah terpicu atau dibatalkan): {tickets}.":
+    "No longer waiting (may have been triggered or cancelled): {tickets}.",
   "Harga sudah bergerak ke {price}. Order ini akan terisi di sekitar harga itu.":
     "The price has moved to {price}. This order will be filled near there.",
   "Harga sudah bergerak ke {price}. Bila terisi di sana, hasil {results}.":

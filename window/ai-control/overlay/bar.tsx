@@ -2,11 +2,12 @@ import { useState, useSyncExternalStore } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { recordOf } from "../../../shared/is-record.ts";
 import { failed } from "../../../shared/result.ts";
-import { partsText } from "../../../shared/undo-parts.ts";
+import { putBackText } from "../../../shared/undo-parts.ts";
 import { useAsShown } from "../../account/hidden-numbers.ts";
 import { useNamesElsewhere } from "../../account/name-elsewhere.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
+import { emit } from "../../base/state/events.ts";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { Tip } from "../../base/widgets/tip.tsx";
 import { WorkBar, WorkDot } from "../../base/widgets/work-bars.tsx";
@@ -26,17 +27,12 @@ async function putBack(
 ): Promise<[result: string, isUnfinished: boolean]> {
   const answer = await windowApi.tool("ui:undo", { by, session }).catch(failed);
   if (!answer.ok) return [answer.error, false];
+  emit("zuv:put-back");
   const report = recordOf(answer.data);
   const { settings, chart, parts: data, accounts, trades, waiting, running, kept, heirs, later, failed: left } = report;
   const why = Array.isArray(left) ? left.join("; ") : "";
   const account = Array.isArray(accounts) && namesElsewhere(accounts);
-  const what = [
-    chart === true && t("chart"),
-    Array.isArray(settings) && settings.length > 0 && t("pengaturan"),
-    Array.isArray(data) && partsText(data),
-  ]
-    .filter(Boolean)
-    .join(", ");
+  const what = putBackText([chart === true ? "chart" : [], settings ?? [], data ?? []].flat().map(String));
   const parts = [
     what &&
       (account

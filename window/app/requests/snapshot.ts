@@ -9,7 +9,7 @@ import type { MarketSnapshot } from "../../market/handles/snapshot.ts";
 /** A little less than the main process waits. If the screen opened after that, its change could not be undone. */
 const SLOW_OPENING_MS = 9000;
 
-/** The main process hands back what it was given here, unread. */
+/** The main process hands back what it was given here, and reads only whose charts have changed. */
 const snapshot = z.custom<MarketSnapshot>(isRecord);
 
 const chart = () => marketScreen()?.snapshot() ?? null;

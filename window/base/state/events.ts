@@ -17,6 +17,8 @@ interface WindowEvents {
   "zuv:ai-stopped": string;
   /** The user has seen what this AI changed, and left it so for as long as "Put back" was offered. */
   "zuv:undo-lapsed": { by?: UiSource; session?: string };
+  /** The user has pressed "Put back" for an AI's changes, and its answer is there. */
+  "zuv:put-back": undefined;
   /** A close in the window closed at least one position. */
   "zuv:closed": undefined;
   /** A press on a close button did nothing: the button had only just come under the hand. */

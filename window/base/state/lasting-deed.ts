@@ -1,8 +1,11 @@
 import { store } from "./store.ts";
 import { nextUndoStamp } from "./undo-stamp.ts";
 
+/** "drawing": what an AI has drawn, which isn't the user's to undo. */
+export type LastingDeed = "order" | "alert" | "drawing";
+
 /** The latest deed that no undo takes back, and its place among the steps that one would. */
-export const lastingDeed = store<{ did: "order" | "alert"; stamp: number } | null>(null);
+export const lastingDeed = store<{ did: LastingDeed; stamp: number } | null>(null);
 
 /** Called as it is done: what is drawn before its answer comes is newer. */
-export const noteLastingDeed = (did: "order" | "alert"): void => lastingDeed.set({ did, stamp: nextUndoStamp() });
+export const noteLastingDeed = (did: LastingDeed): void => lastingDeed.set({ did, stamp: nextUndoStamp() });

@@ -1,6 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { listen } from "../../base/state/events.ts";
+import { lastingDeed } from "../../base/state/lasting-deed.ts";
 import { drawingRestoreInput } from "../record.ts";
 import { settled, sketch, testDrawings } from "../testing.ts";
 
@@ -21,6 +22,18 @@ test("an edit of a drawing that is still being stored shows at once, and is sent
   expect(drawings.find(id)).toMatchObject({ id: 1, color: 5 });
   drawings.undo();
   expect(drawings.list).toMatchObject([{ color: 0 }]);
+});
+
+test("what an AI has drawn since is newer than the user's last step, and only that", async () => {
+  const { drawings, main } = testDrawings();
+  const ofAi = { ...sketch("hline", [[0, 9]]), id: 9, source: "ai-chat" as const };
+  const isNewer = () => (lastingDeed.get()?.stamp ?? 0) > drawings.peek().undo;
+  drawings.take([ofAi]);
+  await drawings.add(line(1));
+  drawings.take([ofAi, ...main.stored.values()]);
+  expect(isNewer()).toBe(false);
+  drawings.take([ofAi, ...main.stored.values(), { ...ofAi, id: 10 }]);
+  expect(isNewer()).toBe(true);
 });
 
 test("what is refused leaves the screen and the history, and says why until something succeeds", async () => {

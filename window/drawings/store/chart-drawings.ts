@@ -1,5 +1,6 @@
-import type { ChartDrawing } from "../../../shared/drawings.ts";
+import { type ChartDrawing, isAiSource } from "../../../shared/drawings.ts";
 import { emit } from "../../base/state/events.ts";
+import { noteLastingDeed } from "../../base/state/lasting-deed.ts";
 import { type Readable, store } from "../../base/state/store.ts";
 import type { UndoStamps } from "../../base/state/undo-stamp.ts";
 import { type DrawingInput, type DrawingPatch, drawingRestoreInput, unsavedDrawing } from "../record.ts";
@@ -31,6 +32,8 @@ export class ChartDrawings {
   readonly #history = new DrawingHistory();
   /** From the id of a removed drawing to that under which it was brought back. */
   readonly #successors = new Map<number, number>();
+  /** The stored list was taken before: what it has more by now was drawn since. */
+  #isRead = false;
   #doubted: ReturnType<typeof setTimeout> | undefined;
 
   constructor(of: DrawingsOf) {
@@ -58,6 +61,9 @@ export class ChartDrawings {
     clearTimeout(this.#doubted);
     // If newer changes were kept over the list, take it again later: it may be right, and no other may come.
     if (this.#writes.take(stored)) this.#doubted = setTimeout(() => this.take(stored), LATE_LIST_MS);
+    const isNew = ({ id, source }: ChartDrawing) => isAiSource(source) && !this.find(id);
+    if (this.#isRead && this.#writes.list.some(isNew)) noteLastingDeed("drawing");
+    this.#isRead = true;
     this.#show();
   }
 

@@ -42,8 +42,8 @@ export const useWorkspaces = (): ChartWorkspace[] => workspacesOf(useAccountKey(
 export const savedWorkspaces = (account = currentAccountKey()): ChartWorkspace[] => workspacesOf(account).get();
 
 /** If there isn't room for all, they stay as they are: none that the user has saved may fall off the end. */
-export function setWorkspaces(list: ChartWorkspace[]): void {
-  if (list.length <= MAX_WORKSPACES) workspacesOf(currentAccountKey()).set(list);
+export function setWorkspaces(list: ChartWorkspace[], account = currentAccountKey()): void {
+  if (list.length <= MAX_WORKSPACES) workspacesOf(account).set(list);
 }
 
 /** The chart that is shown alone. */
@@ -87,6 +87,13 @@ export function rearrange(state: MultiChartState): void {
 }
 
 let followed: string | undefined;
+
+/** Of an account that isn't on the screen: it is shown so once it is. */
+export function rearrangeElsewhere(account: string | undefined, state: MultiChartState): void {
+  if (followed === account) followed = undefined;
+  arrangementOf(account).set(state);
+}
+
 /** While nobody followed the main chart, another screen has chosen its symbol, and leads here. */
 let ledHere = false;
 /**

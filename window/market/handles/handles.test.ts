@@ -5,7 +5,7 @@ import { chartSettings } from "../../base/chart-settings.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
 import { hideDraw, lockAll } from "../../drawings/prefs.ts";
-import { chooseLayout, savedWorkspaces, saveWorkspace, shownCharts } from "../charts/multi-chart.ts";
+import { chooseLayout, followMainChart, savedWorkspaces, saveWorkspace, shownCharts } from "../charts/multi-chart.ts";
 import { note } from "../messages.ts";
 import { resetScreenStores } from "../screen-store.ts";
 import { chosenSymbol, gotoRequest, setSymbol } from "../state.ts";
@@ -142,6 +142,29 @@ test("a workspace that another account has is told with that account", () => {
   const { openWorkspace } = marketScreenHandle({ baseName, tabs: [], drawingTool: () => null });
   expect(() => openWorkspace("monday")).toThrow('the workspaces are none yet. Account "My real" has one of that name');
   expect(() => openWorkspace("Friday")).toThrow(/none yet$/);
+});
+
+test("undo on another account gives back the charts of the one on which the AI worked, once that is shown again", () => {
+  const enter = (account: string) => {
+    setCurrentAccountKey(account);
+    return followMainChart(account);
+  };
+  let leave = enter("demo");
+  const before = snapshot();
+  view.set({ symbol: "EURUSDm", timeframe: "D1", by_user: true });
+  chooseLayout("r(c(x,x),c(x,x))");
+  saveWorkspace("The AI's");
+  const left = snapshot();
+  leave();
+  leave = enter("real");
+  const shown = shownCharts();
+  expect(restore(before, left)).toBe(true);
+  expect(shownCharts()).toEqual(shown);
+  leave();
+  leave = enter("demo");
+  expect(snapshot()).toMatchObject({ multi: before.multi, workspaces: [] });
+  leave();
+  setCurrentAccountKey(undefined);
 });
 
 test("undo gives back a workspace that an AI saved over, but not over what the user saved since", () => {

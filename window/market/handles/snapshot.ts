@@ -5,7 +5,14 @@ import { hideDraw, lockAll } from "../../drawings/prefs.ts";
 import type { StudyInstance } from "../../studies/instance.ts";
 import { loadPairStudies, storedStudies } from "../../studies/store/stored-lists.ts";
 import type { ChartWorkspace, MultiChartState } from "../charts/arrangement.ts";
-import { rearrange, savedWorkspaces, setWorkspaces, shownCharts } from "../charts/multi-chart.ts";
+import {
+  readMultiChartState,
+  rearrange,
+  rearrangeElsewhere,
+  savedWorkspaces,
+  setWorkspaces,
+  shownCharts,
+} from "../charts/multi-chart.ts";
 import { chosenSymbol } from "../state.ts";
 import { marketStudies } from "../studies/context.tsx";
 import { shownPair } from "../studies/shown-studies.ts";
@@ -67,14 +74,20 @@ export function restore(before: MarketSnapshot, asLeft?: MarketSnapshot): boolea
     restored = true;
   }
 
-  if (before.account === now.account && left.account === now.account) {
-    put(takeBackCharts(before.multi, left.multi, now.multi), now.multi, rearrange);
+  const { account } = before;
+  if (account === left.account) {
+    const isShown = account === now.account;
+    const charts = isShown ? now.multi : readMultiChartState(account);
+    put(takeBackCharts(before.multi, left.multi, charts), charts, (back) =>
+      isShown ? rearrange(back) : rearrangeElsewhere(account, back),
+    );
     if (asLeft) {
-      const back = takeBackList(named(before.workspaces), named(left.workspaces), named(now.workspaces));
+      const saved = savedWorkspaces(account);
+      const back = takeBackList(named(before.workspaces), named(left.workspaces), named(saved));
       put(
         back.map(({ saved }) => saved),
-        [...now.workspaces],
-        setWorkspaces,
+        saved,
+        (list) => setWorkspaces(list, account),
       );
     }
   }
