@@ -170,6 +170,7 @@ export class SlipSession {
     this.#over = over;
     if (request.preview) this.#ready(request.preview as SlipPreview);
     else void this.#preview(request);
+    if (request.sent) this.#wasSent(request.preview.confirm_token, request.sent.at);
     this.#rejectOffline();
   }
 
@@ -292,6 +293,7 @@ export class SlipSession {
     const token = preview.confirm_token;
 
     this.#isSent = true;
+    this.request.onSends?.();
     void this.#withdrawReplaced();
     this.#set({ at: "confirming", preview, progress: noProgress(since) });
     const clicked_price = this.#marketPrice ?? marketEntry(preview) ?? undefined;
@@ -334,6 +336,13 @@ export class SlipSession {
     this.#set({ at: "confirming", preview: phase.preview, progress: noProgress(this.#outside.now()) });
   }
 
+  /** Its user has sent it from a page that was loaded anew since. */
+  #wasSent(token: string, at: number): void {
+    this.leaves(token);
+    this.#isSent = true;
+    this.#made = at;
+  }
+
   /** Asks for a new preview of the same change, since others have changed what the old one was about. */
   renew(): void {
     if (this.#phase.at !== "ready" || this.request.preview) return;
@@ -360,7 +369,7 @@ export class SlipSession {
   get sentBy(): string | undefined {
     const phase = this.#phase;
     const isTheirs = phase.at === "done" && this.#elsewhere?.ok && this.#elsewhere.data === phase.answer;
-    return isTheirs ? this.request.sender : undefined;
+    return isTheirs && !this.request.sent ? this.request.sender : undefined;
   }
 
   /** The user has stopped the bundle: its orders that haven't gone out stay unsent. */
