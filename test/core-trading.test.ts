@@ -57,10 +57,10 @@ test("a press that the program reads too late, as it had hung, opens nothing, bu
   }
   expect(terminal.sent).toBe(0);
   await pressed("quick_order", buy, Date.now() + 5000);
-  await pressed("confirm_trade", { confirm_token: tokens[0] }, Date.now() + 5000);
-  // A grid that has begun to leave in time goes as a whole.
-  terminal.fault("trade", { delay: 1100, times: 1 });
-  await pressed("confirm_trade", { confirm_token: tokens[1] }, Date.now() + 1000);
+  // What has begun in time goes as a whole, however slow the terminal answers.
+  const undo = terminal.fault("*", { delay: 300 });
+  for (const confirm_token of tokens) await pressed("confirm_trade", { confirm_token }, Date.now() + 250);
+  undo();
   expect([terminal.account.positions.size, terminal.account.orders.size]).toEqual([4, 1]);
   const { confirm_token } = await core.call("preview_close_position", { ticket });
   await pressed("confirm_trade", { confirm_token });

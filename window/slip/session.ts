@@ -22,7 +22,7 @@ import { marketEntry, type SlipPreview, shownLots } from "./preview.ts";
 const RECENT_STEPS = 4;
 /** An answer to an order usually comes sooner. */
 export const LATE_MS = 3000;
-/** What a press opens has left by then, or was held up by a computer or a terminal that hangs, and doesn't go any more. */
+/** By then the gate has begun to check what a press opens, or the window or the program hung, and it doesn't go any more. */
 export const PRESS_MS = 5000;
 /** The least time in which anybody sees that an AI has put something else under their hand. */
 const SEEN_MS = 1000;
