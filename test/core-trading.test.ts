@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { asProgram, begin, type Caller, callerNamed, OWNER } from "../core/call/call.ts";
 import { lookForMissing } from "../core/risk/missing-levels.ts";
+import type { ConfirmResult } from "../shared/orders.ts";
 import { type CoreOptions, startCore } from "./core-runtime.ts";
 
 const UNKNOWN = "unknown or already used confirm token; run the preview again";
@@ -279,7 +280,7 @@ test("it is told a moment later where the terminal is slow to list the position"
   await expect.poll(told, { timeout: 5000 }).toBe(1);
 });
 
-test("what a slow terminal can't tell in time is not told as success", async () => {
+test("what a slow terminal can't tell in time is not told as success, and in its place what it tells later", async () => {
   const terminal = await start();
   terminal.account.takesLevels = false;
   const codes = ({ why = [] }: { why?: { code: string }[] }) => why.map(({ code }) => code);
@@ -287,6 +288,8 @@ test("what a slow terminal can't tell in time is not told as success", async () 
   terminal.fault("positions", { delay: 1500 });
   terminal.fault("history", { delay: 1500 });
   expect(codes((await confirm(confirm_token)).result)).toEqual(["levels_unchecked", "volume_unread"]);
+  const later = () => codes((core.rt.outcomeOf(confirm_token) as { data: ConfirmResult }).data.result);
+  await expect.poll(later, { timeout: 15_000 }).toEqual(["levels_set_late"]);
 });
 
 test("a fill that puts the loss at the stop above the limit is told with that loss", async () => {

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { BundleProgress, PreviewSubject } from "../../shared/orders.ts";
 import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView } from "../../shared/status.ts";
 import type { AiActor } from "../../shared/ui-control.ts";
@@ -136,6 +137,22 @@ test("what happens to the account or the mode does not touch an order on its way
   slips.close(slip);
   expect(slip.phase.at).toBe("confirming");
   expect(slips.shown()).toBe(slip);
+});
+
+test("what a slow terminal left open goes from the slip once it is read; what else was wrong stays", async () => {
+  const { desk: slips, open, asked } = desk();
+  const slip = open({ preview });
+  const pressed = slip.confirm();
+  const told = (...why: Reason[]) => {
+    const result = { order: 7, ...(why.length > 0 && { warning: "late", why }) };
+    return { ok: true, data: { mode: "LIVE", executed: true, result } } as const;
+  };
+  const other = because("auto_stops_move_back", { n: 1 });
+  asked[0].answer(told(other, because("levels_unchecked"), because("volume_unread")));
+  await pressed;
+  slips.answered("a", told(because("filled_in_part", { filled: 1, volume: 2 })));
+  const why = [other, { code: "filled_in_part" }];
+  expect(slip.phase).toMatchObject({ at: "done", answer: { result: { order: 7, warning: "late", why } } });
 });
 
 test("what was sent before the page was loaded anew is told one by one, as its user's, whether or not the expert is there", () => {

@@ -18,6 +18,7 @@ import type { CallTool, ToolFailure } from "../base/data/tools.ts";
 import { problemList } from "../base/errors.ts";
 import type { SlipOrder, SlipRequest } from "./open-slip.ts";
 import { marketEntry, type SlipPreview, shownLots } from "./preview.ts";
+import { readLate } from "./read-late.ts";
 
 const RECENT_STEPS = 4;
 /** An answer to an order usually comes sooner. */
@@ -523,7 +524,14 @@ export class SlipSession {
       older.answered(token, answer);
       if (older.hasNews) this.overtake(older);
     }
-    const lost = lacksAnswer(this.#phase) ? previewOf(this.#phase) : undefined;
+    const phase = this.#phase;
+    const isTold = phase.at === "done" && phase.preview.confirm_token === token;
+    const read = isTold && answer.ok && readLate(phase.answer, answer.data);
+    if (read) {
+      this.#set({ ...phase, answer: read });
+      return;
+    }
+    const lost = lacksAnswer(phase) ? previewOf(phase) : undefined;
     // Of a late press, a refusal tells nothing of the order itself.
     const isUndone = !answer.ok && isFor(answer.why, "lost_order_absent", "lost_request_undone", "lost_closes_undone");
     if (lost?.confirm_token === token && (answer.ok || isUndone)) {
