@@ -110,5 +110,6 @@ test("a page that was loaded anew tells what the one before it has sent, until i
   ]);
   offers.closed("a");
   offers.answered("own", known);
+  offers.answered("own", { ok: false, error: "already used", spent: true });
   expect(offers.waiting).toMatchObject([{ preview: { confirm_token: "own" }, sent: { ...sent, answer: known } }]);
 });

@@ -91,8 +91,10 @@ export class SlipOffers {
 
   /** It is known, or known better, what came of an order. */
   answered(token: string, answer: IpcResult<ConfirmResult>): void {
+    // Whoever came too late with the same token learns nothing of the order.
+    const isLate = !answer.ok && answer.spent;
     this.#untold = this.#untold.map((each) =>
-      each.preview.confirm_token === token ? { ...each, sent: { ...each.sent!, answer } } : each,
+      each.preview.confirm_token === token && !isLate ? { ...each, sent: { ...each.sent!, answer } } : each,
     );
     this.#hooks.push("onSlipAnswered", token, answer);
   }
