@@ -76,7 +76,7 @@ export interface RuntimeHooks {
   onBundleProgress: (progress: BundleProgress) => void;
   /** An AI sends the order with this token by itself, right now. */
   onAiSends: (token: string) => void;
-  /** It is known now what became of the order with this token, whose answer was lost. */
+  /** It is known now what became of the order with this token, whose answer was lost or left something open. */
   onLostKnown: (token: string, outcome: Outcome) => void;
   /** These new orders have gone out while the one with this token waits for an answer. */
   onAlsoSent: (token: string, orders: readonly SentOrder[]) => void;

@@ -158,6 +158,7 @@ export class Shell extends EventEmitter<ShellEvents> {
     this.asking = new AskWindow({ push, open: () => this.window.current !== undefined });
     for (const change of ["page", "closed"] as const) {
       window.on(change, () => this.asking.begin());
+      window.on(change, () => this.offers.pageGone());
       window.on(change, () => {
         const dropped = this.clicks.forget();
         if (dropped.size > 0) tellUnsentClicks(this, this.services.runtime!, dropped);

@@ -90,7 +90,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, Pace> {
     }),
     onBundleProgress: (progress) => push("onBundleProgress", { ...progress, account: progress.account ?? "" }),
     onAiSends: (token) => push("onSlipLeaves", token),
-    onLostKnown: (token, outcome) => push("onSlipAnswered", token, outcome),
+    onLostKnown: (token, outcome) => shell.offers.answered(token, outcome),
     onAlsoSent: (token, orders) => shell.offers.alsoSent(token, orders),
     onGridCut: (grid) => tellCutGrid(shell, grid),
     onBracketCut: (bracket) => tellCutBracket(shell, bracket),

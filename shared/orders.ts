@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { ChangedLevels } from "./changed-levels.ts";
 import type { Reason } from "./refusals/wording.ts";
-import type { OrderFate, Problem } from "./result.ts";
+import type { IpcResult, OrderFate, Problem } from "./result.ts";
 import type { ExecutionMode } from "./status.ts";
 
 /** What a preview is about, whatever its lots and levels: another one with the same asks the same again. */
@@ -148,6 +148,11 @@ export interface SlipOffer {
   alsoSent?: readonly SentOrder[];
   /** Its user has put the slip aside, and it opens only when they ask for it. */
   aside?: boolean;
+  /** Its user has sent it from a page that was loaded anew before the answer came. */
+  sent?: {
+    at: number;
+    answer?: IpcResult<ConfirmResult>;
+  };
 }
 
 /**

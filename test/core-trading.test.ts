@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { asProgram, begin, type Caller, callerNamed, OWNER } from "../core/call/call.ts";
 import { lookForMissing } from "../core/risk/missing-levels.ts";
+import type { ConfirmResult } from "../shared/orders.ts";
 import { type CoreOptions, startCore } from "./core-runtime.ts";
 
 const UNKNOWN = "unknown or already used confirm token; run the preview again";
@@ -57,10 +58,10 @@ test("a press that the program reads too late, as it had hung, opens nothing, bu
   }
   expect(terminal.sent).toBe(0);
   await pressed("quick_order", buy, Date.now() + 5000);
-  await pressed("confirm_trade", { confirm_token: tokens[0] }, Date.now() + 5000);
-  // A grid that has begun to leave in time goes as a whole.
-  terminal.fault("trade", { delay: 1100, times: 1 });
-  await pressed("confirm_trade", { confirm_token: tokens[1] }, Date.now() + 1000);
+  // What has begun in time goes as a whole, however slow the terminal answers.
+  const undo = terminal.fault("*", { delay: 300 });
+  for (const confirm_token of tokens) await pressed("confirm_trade", { confirm_token }, Date.now() + 250);
+  undo();
   expect([terminal.account.positions.size, terminal.account.orders.size]).toEqual([4, 1]);
   const { confirm_token } = await core.call("preview_close_position", { ticket });
   await pressed("confirm_trade", { confirm_token });
@@ -279,7 +280,7 @@ test("it is told a moment later where the terminal is slow to list the position"
   await expect.poll(told, { timeout: 5000 }).toBe(1);
 });
 
-test("what a slow terminal can't tell in time is not told as success", async () => {
+test("what a slow terminal can't tell in time is not told as success, and in its place what it tells later", async () => {
   const terminal = await start();
   terminal.account.takesLevels = false;
   const codes = ({ why = [] }: { why?: { code: string }[] }) => why.map(({ code }) => code);
@@ -287,6 +288,8 @@ test("what a slow terminal can't tell in time is not told as success", async () 
   terminal.fault("positions", { delay: 1500 });
   terminal.fault("history", { delay: 1500 });
   expect(codes((await confirm(confirm_token)).result)).toEqual(["levels_unchecked", "volume_unread"]);
+  const later = () => codes((core.rt.outcomeOf(confirm_token) as { data: ConfirmResult }).data.result);
+  await expect.poll(later, { timeout: 15_000 }).toEqual(["levels_set_late"]);
 });
 
 test("a fill that puts the loss at the stop above the limit is told with that loss", async () => {

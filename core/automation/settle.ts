@@ -1,5 +1,6 @@
 import { errorText } from "../../shared/error-text.ts";
 import { isRecord, recordOf } from "../../shared/is-record.ts";
+import { isUnread } from "../../shared/once-read.ts";
 import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { reasonOf } from "../bridge/expert-words.ts";
@@ -196,7 +197,7 @@ async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: Trad
     if (row?.kind === "conditional") rt.automations.note(id, { data: { ...row.data, result: noted } });
     return why;
   };
-  await lookUntil(look, (why) => !isFor(why, "levels_unchecked", "volume_unread"), guard.opts.lostMs);
+  await lookUntil(look, (why) => !isUnread(why), guard.opts.lostMs);
 }
 
 /**

@@ -172,8 +172,8 @@ export class Mt5BridgeBroker implements Broker {
   }
 
   /** Past the kept history, which a new deal has made out of date: to read that anew takes longer than an answer may. */
-  async getFilledVolume(ticket: number): Promise<number | undefined> {
-    const deals = await this.#readDeals(1, false, FILLED_MS);
+  async getFilledVolume(ticket: number, isPatient = false): Promise<number | undefined> {
+    const deals = await this.#readDeals(1, false, isPatient ? CANDLES_MS : FILLED_MS);
     const volume = sum(filledWith(deals, ticket), (deal) => deal.volume);
     return volume > 0 ? round(volume, 8) : undefined;
   }

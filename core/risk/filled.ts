@@ -1,7 +1,8 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
+import { isUnread, onceRead } from "../../shared/once-read.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
-import { because, toAi } from "../../shared/refusals/refusals.ts";
+import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { NOISE } from "../analysis/round.ts";
@@ -9,6 +10,7 @@ import { sum } from "../analysis/sum.ts";
 import type { Position, TradeReply } from "../bridge/records.ts";
 import type { Level } from "../broker/levels-seen.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
+import { lookUntil } from "../desks/looks.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import { joinTarget } from "./bundles/grid-target.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -47,17 +49,23 @@ const hasFilled = ({ deal, filled_volume }: Carried["reply"]): boolean => Boolea
  * Notes in these replies how many lots their orders have filled by now: it may be less than was asked for. Answers what
  * their user must know of positions that opened otherwise than promised, and tells it them as well: some brokers open an
  * order without its stop or target, in part, or at a price that is worse than quoted. What is missing is set. `carried` is one
- * trade. `isNews`: its user hasn't been told yet.
+ * trade. `isNews`: its user hasn't been told yet. `isLate`: nobody waits for it any more, and their levels are looked after
+ * already.
  */
-export async function noteFilled(guard: TradeGuard, carried: readonly Carried[], isNews = true): Promise<Reason[]> {
+export async function noteFilled(
+  guard: TradeGuard,
+  carried: readonly Carried[],
+  isNews = true,
+  isLate = false,
+): Promise<Reason[]> {
   const promised = carried.flatMap(({ reply, order }) =>
     reply.order && (order?.sl || order?.tp) ? { reply, ...order } : [],
   );
   const [trouble, ...areRead] = await Promise.all([
     promised.some(({ reply }) => hasFilled(reply))
-      ? Promise.race([lookAt(guard, promised, isNews), lookedTooLong(guard, promised)])
+      ? Promise.race([lookAt(guard, promised, isNews && !isLate), ...(isLate ? [] : [lookedTooLong(guard, promised)])])
       : [],
-    ...carried.map(({ reply }) => noteVolume(guard, reply)),
+    ...carried.map(({ reply }) => noteVolume(guard, reply, isLate)),
   ]);
   const parts = carried.flatMap(({ order, closes, reply: { filled_volume: filled } }) => {
     const { volume = 0 } = order ?? closes ?? {};
@@ -173,10 +181,10 @@ export async function heldAgainst(
 }
 
 /** Answers whether the terminal could be asked for it. */
-async function noteVolume({ broker, opts }: TradeGuard, reply: Carried["reply"]): Promise<boolean> {
+async function noteVolume({ broker, opts }: TradeGuard, reply: Carried["reply"], isPatient: boolean): Promise<boolean> {
   if (!reply.deal) return true;
   try {
-    const volume = await broker.getFilledVolume(reply.deal);
+    const volume = await broker.getFilledVolume(reply.deal, isPatient);
     if (volume) reply.filled_volume = volume;
     return true;
   } catch (error) {
@@ -210,6 +218,23 @@ export async function noteConfirmed(
   if (why.length === 0) return;
   addWarnings(result, why);
   noteTrouble(guard, token, why);
+  if (isUnread(why)) void readLate(guard, token, carried, why);
+}
+
+/** Whoever has read that something isn't known yet reads what it is, once the terminal has told. */
+async function readLate(
+  guard: TradeGuard,
+  token: string,
+  carried: readonly Carried[],
+  why: readonly Reason[],
+): Promise<void> {
+  // The answer comes first.
+  await sleep(LOOK_MS, undefined, { ref: false });
+  const look = () => noteFilled(guard, carried, isFor(why, "volume_unread"), true);
+  const read = await lookUntil(look, (found) => !isUnread(found), AGAIN_MS);
+  if (!read || isUnread(read)) return;
+  noteTrouble(guard, token, onceRead(why, read));
+  guard.opts.onLookedFor?.(token);
 }
 
 /** For whoever reads later what became of the preview. */

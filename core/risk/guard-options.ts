@@ -42,7 +42,7 @@ export interface GuardOptions {
   onBundleProgress?: (progress: BundleProgress) => void;
   /** An AI sends the order with this token by itself, right now. */
   onAiSends?: (token: string) => void;
-  /** The program has looked for the order with this token, whose answer was lost. */
+  /** The program has looked for the order with this token, whose answer was lost or left something open. */
   onLookedFor?: (token: string) => void;
   /** A new order has gone out, or may have, whichever way. */
   onNewOrder?: (by: Sender, order: SentOrder) => void;

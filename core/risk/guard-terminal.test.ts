@@ -616,6 +616,12 @@ test("a change of a stop-limit order counts from its limit price, as far as that
   });
   await expect(guard.previewModifyOrder(ticket, { sl: 4823 })).rejects.toThrow("loss at the stop is 110 USD");
 
+  terminal.fault("trade", { garbage: "{", times: 1, match: ({ dry }) => dry === "0" });
+  const lost = await guard.previewOpen({ ...order, limit_price: 4811, sl: 4815 });
+  await expect(guard.confirm(lost.confirm_token)).rejects.toThrow("MAY");
+  const found = [...terminal.account.orders.keys()].at(-1)!;
+  await expect.poll(() => guard.previewModifyOrder(found, { tp: 4779 })).toMatchObject({ limit_price: 4811 });
+
   const byHand = { symbol: "XAUUSD", type: "SELL_STOP_LIMIT", volume: 0.1, price: 4800, sl: 4805, own: true } as const;
   const other = terminal.place(byHand).ticket;
   expect(await guard.previewModifyOrder(other, { sl: 4809 })).toMatchObject({ limit_price: null, result_at_sl: null });

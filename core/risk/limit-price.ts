@@ -13,6 +13,6 @@ export function limitPriceOf(
 ): number | null | undefined {
   if (!String(type).endsWith("STOP_LIMIT")) return undefined;
   const { accountKey } = guard.opts;
-  const sent = accountKey && guard.audit.stopLimit(accountKey, ticket);
-  return sent && Math.abs(sent.price - price_open) < NOISE ? sent.stoplimit : null;
+  const { price, stoplimit } = guard.audit.askedWith(accountKey ?? "", [ticket]).get(ticket) ?? {};
+  return price && stoplimit && Math.abs(price - price_open) < NOISE ? stoplimit : null;
 }

@@ -45,9 +45,6 @@ const TAKEN = "action = 'open' AND outcome = 'executed'";
 /** The rows of whatever the broker has taken, or may have. */
 const LEFT = "outcome IN ('executed', 'unknown')";
 
-/** Those of stop-limit orders. */
-const STOP_LIMIT = `${TAKEN} AND json_extract(request, '$.stoplimit') IS NOT NULL`;
-
 /** Those of parts of one entry with several targets. */
 const OF_BRACKET = `${TAKEN} AND json_extract(detail, '$.bracket') IS NOT NULL`;
 
@@ -119,11 +116,8 @@ export class AuditLog {
     addColumns(this.#db, "audit", { source: "TEXT", client: "TEXT" });
     this.#db.exec("CREATE INDEX IF NOT EXISTS audit_token ON audit (token)");
     // Few of a million rows: a position's changes are asked for every few seconds.
-    this.#db.exec(`DROP INDEX IF EXISTS audit_moved_levels;
+    this.#db.exec(`DROP INDEX IF EXISTS audit_moved_levels; DROP INDEX IF EXISTS audit_stop_limit;
       CREATE INDEX IF NOT EXISTS audit_changes ON audit (json_extract(request, '$.ticket')) WHERE ${CHANGED}`);
-    // Stop-limit orders are few, and asked for with every reading of the pending ones.
-    this.#db.exec(`CREATE INDEX IF NOT EXISTS audit_stop_limit ON audit (account, json_extract(detail, '$.order'))
-      WHERE ${STOP_LIMIT}`);
     this.#db.exec(`CREATE INDEX IF NOT EXISTS audit_bracket
       ON audit (account, json_extract(detail, '$.bracket'), json_extract(detail, '$.order')) WHERE ${OF_BRACKET}`);
     this.#db.exec(
@@ -373,15 +367,6 @@ export class AuditLog {
     const text = `SELECT 1 FROM audit WHERE ${CHANGED} AND json_extract(request, '$.ticket') = ? AND account = ?
        AND action = ? AND coalesce(source, '') NOT LIKE 'team:%'`;
     return sql(this.#db, text).get(ticket, account, action) !== undefined;
-  }
-
-  /** The two prices with which this stop-limit order was sent. */
-  stopLimit(account: string, ticket: number): { price: number; stoplimit: number } | undefined {
-    return sql<{ price: number; stoplimit: number }>(
-      this.#db,
-      `SELECT json_extract(request, '$.price') AS price, json_extract(request, '$.stoplimit') AS stoplimit
-       FROM audit WHERE account = ? AND json_extract(detail, '$.order') = ? AND ${STOP_LIMIT}`,
-    ).get(account, ticket);
   }
 
   /** The tickets of the entry with several targets that this order was sent with, its own among them; none for any other. */

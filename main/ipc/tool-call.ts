@@ -36,7 +36,7 @@ export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
       return attempt(() => by && ai.settle(keyOf(by, session), lapsed));
     }
     if (name === "ui:stop") return attempt(() => ai.stop(whichAi.parse(args).who));
-    return (await development?.(String(name), args)) ?? call(name, args, actor);
+    return (await development?.(String(name), args)) ?? shell.offers.ofWindow(name, args, call(name, args, actor));
   };
   ipc.handle(CH.toolCall, (name, args, actor) =>
     shell.whileLocked.tool(name, args, (args) => answer(name, args, actor)),

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import type { TradePreview } from "../../shared/orders.ts";
+import type { IpcResult } from "../../shared/result.ts";
 import type { Push } from "../page/push.ts";
 import { SlipOffers } from "./slip-offers.ts";
 
@@ -76,4 +77,39 @@ test("the window is told what an AI's own confirmation of the offer came to, unl
     ["onSlipAnswered", "a", { ok: true, data: { executed: true } }],
     ["onSlipAnswered", "a", { ok: false, error: "no answer", fate: "unknown" }],
   ]);
+});
+
+test("a page that was loaded anew tells what the one before it has sent, until its user has put that away", async () => {
+  const answers = new Map<string, (answer: IpcResult) => void>();
+  const send = (confirm_token: string) =>
+    offers.ofWindow("confirm_trade", { confirm_token }, new Promise((answer) => answers.set(confirm_token, answer)));
+  for (const token of ["own", "early"]) {
+    open.add(token);
+    await offers.ofWindow("preview_order", {}, Promise.resolve({ ok: true, data: preview(token) }));
+  }
+  const early = send("early");
+  answers.get("early")!({ ok: true });
+  await early;
+  const [first, own] = [send("a"), send("own")];
+  open.clear();
+  expect(offers.waiting).toEqual([]);
+  offers.pageGone();
+  const sent = { at: now };
+  expect(offers.waiting).toMatchObject([
+    { preview: { confirm_token: "a" }, sent },
+    { preview: { confirm_token: "own" }, sent },
+  ]);
+
+  const [unsure, known] = [{ ok: false, error: "no answer", fate: "unknown" } as const, { ok: true } as const];
+  answers.get("a")!(known);
+  answers.get("own")!(unsure);
+  await Promise.all([first, own]);
+  expect(pushed.slice(-2)).toEqual([
+    ["onSlipAnswered", "a", known],
+    ["onSlipAnswered", "own", unsure],
+  ]);
+  offers.closed("a");
+  offers.answered("own", known);
+  offers.answered("own", { ok: false, error: "already used", spent: true });
+  expect(offers.waiting).toMatchObject([{ preview: { confirm_token: "own" }, sent: { ...sent, answer: known } }]);
 });

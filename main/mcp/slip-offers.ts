@@ -1,4 +1,7 @@
-import type { ConfirmResult, SentOrder, SlipOffer } from "../../shared/orders.ts";
+import { PREVIEW_TOOLS } from "../../core/tools/rights.ts";
+import { recordOf } from "../../shared/is-record.ts";
+import type { ConfirmResult, SentOrder, SlipOffer, TradePreview } from "../../shared/orders.ts";
+import type { IpcResult } from "../../shared/result.ts";
 import type { Push } from "../page/push.ts";
 import type { CallReport } from "./client-session.ts";
 
@@ -11,11 +14,18 @@ interface SlipOffersHooks {
 
 /**
  * The orders that AIs prepared, each until the window puts its slip away. The page with the slips may be loaded
- * anew meanwhile, and an AI may confirm an order itself: a slip must never ask about an order that has gone.
+ * anew meanwhile, and an AI may confirm an order itself: a slip must never ask about an order that has gone. What the
+ * window's user had sent by then is told by the next page.
  */
 export class SlipOffers {
   readonly #hooks: SlipOffersHooks;
   #offers: { offer: SlipOffer; until: number }[] = [];
+  /** What the window has had previewed by itself. */
+  #previewed: SlipOffer[] = [];
+  /** What this page has sent, and waits for. */
+  #sending: SlipOffer[] = [];
+  /** What an earlier page has sent without hearing what came of it. */
+  #untold: SlipOffer[] = [];
 
   constructor(hooks: SlipOffersHooks) {
     this.#hooks = hooks;
@@ -28,10 +38,11 @@ export class SlipOffers {
 
   /** For a page that has just been loaded; the oldest first. */
   get waiting(): SlipOffer[] {
-    return this.#open().map(({ offer, until }) => {
+    const open = this.#open().map(({ offer, until }) => {
       const expires_in_s = Math.floor((until - this.#hooks.now()) / 1000);
       return { ...offer, preview: { ...offer.preview, expires_in_s } };
     });
+    return [...open, ...this.#untold];
   }
 
   /** Whether its user may still answer it. */
@@ -47,6 +58,45 @@ export class SlipOffers {
   /** The user has put the slip away, or the AI's next question took its place. */
   closed(token: unknown): void {
     this.#offers = this.#offers.filter(({ offer }) => offer.preview.confirm_token !== token);
+    this.#untold = this.#untold.filter(({ preview }) => preview.confirm_token !== token);
+  }
+
+  /** The window's page has gone, and hears no answer any more. */
+  pageGone(): void {
+    this.#untold = [...this.#untold, ...this.#sending];
+    this.#sending = [];
+  }
+
+  /** Follows a call of the window to its answer. */
+  async ofWindow(tool: unknown, args: unknown, answered: Promise<IpcResult>): Promise<IpcResult> {
+    if (tool !== "confirm_trade") {
+      const answer = await answered;
+      if (answer.ok && PREVIEW_TOOLS.has(String(tool))) this.#notePreview(String(tool), answer.data as TradePreview);
+      return answer;
+    }
+    const token = recordOf(args).confirm_token;
+    const isIt = ({ preview }: SlipOffer) => preview.confirm_token === token;
+    const offer = this.#offers.find((each) => isIt(each.offer))?.offer ?? this.#previewed.find(isIt);
+    if (offer) this.#sending = [...this.#sending, { ...offer, sent: { at: this.#hooks.now() } }];
+    const answer = await answered;
+    this.#sending = this.#sending.filter((each) => !isIt(each));
+    if (this.#untold.some(isIt)) this.answered(String(token), answer as IpcResult<ConfirmResult>);
+    return answer;
+  }
+
+  #notePreview(tool: string, preview: TradePreview): void {
+    const open = this.#previewed.filter((each) => this.#hooks.isOpen(each.preview.confirm_token));
+    this.#previewed = [...open, { tool, preview }];
+  }
+
+  /** It is known, or known better, what came of an order. */
+  answered(token: string, answer: IpcResult<ConfirmResult>): void {
+    // Whoever came too late with the same token learns nothing of the order.
+    const isLate = !answer.ok && answer.spent;
+    this.#untold = this.#untold.map((each) =>
+      each.preview.confirm_token === token && !isLate ? { ...each, sent: { ...each.sent!, answer } } : each,
+    );
+    this.#hooks.push("onSlipAnswered", token, answer);
   }
 
   /** A page that is loaded anew doesn't open it again by itself. */
@@ -73,6 +123,6 @@ export class SlipOffers {
     // If the token is still open after a refusal, the AI may not send this order, which goes on waiting for its user.
     if (tool !== "confirm_trade" || typeof token !== "string" || (!ok && this.#hooks.isOpen(token))) return;
     const answer = ok ? { ok, data: JSON.parse(text) as ConfirmResult } : { ok, error: text, fate, spent, why };
-    this.#hooks.push("onSlipAnswered", token, answer);
+    this.answered(token, answer);
   }
 }

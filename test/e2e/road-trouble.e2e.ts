@@ -129,3 +129,19 @@ test("an order that was out when the program was killed is there after the next 
   expect(await ask(again, "get_events")).toMatchObject({ events: [{ kind: "deal", data: { symbol: "XAUUSD" } }] });
   expect(terminal.sent).toBe(1);
 });
+
+test("an order that is out when the page is loaded anew is told by the next page, and has left the form", async () => {
+  const { page, terminal } = await openRoad();
+  const { orders } = terminal.account;
+  await page.evaluate(`location.hash = "/order"`);
+  await page.getByRole("radio", { name: "Buy Limit" }).click();
+  await page.getByLabel("Order price").fill("2340");
+  await page.getByRole("button", { name: /^Preview Buy Limit/ }).click();
+  terminal.fault("trade", { delay: 2000, match: isReal });
+  await slipOf(page).getByRole("button", { name: "Send order" }).click();
+  await expect.poll(() => terminal.commands("trade").filter(({ params }) => isReal(params)).length).toBe(1);
+  await page.reload();
+  await slipOf(page).getByText("Sent to the broker").waitFor();
+  await slipOf(page).getByRole("button", { name: "Done" }).click();
+  expect([orders.size, await page.getByRole("radio", { name: "Buy Limit" }).isChecked()]).toEqual([1, false]);
+});

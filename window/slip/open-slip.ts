@@ -10,7 +10,7 @@ export type SlipOrder = { [Name in PreviewTool]: { tool: Name; args: ToolArgs<Na
 
 /** With an order to preview, or with the preview that an AI client has made. */
 export type SlipRequest = (
-  | (SlipOrder & { preview?: undefined; alsoSent?: undefined; aside?: undefined })
+  | (SlipOrder & { preview?: undefined; alsoSent?: undefined; aside?: undefined; sent?: undefined })
   | (SlipOffer & { args?: undefined })
 ) & {
   title: string;
@@ -29,6 +29,8 @@ export type SlipRequest = (
   ofChat?: boolean;
   /** The user puts it aside. */
   onAside?(): void;
+  /** The user has said yes. */
+  onSends?(): void;
   /** The user closes the slip after its token was used, whatever came of that. */
   onSpent?(): void;
   /**

@@ -27,7 +27,11 @@ const newDesk = () =>
 /** The orders that AIs prepare, also one from before the page was loaded. */
 function useOffers(desk: SlipDesk): void {
   useEffect(() => {
-    const show = ({ client = "", name = "claude", ...offer }: SlipOffer) => {
+    const show = ({ client, name = "claude", ...offer }: SlipOffer) => {
+      if (client === undefined) {
+        const title = t("Dari sebelum jendela dimuat ulang");
+        return desk.open({ title, ...offer, onClose: () => windowApi.slipClosed(offer.preview.confirm_token) });
+      }
       const ofChat = client === "chat";
       // Within quotes it stays a name, whatever a client calls itself.
       const sender = ofChat ? "AI Chat" : /^claude/i.test(name) ? "Claude" : `“${name}”`;
@@ -49,7 +53,11 @@ function useOffers(desk: SlipDesk): void {
       listen("zuv:chat-stopped", desk.putChatAside),
       listen("zuv:ai-stopped", (ai) => void desk.declineAis(ai)),
     ];
-    void windowApi.slipWaiting().then((offers) => offers.forEach(show));
+    void windowApi.slipWaiting().then((offers) => {
+      offers.forEach(show);
+      // Once all are there: one that has ended would give way to the next.
+      for (const { preview, sent } of offers) if (sent?.answer) desk.answered(preview.confirm_token, sent.answer);
+    });
     return () => {
       for (const stop of stops) stop();
     };

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { BundleProgress, PreviewSubject } from "../../shared/orders.ts";
 import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView } from "../../shared/status.ts";
 import type { AiActor } from "../../shared/ui-control.ts";
@@ -45,12 +46,13 @@ function desk(first: Partial<SlipSurroundings> = {}) {
     preview,
     alsoSent,
     aside,
+    sent,
     ...rest
   }: Pick<
     SlipRequest,
-    "preview" | "from" | "sender" | "ofChat" | "alsoSent" | "aside" | "onAside" | "onDone" | "onClose"
+    "preview" | "from" | "sender" | "ofChat" | "alsoSent" | "aside" | "sent" | "onAside" | "onDone" | "onClose"
   > = {}) => {
-    const what = preview ? { preview, alsoSent, aside } : ({ args: { symbol: "XAUUSD", side: "BUY" } } as const);
+    const what = preview ? { preview, alsoSent, aside, sent } : ({ args: { symbol: "XAUUSD", side: "BUY" } } as const);
     desk.open({ title: "Order", tool: "preview_order" as const, ...what, ...rest });
     return desk.shown()!;
   };
@@ -135,6 +137,37 @@ test("what happens to the account or the mode does not touch an order on its way
   slips.close(slip);
   expect(slip.phase.at).toBe("confirming");
   expect(slips.shown()).toBe(slip);
+});
+
+test("what a slow terminal left open goes from the slip once it is read; what else was wrong stays", async () => {
+  const { desk: slips, open, asked } = desk();
+  const slip = open({ preview });
+  const pressed = slip.confirm();
+  const told = (...why: Reason[]) => {
+    const result = { order: 7, ...(why.length > 0 && { warning: "late", why }) };
+    return { ok: true, data: { mode: "LIVE", executed: true, result } } as const;
+  };
+  const other = because("auto_stops_move_back", { n: 1 });
+  asked[0].answer(told(other, because("levels_unchecked"), because("volume_unread")));
+  await pressed;
+  slips.answered("a", told(because("filled_in_part", { filled: 1, volume: 2 })));
+  const why = [other, { code: "filled_in_part" }];
+  expect(slip.phase).toMatchObject({ at: "done", answer: { result: { order: 7, warning: "late", why } } });
+});
+
+test("what was sent before the page was loaded anew is told one by one, as its user's, whether or not the expert is there", () => {
+  const { desk: slips, open, clock } = desk({ accounts: [account("Real:1", false)] });
+  const at = clock.now - 3000;
+  open({ preview, sent: { at }, from: "claude", sender: "Claude" });
+  open({ preview: ofSymbol("BTCUSD"), sent: { at } });
+  slips.answered("a", { ok: false, error: "used", spent: true });
+  for (const token of ["a", "BTCUSD"]) slips.answered(token, sent as never);
+  for (const symbol of ["BTCUSD", "XAUUSD"]) {
+    const slip = slips.shown()!;
+    expect(slip).toMatchObject({ sentBy: undefined, phase: { at: "done", since: at, preview: { about: { symbol } } } });
+    slips.close(slip);
+  }
+  expect(slips.shown()).toBeUndefined();
 });
 
 test("a stopped slip can be put away, and comes back with what came of the orders", async () => {

@@ -18,11 +18,12 @@ import type { CallTool, ToolFailure } from "../base/data/tools.ts";
 import { problemList } from "../base/errors.ts";
 import type { SlipOrder, SlipRequest } from "./open-slip.ts";
 import { marketEntry, type SlipPreview, shownLots } from "./preview.ts";
+import { readLate } from "./read-late.ts";
 
 const RECENT_STEPS = 4;
 /** An answer to an order usually comes sooner. */
 export const LATE_MS = 3000;
-/** What a press opens has left by then, or was held up by a computer or a terminal that hangs, and doesn't go any more. */
+/** By then the gate has begun to check what a press opens, or the window or the program hung, and it doesn't go any more. */
 export const PRESS_MS = 5000;
 /** The least time in which anybody sees that an AI has put something else under their hand. */
 const SEEN_MS = 1000;
@@ -170,6 +171,7 @@ export class SlipSession {
     this.#over = over;
     if (request.preview) this.#ready(request.preview as SlipPreview);
     else void this.#preview(request);
+    if (request.sent) this.#wasSent(request.preview.confirm_token, request.sent.at);
     this.#rejectOffline();
   }
 
@@ -292,6 +294,7 @@ export class SlipSession {
     const token = preview.confirm_token;
 
     this.#isSent = true;
+    this.request.onSends?.();
     void this.#withdrawReplaced();
     this.#set({ at: "confirming", preview, progress: noProgress(since) });
     const clicked_price = this.#marketPrice ?? marketEntry(preview) ?? undefined;
@@ -334,6 +337,13 @@ export class SlipSession {
     this.#set({ at: "confirming", preview: phase.preview, progress: noProgress(this.#outside.now()) });
   }
 
+  /** Its user has sent it from a page that was loaded anew since. */
+  #wasSent(token: string, at: number): void {
+    this.leaves(token);
+    this.#isSent = true;
+    this.#made = at;
+  }
+
   /** Asks for a new preview of the same change, since others have changed what the old one was about. */
   renew(): void {
     if (this.#phase.at !== "ready" || this.request.preview) return;
@@ -360,7 +370,7 @@ export class SlipSession {
   get sentBy(): string | undefined {
     const phase = this.#phase;
     const isTheirs = phase.at === "done" && this.#elsewhere?.ok && this.#elsewhere.data === phase.answer;
-    return isTheirs ? this.request.sender : undefined;
+    return isTheirs && !this.request.sent ? this.request.sender : undefined;
   }
 
   /** The user has stopped the bundle: its orders that haven't gone out stay unsent. */
@@ -514,7 +524,14 @@ export class SlipSession {
       older.answered(token, answer);
       if (older.hasNews) this.overtake(older);
     }
-    const lost = lacksAnswer(this.#phase) ? previewOf(this.#phase) : undefined;
+    const phase = this.#phase;
+    const isTold = phase.at === "done" && phase.preview.confirm_token === token;
+    const read = isTold && answer.ok && readLate(phase.answer, answer.data);
+    if (read) {
+      this.#set({ ...phase, answer: read });
+      return;
+    }
+    const lost = lacksAnswer(phase) ? previewOf(phase) : undefined;
     // Of a late press, a refusal tells nothing of the order itself.
     const isUndone = !answer.ok && isFor(answer.why, "lost_order_absent", "lost_request_undone", "lost_closes_undone");
     if (lost?.confirm_token === token && (answer.ok || isUndone)) {

@@ -59,6 +59,7 @@ type Unwritten = Pick<ConfirmResult, "audit_error" | "why">;
 
 export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
   refuseStopped(guard, bundle);
+  refuseRevoked(guard, bundle);
   await refuseMovedPrice(guard, bundle);
   const lost = await recheckGain(
     guard,
@@ -66,8 +67,7 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
     bundle.legs.map((leg) => leg.preview.request),
   );
   if (lost.length > 0) throw rejected(guard, bundle, lost);
-  const revoked = bundle.kind === "grid" && theCall().revoked?.();
-  if (revoked) throw rejected(guard, bundle, [revoked]);
+  refuseRevoked(guard, bundle);
   const isNoted = guard.mode === "LIVE";
   const row = bundleRow(bundle);
   if (isNoted && bundle.kind === "grid") announce(guard, { ...row, request: underWay(bundle) }, true);
@@ -362,6 +362,11 @@ function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
     (bundle.kind === "grid" && theCall().signal?.aborted ? because("caller_gone") : undefined) ??
     guard.expired(bundle);
   if (reason) throw rejected(guard, bundle, [reason]);
+}
+
+function refuseRevoked(guard: TradeGuard, bundle: Bundle): void {
+  const revoked = bundle.kind === "grid" && theCall().revoked?.();
+  if (revoked) throw rejected(guard, bundle, [revoked]);
 }
 
 /** A grid goes as one trade or not at all. */

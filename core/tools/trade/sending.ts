@@ -10,13 +10,19 @@ import { openedSince, stillWaiting } from "./still-waiting.ts";
 
 /**
  * A press is for the market of its moment, and the program may have stood still before it read of it. What closes or protects
- * goes however late it is.
+ * goes however late it is. Once the gate has begun to check it, a press is in time, however slow the terminal answers: the
+ * price deviation holds what the market does meanwhile. `checksCount`: their time counts as well.
  */
-function openingBy<T>(moment: number | undefined, work: () => T): T {
+function openingBy<T>(moment: number | undefined, work: () => T, checksCount = false): T {
   if (moment === undefined) return work();
   const { revoked } = theCall();
   const end = steadyNow() + moment - Date.now();
-  const isLate = () => steadyNow() > end;
+  let isIn = false;
+  const isLate = () => {
+    const isOver = !isIn && steadyNow() > end;
+    isIn = !isOver && !checksCount;
+    return isOver;
+  };
   return going({ revoked: () => revoked?.() ?? (isLate() ? because("click_too_old") : undefined) }, work);
 }
 
@@ -65,7 +71,7 @@ export const sendingTools = [
     },
     async run({ leaves_by, ...order }, rt) {
       const { guard } = rt.account();
-      const answer = await openingBy(leaves_by, () => guard.quickOpen(order));
+      const answer = await openingBy(leaves_by, () => guard.quickOpen(order), true);
       if (!answer.executed) return answer;
       const looks = [noteFilled(guard, [{ reply: answer.result, order }]), heldAgainst(guard, order)];
       addWarnings(answer.result, (await Promise.all(looks)).flat());

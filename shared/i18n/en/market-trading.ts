@@ -279,6 +279,7 @@ export const marketTrading = {
   "Tidak dipasang": "Not set",
   "{from} menjadi {to}": "{from} changed to {to}",
   "Preview dari {name}": "Preview from {name}",
+  "Dari sebelum jendela dimuat ulang": "From before the window was loaded anew",
   "{from} dihapus": "{from} removed",
   "{to}, sebelumnya tidak ada": "{to}, none before",
   "Tidak dijawab sampai preview-nya kedaluwarsa. Tidak ada yang dikirim; minta lagi kalau masih perlu.":

@@ -22,6 +22,25 @@ export class Unsent<Typed> {
 
   /** It was sent: the next look at the form begins anew. */
   readonly forget = (account: Account): void => void this.left(account).clear();
+
+  /**
+   * For the slip of what was typed: once that is on its way, the next look at the form begins anew, also after the page was
+   * loaded anew. What wasn't sent after all comes back, unless something else was begun.
+   */
+  readonly slip = (account: Account) => {
+    const left = this.left(account);
+    const typed = left.get();
+    let isSent = false;
+    return {
+      onSends: () => void left.clear(),
+      onDone(executed: boolean) {
+        isSent = executed;
+      },
+      onClose() {
+        if (!isSent && left.get() === undefined) left.set(typed);
+      },
+    };
+  };
 }
 
 /**

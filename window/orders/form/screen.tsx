@@ -123,18 +123,20 @@ export function OrderFormScreen() {
               entriesLeft={limits.data?.assistant_entries_left}
               live={mode === "LIVE"}
               start={gridStart}
-              onPreview={(grid, title) =>
+              onPreview={(grid, title) => {
+                const typed = unsentGrid.slip(active?.key);
                 openSlip({
                   title,
                   tool: "preview_grid",
                   args: { account: active?.key, ...grid },
                   digits: quote?.digits,
+                  ...typed,
                   onDone: (executed) => {
-                    if (executed) unsentGrid.forget(active?.key);
+                    typed.onDone(executed);
                     limits.refresh();
                   },
-                })
-              }
+                });
+              }}
             />
           )}
         </div>

@@ -121,11 +121,12 @@ export function SingleOrderForm(props: SingleOrderProps) {
     }
     const args = { account: active?.key, ...previewArgs(order, figures) };
     const title = `${label}, ${order.symbol}`;
+    const typed = unsentOrder.slip(active?.key);
     const onDone = (executed: boolean) => {
-      if (executed) unsentOrder.forget(active?.key);
+      typed.onDone(executed);
       if (order.refusedAt) location.hash = order.refusedAt;
     };
-    openSlip({ title, tool: "preview_order", args, digits: quote?.digits, onDone });
+    openSlip({ title, tool: "preview_order", args, digits: quote?.digits, ...typed, onDone });
   }
 
   const problemOf = (name: OrderField) => {
