@@ -181,13 +181,17 @@ test("while clicks wait, closing the window asks, and after an end without a que
   await told.getByText("2 × SELL 0.01 XAUUSD").waitFor();
   await told.getByRole("button", { name: "Later" }).click();
 
+  // What became of the first may be told at any time, before all else.
+  const first = next.page.getByRole("alertdialog", { name: /SELL 0.01 XAUUSD/ });
+  await next.page.addLocatorHandler(first, (box) => box.getByRole("button").last().click());
+
   // The page alone is loaded anew.
   await terminalConnected(next.page);
   await next.page.evaluate('location.hash = "/pasar"');
   await next.page.getByRole("button", { name: "Buy, Beast" }).click({ clickCount: 3 });
   await next.page.waitForTimeout(300);
   await next.page.reload();
-  await told.getByText("2 × BUY 0.01 XAUUSD").waitFor();
+  await told.filter({ hasText: "2 × BUY 0.01 XAUUSD" }).getByRole("button", { name: "Later" }).click();
 });
 
 test("who goes on clicking while the account changes sends nothing there before a pause", async () => {
