@@ -177,13 +177,12 @@ test("while clicks wait, closing the window asks, and after an end without a que
   // The first of them has left.
   await program.stop();
   const next = await openProgram(dataDir);
-  const told = next.page.getByRole("alertdialog", { name: "2 Beast clicks not sent" });
-  await told.getByText("2 × SELL 0.01 XAUUSD").waitFor();
-  await told.getByRole("button", { name: "Later" }).click();
-
   // What became of the first may be told at any time, before all else.
   const first = next.page.getByRole("alertdialog", { name: /SELL 0.01 XAUUSD/ });
   await next.page.addLocatorHandler(first, (box) => box.getByRole("button").last().click());
+  const told = next.page.getByRole("alertdialog", { name: "2 Beast clicks not sent" });
+  await told.getByText("2 × SELL 0.01 XAUUSD").waitFor();
+  await told.getByRole("button", { name: "Later" }).click();
 
   // The page alone is loaded anew.
   await terminalConnected(next.page);
