@@ -2,9 +2,13 @@ import { cancellingName, closingName, openingName } from "../../shared/deed-name
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { groupBy } from "../analysis/group-by.ts";
+import { NOISE } from "../analysis/round.ts";
+import { sum } from "../analysis/sum.ts";
 import type { Side } from "../bridge/records.ts";
-import { type Caller, callerNamed, lastingName } from "../call/call.ts";
+import { type Call, type Caller, callerNamed, lastingName } from "../call/call.ts";
 import type { AuditLog } from "../store/audit.ts";
+import type { DeclinedDeed } from "../store/declined-deeds.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { TradeGuard } from "./guard.ts";
 import type { StoredPreview } from "./open-previews.ts";
@@ -13,17 +17,29 @@ import { previewsOf, requestsOf, ticketsOf } from "./turns.ts";
 
 /** Whoever asks for the same later than this has thought of it anew. */
 const REMEMBERED_MS = 10 * 60_000;
-/** Nobody can ask their user within this time, nor can that user have read the slip. */
-const ASKING_MS = 5000;
+/** Nobody can ask their user within this time. Its slip may open only after some seconds, and has to be read. */
+const ASKING_MS = 10_000;
 
-/** What an order does: it opens something, or is done to the position or order with this ticket. */
-export type Deed = { name: string } & ({ symbol: string; side: Side } | { ticket: number });
+/**
+ * What an order does: it opens something, or is done to the position or order with this ticket. `lots`: how much of it. Who
+ * says yes to less doesn't take back their no to more, nor does a yes where that isn't known.
+ */
+export type Deed = { name: string; lots?: number } & ({ symbol: string; side: Side } | { ticket: number });
 
 /** A new order is the same with other lots and levels, and as one of another type, in a grid or with several targets. */
-export const opening = (symbol: string, side: Side): Deed => ({ name: openingName(symbol, side), symbol, side });
+export const opening = (symbol: string, side: Side, lots?: number): Deed => ({
+  name: openingName(symbol, side),
+  lots,
+  symbol,
+  side,
+});
 
 /** Closing a position is the same in part or as a whole, and alone or together with others. */
-export const closingOf = (ticket: number): Deed => ({ name: closingName(ticket), ticket });
+export const closingOf = (ticket: number, lots = Number.POSITIVE_INFINITY): Deed => ({
+  name: closingName(ticket),
+  lots,
+  ticket,
+});
 
 /** Whose stop is not to be loosened may still be protected, and so may one whose target is to stay. */
 function changesOf(preview: StoredPreview): string[] {
@@ -33,21 +49,35 @@ function changesOf(preview: StoredPreview): string[] {
 }
 
 function deedsOf(confirmed: StoredPreview | Bundle): Deed[] {
-  return previewsOf(confirmed).flatMap((preview) => {
+  const deeds = previewsOf(confirmed).flatMap((preview): Deed[] => {
     const { request } = preview;
-    if (request.action === "open") return opening(request.symbol, request.side);
+    if (request.action === "open") return [opening(request.symbol, request.side, request.volume)];
     const tickets = ticketsOf(request);
-    if (request.action === "close" || request.action === "close_many") return tickets.map(closingOf);
-    if (request.action === "cancel") return tickets.map((ticket) => ({ name: cancellingName(ticket), ticket }));
+    if (request.action === "close") return [closingOf(request.ticket, request.volume)];
+    if (request.action === "close_many") return tickets.map((ticket) => closingOf(ticket));
+    if (request.action === "cancel") {
+      return tickets.map((ticket) => ({ name: cancellingName(ticket), lots: Number.POSITIVE_INFINITY, ticket }));
+    }
     return tickets.flatMap((ticket) => changesOf(preview).map((change) => ({ name: `${change} ${ticket}`, ticket })));
   });
+  // All orders of a grid are one deed.
+  return [...groupBy(deeds, ({ name }) => name).values()].map((alike) => ({
+    ...alike[0],
+    lots: alike[0].lots && sum(alike, ({ lots = 0 }) => lots),
+  }));
 }
 
-const keyOf = (name: string, by?: Caller): string => `${lastingName(by)} ${name}`;
-
 type Previewed = StoredPreview | Bundle;
-const allOf = <Named>(what: Previewed | readonly Named[]): readonly (Deed | Named)[] =>
+type Named = Pick<Deed, "name" | "lots">;
+const allOf = <One extends Named>(what: Previewed | readonly One[]): readonly (Deed | One)[] =>
   "token" in what ? deedsOf(what) : what;
+
+/** An AI that is held back on one account may try the next, whose broker may append something to the symbol's name. */
+function isLike(no: DeclinedDeed, account: string, { name }: Named): boolean {
+  if (no.deed === name && no.account === account) return true;
+  const isOpening = [no.deed, name].every((one) => one.startsWith("open "));
+  return isOpening && (no.deed.startsWith(name) || name.startsWith(no.deed));
+}
 
 /**
  * What the user of one account has lately declined to each AI. Until they say yes to it, that AI does the same only by a
@@ -55,44 +85,68 @@ const allOf = <Named>(what: Previewed | readonly Named[]): readonly (Deed | Name
  */
 export class Declined {
   readonly #guard: Pick<TradeGuard, "audit" | "opts" | "now">;
-  /** When, by the AI and what it had asked for. Read at first need. */
-  #noes: Map<string, number> | undefined;
+  /** The calls to which their user has said yes as they stand, though what they open was declined before. */
+  readonly #agreed = new WeakSet<Call["begun"]>();
 
   constructor(guard: Pick<TradeGuard, "audit" | "opts" | "now">) {
     this.#guard = guard;
   }
 
-  add(by: Caller, what: Previewed | readonly Pick<Deed, "name">[]): void {
+  add(by: Caller, what: Previewed | readonly Named[]): void {
     if (by.kind !== "ai") return;
-    for (const { name } of allOf(what)) {
-      const key = keyOf(name, by);
-      this.#known().set(key, this.#guard.now());
-      this.#try(({ declined }, account) => declined.keep(account, key));
+    const [ai = "", at] = [lastingName(by), this.#guard.now()];
+    for (const { name, lots = Number.POSITIVE_INFINITY } of allOf(what)) {
+      this.#try(({ declined }, account) => {
+        const before = this.#like({ name }, by).filter((no) => no.account === account);
+        const most = Math.max(lots, ...before.map((no) => no.lots ?? Number.POSITIVE_INFINITY));
+        declined.keep({ account, ai, deed: name, lots: Number.isFinite(most) ? most : null, at });
+      });
     }
   }
 
-  /** Its user has cancelled what waits at the broker: the AI that had asked for that isn't to send it anew at once. */
+  /** Its user has had cancelled what waits at the broker: no AI that had asked for it is to send it anew at once. */
   addCancelled(preview: Previewed): void {
     const tickets = requestsOf(preview).flatMap((request) => (request.action === "cancel" ? request.ticket : []));
     if (tickets.length === 0) return;
     this.#try((audit, account) => {
       for (const { source, client, request } of audit.askedByAi(account, tickets)) {
-        this.add(callerNamed(source, client), [opening(request.symbol, request.side)]);
+        const by = callerNamed(source, client);
+        // Whoever has cancelled its own wants another one instead.
+        if (preview.by.kind === "owner" || lastingName(by) !== lastingName(preview.by)) {
+          this.add(by, [opening(request.symbol, request.side, request.volume)]);
+        }
       }
     });
   }
 
   /** Its user has said yes to the same. */
   end(by: Caller, what: Previewed | readonly Deed[]): void {
-    for (const { name } of allOf(what)) {
-      const key = keyOf(name, by);
-      if (this.#known().delete(key)) this.#try(({ declined }, account) => declined.drop(account, key));
+    for (const deed of allOf(what)) {
+      for (const no of this.#like(deed, by)) {
+        const isAll = deed.lots !== undefined && deed.lots >= (no.lots ?? Number.POSITIVE_INFINITY) - NOISE;
+        if (isAll) this.#try(({ declined }) => declined.drop(no));
+      }
     }
+  }
+
+  /** Their user has said yes to this very call. */
+  agree(begun: Call["begun"], by: Caller, opens: readonly Deed[]): void {
+    this.#agreed.add(begun);
+    this.end(by, opens);
+  }
+
+  isAgreed(begun: Call["begun"]): boolean {
+    return this.#agreed.has(begun);
   }
 
   /** Whether a part of it was declined to the present caller, or all. */
   has(what: Previewed | readonly Deed[]): boolean {
     return this.#among(allOf(what)).length > 0;
+  }
+
+  /** Whether the present caller was declined any new order, on whichever account. */
+  hasOpening(): boolean {
+    return this.#noes().some(({ deed }) => deed.startsWith("open "));
   }
 
   /**
@@ -113,23 +167,23 @@ export class Declined {
 
   /** Those that were declined after `told`. */
   #among(deeds: readonly Deed[], told = Number.NEGATIVE_INFINITY): Deed[] {
-    const since = Math.max(told, this.#guard.now() - REMEMBERED_MS);
-    return deeds.filter(({ name }) => (this.#known().get(keyOf(name)) ?? Number.NEGATIVE_INFINITY) > since);
+    return deeds.filter((deed) => this.#like(deed).some(({ at }) => at > told));
   }
 
-  #known(): Map<string, number> {
-    if (this.#noes) return this.#noes;
-    const noes = new Map<string, number>();
-    this.#noes = noes;
-    const [now, time] = [this.#guard.now(), Date.now()];
-    this.#try(({ declined }, account) => {
-      const kept = declined.since(account, time - REMEMBERED_MS);
-      for (const { deed, at } of kept) noes.set(deed, now - Math.max(0, time - at));
+  #like(deed: Named, by?: Caller): DeclinedDeed[] {
+    return this.#noes(by).filter((no) => isLike(no, this.#guard.opts.accountKey ?? "", deed));
+  }
+
+  /** What was lately declined to this caller, or else to the present one. */
+  #noes(by?: Caller): DeclinedDeed[] {
+    const [ai = "", now] = [lastingName(by), this.#guard.now()];
+    let all: readonly DeclinedDeed[] = [];
+    this.#try(({ declined }) => {
+      all = declined.all(now);
     });
-    return noes;
+    return all.filter((no) => no.ai === ai && now - no.at < REMEMBERED_MS);
   }
 
-  /** On a full disk a no holds until the program ends. */
   #try(work: (audit: AuditLog, account: string) => void): void {
     const { audit, opts } = this.#guard;
     try {

@@ -274,7 +274,7 @@ export class TradeGuard {
    */
   #afterNo(what: StoredPreview | Bundle | readonly Deed[], confirmed?: number): Reason | undefined {
     const { by, arranged, begun } = theCall();
-    if (by.kind !== "ai" || arranged || this.#isYes()) return undefined;
+    if (by.kind !== "ai" || arranged || this.#isYes() || this.declined.isAgreed(begun)) return undefined;
     const toldNo = "token" in what && !by.click ? what.toldNo : undefined;
     return this.declined.whyHeld(what, toldNo?.in === begun ? undefined : toldNo?.at, confirmed);
   }
@@ -328,7 +328,7 @@ export class TradeGuard {
           const hasLeft = fate === "sent" || fate === "unknown";
           const order = hasLeft ? newOrderOf(preview) : undefined;
           if (order) this.#noteSent(preview.by, order);
-          if (hasLeft && preview.by.kind === "owner") this.declined.addCancelled(preview);
+          if (hasLeft && this.#isYes()) this.declined.addCancelled(preview);
         }
       });
     });

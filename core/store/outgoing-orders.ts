@@ -30,6 +30,8 @@ export interface GridUnderWay {
   orders: number;
   /** The profit at which the expert is to close the whole grid. */
   basket?: number;
+  /** How many the broker had when somebody looked: they may have been cancelled since. */
+  seen?: number;
 }
 
 /** A close, a cancel or a change of levels that is on its way, and how to see later whether it was done. */
@@ -142,6 +144,10 @@ export class OutgoingOrders {
   /** The account's grids that are being sent, or were when the program ended. */
   grids(account: string): Outgoing<GridUnderWay>[] {
     return this.#bundles(account, ["grid"]);
+  }
+
+  noteSeen(token: string, orders: number): void {
+    sql(this.#db, "UPDATE outgoing SET request = json_set(request, '$.seen', ?) WHERE token = ?").run(orders, token);
   }
 
   /** The same for entries with several targets. */

@@ -15,16 +15,17 @@ export async function admit(tool: AnyTool, account: string, args: Record<string,
   const known = "opensRisk" in tool && tool.opensRisk ? rt.accounts.get(account) : undefined;
   const refused = known && whyNot(act, rt.rules());
   if (refused) throw refusedOrder(tool, args, known, [refused]);
-  const { by, arranged } = theCall();
+  const { by, arranged, begun } = theCall();
   const { declined } = rt.accounts.get(account)?.guard ?? {};
   const opens = (byAi() && !arranged && declined && (await there(() => tool.opensUnseen?.(args, rt)))) || [];
-  const ask = permit(act, rt.rules()) ?? (declined?.has(opens) ? "declined" : undefined);
+  const wasDeclined = opens === "any" ? declined?.hasOpening() : declined?.has(opens);
+  const ask = permit(act, rt.rules()) ?? (wasDeclined ? "declined" : undefined);
   const about = async () => (ask && account ? there(() => tool.about?.(args, rt)) : undefined);
   const asked: Subjects = [leaves ?? ends, await about()];
   const work = asked[0] ?? asked[1];
   const whose = rt.book.noteName(work?.account ?? account);
   await rt.hooks.beforeTool({ tool, account, args, work, whose, ask }).catch((error) => {
-    if (refusedFor(error, "user_declined")) declined?.add(by, opens);
+    if (opens !== "any" && refusedFor(error, "user_declined")) declined?.add(by, opens);
     throw error;
   });
   if (!ask) return;
@@ -34,7 +35,7 @@ export async function admit(tool: AnyTool, account: string, args: Record<string,
   const now: Subjects = [tool.leaves?.(args, rt) ?? there(() => tool.ends?.(args, rt)), await about()];
   const other = now.find((one, at) => one && !isSame(one, asked[at]));
   if (other) throw refuse("question_means_other", { now: other.prompt });
-  declined?.end(by, opens);
+  declined?.agree(begun, by, opens === "any" ? [] : opens);
 }
 
 type Subjects = (Subject | undefined)[];

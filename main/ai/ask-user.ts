@@ -65,6 +65,7 @@ const isWatched = (kind: Question, name: string): boolean => kind === "alert" &&
 function wordsOf(kind: Question, name: string, args: Record<string, unknown>): Words | undefined {
   const { id, paused } = args;
   if (kind === "declined" && args.for === "team") return OPENS_CASE;
+  if (kind === "declined" && args.for === "terminal") return QUESTIONS.task;
   if (name === "pause_alert") return { ask: paused === false ? "Lanjutkan alert{q}" : "Jeda alert{q}" };
   if (name.endsWith("_watch")) return WATCH;
   // Where it leaves a case to the team, the question tells that.

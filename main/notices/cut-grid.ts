@@ -29,9 +29,9 @@ export function whichGrid(grid: Pick<CutGrid, "grid_id" | "symbol" | "side" | "p
 
 /** Its first button leads to the grid where there is something left of it. */
 function cutGridQuestion(grid: CutGrid, whose: string | undefined, currency: string): MessageBox {
-  const { orders, filled, waiting, isOpen, unsetTarget, why } = grid;
+  const { orders, filled, waiting, ended, isOpen, unsetTarget, why } = grid;
   const symbol = grid.symbol + (whose ? ` (${whose})` : "");
-  const lost = orders - filled - waiting;
+  const lost = orders - filled - waiting - ended;
   const detail = [
     whichGrid(grid),
     // It may stand there for hours, and other orders fill.
@@ -40,6 +40,7 @@ function cutGridQuestion(grid: CutGrid, whose: string | undefined, currency: str
       { orders, filled, waiting },
     ),
     ...why.map(toUser),
+    ended > 0 && t("{n} order sempat menunggu di broker, lalu dibatalkan.", { n: ended }),
     lost > 0 && t("{n} order lainnya tidak ada di broker, dan ZUV tidak mengirimnya lagi.", { n: lost }),
     unsetTarget !== undefined &&
       t("Target total {n} {currency} tidak terpasang: EA tidak menutup grid ini saat untungnya tercapai.", {

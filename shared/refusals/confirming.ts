@@ -193,7 +193,7 @@ export const CONFIRMING_REASONS = {
   }),
   /** In the preview of what an AI asks for again; it may differ in lots and levels. */
   declined_before: wording({
-    ai: "the user has just declined this or a part of it, or the same with other lots or levels, or cancelled it while it waited. Unless they have asked you for it since, ask them first. Confirm it only after their yes, and not within 5 s of this preview",
+    ai: "the user has just declined this or a part of it, or the same with other lots or levels, or cancelled it while it waited. Unless they have asked you for it since, ask them first. Confirm it only after their yes, and not within 10 s of this preview",
     id: "Permintaan serupa dari AI ini baru saja Anda tolak atau batalkan. Sekarang AI ini memintanya lagi.",
     en: "You have just declined or cancelled a request like this from this AI. Now it is asking again.",
   }),

@@ -146,6 +146,32 @@ test("a grid that was cut short with its target set closes there with the orders
   await core.stop();
 }, 30_000);
 
+test("orders of a grid that were cancelled before their user had read of it aren't told as never sent", async () => {
+  const told: CutGrid[] = [];
+  const core = await startCore({
+    hooks: {
+      settledMs: 100,
+      lostMs: 50,
+      async onGridCut(cut) {
+        told.push(cut);
+        throw new Error("the program was closed before this was answered");
+      },
+    },
+  });
+  const terminal = await core.terminal();
+  await terminal.offline();
+  terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", price: 1500, volume: 0.01, comment: "ZUV grid 7", own: true });
+  const request = { grid_id: 7, orders: 3 };
+  core.rt.audit.outgoing.note({ token: "cut", action: "grid", symbol: "XAUUSD", request, account: core.rt.active });
+  await terminal.online();
+  await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ filled: 0, waiting: 1, ended: 0 }]);
+  await terminal.offline();
+  terminal.account.orders.clear();
+  await terminal.online();
+  await expect.poll(() => told[1], { timeout: 10_000 }).toMatchObject({ filled: 0, waiting: 0, ended: 1 });
+  await core.stop();
+}, 30_000);
+
 test("what is left of a grid that reached its target while the program was away is cancelled, and closed where it has filled", async () => {
   const told: CutGrid[] = [];
   const core = await startCore({

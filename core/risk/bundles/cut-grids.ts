@@ -27,6 +27,8 @@ export interface CutGrid {
   orders: number;
   filled: number;
   waiting: number;
+  /** How many have waited at the broker and are gone. */
+  ended: number;
   /** Something of it waits or is open. */
   isOpen: boolean;
   /** The profit at which the whole grid was to be closed; absent if the expert watches it, or none was wanted. */
@@ -108,7 +110,9 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     });
     // The terminal has lost its broker: it is asked again once that is back.
     if (!found) return;
-    const sent = foundTickets(found).length;
+    const there = foundTickets(found).length;
+    const sent = Math.max(there, request.seen ?? 0);
+    if (sent !== request.seen) rt.audit.outgoing.noteSeen(token, sent);
     correctUnsure(rt, account, noted, sent);
     const waiting = found.orders.length;
     const isOpen = waiting + found.positions.length > 0;
@@ -119,7 +123,7 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     const unsetTarget = lacksTarget && !isSetNow ? basket : undefined;
     const over = isOver ? [because("grid_target_reached"), ...stays] : [];
     const why = [...over, ...(await noteFound(known.guard, found))];
-    const left = { orders, filled: sent - waiting, waiting, isOpen };
+    const left = { orders, filled: there - waiting, waiting, ended: sent - there, isOpen };
     const cut: CutGrid = { account, grid_id, symbol, side, price, ...left, unsetTarget, why };
     return async () => {
       await rt.hooks.onGridCut(cut);

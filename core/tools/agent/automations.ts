@@ -160,7 +160,7 @@ export const automationTools = [
         const { symbol, order } = row.data;
         rt.accounts
           .get(account)
-          ?.guard.declined.add(callerNamed(row.created_by, row.client), [opening(symbol, order.side)]);
+          ?.guard.declined.add(callerNamed(row.created_by, row.client), [opening(symbol, order.side, order.volume)]);
       }
       const ended = rt.automations.get(id) ?? row;
       const going = goesOn(rt, ended);

@@ -109,7 +109,9 @@ export const bracketTools = [
       be_offset: z.number().min(0).optional(),
       comment: z.string().max(24).optional(),
     },
-    opensUnseen: async ({ symbol, side }, rt) => [opening(await resolveSymbol(rt.account().broker, symbol), side)],
+    opensUnseen: async ({ symbol, side, volume }, rt) => [
+      opening(await resolveSymbol(rt.account().broker, symbol), side, volume),
+    ],
     about({ symbol, side, price, volume, risk_percent, risk_usd, sl, tps }) {
       const size = volume ?? (risk_percent ? `${risk_percent}%` : `${risk_usd} USD`);
       return { prompt: `${side} ${size} ${symbol}${price ? ` @ ${price}` : ""}, SL ${sl}, TP ${tps.join(" / ")}` };

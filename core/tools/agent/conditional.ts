@@ -155,7 +155,9 @@ export const conditionalTools = [
       note: z.string().max(200).optional(),
       beside: z.array(z.number()).optional().describe("Ids of like ones that stay"),
     },
-    opensUnseen: async ({ symbol, side }, rt) => [opening(await resolveSymbol(rt.account().broker, symbol), side)],
+    opensUnseen: async ({ symbol, side, volume }, rt) => [
+      opening(await resolveSymbol(rt.account().broker, symbol), side, volume),
+    ],
     about({ symbol, condition, level, timeframe, type, price, ...order }) {
       const asked = conditionedOrder({ ...order, type: orderType(type, price), price }, symbol);
       return { prompt: conditionText(asked, { type: condition, level, timeframe }) };

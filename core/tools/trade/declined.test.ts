@@ -4,6 +4,7 @@ import { startCore } from "../../../test/core-runtime.ts";
 import { begin, OWNER } from "../../call/call.ts";
 import { TradeGuard } from "../../risk/guard.ts";
 import type { ToolRequest } from "../../runtime.ts";
+import { AuditLog } from "../../store/audit.ts";
 
 const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
 const JUST_DECLINED = /^the user has just declined this/;
@@ -57,13 +58,37 @@ test("after its user's no an AI sends the same only by a new preview that told o
   const { confirm_token, ...again } = await call("preview_order", { ...buy, volume: 0.02 });
   expect(told(again)).toBe(1);
   await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("confirm_token still works");
-  later(5000);
+  later(10_000);
   await expect(call("confirm_trade", { confirm_token })).resolves.toMatchObject({ executed: true });
   // The no still holds for what comes without a preview, until its user sends the same.
   await expect(call("quick_order", buy)).rejects.toThrow(HELD);
   const own = await call("preview_order", buy);
   await begin(OWNER, () => core.call("confirm_trade", { confirm_token: own.confirm_token }));
   expect(told(await call("preview_order", buy))).toBe(0);
+});
+
+test("a yes to less leaves the no to more", async () => {
+  const more = { ...buy, volume: 0.5 };
+  decline(await call("preview_order", more));
+  const confirm = async (volume: number) => {
+    const { confirm_token } = await call("preview_order", { ...buy, volume });
+    await begin(OWNER, () => core.call("confirm_trade", { confirm_token }));
+  };
+  await confirm(0.01);
+  await expect(call("quick_order", more)).rejects.toThrow(HELD);
+  await confirm(0.5);
+  expect(told(await call("preview_order", more))).toBe(0);
+});
+
+test("what was declined on one account isn't sent on another, nor left to another AI unasked", async () => {
+  const other = await core.terminal({ login: 2002, suffix: "m" });
+  decline(await call("preview_order", { ...buy, account: "50012345" }));
+  await expect(call("quick_order", { ...buy, account: "2002" })).rejects.toThrow("BUY order of XAUUSDm");
+  bar.says = "no";
+  const task = { prompt: "Buy XAUUSD with quick_order", in_minutes: 1, account: "50012345" };
+  await expect(call("schedule_task", task)).rejects.toThrow("the user declined");
+  await expect(call("schedule_task", task, "Other")).resolves.toHaveProperty("id");
+  await other.stop();
 });
 
 test("a preview that told of one no is held by the next", async () => {
@@ -83,8 +108,8 @@ test("a no holds for ten minutes, however often its AI calls, and after a restar
     await expect(call("quick_order", { ...buy, volume: 0.5 })).rejects.toThrow(HELD);
     vi.restoreAllMocks();
   }
-  const { broker, limits, audit, opts } = guardNow();
-  const anew = new TradeGuard(broker, limits, audit, opts);
+  const { broker, limits, opts } = guardNow();
+  const anew = new TradeGuard(broker, limits, new AuditLog(core.rt.cfg.auditDb, () => undefined), opts);
   const by = { kind: "ai", client: "mcp", name } as const;
   const quick = () => begin(by, () => anew.quickOpen({ symbol: "XAUUSD", side: "BUY", volume: 0.01 }));
   await expect(quick()).rejects.toThrow(HELD);
@@ -238,7 +263,7 @@ test("what was declined is held whichever way its AI takes, and what protects is
   await click("preview_close_position", { ticket }, "position", true);
   decline(await call("preview_close_position", { ticket: other }));
   const { confirm_token } = await call("preview_close_position", { ticket: other });
-  later(5000);
+  later(10_000);
   await call("confirm_trade", { confirm_token });
   expect(open()).toEqual([]);
 });

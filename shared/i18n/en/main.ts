@@ -62,6 +62,7 @@ export const main = {
   "Pengiriman grid {symbol} terputus": "Sending the grid of {symbol} was cut short",
   "ZUV tertutup saat mengirim grid ini. Sesudah ZUV dibuka lagi, dari {orders} order ada {filled} yang terisi dan {waiting} yang menunggu.":
     "ZUV was closed while it sent this grid. Once ZUV was open again, {filled} of {orders} orders were filled and {waiting} were waiting.",
+  "{n} order sempat menunggu di broker, lalu dibatalkan.": "{n} had waited at the broker and were cancelled since.",
   "{n} order lainnya tidak ada di broker, dan ZUV tidak mengirimnya lagi.":
     "The other {n} aren't at the broker, and ZUV doesn't send them any more.",
   "Target total {n} {currency} tidak terpasang: EA tidak menutup grid ini saat untungnya tercapai.":
