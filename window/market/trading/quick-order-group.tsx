@@ -25,6 +25,7 @@ import { shownSettings } from "../settings/draft.ts";
 import { refusesLot, useMarketLot } from "./actions.ts";
 import { quickOrders, useBeastQueue } from "./senders.ts";
 import "./quick-order-group.css";
+import { selectText } from "../../base/state/stray-keys.ts";
 
 const TITLES: Record<QuickMode, Record<Side, Phrase>> = {
   slip: {
@@ -125,7 +126,7 @@ function LotField() {
         title={lotErr ?? t("Lot untuk tombol Sell dan Buy. Diingat per akun dan simbol")}
         placeholder={withDecimalSign(lotShown)}
         value={typing ? lotText : withDecimalSign(lotShown)}
-        onFocus={({ target }) => target.select()}
+        onFocus={selectText}
         onChange={({ target }) => {
           setTyping(true);
           typeLot(target.value);
