@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef } from "react";
+import { flushSync } from "react-dom";
 import { actorNow } from "../data/actor.ts";
 import { holdPresses } from "../state/held-presses.ts";
 import { giveKeyboardBack } from "../state/stray-keys.ts";
@@ -48,6 +49,16 @@ export function focusAlong([element, ...around]: readonly Element[]): void {
   setTimeout(() => {
     if (document.activeElement === document.body) around.some((place) => takesFocus(place, { preventScroll: true }));
   });
+}
+
+/**
+ * For Enter in a field: what was typed counts as if the field had been left. The keyboard stays, so that a correction goes
+ * into the field and not to the chart.
+ */
+export function takeTyped(field: HTMLInputElement): void {
+  flushSync(() => field.blur());
+  field.focus({ preventScroll: true });
+  field.select();
 }
 
 /**

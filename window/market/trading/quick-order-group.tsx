@@ -10,6 +10,7 @@ import { useAccountKey } from "../../base/state/account-key.ts";
 import { ONE_PRESS } from "../../base/state/moving-screen.ts";
 import { sideName } from "../../base/type-name.ts";
 import { aiConfirm, aiDoes } from "../../base/widgets/ai-marks.ts";
+import { takeTyped } from "../../base/widgets/focus.ts";
 import { pressOnce } from "../../base/widgets/keys.ts";
 import { quoteStore } from "../../candles/quote-store.ts";
 import { QuoteCell } from "../../candles/quote-views.tsx";
@@ -132,7 +133,7 @@ function LotField() {
           typeLot(target.value);
         }}
         onKeyDown={(event) => {
-          if (event.key === "Enter") event.currentTarget.blur();
+          if (event.key === "Enter") takeTyped(event.currentTarget);
           if (event.key !== "Escape" || !undoTyping()) return;
           event.preventDefault();
           setTyping(false);
