@@ -93,10 +93,10 @@ test("an AI's slip under typing hands goes by the second Escape, and what was ty
   await slipOf(page).waitFor({ state: "detached" });
   await keyboard.type("4");
   // A look at another program.
-  await stop.evaluate((field) => {
+  await page.evaluate(`
     dispatchEvent(new Event("blur"));
-    field.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
-  });
+    document.activeElement.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
+  `);
   await keyboard.type("0");
   expect(await stop.inputValue()).toBe("2340");
 });
