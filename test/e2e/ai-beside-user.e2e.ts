@@ -75,6 +75,32 @@ test("an AI that fills in a field leaves the keyboard to the one in which its us
   expect([await stop.inputValue(), await target.inputValue()]).toEqual(["2310", "2400"]);
 });
 
+test("an AI's slip under typing hands goes by the second Escape, and what was typed before it goes on", async () => {
+  const { page, dataDir } = await openRoad();
+  const ai = await joinAi(dataDir);
+  const { keyboard } = page;
+  await page.evaluate(`location.hash = "/order"`);
+  const stop = page.getByLabel("Stop loss");
+  await stop.pressSequentially("23");
+  await prepare(ai);
+  await slipOf(page).waitFor();
+  for (const key of ["0", "Tab"]) await keyboard.press(key);
+  await page.waitForTimeout(1000);
+  await keyboard.press("Escape");
+  await page.waitForTimeout(1000);
+  expect(await slipOf(page).count()).toBe(1);
+  await keyboard.press("Escape");
+  await slipOf(page).waitFor({ state: "detached" });
+  await keyboard.type("4");
+  // A look at another program.
+  await page.evaluate(`
+    dispatchEvent(new Event("blur"));
+    document.activeElement.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
+  `);
+  await keyboard.type("0");
+  expect(await stop.inputValue()).toBe("2340");
+});
+
 test("where an AI's bar has moved the positions under the hand, a close at one press asks first", async () => {
   const { page, dataDir, terminal } = await openRoad({ instantClose: true });
   const ai = await joinAi(dataDir);

@@ -334,3 +334,28 @@ test("a drag in the inside of a drawing pans the chart until the drawing is sele
   await chart.drag([from, at], [from, at + 60]);
   await expect.poll(async () => (await stored(page))[0].points[0].p).toBeLessThan(points[0].p);
 });
+
+test("a shortcut touches no drawing while an order's row has the keyboard, or another chart", async () => {
+  const { page, dataDir, terminal } = await openConnected({ onboardingDone: true, language: "en" });
+  const ai = await joinAi(dataDir);
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, own: true });
+  await openChart(page);
+  const slots = ["XAUUSD", "EURUSD"].map((symbol) => ({ symbol, timeframe: "H1" }));
+  await ask(ai, "set_chart_layout", { charts: 2, slots, active: 1 });
+  const chart = (n: number) => page.getByRole("group", { name: `Chart ${n}` });
+  const surface = (n: number) => chart(n).locator(".chart-surface");
+  await surface(1).press("Alt+KeyH");
+  await surface(1).click();
+  await shown(page, "[data-selected]").waitFor({ state: "attached" });
+
+  await button(page, "Show Toolbox").click();
+  await page.getByRole("region", { name: "Toolbox" }).locator("[data-ticket] button").last().press("Delete");
+  await surface(2).press("Delete");
+  await chart(2).locator(".mk-plot").waitFor();
+  expect(await stored(page)).toHaveLength(1);
+
+  await surface(1).focus();
+  await page.keyboard.type("15\n");
+  await page.getByRole("group", { name: "Chart 1: XAUUSD M15" }).waitFor();
+  await page.getByRole("group", { name: "Chart 2: EURUSD H1" }).waitFor();
+});

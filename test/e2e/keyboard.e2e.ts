@@ -96,6 +96,13 @@ test("who trades by the keyboard hears what became of it, keeps their place, and
   await keyboard.press("Enter");
   await expect.poll(() => terminal.sent).toBe(before + 1);
 
+  // A lot above the limit is corrected after its Enter: that goes into the field, not to the chart.
+  await keyboard.press("Shift+Tab");
+  await keyboard.type("0.02\n0.01\n");
+  await keyboard.press("Tab");
+  await keyboard.press("Enter");
+  await expect.poll(() => terminal.sent).toBe(before + 2);
+
   terminal.brokerUp(false);
   await said("MT5 has lost its broker's server").waitFor();
 });

@@ -129,6 +129,11 @@ test("DRY_RUN, by keys: a grid is planned and all is closed, and nothing is sent
   await button(page.getByRole("dialog"), "CLOSE ALL").and(page.locator(":enabled")).press("Enter");
   await page.locator(".close-receipt").waitFor();
   expect(await panel.locator("[data-ticket]:not([inert])").count()).toBe(2);
+
+  // In the full form Enter previews, as in that of a single order.
+  await card.locator(".link").press("Enter");
+  await page.getByLabel("Lot", { exact: true }).press("Enter");
+  await confirmSlip(page, "Validated by the broker, not sent");
   expect(terminal.commands("trade").filter(({ params }) => isReal(params))).toEqual([]);
 });
 

@@ -2,6 +2,7 @@ import { type FormEvent, useRef, useState } from "react";
 import type { ConversationSummary } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
+import { selectText } from "../base/state/stray-keys.ts";
 import { Button, IconButton } from "../base/widgets/button.tsx";
 import { useBorrowedFocus } from "../base/widgets/focus.ts";
 import { Icon } from "../base/widgets/icons.tsx";
@@ -31,7 +32,7 @@ function RenameForm({ title, onSave, onClose }: { title: string; onSave(title: s
         aria-label={t("Judul percakapan")}
         most={MAX_TITLE}
         value={typed}
-        onFocus={(event) => event.target.select()}
+        onFocus={selectText}
         onChange={(event) => setTyped(event.target.value)}
       />
       <Button small kind="main" type="submit" disabled={!typed.trim()}>

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { fixedPriceNote, limitPriceNote } from "../base/limit-price.ts";
+import { selectText } from "../base/state/stray-keys.ts";
 import { priceText, typedPrice, unreadableFigure } from "../base/typed-price.ts";
 import { Field } from "../base/widgets/field.tsx";
 import { type LevelChanges, type LevelName, type Levels, levelChanges, type TypedLevels } from "./typed-levels.ts";
@@ -82,7 +83,7 @@ export function LevelFields({ typing, focus, limitPrice, placeholder }: LevelFie
             autoComplete="off"
             placeholder={name === "price" ? undefined : placeholder}
             value={text}
-            onFocus={(event) => event.target.select()}
+            onFocus={selectText}
             onChange={(event) => typing.type(name, event.target.value)}
             onKeyDown={step}
           />

@@ -1,6 +1,7 @@
 import { type FormEvent, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_WATCHLIST_NAME } from "../../shared/watchlists.ts";
+import { selectText } from "../base/state/stray-keys.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { useBorrowedFocus } from "../base/widgets/focus.ts";
@@ -35,7 +36,7 @@ export function NameForm({ session, form: { mode, name }, current, symbols }: Na
           aria-label={t("Nama watchlist")}
           most={MAX_WATCHLIST_NAME}
           value={name}
-          onFocus={({ target }) => target.select()}
+          onFocus={selectText}
           onChange={({ target }) => session.state.patch({ form: { mode, name: target.value } })}
         />
         <Button kind="main" type="submit" disabled={!name.trim()}>

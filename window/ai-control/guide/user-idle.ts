@@ -1,5 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { refuse } from "../../../shared/refusals/refusals.ts";
+import { giveKeyboardBack } from "../../base/state/stray-keys.ts";
 import { keyboardTaken } from "../../base/widgets/layers.ts";
 import type { WindowRequest } from "../op.ts";
 import { until } from "../waits.ts";
@@ -41,11 +42,9 @@ export function besideUser<T>(control: Element, act: () => T): T {
   const field = document.activeElement;
   const isText = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
   const writes = isText && entered?.field === field && userFillsForm();
-  const place = writes && ([field.selectionStart, field.selectionEnd] as const);
   const answer = act();
-  if (place && field !== control && document.activeElement === control) {
-    field.focus({ preventScroll: true });
-    if (place[0] !== null) field.setSelectionRange(...place);
+  if (writes && field !== control && document.activeElement === control) {
+    giveKeyboardBack(field, { preventScroll: true });
   }
   return answer;
 }

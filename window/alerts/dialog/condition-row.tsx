@@ -1,6 +1,7 @@
 import type { KeyboardEvent } from "react";
 import { ALERT_OPS } from "../../../shared/app-alerts.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import { selectText } from "../../base/state/stray-keys.ts";
 import { Select } from "../../base/widgets/select.tsx";
 import { isChannelOp, isMoveOp, STATE_ALERT_OPS } from "../records.ts";
 import { conditionText } from "../texts.ts";
@@ -51,7 +52,7 @@ function Level({ row, set, choices, extra, field, label, placeholder }: LevelPro
       data-autofocus={!extra || undefined}
       value={row[field]}
       onChange={(event) => set({ [field]: event.target.value })}
-      onFocus={(event) => event.target.select()}
+      onFocus={selectText}
       onKeyDown={step}
     />
   );

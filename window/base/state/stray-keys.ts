@@ -8,9 +8,21 @@ const LEADS_ON = /^(Tab|Arrow\w+|Shift|Control|Alt|AltGraph|Meta|CapsLock)$/;
 let cameBackTo: EventTarget | null = null;
 let isStray = false;
 
-/** A dialog, a menu or another program has given the keyboard back to where it was. */
-export function keyboardCameBack(): void {
-  cameBackTo = document.activeElement;
+/** A dialog or a menu gives the keyboard back to where it was. Answers whether that could take it. */
+export function giveKeyboardBack(to: HTMLElement | SVGElement, options?: FocusOptions): boolean {
+  cameBackTo = to;
+  to.focus(options);
+  if (document.activeElement === to) return true;
+  cameBackTo = null;
+  return false;
+}
+
+/**
+ * For `onFocus` of a field in which typing begins anew. Whoever only comes back to it, from a dialog or another program,
+ * goes on where they were: the rest of a price must not take the place of its beginning.
+ */
+export function selectText({ target }: { target: HTMLInputElement }): void {
+  if (target !== cameBackTo) target.select();
 }
 
 /**
@@ -32,5 +44,14 @@ globalThis.window?.addEventListener(
 // A space presses as it is let go.
 globalThis.window?.addEventListener("keyup", () => setTimeout(() => (isStray = false)), true);
 globalThis.window?.addEventListener("pointerdown", () => (isStray = false), true);
-globalThis.window?.addEventListener("focusout", () => (cameBackTo = null), true);
-globalThis.window?.addEventListener("blur", ({ target }) => target === window && keyboardCameBack());
+globalThis.window?.addEventListener(
+  "focusout",
+  ({ relatedTarget }) => {
+    if (relatedTarget !== cameBackTo) cameBackTo = null;
+  },
+  true,
+);
+// Another program has the keyboard now, and gives it back to the same place.
+globalThis.window?.addEventListener("blur", ({ target }) => {
+  if (target === window) cameBackTo = document.activeElement;
+});

@@ -2,7 +2,7 @@ import { store } from "./store.ts";
 
 /** Who looks at the keys while they type may pause for so long. */
 const PAUSE_MS = 3000;
-/** What an Enter sends off comes before anything else. */
+/** What an Enter sends off comes before anything else. An Escape ends it, too. */
 const SENT_MS = 500;
 
 /**
@@ -12,9 +12,11 @@ const SENT_MS = 500;
 export const typing = store(false);
 
 let pause: ReturnType<typeof setTimeout> | undefined;
+let endsAt = 0;
 
 function endIn(ms: number): void {
   clearTimeout(pause);
+  endsAt = performance.now() + ms;
   pause = setTimeout(() => typing.set(false), ms);
 }
 
@@ -34,7 +36,9 @@ globalThis.window?.addEventListener(
     if (!isTrusted) return;
     if (writes(event)) typing.set(true);
     if (!typing.get()) return;
-    if (key !== "Enter" && key !== " ") endIn(PAUSE_MS);
+    // However often it is pressed: the first one has ended it.
+    if (key === "Escape") endIn(Math.min(SENT_MS, endsAt - performance.now()));
+    else if (key !== "Enter" && key !== " ") endIn(PAUSE_MS);
     else if (key === "Enter" && isField(target)) endIn(SENT_MS);
   },
   true,

@@ -1,7 +1,8 @@
 import { type RefObject, useEffect, useRef } from "react";
+import { flushSync } from "react-dom";
 import { actorNow } from "../data/actor.ts";
 import { holdPresses } from "../state/held-presses.ts";
-import { keyboardCameBack } from "../state/stray-keys.ts";
+import { giveKeyboardBack } from "../state/stray-keys.ts";
 import { topModal, useLayer } from "./layers.ts";
 import { ON_TOP } from "./on-top.tsx";
 
@@ -33,25 +34,31 @@ export function pathOf(element: Element | null): Element[] {
   return path;
 }
 
-function takesFocus(element: Element, options?: FocusOptions): boolean {
-  if (element.isConnected && (element instanceof HTMLElement || element instanceof SVGElement)) element.focus(options);
-  return document.activeElement === element;
-}
+const takesFocus = (element: Element, options?: FocusOptions): boolean =>
+  element.isConnected &&
+  (element instanceof HTMLElement || element instanceof SVGElement) &&
+  giveKeyboardBack(element, options);
 
 /**
  * Gives the focus back to the first on the path that can take it. A row closes with its position, and a button may be off
  * until the broker answers: from what stands around them the next Tab goes on, not from the top of the page.
  */
 export function focusAlong([element, ...around]: readonly Element[]): void {
-  if (!element) return;
-  if (takesFocus(element)) {
-    keyboardCameBack();
-    return;
-  }
+  if (!element || takesFocus(element)) return;
   // A form that closes at the same time may know a better place.
   setTimeout(() => {
     if (document.activeElement === document.body) around.some((place) => takesFocus(place, { preventScroll: true }));
   });
+}
+
+/**
+ * For Enter in a field: what was typed counts as if the field had been left. The keyboard stays, so that a correction goes
+ * into the field and not to the chart.
+ */
+export function takeTyped(field: HTMLInputElement): void {
+  flushSync(() => field.blur());
+  field.focus({ preventScroll: true });
+  field.select();
 }
 
 /**
@@ -117,8 +124,7 @@ export function useBorrowedFocus(layer: RefObject<HTMLElement | null>, first: st
     return () => {
       const modal = topModal();
       if (document.activeElement !== document.body || (modal && !modal.contains(before))) return;
-      before?.focus();
-      keyboardCameBack();
+      if (before) giveKeyboardBack(before);
     };
   }, [layer, first]);
 }

@@ -1,6 +1,7 @@
 import { type InputHTMLAttributes, useState } from "react";
 import { decimalsOf, withDecimalSign } from "../format.ts";
 import { figureWhileTyped } from "../typed-price.ts";
+import { takeTyped } from "./focus.ts";
 
 interface NumberRules {
   min?: number;
@@ -24,7 +25,8 @@ interface NumberInputProps
   step?: number;
   /**
    * Nothing is made of the number from before: what can't be read stays, and is passed on as NaN. On leaving, a number
-   * beyond the bounds is passed on too, and 0 for an emptied field. Whoever takes them says what is wrong.
+   * beyond the bounds is passed on too, and 0 for an emptied field. Whoever takes them says what is wrong. Enter is the
+   * form's.
    */
   strict?: boolean;
 }
@@ -105,8 +107,8 @@ export function NumberInput({
           if (next !== undefined) onValue(next);
         }
         if (event.key !== "Enter") return;
-        event.preventDefault();
-        event.currentTarget.blur();
+        if (!strict) event.preventDefault();
+        takeTyped(event.currentTarget);
       }}
     />
   );

@@ -15,6 +15,9 @@ function inside(layer: SVGGElement | null, { px, py }: ReturnType<ChartGeometry[
   return under ? Number(under.parentElement?.getAttribute("data-drawing")) : null;
 }
 
+/** On a row of a list the key may be meant for what stands there, such as an order. */
+const isOnOtherRow = () => document.activeElement?.closest("tr, li:not([data-selected])") instanceof Element;
+
 /** What reaches the layer from outside itself: the keys, and presses on the bare plot or anywhere in the window. */
 export function useSurface(
   layer: RefObject<SVGGElement | null>,
@@ -102,7 +105,7 @@ export function useSurface(
 
   const deletable = () => {
     const drawing = editor.selected.get();
-    return drawing && !tool && !isLocked(drawing) ? [drawing.id] : [];
+    return drawing && !tool && !isLocked(drawing) && !isOnOtherRow() ? [drawing.id] : [];
   };
   useCommands([
     { keys: ["Delete", "Backspace"], when: () => deletable().length > 0, run: () => editor.delete(deletable()) },

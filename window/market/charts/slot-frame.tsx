@@ -1,4 +1,4 @@
-import { memo, type ReactElement, type RefObject, type SyntheticEvent, useEffect, useRef } from "react";
+import { memo, type ReactElement, type RefObject, type SyntheticEvent, useEffect, useEffectEvent, useRef } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useTool } from "../../base/data/use-tool.ts";
@@ -7,6 +7,7 @@ import { useAccountKey } from "../../base/state/account-key.ts";
 import { aiAllow } from "../../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
+import { isPress } from "../../base/widgets/keys.ts";
 import { Tip } from "../../base/widgets/tip.tsx";
 import { priceNow } from "../../candles/quote-feed.ts";
 import { QuoteCell } from "../../candles/quote-views.tsx";
@@ -50,6 +51,35 @@ function useKeysFollow(body: RefObject<HTMLElement | null>, full: boolean): void
   }, [body, full]);
 }
 
+/** A digit begins a timeframe. Alt+R is each chart's own. */
+function isShortcut(event: KeyboardEvent): boolean {
+  const { key, code, altKey, shiftKey, ctrlKey, metaKey } = event;
+  if (ctrlKey || metaKey || isPress("Alt+R", event)) return false;
+  return altKey || shiftKey
+    ? code.startsWith("Key") || isPress("Alt+Enter", event)
+    : /^(\d|Delete|Backspace)$/.test(key);
+}
+
+/**
+ * Shortcuts act on the active chart. The first one that is pressed on another only makes that the active one, or it would
+ * change or delete something where its user isn't. The digit of a timeframe counts at once: the rest follows it.
+ */
+function useOwnShortcuts(body: RefObject<HTMLElement | null>, active: boolean, activate: () => void): void {
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    if (!(event.target instanceof Node && body.current?.contains(event.target)) || !isShortcut(event)) return;
+    if (!/^\d$/.test(event.key)) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    }
+    activate();
+  });
+  useEffect(() => {
+    if (active) return;
+    addEventListener("keydown", onKey, true);
+    return () => removeEventListener("keydown", onKey, true);
+  }, [active]);
+}
+
 /**
  * The note that the active chart's symbol isn't allowed stands above the charts. It comes, or gives its room back, once the
  * pointer has left them: else they would move under it.
@@ -79,6 +109,7 @@ export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrame
   const quote = info.stale ? undefined : info.data;
   const bid = hasPrices ? priceNow(info, undefined)?.bid : undefined;
   useKeysFollow(body, plot !== null);
+  useOwnShortcuts(body, active, () => activateChart(index));
   const maxLabel = maxed ? t("Kembalikan semua chart") : t("Perbesar chart ini");
 
   const onPress = ({ target }: SyntheticEvent) => {

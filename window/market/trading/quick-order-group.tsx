@@ -10,6 +10,7 @@ import { useAccountKey } from "../../base/state/account-key.ts";
 import { ONE_PRESS } from "../../base/state/moving-screen.ts";
 import { sideName } from "../../base/type-name.ts";
 import { aiConfirm, aiDoes } from "../../base/widgets/ai-marks.ts";
+import { takeTyped } from "../../base/widgets/focus.ts";
 import { pressOnce } from "../../base/widgets/keys.ts";
 import { quoteStore } from "../../candles/quote-store.ts";
 import { QuoteCell } from "../../candles/quote-views.tsx";
@@ -25,6 +26,7 @@ import { shownSettings } from "../settings/draft.ts";
 import { refusesLot, useMarketLot } from "./actions.ts";
 import { quickOrders, useBeastQueue } from "./senders.ts";
 import "./quick-order-group.css";
+import { selectText } from "../../base/state/stray-keys.ts";
 
 const TITLES: Record<QuickMode, Record<Side, Phrase>> = {
   slip: {
@@ -125,13 +127,13 @@ function LotField() {
         title={lotErr ?? t("Lot untuk tombol Sell dan Buy. Diingat per akun dan simbol")}
         placeholder={withDecimalSign(lotShown)}
         value={typing ? lotText : withDecimalSign(lotShown)}
-        onFocus={({ target }) => target.select()}
+        onFocus={selectText}
         onChange={({ target }) => {
           setTyping(true);
           typeLot(target.value);
         }}
         onKeyDown={(event) => {
-          if (event.key === "Enter") event.currentTarget.blur();
+          if (event.key === "Enter") takeTyped(event.currentTarget);
           if (event.key !== "Escape" || !undoTyping()) return;
           event.preventDefault();
           setTyping(false);

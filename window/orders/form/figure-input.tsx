@@ -1,5 +1,6 @@
 import type { InputHTMLAttributes, KeyboardEvent } from "react";
 import { decimalsOf } from "../../base/format.ts";
+import { selectText } from "../../base/state/stray-keys.ts";
 import { priceText, typedPrice } from "../../base/typed-price.ts";
 import { ANY_DIGITS } from "./typed-order.ts";
 
@@ -32,7 +33,7 @@ export function FigureInput({ value, onText, step, min = 0, from = 0, read, writ
       inputMode="decimal"
       autoComplete="off"
       value={value}
-      onFocus={({ target }) => target.select()}
+      onFocus={selectText}
       onChange={({ target }) => onText(target.value)}
       onKeyDown={stepBy}
     />
