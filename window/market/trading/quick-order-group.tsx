@@ -8,6 +8,7 @@ import { useApp } from "../../base/app-context.ts";
 import { lotText, withDecimalSign } from "../../base/format.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { ONE_PRESS } from "../../base/state/moving-screen.ts";
+import { selectText } from "../../base/state/stray-keys.ts";
 import { sideName } from "../../base/type-name.ts";
 import { aiConfirm, aiDoes } from "../../base/widgets/ai-marks.ts";
 import { takeTyped } from "../../base/widgets/focus.ts";
@@ -26,7 +27,6 @@ import { shownSettings } from "../settings/draft.ts";
 import { refusesLot, useMarketLot } from "./actions.ts";
 import { quickOrders, useBeastQueue } from "./senders.ts";
 import "./quick-order-group.css";
-import { selectText } from "../../base/state/stray-keys.ts";
 
 const TITLES: Record<QuickMode, Record<Side, Phrase>> = {
   slip: {
