@@ -122,7 +122,8 @@ export interface StudyDraw {
 
 /**
  * What a study answers. Never change one: the caches hand it out again. While a bar forms, the lists are live: the
- * next call on the same bars answers a new record around the same lists, with only the forming bar's entries renewed.
+ * next call on the same bars answers a new record around the same lists, with only the forming bar's entries renewed. Who
+ * asks with bars that were read apart from those gets lists of their own.
  */
 export interface StudyResult {
   /** One entry per candle; null where the study has no value. */

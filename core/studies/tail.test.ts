@@ -51,6 +51,18 @@ test("a tick computes the newest bars only, and a new bar everything", () => {
   expect(passes.splice(0)).toEqual([112, 112, 112]);
 });
 
+test("what a chart holds doesn't change when others ask for the same bars at another price", () => {
+  const { study } = counting("shared", "tail", (bars) => ({ plots: { a: ema2(bars.close, 14) } }));
+  const calc = tailable(study);
+  const charts = realistic(200);
+  const others = structuredClone(withClose(charts, 1));
+  const held = calc(charts, inputs).plots.a;
+  const shown = [...held];
+  expect(calc(others, inputs).plots.a.at(-1)).not.toBe(shown.at(-1));
+  expect(held).toEqual(shown);
+  expect(calc(charts, inputs).plots.a).toEqual(shown);
+});
+
 test("a study that cannot be replayed is computed in full every time", () => {
   let calls = 0;
   const unfit: [string, Study["compute"]][] = [

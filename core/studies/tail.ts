@@ -15,6 +15,8 @@ type Calc = StudySpec["calc"];
 /** A first pass whose forming bar can be renewed. */
 interface KeptResult {
   full: StudyResult;
+  /** The last closed candle, as the list has it for which `full` was renewed: that tells the list from a like one. */
+  of: Candle;
   slots: ReplaySlot[];
   /** How many of its events and marks stand on closed bars. */
   events: number;
@@ -51,6 +53,11 @@ export function tailable(study: Study): Calc {
 
     const context: ReplayContext = { tick: true, slots: [], k: 0, len, keep: len - 1, back, bad: false };
     if (known) {
+      // An alert reads the same bars at another price. What the chart holds must not change with that.
+      if (known.of !== candles[n - 2]) {
+        known.full = structuredClone(known.full);
+        known.of = candles[n - 2];
+      }
       const replay = { ...context, slots: known.slots };
       const renewed = withScratch(() => {
         try {
@@ -67,14 +74,16 @@ export function tailable(study: Study): Calc {
     const record = { ...context, tick: false, len: n };
     const result = known ? full(candles, inputs, env) : withReplay(record, () => full(candles, inputs, env));
     const complete = Object.values(result.plots).every((plot) => plot.length === n);
-    const value = known || record.bad || !complete ? null : keptOf(result, n, record.slots);
+    const value = known || record.bad || !complete ? null : keptOf(result, candles, record.slots);
     kept.set(key, value, name + barName(candles[n - 1]), name + barName(candles[n - 2]));
     return result;
   };
 }
 
-function keptOf(full: StudyResult, n: number, slots: ReplaySlot[]): KeptResult {
-  return { full, slots, events: before(n - 1, full.events), marks: before(n - 1, full.draw?.marks) };
+function keptOf(full: StudyResult, candles: readonly Candle[], slots: ReplaySlot[]): KeptResult {
+  const forming = candles.length - 1;
+  const [events, marks] = [full.events, full.draw?.marks].map((list) => before(forming, list));
+  return { full, of: candles[forming - 1], slots, events, marks };
 }
 
 /** Computes a study over the closed bars, once a bar; the forming bar repeats the values of the one before it. */

@@ -59,6 +59,10 @@ test("every kind is drawn from the rail, and is there again after a restart", as
       else for (let i = 0; i < clicks; i++) await chart.click(spot(i));
       if (kind === "note") await page.getByLabel("Isi catatan").pressSequentially("retest\n");
       await shown(page, `[data-kind=${kind}][data-selected]`).waitFor({ state: "attached" });
+      if (kind === "long") {
+        await page.getByLabel("Risiko USD").fill("1.500");
+        await page.getByText("Angka ini tidak terbaca.").waitFor();
+      }
       made += 1;
     }
   }

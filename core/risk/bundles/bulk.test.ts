@@ -33,6 +33,16 @@ describe("bulk actions", () => {
     });
   });
 
+  test("name the symbols of what they change, not of what the limits leave out", async () => {
+    const { guard, paper } = paperGuard({ max_risk_per_trade_usd: 100 });
+    paper.symbols.set("XAGUSD", { ...paper.symbols.get("XAUUSD")!, symbol: "XAGUSD" });
+    const tickets = [{}, { symbol: "XAGUSD", own: false }].map((one) => paper.hold({ sl: 1990, ...one }).ticket);
+    expect(await guard.previewBulkAction({ action: "clear_sl", tickets })).toMatchObject({
+      order: "REMOVE THE STOP LOSS of 1 position(s) and 0 pending order(s) on XAGUSD",
+      scope: { symbol: "XAGUSD" },
+    });
+  });
+
   test("cancel only the kinds that were named", async () => {
     const { guard, paper, limits } = paperGuard();
     const wanted = paper.wait({});

@@ -63,11 +63,12 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ...found.positions.filter((each) => taken.includes(each)).map((each) => positionStep(guard, action, each, rules)),
     ...found.orders.filter((each) => taken.includes(each)).map((each) => orderStep(guard, action, each)),
   ];
-  const where = request.tickets ? [...new Set(taken.map((item) => item.symbol))].join(", ") : symbol;
-  const scope = `${side ? `${side} ` : ""}${where ?? "every symbol"}`;
   const { legs, previews, refused: skipped } = await previewSteps(guard, asked, symbol, steps);
   if (legs.length === 0) throw new Refusal(skipped);
   const cleared = new Set(legs.flatMap(({ preview }) => ticketsOf(preview.request)));
+  const changed = taken.filter(({ ticket }) => cleared.has(ticket));
+  const where = request.tickets ? [...new Set(changed.map((item) => item.symbol))].join(", ") : symbol;
+  const scope = `${side ? `${side} ` : ""}${where ?? "every symbol"}`;
   const still = action === "cancel_pending" ? undefined : stillComing(guard, request, symbol, entries, cleared);
 
   const told = previews.flatMap(({ why = [] }) => why);

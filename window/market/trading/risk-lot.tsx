@@ -7,6 +7,7 @@ import { useApp } from "../../base/app-context.ts";
 import { useTool } from "../../base/data/use-tool.ts";
 import { remarkTexts } from "../../base/errors.ts";
 import { formatSigned, lotText } from "../../base/format.ts";
+import { unreadableFigure } from "../../base/typed-price.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { NumberInput } from "../../base/widgets/number-input.tsx";
@@ -33,7 +34,7 @@ function useLotForRisk(
   }, [key]);
   const asked = rested === key && risk > 0 && facts !== undefined;
   const { data, error, stale } = useTool("calc_lot_size", args, 0, asked);
-  if (!(risk > 0)) return { lots: 0 };
+  if (!(risk > 0)) return { lots: 0, note: Number.isNaN(risk) ? unreadableFigure() : undefined };
   if (!asked) return undefined;
   if (error) return { lots: 0, note: error };
   if (!data || stale) return undefined;
