@@ -12,6 +12,9 @@ import type { Figures, Study } from "./study.ts";
 
 type Calc = StudySpec["calc"];
 
+/** The main process, the window and its workers all have it. */
+declare function structuredClone<Value>(value: Value): Value;
+
 /** A first pass whose forming bar can be renewed. */
 interface KeptResult {
   full: StudyResult;
