@@ -154,6 +154,8 @@ export const main = {
   "{grid} mencapai target total, akun {label}": "{grid} reached its total target, account {label}",
   "EA menutup yang sudah dikenalnya. Sisanya tidak dikirim, atau ditutup ZUV. Hasil yang ditutup EA: {profit} {currency}.":
     "The EA closed what it knew of. The rest was not sent, or is closed by ZUV. Result of what the EA closed: {profit} {currency}.",
+  "Belum semuanya tertutup. Hasil yang sudah ditutup: {profit} {currency}.":
+    "Not all of it is closed yet. Result of what has closed: {profit} {currency}.",
   "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.":
     "Its positions were closed and its remaining orders cancelled. Result {profit} {currency}.",
   "Periksa {symbol}, akun {label}": "Check {symbol}, account {label}",
