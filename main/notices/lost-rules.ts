@@ -3,7 +3,7 @@ import type { MessageBox } from "../../desktop/dialogs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { Shell } from "../shell.ts";
-import { tellAndLead, whichGrid } from "./cut-grid.ts";
+import { tellAndLead, tellWhile, whichGrid } from "./cut-grid.ts";
 import { figure } from "./notifier.ts";
 
 const names = (symbols: readonly string[]): string => [...new Set(symbols)].join(", ");
@@ -56,5 +56,9 @@ export function tellLostRules(shell: Shell, lost: LostRules): Promise<void> {
     const { book, mode } = shell.services.runtime!;
     return question(lost, book.noteName(account), book.get(account)?.last?.currency ?? "", mode);
   };
-  return tellAndLead(shell, account, ask, stops.length + grids.length > 0 ? "ringkasan:posisi" : "pasar:grid");
+  if (stops.length + grids.length > 0) return tellAndLead(shell, account, ask, "ringkasan:posisi");
+  // Until each has its target again, or is closed.
+  const isDue = async () =>
+    shell.services.runtime!.audit.rules.gone(account).some((rule) => rule.action === "basket" && rule.passed);
+  return tellWhile(shell, account, ask, "pasar:grid", isDue);
 }
