@@ -108,6 +108,7 @@ test("what the expert could not end of a grid at its target is closed and cancel
   const [refused] = positions.keys();
   const added = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, comment, own: true });
   const [waits] = orders.keys();
+  expect(await core.call("list_grids")).toMatchObject([{ basket_profit: 20, not_watched: [added.ticket] }]);
   const { close } = terminal.account;
   terminal.account.close = function (position, ...rest) {
     if (position.ticket === refused) return undefined as never;

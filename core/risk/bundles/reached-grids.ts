@@ -8,7 +8,7 @@ import type { TradeGuard } from "../guard.ts";
 import { wasLeftOut } from "../missing-levels.ts";
 import { Refused } from "../refused.ts";
 import { holdBack } from "./end-sending.ts";
-import { membersOf, owedTargets } from "./grid-target.ts";
+import { givenTickets, membersOf, owedTargets } from "./grid-target.ts";
 import type { GridGroup } from "./group-grids.ts";
 
 /**
@@ -41,9 +41,8 @@ export function endAtTarget(guard: TradeGuard, gridId: number, at = Date.now()):
   if (audit.owed.reachedGrids(account).some(({ id }) => id === gridId)) return;
   const isPart = owedTargets(guard).some(({ id }) => id === gridId);
   const isCut = audit.outgoing.grids(account).some(({ request }) => request.grid_id === gridId);
-  const rule = audit.rules.of(account).find(({ action, id }) => action === "basket" && id === gridId);
-  const given = (rule?.action === "basket" && rule.tickets) || null;
-  audit.owed.keepReached(account, { id: gridId, at, tickets: isPart || isCut ? null : given });
+  const given = isPart || isCut ? undefined : givenTickets(guard, gridId);
+  audit.owed.keepReached(account, { id: gridId, at, tickets: given?.join(",") ?? null });
   audit.rules.drop(account, { action: "basket", id: gridId });
 }
 
