@@ -3,7 +3,7 @@ import { spokenName } from "../core/accounts/book.ts";
 import type { EaEvent } from "../core/bridge/records.ts";
 import { closesOfEvents } from "../core/broker/net-results.ts";
 import { gridHistory } from "../core/risk/bundles/grid-history.ts";
-import { gridResult, withGridName } from "../core/risk/bundles/grid-result.ts";
+import { withGridName, withResult } from "../core/risk/bundles/grid-result.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { t } from "../shared/i18n/t.ts";
 import type { QuoteEvent } from "../shared/status.ts";
@@ -26,7 +26,7 @@ interface BridgeEventsHooks {
 const STROKE_MS = 300;
 /** The broker's history has a closed trade a little later than the expert tells of it. */
 const HISTORY_AFTER_MS = [200, 1500];
-/** What came of a grid after its target is closed a moment after the rest. */
+/** What the expert has left of a grid at its target is closed a moment after the rest. */
 const REST_AFTER_MS = 3000;
 
 /** The expert tells what the price made of a trade: what it brought, with swap and costs, stands in the history. */
@@ -47,14 +47,15 @@ async function withCosts(rt: Runtime, deals: readonly EaEvent[], account: string
 }
 
 async function withGridResult(rt: Runtime, event: EaEvent, account: string): Promise<EaEvent> {
-  for (const ms of [...HISTORY_AFTER_MS, ...(event.early ? [REST_AFTER_MS] : [])]) {
+  let told = event;
+  for (const ms of [...HISTORY_AFTER_MS, REST_AFTER_MS]) {
     await sleep(ms, undefined, { ref: false });
     const known = rt.accounts.get(account);
     if (!known) break;
-    const grid_result = gridResult(await gridHistory(rt.audit, known, [event.id]), event.id);
-    if (grid_result !== undefined) return { ...event, grid_result };
+    told = withResult(event, await gridHistory(rt.audit, known, [event.id]));
+    if (told.grid_result !== undefined) break;
   }
-  return event;
+  return told;
 }
 
 /** Carries what the experts tell to the desktop notes and the window. */
@@ -92,7 +93,8 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
     const whose = who(account);
     if (closedBy(event)) tellClosed(event, whose);
     else if (event.event === "basket") {
-      const reached = { ...event, early: rt.audit.owed.reachedGrids(account).some(({ id }) => id === event.id) };
+      const isEarly = rt.audit.owed.reachedGrids(account).some(({ id, tickets }) => id === event.id && !tickets);
+      const reached = { ...event, early: isEarly };
       void withGridResult(rt, reached, account)
         .catch(() => reached)
         .then((told) => notifier.event(withGridName(rt.audit, told, account), whose));

@@ -237,6 +237,7 @@ test.each([
 
 test.each([
   "is set again, unless it was lost otherwise",
+  "is set again, also in simulation",
   "is set again, also if the program was closed as it left",
   "is set again, also if the program was closed as it came back",
 ])(
@@ -253,6 +254,7 @@ test.each([
     terminal.drop();
     await expect.poll(rules, { timeout: 10_000 }).toHaveLength(2);
     expect(rules()).toContainEqual(expect.objectContaining({ id: stop, be_trigger: 5 }));
+    rt.setDryRun(how.endsWith("simulation"));
 
     const logIn = async (login: number) => {
       await terminal.offline();

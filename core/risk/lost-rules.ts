@@ -173,11 +173,13 @@ export async function setOwedTargets(rt: Runtime, known: TradingAccount): Promis
   const { key, broker, guard } = known;
   const { rules } = rt.audit;
   const owed = owedTargets(guard).filter(({ id }) => !refused.isPausing(guard, id));
-  if (owed.length === 0 || guard.mode !== "LIVE" || [unsettled, looking, owing].some((busy) => busy.has(key))) return;
+  const isLookedAt = () => unsettled.has(key) || looking.has(key);
+  if (owed.length === 0 || owing.has(key) || isLookedAt()) return;
   owing.add(key);
   try {
     const grids = await guard.listGrids();
-    if (!(await hasItsBroker(broker))) return;
+    // The line may have broken meanwhile, and what is set now would look forgotten to whoever has just read the rules.
+    if (!(await hasItsBroker(broker)) || isLookedAt()) return;
     for (const rule of owed) {
       const grid = grids.find(({ grid_id }) => grid_id === rule.id);
       if (!grid || isReplaced(grid)) rules.drop(key, rule);
@@ -265,22 +267,31 @@ export function noteExpert({ audit, book, bridge }: Runtime, account: string): v
 
 /**
  * Gives the expert again what went missing as its terminal, or that of the expert before it, was on another account; answers
- * whether it has it now. Of a rule that is missing for another reason nobody knows who has taken it back.
+ * whether it has it now. Of a rule that is missing for another reason nobody knows who has taken it back. It gets them in
+ * simulation, too: that doesn't end what protects real positions.
  */
 async function setBack(rt: Runtime, known: TradingAccount, rule: GuardingRule, symbol: string): Promise<boolean> {
-  const { key, guard } = known;
-  if (!rule.strayed || guard.mode !== "LIVE") return false;
+  const { key, broker, guard } = known;
+  if (!rule.strayed) return false;
   if (rule.action === "basket") return !rule.unset && setLate(rt, known, rule, "grid_target_back");
   const { id, be_trigger = 0, be_offset = 0, trail = 0 } = rule;
   if (!be_trigger && !trail) return false;
   const asked = { be_trigger, be_offset, trail };
+  // It was given to an expert before, whoever has opened the position.
+  const request = { action: "auto", ticket: id, ...asked, foreign: 1 } as const;
+  // A change that is just leaving knows better.
+  const left = await guard.turns.look(request);
   try {
-    const { confirm_token } = await guard.previewAuto(id, asked, {});
-    if (!(await guard.confirm(confirm_token)).executed) return false;
+    const isWanted = rt.audit.rules.of(key).some((one) => isSame(one, rule));
+    if (!isWanted || (await broker.getAutoRules()).some(({ ticket }) => ticket === id)) return true;
+    await broker.trade(request, false);
+    guard.auditSafe("executed", { action: "auto", symbol, request, account: key });
   } catch (error) {
     if (isOfLine(error)) throw error;
     rt.log(`the automatic stop of ${id} could not be set again (${key}):`, errorText(error));
     return false;
+  } finally {
+    left();
   }
   tellBack(known, rule, symbol);
   void moveOverdueStops(guard, [id], asked, rt.bridge.brokerTimeAt(key, Date.parse(rule.strayed)));
@@ -298,7 +309,7 @@ export async function setLate(
   told: "grid_target_late" | "grid_target_back" = "grid_target_late",
 ): Promise<boolean> {
   const grid = (await guard.listGrids()).find(({ grid_id }) => grid_id === id);
-  if (!grid || !target || guard.mode !== "LIVE" || !(grid.floating < target) || isReplaced(grid)) return false;
+  if (!grid || !target || !(grid.floating < target) || isReplaced(grid)) return false;
   // A part of it may have reached that just now, and the rest is being closed.
   if (rt.audit.owed.reachedGrids(key).some((reached) => reached.id === id)) return false;
   try {

@@ -13,7 +13,11 @@ export class Refused<Key = number> {
   }
 
   has(guard: TradeGuard, key: Key): boolean {
-    return this.#known.get(guard)?.has(key) ?? false;
+    return this.times(guard, key) > 0;
+  }
+
+  times(guard: TradeGuard, key: Key): number {
+    return this.#known.get(guard)?.get(key)?.times ?? 0;
   }
 
   isPausing(guard: TradeGuard, key: Key): boolean {
@@ -24,7 +28,7 @@ export class Refused<Key = number> {
   note(guard: TradeGuard, key: Key): void {
     const known = this.#known.get(guard) ?? new Map<Key, { times: number; at: number }>();
     this.#known.set(guard, known);
-    known.set(key, { times: (known.get(key)?.times ?? 0) + 1, at: guard.now() });
+    known.set(key, { times: this.times(guard, key) + 1, at: guard.now() });
   }
 
   forget(guard: TradeGuard, key: Key): void {

@@ -31,6 +31,8 @@ export type ExpertRule =
       action: "basket";
       id: number;
       target?: number;
+      /** The entries that the expert was given, with commas; absent where another copy of the program may have done so. */
+      tickets?: string;
       /** The expert never got it; or it may not have, or has it for a part of the grid. */
       unset?: true | "unsure";
       gone?: Gone;

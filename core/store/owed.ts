@@ -1,10 +1,18 @@
 import type { OpenRequest, TradeReply, TradeRequest } from "../bridge/records.ts";
 import type { MissingLevels } from "../risk/missing-levels.ts";
 import type { AuditRecord } from "./audit.ts";
-import { type Db, sql } from "./db.ts";
+import { addColumns, type Db, sql } from "./db.ts";
 
 /** A terminal that can't be read at once is asked for this long. */
 const LOOKING_MS = 30_000;
+
+/** A grid that the expert has closed at its target. */
+export interface ReachedGrid {
+  id: number;
+  at: number;
+  /** What the expert was to close of it, with commas; without them, all that there is of the grid is to go. */
+  tickets: string | null;
+}
 
 /** What the program is still to see to on positions and grids. */
 export class Owed {
@@ -29,13 +37,14 @@ export class Owed {
       tp REAL NOT NULL,
       PRIMARY KEY (account, ticket)
     )`);
-    // The grids whose target was reached while they were being sent, until nothing of them is left.
+    // The grids whose target was reached, until nothing of them is left.
     db.exec(`CREATE TABLE IF NOT EXISTS reached_grids (
       account TEXT NOT NULL,
       id INTEGER NOT NULL,
       at INTEGER NOT NULL,
       PRIMARY KEY (account, id)
     )`);
+    addColumns(db, "reached_grids", { tickets: "TEXT" });
   }
 
   noteOpened(account: string, { action, request, detail }: AuditRecord): void {
@@ -88,12 +97,13 @@ export class Owed {
   }
 
   /** The grids of which nothing may stay, and since when. */
-  reachedGrids(account: string): { id: number; at: number }[] {
-    return sql<{ id: number; at: number }>(this.#db, "SELECT id, at FROM reached_grids WHERE account = ?").all(account);
+  reachedGrids(account: string): ReachedGrid[] {
+    return sql<ReachedGrid>(this.#db, "SELECT id, at, tickets FROM reached_grids WHERE account = ?").all(account);
   }
 
-  keepReached(account: string, id: number, at: number): void {
-    sql(this.#db, "INSERT OR REPLACE INTO reached_grids (account, id, at) VALUES (?, ?, ?)").run(account, id, at);
+  keepReached(account: string, { id, at, tickets }: ReachedGrid): void {
+    const text = "INSERT OR REPLACE INTO reached_grids (account, id, at, tickets) VALUES (?, ?, ?, ?)";
+    sql(this.#db, text).run(account, id, at, tickets);
   }
 
   dropReached(account: string, id: number): void {

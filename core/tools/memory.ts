@@ -6,7 +6,7 @@ import { sentOn } from "../automation/maybe-sent.ts";
 import { closesOfEvents } from "../broker/net-results.ts";
 import { author } from "../call/call.ts";
 import { gridHistory } from "../risk/bundles/grid-history.ts";
-import { gridResult } from "../risk/bundles/grid-result.ts";
+import { withResult } from "../risk/bundles/grid-result.ts";
 import type { Runtime } from "../runtime.ts";
 import { APP_ALERT, type StoredEvent } from "../store/events.ts";
 import { ownName, symbolText } from "./symbol-text.ts";
@@ -56,10 +56,7 @@ async function withGridResults(rt: Runtime, events: StoredEvent[]): Promise<Stor
   const history = async () => gridHistory(rt.audit, rt.account(), reached);
   // Events are there to be read while the terminal is away, too.
   const deals = await history().catch(() => []);
-  return events.map((event) => {
-    const grid_result = event.kind === "basket" ? gridResult(deals, event.data.id) : undefined;
-    return grid_result === undefined ? event : { ...event, data: { ...event.data, grid_result } };
-  });
+  return events.map((event) => (event.kind === "basket" ? { ...event, data: withResult(event.data, deals) } : event));
 }
 
 interface JournalAsked {

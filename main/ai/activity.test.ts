@@ -112,7 +112,7 @@ describe("how a job ends", () => {
     legs: [{ volume: 0.03 }, { volume: 0.03, error: "Requote" }, { volume: 0.03, note: "not sent" }],
     why: [because("targets_unsent", { n: 3, unsent: 2, why: [because("as_it_came", { words: "Requote" })] })],
   };
-  const HALF_SENT = "1 order, total 0.03 lot, 2 dari 3 order tidak berhasil: Requote";
+  const HALF_SENT = "1 order, total 0.03 lot, 2 dari 3 order tidak berhasil: Requote.";
   test.each<[string, [string, Partial<AiCallRecord>][], object]>([
     [
       "with a real order, whatever failed beside it",

@@ -154,14 +154,26 @@ export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
   return tellAndLead(shell, account, question, "ringkasan:posisi");
 }
 
+/** The same for what may pass by itself while its user reads of it: the box goes then. */
+export async function tellWhile(
+  shell: Shell,
+  account: string,
+  question: () => MessageBox,
+  route: string,
+  isDue: () => Promise<boolean>,
+): Promise<void> {
+  const read = new AbortController();
+  const passing = async () => {
+    while (!read.signal.aborted && (await isDue())) await sleep(LOOK_MS, undefined, { ref: false });
+  };
+  const asked = () => ({ ...question(), passed: passing() });
+  await tellAndLead(shell, account, asked, route, isDue).finally(() => read.abort());
+}
+
 /** Once the terminal is back this goes by itself: each order is then told with what became of it. */
 export async function tellOrdersUnsure(shell: Shell, account: string, why: readonly Reason[]): Promise<void> {
   const { accounts, book } = shell.services.runtime!;
   const isDue = async () => !(await hasItsBroker(accounts.get(account)!.broker));
-  const read = new AbortController();
-  const back = async () => {
-    while (!read.signal.aborted && (await isDue())) await sleep(LOOK_MS, undefined, { ref: false });
-  };
   const title = isFor(why, "cut_deed_unsure")
     ? t("Belum pasti apa yang sudah dijalankan broker")
     : t("Order mungkin sudah terkirim");
@@ -172,10 +184,9 @@ export async function tellOrdersUnsure(shell: Shell, account: string, why: reado
       message: title + (name ? ` (${name})` : ""),
       detail: why.map(toUser).join("\n\n"),
       buttons: [t("Mengerti")],
-      passed: back(),
     };
   };
-  await tellAndLead(shell, account, question, "ringkasan", isDue).finally(() => read.abort());
+  await tellWhile(shell, account, question, "ringkasan", isDue);
 }
 
 export function tellCutChanges(shell: Shell, { account, symbol, grid_id }: CutChanges): Promise<void> {

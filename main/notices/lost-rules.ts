@@ -1,13 +1,19 @@
 import type { LostRules } from "../../core/risk/lost-rules.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
 import { t } from "../../shared/i18n/t.ts";
+import type { ExecutionMode } from "../../shared/status.ts";
 import type { Shell } from "../shell.ts";
-import { tellAndLead, whichGrid } from "./cut-grid.ts";
+import { tellAndLead, tellWhile, whichGrid } from "./cut-grid.ts";
 import { figure } from "./notifier.ts";
 
 const names = (symbols: readonly string[]): string => [...new Set(symbols)].join(", ");
 
-function question({ stops, grids, passed }: LostRules, whose: string | undefined, currency: string): MessageBox {
+function question(
+  { stops, grids, passed }: LostRules,
+  whose: string | undefined,
+  currency: string,
+  mode: ExecutionMode,
+): MessageBox {
   const hasForgotten = stops.length + grids.length > 0;
   const detail = [
     ...passed.map(({ symbol, profit, target }) =>
@@ -29,6 +35,9 @@ function question({ stops, grids, passed }: LostRules, whose: string | undefined
       t("Tidak ditutup lagi saat target totalnya tercapai: {grids}. Di panel Grid Anda bisa memasang TP.", {
         grids: grids.map(whichGrid).join(", "),
       }),
+    hasForgotten &&
+      mode === "DRY_RUN" &&
+      t("ZUV sedang dalam mode simulasi dan tidak mengirimnya: pasang sendiri di MT5, atau aktifkan LIVE dulu."),
   ];
   return {
     kind: "warning",
@@ -44,8 +53,12 @@ function question({ stops, grids, passed }: LostRules, whose: string | undefined
 export function tellLostRules(shell: Shell, lost: LostRules): Promise<void> {
   const { account, stops, grids } = lost;
   const ask = () => {
-    const { book } = shell.services.runtime!;
-    return question(lost, book.noteName(account), book.get(account)?.last?.currency ?? "");
+    const { book, mode } = shell.services.runtime!;
+    return question(lost, book.noteName(account), book.get(account)?.last?.currency ?? "", mode);
   };
-  return tellAndLead(shell, account, ask, stops.length + grids.length > 0 ? "ringkasan:posisi" : "pasar:grid");
+  if (stops.length + grids.length > 0) return tellAndLead(shell, account, ask, "ringkasan:posisi");
+  // Until each has its target again, or is closed.
+  const isDue = async () =>
+    shell.services.runtime!.audit.rules.gone(account).some((rule) => rule.action === "basket" && rule.passed);
+  return tellWhile(shell, account, ask, "pasar:grid", isDue);
 }

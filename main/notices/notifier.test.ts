@@ -60,6 +60,7 @@ test("a grid that reached its target is told with what it brought", () => {
   notifier.event(basket, account);
   notifier.event({ ...basket, early: true }, account);
   notifier.event({ ...basket, early: true, grid_result: -79 }, account);
+  notifier.event({ ...basket, profit: undefined, closed_so_far: 18 }, account);
   const note = { title: "Grid mencapai target total, akun Utama", route: "ringkasan", account: account.key };
   expect(shown).toEqual([
     { ...note, body: "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil 81,50 USD." },
@@ -68,6 +69,7 @@ test("a grid that reached its target is told with what it brought", () => {
       body: "EA menutup yang sudah dikenalnya. Sisanya tidak dikirim, atau ditutup ZUV. Hasil yang ditutup EA: 81,50 USD.",
     },
     { ...note, body: "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil seluruh grid −79,00 USD." },
+    { ...note, body: "Belum semuanya tertutup. Hasil yang sudah ditutup: +18,00 USD." },
   ]);
 });
 

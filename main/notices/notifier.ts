@@ -135,6 +135,31 @@ function closeNote(deals: readonly EaEvent[], reason: Phrase, { label, currency 
   };
 }
 
+/** What came of a grid at its target. */
+function reachedText({ profit, early, grid_result, closed_so_far }: EaEvent, currency: string): string {
+  const signed = (value: unknown) => `${Number(value) < 0 ? "−" : "+"}${figure(Math.abs(Number(value)))}`;
+  if (grid_result !== undefined) {
+    return t("Posisinya ditutup dan sisa ordernya dibatalkan. Hasil seluruh grid {profit} {currency}.", {
+      profit: signed(grid_result),
+      currency,
+    });
+  }
+  if (closed_so_far !== undefined) {
+    return t("Belum semuanya tertutup. Hasil yang sudah ditutup: {profit} {currency}.", {
+      profit: signed(closed_so_far),
+      currency,
+    });
+  }
+  const result = { profit: figure(profit), currency };
+  // While it was being sent something may have come of it that the expert doesn't know.
+  return early
+    ? t(
+        "EA menutup yang sudah dikenalnya. Sisanya tidak dikirim, atau ditutup ZUV. Hasil yang ditutup EA: {profit} {currency}.",
+        result,
+      )
+    : t("Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.", result);
+}
+
 /** Of several symbols, sides or reasons. */
 function closesNote(deals: readonly EaEvent[], { label, currency }: NoteAccount): DesktopNote {
   const kinds = groupBy(deals, (deal) => `${deal.symbol ?? ""} ${t(closedBy(deal)!)}`);
@@ -171,22 +196,9 @@ export class Notifier {
       this.#show({ title, body: troubleText(event.why), route: "ringkasan" }, account);
     }
     if (event.event === "basket") {
-      const result = { profit: figure(event.profit), currency: account.currency };
       const note = {
         title: t("{grid} mencapai target total, akun {label}", { grid: gridName(event), label: account.label }),
-        // While it was being sent something may have come of it that the expert doesn't know.
-        body:
-          event.early && event.grid_result === undefined
-            ? t(
-                "EA menutup yang sudah dikenalnya. Sisanya tidak dikirim, atau ditutup ZUV. Hasil yang ditutup EA: {profit} {currency}.",
-                result,
-              )
-            : event.grid_result === undefined
-              ? t("Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.", result)
-              : t("Posisinya ditutup dan sisa ordernya dibatalkan. Hasil seluruh grid {profit} {currency}.", {
-                  profit: `${Number(event.grid_result) < 0 ? "−" : "+"}${figure(Math.abs(Number(event.grid_result)))}`,
-                  currency: account.currency,
-                }),
+        body: reachedText(event, account.currency),
         route: "ringkasan",
       } as const;
       this.#show(dated(note, [event], account), account);

@@ -251,11 +251,11 @@ export const GRID_REASONS = {
     en: "This grid reached its total target while it was being sent, so the rest was not sent.",
   }),
   grid_rest_ended: wording<{ tickets: readonly number[] }>({
-    ai: "a grid had reached its profit target before the EA knew all of its orders; the app has closed or cancelled what the EA had left of it: {tickets}",
+    ai: "a grid had reached its profit target, but the EA had not closed all of it; the app has closed or cancelled the rest: {tickets}",
     id: ({ tickets }) =>
-      `Target total grid ini tercapai sebelum EA mengenal semua ordernya. ZUV sudah menutup atau membatalkan sisanya: #${tickets.join(", #")}.`,
+      `Target total grid ini tercapai, tetapi EA tidak menutup semuanya. ZUV sudah menutup atau membatalkan sisanya: #${tickets.join(", #")}.`,
     en: ({ tickets }) =>
-      `This grid reached its total target before the EA knew all of its orders. ZUV has closed or cancelled what was left of it: #${tickets.join(", #")}.`,
+      `This grid reached its total target, but the EA did not close all of it. ZUV has closed or cancelled the rest: #${tickets.join(", #")}.`,
   }),
   grid_rest_stays: wording<{ tickets: readonly number[]; why: readonly Reason[] }>({
     ai: ({ tickets, why }, say) =>

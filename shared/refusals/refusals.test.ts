@@ -36,6 +36,11 @@ test("a stored reason without the facts that its words need by now is still said
   }
 });
 
+test("the broker's own words within a reason end before the next sentence begins", () => {
+  const why = [{ code: "as_it_came", facts: { words: "Trade is disabled" } }];
+  expect(toUser({ code: "grid_target_waits", facts: { why } })).toContain("Trade is disabled. ZUV memasangnya");
+});
+
 test("rupiah are written as money, in a plain text as in a made one", () => {
   const facts = { n: 1, total: 2, before: -1_699_792.6, result_at_sl: -2_020_353.1, currency: "IDR" };
   expect(toUser({ code: "grid_stops_loosened", facts })).toContain("dari −1.699.792,60 menjadi −2.020.353,10 IDR.");

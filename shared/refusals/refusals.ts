@@ -75,7 +75,10 @@ function said(reason: Reason, textOf: typeof aiText, say: (inner: Reason) => str
 export const toAi = (reason: Reason): string => said(reason, aiText, toAi);
 
 /** The reason in the words and the language of the user. */
-export const toUser = (reason: Reason): string => asShown(said(reason, userText, toUser));
+export const toUser = (reason: Reason): string => asShown(said(reason, userText, inSentence));
+
+/** A broker's own words, and the EA's, come without the full stop that keeps them from what the reason around them says next. */
+const inSentence = (reason: Reason): string => toUser(reason).replace(/[^.!?:…]$/, "$&.");
 
 /** A refusal, with every reason that was found. Its message is what an AI reads, and what the logs keep. */
 export class Refusal extends OrderError {

@@ -103,3 +103,33 @@ test("an entry with several targets that was cut short by a kill is told, and ge
   await next.getByRole("tab", { name: "Posisi", selected: true }).waitFor();
   expect(positions.size).toBe(2);
 });
+
+test("a grid that passed its target while MT5 was on another account is told of until it has its target again", async () => {
+  const { page, terminal } = await openConnected({ onboardingDone: true, dryRun: false });
+  terminal.setPrice("XAUUSD", 2350, 20);
+  await page.evaluate(async () => {
+    const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, step: 2, volume: 0.01 };
+    const preview = await zuv.tool("preview_grid", { ...grid, tp_mode: "basket", basket_profit: 5 });
+    if (!preview.ok) throw new Error(preview.error);
+    const { confirm_token } = preview.data as { confirm_token: string };
+    await zuv.tool("confirm_trade", { confirm_token });
+  });
+  const { baskets } = terminal.expert;
+  expect(baskets.size).toBe(1);
+  const { login } = terminal.options;
+  for (const next of [7001, login]) {
+    await terminal.offline();
+    baskets.clear();
+    Object.assign(terminal.options, { login: next });
+    terminal.setPrice("XAUUSD", 2360, 20);
+    await terminal.online();
+    await until("the account", async () =>
+      (await page.evaluate(() => zuv.getStatus())).activeAccount?.endsWith(`:${next}`),
+    );
+  }
+  const told = page.getByRole("alertdialog", { name: "Grid sudah melewati target totalnya" });
+  await told.waitFor();
+  terminal.setPrice("XAUUSD", 2350, 20);
+  await told.waitFor({ state: "detached" });
+  expect(baskets.size).toBe(1);
+});

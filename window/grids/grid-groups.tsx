@@ -67,6 +67,7 @@ export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, 
             symbolName={nameOf(symbol)}
             target={listed?.target_not_set_yet ?? listed?.basket_profit ?? undefined}
             lacksTarget={listed?.target_not_set_yet !== undefined}
+            notWatched={listed?.not_watched}
             closed={listed?.closed_result}
             dropped={listed?.dropped ?? 0}
             editing={edited === grid_id}

@@ -17,6 +17,8 @@ interface RunningGridCardProps {
   target: number | undefined;
   /** It doesn't have that for all of it yet. */
   lacksTarget: boolean;
+  /** The tickets that it doesn't close then. */
+  notWatched?: readonly number[];
   /** What its closed positions have brought; null if that can't be told. */
   closed: number | null | undefined;
   /** How many of its orders the broker has dropped. */
@@ -29,7 +31,7 @@ interface RunningGridCardProps {
 }
 
 export function RunningGridCard(props: RunningGridCardProps) {
-  const { grid, symbolName, digits, currency, target, lacksTarget, closed, dropped, can } = props;
+  const { grid, symbolName, digits, currency, target, lacksTarget, notWatched, closed, dropped, can } = props;
   const { filled, waiting } = grid;
   const [detailed, setDetailed] = useState(false);
   return (
@@ -75,6 +77,7 @@ export function RunningGridCard(props: RunningGridCardProps) {
               {lacksTarget
                 ? t("{n} {currency}, belum dipantau EA untuk semua order", { n: formatSigned(target), currency })
                 : t("{n} {currency}, dipantau EA", { n: formatSigned(target), currency })}
+              {notWatched && t(", kecuali #{tickets}", { tickets: notWatched.join(", #") })}
             </dd>
           </>
         )}

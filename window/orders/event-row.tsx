@@ -63,13 +63,19 @@ function told({ kind, data }: ListedEvent, digits: number | undefined, currency:
     }
     case "auto_sl":
       return `${t("Stop otomatis dipindah:")} ${text(data.symbol)} #${text(data.ticket)} ${t("ke")} ${exact(data.sl ?? data.new_sl, digits)}`;
-    case "basket":
+    case "basket": {
+      const facts = { grid: gridName(data), target: `${exact(data.target)} ${currency}`.trimEnd() };
+      if (typeof data.closed_so_far === "number") {
+        return (
+          <>
+            {t("{grid} mencapai target total {target}. Yang sudah ditutup sejauh ini:", facts)}{" "}
+            <SignedValue value={data.closed_so_far} />
+          </>
+        );
+      }
       return (
         <>
-          {t("{grid} mencapai target total {target} dan ditutup", {
-            grid: gridName(data),
-            target: `${exact(data.target)} ${currency}`.trimEnd(),
-          })}{" "}
+          {t("{grid} mencapai target total {target} dan ditutup", facts)}{" "}
           {typeof data.profit === "number" && <SignedValue value={data.profit} />}
           {typeof data.grid_result === "number" && data.grid_result !== data.profit && (
             <>
@@ -79,6 +85,7 @@ function told({ kind, data }: ListedEvent, digits: number | undefined, currency:
           )}
         </>
       );
+    }
     case "warning":
     case "refused":
       // Several symbols at once have no name.

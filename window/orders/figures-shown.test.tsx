@@ -63,4 +63,6 @@ test("a grid that reached its target is told in words", () => {
   const told = eventText("basket", { id: 5, symbol: "XAUUSD", side: "BUY", target: 80, profit: 81.5 });
   expect(told).toContain("Grid BUY XAUUSD mencapai target total 80 USC dan ditutup");
   expect(told).toContain("+81,50");
+  const part = eventText("basket", { id: 5, symbol: "XAUUSD", side: "BUY", target: 80, closed_so_far: 18 });
+  expect(part).toMatch(/mencapai target total 80 USC\. Yang sudah ditutup sejauh ini: .*\+18,00/);
 });

@@ -16,7 +16,7 @@ import { fixed } from "../volume.ts";
 import { type Bundle, brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewWhole } from "./bundle.ts";
 import { comingOf, type GridsEnd } from "./end-sending.ts";
 import { closedResult } from "./grid-result.ts";
-import { owedTargets } from "./grid-target.ts";
+import { givenTickets, membersOf, owedTargets } from "./grid-target.ts";
 import { type GridGroup, groupGrids } from "./group-grids.ts";
 
 const DAY_S = 86_400;
@@ -36,10 +36,14 @@ export async function listGrids(guard: TradeGuard): Promise<GridGroup[]> {
   const owed = owedTargets(guard);
   return grids.map((grid) => {
     const missing = owed.find(({ id }) => id === grid.grid_id)?.target;
+    const basket_profit = baskets.find((basket) => basket.id === grid.grid_id)?.target ?? null;
+    const given = basket_profit && !missing ? givenTickets(guard, grid.grid_id) : undefined;
+    const added = given ? membersOf(grid).filter((ticket) => !given.includes(ticket)) : [];
     return {
       ...grid,
-      basket_profit: baskets.find((basket) => basket.id === grid.grid_id)?.target ?? null,
+      basket_profit,
       ...(missing && { target_not_set_yet: missing }),
+      ...(added.length > 0 && { not_watched: added }),
     };
   });
 }

@@ -57,6 +57,17 @@ export function closedResult(deals: readonly Deal[], gridId: number): number | u
   return exact(sum(booked, dealNet));
 }
 
+/**
+ * Adds to the event of a grid at its target what the whole grid has brought. While a part of it is open, what has closed so far
+ * stands there instead of the profit that the expert told: a close may have been refused to it.
+ */
+export function withResult<Data extends Record<string, unknown>>(data: Data, deals: readonly Deal[]) {
+  const grid_result = gridResult(deals, data.id);
+  if (grid_result !== undefined) return { ...data, grid_result };
+  const closed_so_far = closedResult(deals, Number(data.id));
+  return closed_so_far === undefined ? data : { ...data, profit: undefined, closed_so_far };
+}
+
 /** Adds the symbol and side of the grid that reached its target: the expert tells only its id. */
 export const withGridName = <Event extends EaEvent>(audit: AuditLog, event: Event, account: string): Event =>
   event.event === "basket" ? { ...audit.tradedAs(account, gridComment(Number(event.id))), ...event } : event;

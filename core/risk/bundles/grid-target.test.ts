@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import { type CoreOptions, startCore } from "../../../test/core-runtime.ts";
 import "../../../test/owners-call.ts";
+import type { StoredEvent } from "../../store/events.ts";
 
 const waiting = { symbol: "XAUUSD", side: "BUY", volume: 0.01 } as const;
 
@@ -96,6 +97,35 @@ test("of a grid at its target, what was changed since it was sent and a position
   expect([...terminal.account.orders.keys()]).toEqual([third.ticket]);
   audit.outgoing.arrived("cut");
   await expect.poll(() => audit.owed.reachedGrids(account)).toEqual([]);
+}, 30_000);
+
+test("what the expert could not end of a grid at its target is closed and cancelled, but not what was added since", async () => {
+  const grid = { orders: 3, first_price: 1999 };
+  const { core, terminal, comment, send } = await withGrid(grid, { waitingOrdersMs: 500 });
+  await send();
+  terminal.setPrice("XAUUSD", 1993, 0);
+  const { positions, orders } = terminal.account;
+  const [refused] = positions.keys();
+  const added = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, comment, own: true });
+  const [waits] = orders.keys();
+  expect(await core.call("list_grids")).toMatchObject([{ basket_profit: 20, not_watched: [added.ticket] }]);
+  const { close } = terminal.account;
+  terminal.account.close = function (position, ...rest) {
+    if (position.ticket === refused) return undefined as never;
+    return close.call(this, position, ...rest);
+  };
+  orders.delete = () => false;
+  terminal.setPrice("XAUUSD", 2020, 0);
+  Reflect.deleteProperty(terminal.account, "close");
+  Reflect.deleteProperty(orders, "delete");
+  expect([...positions.keys(), ...orders.keys()]).toEqual([refused, added.ticket, waits]);
+  const reached = async () => (await core.call("get_events")).events.find(({ kind }: StoredEvent) => kind === "basket");
+  await expect.poll(reached).toMatchObject({ data: { closed_so_far: 27 } });
+  await expect.poll(() => [...positions.keys(), ...orders.keys()]).toEqual([added.ticket]);
+  const told = () => core.rt.events.recent({ kind: "warning" }).flatMap(({ data }) => data.why);
+  await expect
+    .poll(told)
+    .toEqual([{ code: "grid_rest_ended", facts: { tickets: expect.arrayContaining([refused, waits]) } }]);
 }, 30_000);
 
 test.each(["is asked for again until it is taken", "ends all of it once the part is there", "ends all of it unheard"])(

@@ -16,6 +16,12 @@ export const owedTargets = ({ audit, opts: { accountKey = "" } }: TradeGuard) =>
     rule.action === "basket" && (rule.gone ? rule.passed : rule.unset) ? rule : [],
   );
 
+/** What the expert was given of a grid, and closes at its target; nothing where that isn't known. */
+export function givenTickets({ audit, opts: { accountKey = "" } }: TradeGuard, gridId: number): number[] | undefined {
+  const rule = audit.rules.of(accountKey).find(({ action, id }) => action === "basket" && id === gridId);
+  return rule?.action === "basket" && rule.tickets ? rule.tickets.split(",").map(Number) : undefined;
+}
+
 /** Has the expert close all that there is of a grid at this profit. It watches only what it is given by its tickets. */
 export async function setTarget(guard: TradeGuard, grid: GridGroup, target: number): Promise<void> {
   const { grid_id: id, symbol } = grid;

@@ -34,6 +34,8 @@ export interface GridGroup<Time = number> {
   basket_profit: number | null;
   /** The same profit while the expert lacks it for all of the grid, or for a part: the program asks for it again. */
   target_not_set_yet?: number;
+  /** What has come to the grid without the expert's knowing: it stays open when the others close at the target. */
+  not_watched?: number[];
   /** Stays the same while its orders fill and close. */
   started: Time;
 }

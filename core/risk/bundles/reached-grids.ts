@@ -8,7 +8,7 @@ import type { TradeGuard } from "../guard.ts";
 import { wasLeftOut } from "../missing-levels.ts";
 import { Refused } from "../refused.ts";
 import { holdBack } from "./end-sending.ts";
-import { membersOf, owedTargets } from "./grid-target.ts";
+import { givenTickets, membersOf, owedTargets } from "./grid-target.ts";
 import type { GridGroup } from "./group-grids.ts";
 
 /**
@@ -19,14 +19,17 @@ const LATE_MS = 60_000;
 
 /** One look at an account at a time: two would close the same position. */
 const turns = new Turns<TradeGuard>();
+/** How much each look has found of the grids that the expert was to close as a whole. */
+const looks = new WeakMap<TradeGuard, Map<number, number>>();
 /** The grids of which something couldn't be closed. */
 const refused = new Refused(500);
 /** The entries that their owner was told to decide on. */
 const told = new WeakMap<TradeGuard, Set<number>>();
 
 /**
- * The expert has closed what it knew of this grid, at this time. If that was still being sent, was cut short by the program's
- * end, or had its target for a part alone, it is over: no more of it leaves, and what there is of it all the same is closed.
+ * The expert tells that this grid has reached its target, at this time: no more of it leaves, and what there is of it all the
+ * same is closed. The expert may have been refused a close itself. Where it had the whole grid, what was added since without
+ * its knowing is left alone.
  */
 export function endAtTarget(guard: TradeGuard, gridId: number, at = Date.now()): void {
   const { audit, opts, previews } = guard;
@@ -34,9 +37,12 @@ export function endAtTarget(guard: TradeGuard, gridId: number, at = Date.now()):
   for (const grid of previews.grids()) {
     if (grid.grid_id === gridId) holdBack(grid, because("grid_target_reached"));
   }
+  // It may tell it again with each try.
+  if (audit.owed.reachedGrids(account).some(({ id }) => id === gridId)) return;
   const isPart = owedTargets(guard).some(({ id }) => id === gridId);
-  if (!isPart && !audit.outgoing.grids(account).some(({ request }) => request.grid_id === gridId)) return;
-  audit.owed.keepReached(account, gridId, at);
+  const isCut = audit.outgoing.grids(account).some(({ request }) => request.grid_id === gridId);
+  const given = isPart || isCut ? undefined : givenTickets(guard, gridId);
+  audit.owed.keepReached(account, { id: gridId, at, tickets: given?.join(",") ?? null });
   audit.rules.drop(account, { action: "basket", id: gridId });
 }
 
@@ -52,18 +58,38 @@ export function closeReached(guard: TradeGuard): Promise<Reason[]> {
     if (reached.length === 0 || guard.mode !== "LIVE" || !guard.broker.ready) return [];
     const grids = await guard.listGrids();
     const stays: Reason[] = [];
-    for (const { id, at } of reached) {
-      const grid = grids.find(({ grid_id }) => grid_id === id);
+    for (const { id, at, tickets } of reached) {
+      const all = grids.find(({ grid_id }) => grid_id === id);
+      const grid = all && tickets ? only(all, tickets.split(",").map(Number)) : all;
+      if (grid && tickets && isExpertAtIt(guard, grid)) continue;
       const isLate = Date.now() - at >= LATE_MS;
       const { kept, rest } = grid ? await leaveToOwner(guard, grid, isLate) : { kept: [], rest: [] };
       stays.push(...kept);
-      if (grid && rest.length > 0) stays.push(...(await closeRest(guard, grid, rest)));
+      if (grid && rest.length > 0) stays.push(...(await closeRest(guard, grid, rest, tickets ? 1 : 0)));
       // Until its user has read that it was cut short, this keeps what is left of it from getting its target again.
       const mayCome = !isLate || audit.outgoing.grids(account).some(({ request }) => request.grid_id === id);
-      if (rest.length === 0 && !mayCome) audit.owed.dropReached(account, id);
+      if (rest.length > 0 || mayCome) continue;
+      audit.owed.dropReached(account, id);
+      looks.get(guard)?.delete(id);
     }
     return stays;
   });
+}
+
+const only = (grid: GridGroup, tickets: readonly number[]): GridGroup => ({
+  ...grid,
+  positions: grid.positions.filter(({ ticket }) => tickets.includes(ticket)),
+  orders: grid.orders.filter(({ ticket }) => tickets.includes(ticket)),
+});
+
+/** It closes one entry after the other, and may tell of the target before: each look finds fewer until it is through. */
+function isExpertAtIt(guard: TradeGuard, grid: GridGroup): boolean {
+  const known = looks.get(guard) ?? new Map<number, number>();
+  looks.set(guard, known);
+  const left = membersOf(grid).length;
+  const before = known.get(grid.grid_id);
+  known.set(grid.grid_id, left);
+  return left !== before;
 }
 
 type Entry = GridGroup["positions"][number] | GridGroup["orders"][number];
@@ -100,7 +126,13 @@ async function leaveToOwner(guard: TradeGuard, { symbol, positions, orders }: Gr
   return { kept, rest };
 }
 
-async function closeRest(guard: TradeGuard, { grid_id, symbol }: GridGroup, all: readonly Entry[]): Promise<Reason[]> {
+/** `quiet`: how many refusals aren't told yet, since the expert may be closing the same. */
+async function closeRest(
+  guard: TradeGuard,
+  { grid_id, symbol }: GridGroup,
+  all: readonly Entry[],
+  quiet: number,
+): Promise<Reason[]> {
   if (refused.isPausing(guard, grid_id)) {
     return [because("grid_rest_stays", { tickets: all.map(({ ticket }) => ticket), why: [] })];
   }
@@ -124,13 +156,13 @@ async function closeRest(guard: TradeGuard, { grid_id, symbol }: GridGroup, all:
   const listed = failed.length > 0 ? await guard.listGrids() : [];
   const still = listed.filter((grid) => grid.grid_id === grid_id).flatMap(membersOf);
   const left = failed.filter((ticket) => still.includes(ticket));
-  const isTold = refused.has(guard, grid_id);
+  const isNews = refused.times(guard, grid_id) === quiet;
   if (left.length > 0) refused.note(guard, grid_id);
   else refused.forget(guard, grid_id);
   const stays = left.length > 0 ? [because("grid_rest_stays", { tickets: left, why: [...why.values()] })] : [];
   const news = [
     ...(ended.length > 0 ? [because("grid_rest_ended", { tickets: ended })] : []),
-    ...(isTold ? [] : stays),
+    ...(isNews ? stays : []),
   ];
   if (news.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why: news });
   return stays;

@@ -100,6 +100,7 @@ export const grid = {
   Terisi: "Filled",
   "Harga rata-rata terisi": "Average filled price",
   "{n} {currency}, dipantau EA": "{n} {currency}, watched by the EA",
+  ", kecuali #{tickets}": ", except #{tickets}",
   "{n} {currency}, belum dipantau EA untuk semua order": "{n} {currency}, not yet watched by the EA for all orders",
   "Ubah SL / TP semua": "Change SL / TP of all",
   "Batalkan {n} order menunggu, {name}": "Cancel {n} waiting order{+s}, {name}",

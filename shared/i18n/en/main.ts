@@ -111,6 +111,8 @@ export const main = {
     "The break-even or trailing stop of {n} position{+s} ({symbols}) no longer runs: the SL stays where it last was. Set it again if you still need it.",
   "Tidak ditutup lagi saat target totalnya tercapai: {grids}. Di panel Grid Anda bisa memasang TP.":
     "No longer closed when the total target is reached: {grids}. You can set a TP in the Grid panel.",
+  "ZUV sedang dalam mode simulasi dan tidak mengirimnya: pasang sendiri di MT5, atau aktifkan LIVE dulu.":
+    "ZUV is in simulation mode and doesn't send this: set it yourself in MT5, or enable LIVE first.",
   "Grid sudah melewati target totalnya": "A grid has passed its total target",
   "Untung grid {symbol} melewati target totalnya ({target} {currency}) saat EA tidak memantaunya. Untungnya terakhir {profit} {currency}. ZUV tidak menutupnya sendiri: Anda bisa menutupnya di panel Grid. Begitu untungnya turun di bawah target, targetnya dipasang lagi.":
     "The profit of the {symbol} grid passed its total target ({target} {currency}) while the EA was not watching it. The last profit was {profit} {currency}. ZUV doesn't close the grid by itself: you can do so in the Grid panel. Once the profit falls below the target, the target is set again.",
@@ -155,6 +157,8 @@ export const main = {
   "{grid} mencapai target total, akun {label}": "{grid} reached its total target, account {label}",
   "EA menutup yang sudah dikenalnya. Sisanya tidak dikirim, atau ditutup ZUV. Hasil yang ditutup EA: {profit} {currency}.":
     "The EA closed what it knew of. The rest was not sent, or is closed by ZUV. Result of what the EA closed: {profit} {currency}.",
+  "Belum semuanya tertutup. Hasil yang sudah ditutup: {profit} {currency}.":
+    "Not all of it is closed yet. Result of what has closed: {profit} {currency}.",
   "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.":
     "Its positions were closed and its remaining orders cancelled. Result {profit} {currency}.",
   "Periksa {symbol}, akun {label}": "Check {symbol}, account {label}",

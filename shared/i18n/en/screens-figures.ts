@@ -297,6 +297,8 @@ export const screensFigures = {
   di: "at",
   "Alert terpicu:": "Alert triggered:",
   "{grid} mencapai target total {target} dan ditutup": "{grid} reached its total target {target} and was closed",
+  "{grid} mencapai target total {target}. Yang sudah ditutup sejauh ini:":
+    "{grid} reached its total target {target}. Closed so far:",
   "Hasil seluruh grid, dengan posisi yang ditutup lebih dulu dan biaya:":
     "Result of the whole grid, with positions closed earlier and costs:",
   "Order bersyarat #{id} tidak dikirim": "Conditional order #{id} was not sent",
