@@ -67,6 +67,7 @@ export const CH = {
   slipLeaves: "slip:leaves",
   slipAnswered: "slip:answered",
   slipAlsoSent: "slip:also-sent",
+  deedsDeclined: "ai:deeds-declined",
   bundleProgress: "bundle:progress",
   teamBoard: "team:board",
   teamSessions: "team:sessions",

@@ -25,7 +25,7 @@ export async function admit(tool: AnyTool, account: string, args: Record<string,
   const work = asked[0] ?? asked[1];
   const whose = rt.book.noteName(work?.account ?? account);
   await rt.hooks.beforeTool({ tool, account, args, work, whose, ask }).catch((error) => {
-    if (opens !== "any" && refusedFor(error, "user_declined")) declined?.add(by, opens);
+    if (opens !== "any" && refusedFor(error, "user_declined", "question_stopped")) declined?.add(by, opens);
     throw error;
   });
   if (!ask) return;

@@ -120,12 +120,12 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     }
   }
 
-  /** What its user has declined to do by this click, no tool of the same AI does at once either. */
+  /** What its user has declined by this click, or stopped as they were asked, no tool of the same AI does at once either. */
   function holdDeclined(error: unknown): void {
     const runtime = hooks.runtime();
     const { declined } = runtime?.accounts.get(runtime.active ?? "")?.guard ?? {};
     const deeds = reasonsOf(error).flatMap(({ code, facts }) =>
-      code === "user_declined" ? declinedSchema.parse(facts) : [],
+      code === "user_declined" || code === "question_stopped" ? declinedSchema.parse(facts) : [],
     );
     declined?.add(
       theCall().by,
@@ -157,7 +157,8 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     } catch (error) {
       // An AI whose first wish was refused operates nothing, and keeps no other out.
       const hasBegun = !step.fresh || !refusedFor(error, "user_declined", "user_unanswered", "another_question_open");
-      if (!hasBegun || refusedFor(error, "user_stopped_guide", "user_stopped_action", "given_up")) steps.end();
+      if (!hasBegun || refusedFor(error, "user_stopped_guide", "user_stopped_action", "question_stopped", "given_up"))
+        steps.end();
       throw error;
     }
   }

@@ -154,9 +154,10 @@ export function detailOf(tool: string, answer: () => Answer): string {
       .trim();
     const name = target && target !== "(unnamed)" && `“${oneLine(target, 60)}”`;
     const what = [name, oneLine(textOf(about), 80)].filter(Boolean).join(", ");
-    // A press on Buy that has only opened a question would else read as an order. What may still go out has a fate.
+    // A press on Buy that has only opened a question would else read as an order. What may still go out has a fate. The
+    // user may answer that question later: the line has to stay true then.
     const isIdle = textOf(outcome) && !fate && action !== "set_value" && action !== "select";
-    return [what, isIdle && t("Tidak ada yang dikirim atau ditutup.")].filter(Boolean).join(". ");
+    return [what, isIdle && t("Langkah ini sendiri tidak mengirim atau menutup apa pun.")].filter(Boolean).join(". ");
   }
   if (ALERT_TOOLS.has(tool)) {
     const { condition, symbol, kind, threshold, currency } = answer();

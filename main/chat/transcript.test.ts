@@ -15,7 +15,7 @@ test.each([
   [
     "ui_click",
     { done: true, target: "Buy (button)", action: "click", outcome: "nothing was sent by this press alone" },
-    { status: "ok", detail: "“Buy”. Tidak ada yang dikirim atau ditutup." },
+    { status: "ok", detail: "“Buy”. Langkah ini sendiri tidak mengirim atau menutup apa pun." },
   ],
   [
     "ui_click",

@@ -1,3 +1,4 @@
+import { z } from "zod";
 import { recordAppAlert } from "../../core/accounts/recording.ts";
 import { alertLogRecord } from "../../shared/app-alerts.ts";
 import { CH } from "../../shared/channels.ts";
@@ -8,6 +9,7 @@ import { AI_ACTOR } from "../../shared/ui-control.ts";
 import type { Program } from "../program.ts";
 import { applySettings, settingsView } from "../settings/in-force.ts";
 import { accountSummary } from "../status.ts";
+import { callerOf } from "./by-click.ts";
 import { attempt, type Ipc } from "./ipc.ts";
 
 /** Brokers put blanks and signs of all kinds into their names ("Volatility 75 Index", "EURUSD+"): any text may be one. */
@@ -71,6 +73,15 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
   ipc.on(CH.slipAside, (token) => offers.putAside(token));
   ipc.on(CH.slipRead, (token) => {
     for (const { guard } of shell.services.runtime?.accounts.values() ?? []) guard.unsure.read(String(token));
+  });
+
+  ipc.on(CH.deedsDeclined, (actor, account, deeds) => {
+    const { guard } = shell.services.runtime?.accounts.get(String(account)) ?? {};
+    const names = z.array(z.string()).parse(deeds);
+    guard?.declined.add(
+      callerOf(AI_ACTOR.parse(actor)),
+      names.map((name) => ({ name })),
+    );
   });
 
   ipc.handle(CH.telegramStatus, async () => ({

@@ -10,6 +10,10 @@ interface ClickHooks extends Pick<AiGovernance, "called"> {
   log: (...parts: unknown[]) => void;
 }
 
+/** The AI whose click, key or value it was. */
+export const callerOf = ({ source, session, client, granted, asked }: AiActor) =>
+  ({ kind: "ai", client: source, session, name: client, click: { granted, asked } }) as const;
+
 /**
  * The window tells with each call whose doing it is. What always holds: whatever an AI's click changes is changed in
  * that AI's name, and so within its limits. What only reads is the user's, whose window it is.
@@ -28,9 +32,8 @@ export function attributed(call: CallTool, { called, log }: ClickHooks) {
     if (!told || typeof name !== "string" || !CHANGING_TOOLS.has(name)) return call(name, args);
     // Fails for an actor that can't be read: such a call isn't the user's either.
     const actor = AI_ACTOR.parse(told);
-    const { source, session, client, granted, asked, work } = actor;
-    const by = { kind: "ai", client: source, session, name: client, click: { granted, asked } } as const;
-    const answer = await inNameOf(by, () => going({ press: pressOf(work) }, () => call(name, args)));
+    const press = pressOf(actor.work);
+    const answer = await inNameOf(callerOf(actor), () => going({ press }, () => call(name, args)));
     if (DECIDING_TOOLS.has(name)) report(actor, name, args, answer);
     return answer;
   };

@@ -228,6 +228,12 @@ export const PERMISSION_REASONS = {
     id: "Anda menolaknya: {what}.",
     en: "You declined it: {what}.",
   }),
+  /** They have stopped all of its work, not declined this. `deeds` as above. */
+  question_stopped: wording<{ what: string; deeds?: readonly string[] }>({
+    ai: "the user stopped you while they were being asked, so it was not done: {what}. Do not go on with it unless they ask.",
+    id: "Tidak dilakukan, karena Anda menghentikan AI sebelum menjawab: {what}.",
+    en: "Not done, since you stopped the AI before you answered: {what}.",
+  }),
   user_unanswered: wording<{ what: string; seconds: number }>({
     ai: "the user did not answer within {seconds} s, so it was not done: {what}. Go on without it.",
     id: "Tidak dilakukan karena Anda belum menjawab: {what}.",

@@ -245,7 +245,7 @@ test("the user's answer and stop are for the AI that the bar names, whatever ano
   ]);
 
   await bar.getByRole("button", { name: "Stop" }).click();
-  expect((await asked).text).toContain("the user declined");
+  expect((await asked).text).toContain("the user stopped you");
   await expect(ask(careful, "set_alert", alert)).rejects.toThrow("the user stopped it");
   await ask(sloppy, "set_chart_view", { timeframe: "H4" });
   await bar.getByText("sloppy is operating ZUV").waitFor();

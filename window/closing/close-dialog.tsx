@@ -7,7 +7,9 @@ import { mayOpenText } from "../account/armed.ts";
 import { UsdNote } from "../account/figures.tsx";
 import { AccountTag } from "../account/widgets.tsx";
 import { alertsForTeam } from "../alerts/store.ts";
+import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
+import { actorNow } from "../base/data/actor.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { formatNumber, formatSigned, lotText } from "../base/format.ts";
 import { isPressHeld, newAccountText, whyHeld } from "../base/state/held-presses.ts";
@@ -66,6 +68,8 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   const { ask, list, currency, isStray, busy, progress, onStop, onCancel, onPutAway, onOver, onConfirm } = props;
   const { mode, accounts, active } = useApp();
   const armed = useArmed("by a press", ask.kind !== "close");
+  // The AI whose press has asked, if any: the user's no holds for its own tools, too.
+  const [asker] = useState(actorNow);
   // The press that opened it may have been meant for a position of the account before, as may those that follow.
   const [held, setHeld] = useState(() => (isPressHeld("account") ? newAccountText() : undefined));
   const asksNoMore = { one: useInstantClose(), all: useInstantCloseAll(), close: useInstantCloseEvery() }[ask.kind];
@@ -128,9 +132,14 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
     if (why === undefined) onConfirm(confirmedAsk(ask, offer));
     else setHeld(why);
   };
+  const deeds = offer.offered.map(({ ticket }) => closingName(ticket));
+  const decline = () => {
+    if (asker && active && !actorNow()) windowApi.deedsDeclined(asker, active.key, deeds);
+    onCancel();
+  };
   const actions = (
     <>
-      <Button disabled={busy} onClick={onCancel} data-autofocus={ask.kind === "close" || undefined} {...SINGLE_PRESS}>
+      <Button disabled={busy} onClick={decline} data-autofocus={ask.kind === "close" || undefined} {...SINGLE_PRESS}>
         {t("BATAL")}
       </Button>
       <Button
@@ -139,7 +148,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
         disabled={busy || !armed || hasTurned}
         onClick={confirm}
         data-autofocus={ask.kind !== "close" || undefined}
-        {...aiDoes(...offer.offered.map(({ ticket }) => closingName(ticket)))}
+        {...aiDoes(...deeds)}
         // The press that asked must not answer as well.
         {...SINGLE_PRESS}
       >
@@ -151,7 +160,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
     <Dialog
       title={offer.title}
       light={!held}
-      onClose={busy ? undefined : onCancel}
+      onClose={busy ? undefined : decline}
       className="close-dialog"
       actions={actions}
       ai={aiConfirm("position", entriesText(offer.offered), askText(ask))}

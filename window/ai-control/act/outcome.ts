@@ -13,7 +13,7 @@ const IN_QUEUE_MS = 20_000;
 const NEXT_STEP_MS = 50;
 
 const NOTHING_SENT =
-  "nothing was sent or closed by this press alone. If it has opened something that asks for more, map again";
+  "nothing was sent or closed by this press alone. If it has opened something that asks for more, map again. The user may answer that themselves, which you are not told: read get_positions before you say what is open";
 const SLIP_OPENED =
   "nothing was sent or closed by this press alone. It has opened a slip that asks first: map again to see it, and do not repeat this press";
 const UNCHECKED =

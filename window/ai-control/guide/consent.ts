@@ -11,7 +11,7 @@ const LOOK_MS = 1000;
 const AWAY_MS = 30_000;
 
 /** It "ended" where the user went to another account or locked the window: they may well want it still. */
-type Refusal = "declined" | "lapsed" | "ended";
+type Refusal = "declined" | "stopped" | "lapsed" | "ended";
 type Answer = "allowed" | Refusal;
 
 /**
@@ -24,15 +24,14 @@ let pendingAnswer: ((answer: Answer) => void) | undefined;
 
 subscribeGuide(() => {
   if (guideNow().on) return;
-  pendingAnswer?.(userJustStopped() ? "declined" : "ended");
+  pendingAnswer?.(userJustStopped() ? "stopped" : "ended");
   refused.clear();
 });
 
 function refusalOf(answer: Refusal, what: string, deeds?: readonly string[]) {
   if (answer === "ended") return refuse("question_ended", { what });
-  return answer === "declined"
-    ? refuse("user_declined", { what, ...(deeds && { deeds }) })
-    : refuse("user_unanswered", { what, seconds: ASK_S });
+  if (answer === "lapsed") return refuse("user_unanswered", { what, seconds: ASK_S });
+  return refuse(answer === "stopped" ? "question_stopped" : "user_declined", { what, ...(deeds && { deeds }) });
 }
 
 const isOver = (until: number) => Date.now() >= until;

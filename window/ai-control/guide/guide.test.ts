@@ -159,10 +159,10 @@ test("whoever goes to another account while they are asked has declined nothing,
   expect(await again).toBe("allowed");
 });
 
-test("the user's stop declines what is asked and keeps that AI out for 20 seconds, and no other one", async () => {
+test("the user's stop ends what is asked, which they haven't declined, and keeps that AI out for 20 seconds, and no other one", async () => {
   const asked = ask("Delete");
   stopGuide(true);
-  expect(await asked).toContain("the user declined");
+  expect(await asked).toContain("the user stopped you while they were being asked");
   vi.advanceTimersByTime(19_999);
   expect(show).toThrow("the user stopped the guide");
   expect(() => requireControl({ op: "layout_set" })).toThrow("the user stopped the guide");

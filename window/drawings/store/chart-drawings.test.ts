@@ -102,6 +102,25 @@ test("a removal is one step; what it brings back keeps its author and set, and o
   expect(main.stored.size).toBe(0);
 });
 
+test("what an AI changed and its user has put back isn't done again by a redo, and their own steps are", async () => {
+  const { drawings, main } = testDrawings();
+  for (const price of [1, 2]) await drawings.add(line(price));
+  const own = structuredClone([...main.stored]);
+  drawings.change(1, { points: line(5).points });
+  drawings.removeAll();
+  await settled();
+  main.stored = new Map(own);
+  vi.useFakeTimers({ now: Date.now() + 5000 });
+  drawings.take([...main.stored.values()]);
+  vi.useRealTimers();
+  while (drawings.state.get().canUndo) drawings.undo();
+  await settled();
+  expect(main.stored.size).toBe(0);
+  while (drawings.state.get().canRedo) drawings.redo();
+  await settled();
+  expect(looks(main.stored.values())).toMatchObject([line(1), line(2)]);
+});
+
 test("a drawing tells where it was moved to, also by an undo, and not if that was refused", async () => {
   const { drawings, main } = testDrawings();
   const moves: number[][] = [];

@@ -1,3 +1,4 @@
+import { replaceEqualDeep } from "@tanstack/react-query";
 import { type ChartDrawing, isAiSource } from "../../../shared/drawings.ts";
 import { emit } from "../../base/state/events.ts";
 import { noteLastingDeed } from "../../base/state/lasting-deed.ts";
@@ -111,14 +112,21 @@ export class ChartDrawings {
     if (!step) return;
     if (step.did === "change") {
       const drawing = this.find(step.id);
-      if (drawing) void this.#change(drawing, backwards ? step.before : step.after);
+      const patch = backwards ? step.before : step.after;
+      // What an AI changed and its user has put back since must not come again by a redo.
+      if (drawing && looksSo(drawing, patch)) this.#history.forget((one) => one === step);
+      else if (drawing) void this.#change(drawing, patch);
     } else if ((step.did === "add") === backwards) {
       // Keep the drawings as they are now: an AI may have changed one since, and a redo must bring that back.
       step.drawings = step.drawings.flatMap(({ id }) => this.find(id) ?? []);
       void this.#remove(step.drawings);
     } else {
-      // A drawing whose deletion was refused is still there.
-      for (const drawing of step.drawings) if (!this.find(drawing.id)) this.#bringBack(drawing);
+      // One is still there if its deletion was refused, and again if it was an AI's and put back. A redo then leaves it.
+      step.drawings = step.drawings.filter((drawing) => {
+        const isGone = !this.find(drawing.id);
+        if (isGone) this.#bringBack(drawing);
+        return isGone;
+      });
     }
     this.#show();
   }
@@ -177,6 +185,9 @@ export class ChartDrawings {
     this.#state.set({ list: same ? this.list : list, error, canUndo: undo > 0, canRedo: redo > 0 });
   }
 }
+
+const looksSo = (drawing: ChartDrawing, patch: DrawingPatch): boolean =>
+  replaceEqualDeep(drawing, { ...drawing, ...patch }) === drawing;
 
 const idsOf = (step: DrawingUndoStep): number[] =>
   step.did === "change" ? [step.id] : step.drawings.map(({ id }) => id);
