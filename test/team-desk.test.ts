@@ -192,6 +192,32 @@ describe("sending", () => {
     expect([(await desk.execute(id)).outcome, terminal.sent]).toEqual(["expired", 0]);
   });
 
+  test.each([false, true])(
+    "a broker is let no further than the entry range, and the case tells of one that went (lost answer: %s)",
+    async (isLost) => {
+      const { approved, desk, terminal, told } = await teamCore();
+      const id = await approved({ entry_to: 2000.4, tps: [2010] });
+      terminal.account.slippage = 3;
+      if (isLost) terminal.fault("trade", { drop: "after", times: 1, match: isOpening });
+      await desk.execute(id);
+      await vi.waitUntil(async () => (await desk.recover(id)).status === "active");
+      const sent = terminal.commands("trade").find(({ params }) => isOpening(params));
+      expect(sent?.params.deviation).toBe("40");
+      expect(told(id).join()).toContain("rugi di stop sekarang 117 USD, bukan 93,60 USD");
+    },
+  );
+
+  test("the order stays back when the price leaves its range while the terminal checks it", async () => {
+    const { approved, desk, terminal, opens, told } = await teamCore();
+    const id = await approved();
+    terminal.fault("trade", { delay: 60, match: ({ dry }) => dry === "1" });
+    const sending = desk.execute(id);
+    await terminal.next("trade");
+    terminal.setPrice("XAUUSD", 2001, 0);
+    expect([(await sending).status, opens()]).toEqual(["risk_review", 0]);
+    expect(told(id).at(-1)).toContain("melewati batas entry yang direncanakan (2000)");
+  });
+
   test("with one order refused, the case holds the lots that were sent and says so", async () => {
     const { approved, desk, terminal, told } = await teamCore();
     const id = await approved();
