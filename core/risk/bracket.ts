@@ -164,7 +164,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
         const { executed, fate, result } = await persist(() => confirmLeg(i));
         legs.push({ ...leg, sent: executed, ...(fate && { fate }), result });
       } catch (error) {
-        failure = reasonsOf(error);
+        failure = hasLeft(legs) ? reasonsOf(error).map(ofRest) : reasonsOf(error);
         legs.push({ ...leg, sent: false, fate: fateOf(error), error: errorText(error), why: failure });
       }
       if (mode === "LIVE") ruling.push(setBreakEven(guard, request, legs[i]));
@@ -222,13 +222,18 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   };
 }
 
+const hasLeft = (legs: readonly BracketLeg[]) => legs.some(({ sent, fate }) => sent || fate === "unknown");
+
+/** Whoever reads that no order was sent would ask for all of them again. */
+const ofRest = (reason: Reason): Reason =>
+  isFor([reason], "ai_paused", "ai_orders_held") ? { ...reason, facts: { ...reason.facts, rest: true } } : reason;
+
 /** After a lost answer that order may have left: only those after it are surely missing. */
 function unsentReason(legs: readonly BracketLeg[], why: readonly Reason[]): Reason {
   const missing = legs.filter(({ result, fate }) => !result && fate !== "unknown");
-  const hasLeft = legs.some(({ sent, fate }) => sent || fate === "unknown");
   const volume = exact(sum(missing, (leg) => leg.volume));
   // Whoever has ended it doesn't want the rest.
-  const isWanted = hasLeft && missing.length > 0 && !isFor(why, "targets_ended_early");
+  const isWanted = hasLeft(legs) && missing.length > 0 && !isFor(why, "targets_ended_early");
   const rest = isWanted && { rest: { volume, tps: missing.map(({ tp }) => tp) } };
   return because("targets_unsent", { n: legs.length, unsent: missing.length, why, ...rest });
 }
