@@ -113,22 +113,37 @@ describe("sending", () => {
     expect([opens(), team.need(id).execution?.tickets.length ?? 0]).toEqual([sent, sent]);
   });
 
-  test.each([
-    ["the lock's hold", "selama ZUV terkunci", false],
-    ["the pause", "Order dari AI sedang dijeda", true],
-  ])("%s stops the order that the team sends by itself, and not the user's press", async (_, why, paused) => {
-    const { approved, desk, rt, opens } = await teamCore({
-      hooks: { rules: () => ({ ...PAPER_RULES, holdsOrders: !paused }) },
+  test("the lock's hold stops the order that the team sends by itself, and not the user's press", async () => {
+    const { approved, desk, opens } = await teamCore({
+      hooks: { rules: () => ({ ...PAPER_RULES, holdsOrders: true }) },
     });
-    const stopped = await approved();
-    rt.setAiPause(paused, "user");
-    expect(await desk.execute(stopped)).toMatchObject({ outcome: "failed", summary: expect.stringContaining(why) });
+    const why = expect.stringContaining("selama ZUV terkunci");
+    expect(await desk.execute(await approved())).toMatchObject({ outcome: "failed", summary: why });
     expect(opens()).toBe(0);
+    const pressed = await approved({}, { mode: "advisor" });
+    expect([(await desk.execute(pressed, { byUser: true })).status, opens()]).toEqual(["active", 2]);
+  });
+
+  test.each([
+    ["by itself", {}, false],
+    ["by its user's press", { mode: "advisor" }, true],
+  ] as const)("the pause stops what the team sends %s, also the rest of an entry", async (_, more, byUser) => {
+    const { approved, desk, rt, terminal, opens, told } = await teamCore();
+    const stopped = await approved({}, more);
+    rt.setAiPause(true, "user");
+    const why = expect.stringContaining("Tidak ada order yang dikirim");
+    expect([await desk.execute(stopped, { byUser }), opens()]).toMatchObject([{ outcome: "failed", summary: why }, 0]);
 
     rt.setAiPause(false, "user");
-    const pressed = await approved({}, { mode: "advisor" });
-    rt.setAiPause(paused, "user");
-    expect([(await desk.execute(pressed, { byUser: true })).status, opens()]).toEqual(["active", 2]);
+    const id = await approved({}, more);
+    terminal.fault("trade", { delay: 60, match: isOpening });
+    const sending = desk.execute(id, { byUser });
+    await vi.waitUntil(opens);
+    rt.setAiPause(true, "user");
+    expect([(await sending).execution?.tickets.length, opens()]).toEqual([1, 1]);
+    expect(told(id).at(-1)).toBe(
+      "Hanya 1 dari 2 order sampai di broker: Order dari AI sedang dijeda, jadi sisanya tidak dikirim.",
+    );
   });
 
   test("the audit log names the case whose order it was", async () => {

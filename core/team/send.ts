@@ -119,13 +119,16 @@ export async function send(
     comment: orderComment(id),
     noted: true,
   } as const;
-  // Unless the user pressed the button it is an AI's order: the pause and a locked window's hold stop it.
+  // Unless the user pressed the button it is an AI's order: a locked window's hold stops it.
   const sender = byUser ? theCall().by : ({ kind: "seat", seat: teamSource("executor", id) } as const);
   const sending = { at: iso(job.now()), server_time, expected: plan.tps.length, taken: [] };
   const isUsersToSend = () => !byUser && job.read().mode === "advisor";
   const revoked = () => {
     if (isCancelled()) return because("case_cancelled");
     if (isUsersToSend()) return because("case_elsewhere", { number: id, what: USER_SENDS });
+    // The gate never holds a user's press, but whoever pauses the AIs wants nothing more of the team's to leave.
+    const { pause } = guard.opts.rules();
+    if (pause) return because("ai_paused", pause);
     return guard.mode === "LIVE" && sendOff() ? because("team_simulates") : undefined;
   };
   const books = {
