@@ -113,22 +113,37 @@ describe("sending", () => {
     expect([opens(), team.need(id).execution?.tickets.length ?? 0]).toEqual([sent, sent]);
   });
 
-  test.each([
-    ["the lock's hold", "selama ZUV terkunci", false],
-    ["the pause", "Order dari AI sedang dijeda", true],
-  ])("%s stops the order that the team sends by itself, and not the user's press", async (_, why, paused) => {
-    const { approved, desk, rt, opens } = await teamCore({
-      hooks: { rules: () => ({ ...PAPER_RULES, holdsOrders: !paused }) },
+  test("the lock's hold stops the order that the team sends by itself, and not the user's press", async () => {
+    const { approved, desk, opens } = await teamCore({
+      hooks: { rules: () => ({ ...PAPER_RULES, holdsOrders: true }) },
     });
-    const stopped = await approved();
-    rt.setAiPause(paused, "user");
-    expect(await desk.execute(stopped)).toMatchObject({ outcome: "failed", summary: expect.stringContaining(why) });
+    const why = expect.stringContaining("selama ZUV terkunci");
+    expect(await desk.execute(await approved())).toMatchObject({ outcome: "failed", summary: why });
     expect(opens()).toBe(0);
+    const pressed = await approved({}, { mode: "advisor" });
+    expect([(await desk.execute(pressed, { byUser: true })).status, opens()]).toEqual(["active", 2]);
+  });
+
+  test.each([
+    ["by itself", {}, false],
+    ["by its user's press", { mode: "advisor" }, true],
+  ] as const)("the pause stops what the team sends %s, also the rest of an entry", async (_, more, byUser) => {
+    const { approved, desk, rt, terminal, opens, told } = await teamCore();
+    const stopped = await approved({}, more);
+    rt.setAiPause(true, "user");
+    const why = expect.stringContaining("Tidak ada order yang dikirim");
+    expect([await desk.execute(stopped, { byUser }), opens()]).toMatchObject([{ outcome: "failed", summary: why }, 0]);
 
     rt.setAiPause(false, "user");
-    const pressed = await approved({}, { mode: "advisor" });
-    rt.setAiPause(paused, "user");
-    expect([(await desk.execute(pressed, { byUser: true })).status, opens()]).toEqual(["active", 2]);
+    const id = await approved({}, more);
+    terminal.fault("trade", { delay: 60, match: isOpening });
+    const sending = desk.execute(id, { byUser });
+    await vi.waitUntil(opens);
+    rt.setAiPause(true, "user");
+    expect([(await sending).execution?.tickets.length, opens()]).toEqual([1, 1]);
+    expect(told(id).at(-1)).toBe(
+      "Hanya 1 dari 2 order sampai di broker: Order dari AI sedang dijeda, jadi sisanya tidak dikirim.",
+    );
   });
 
   test("the audit log names the case whose order it was", async () => {
@@ -190,6 +205,32 @@ describe("sending", () => {
       call("submit_risk_review", { decision: "approve", reason: "go" }),
     );
     expect([(await desk.execute(id)).outcome, terminal.sent]).toEqual(["expired", 0]);
+  });
+
+  test.each([false, true])(
+    "a broker is let no further than the entry range, and the case tells of one that went (lost answer: %s)",
+    async (isLost) => {
+      const { approved, desk, terminal, told } = await teamCore();
+      const id = await approved({ entry_to: 2000.4, tps: [2010] });
+      terminal.account.slippage = 3;
+      if (isLost) terminal.fault("trade", { drop: "after", times: 1, match: isOpening });
+      await desk.execute(id);
+      await vi.waitUntil(async () => (await desk.recover(id)).status === "active");
+      const sent = terminal.commands("trade").find(({ params }) => isOpening(params));
+      expect(sent?.params.deviation).toBe("40");
+      expect(told(id).join()).toContain("rugi di stop sekarang 117 USD, bukan 93,60 USD");
+    },
+  );
+
+  test("the order stays back when the price leaves its range while the terminal checks it", async () => {
+    const { approved, desk, terminal, opens, told } = await teamCore();
+    const id = await approved();
+    terminal.fault("trade", { delay: 60, match: ({ dry }) => dry === "1" });
+    const sending = desk.execute(id);
+    await terminal.next("trade");
+    terminal.setPrice("XAUUSD", 2001, 0);
+    expect([(await sending).status, opens()]).toEqual(["risk_review", 0]);
+    expect(told(id).at(-1)).toContain("melewati batas entry yang direncanakan (2000)");
   });
 
   test("with one order refused, the case holds the lots that were sent and says so", async () => {

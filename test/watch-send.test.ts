@@ -44,6 +44,12 @@ test("a watch sends nothing when the price leaves the find while the terminal ch
   expect([status, status_note, opens()]).toEqual(["refused", expect.stringContaining("separuh jalan"), 0]);
 });
 
+test("a broker is let no further from the find than a watch would still send it", async () => {
+  const { watch, found, terminal } = await watchCore();
+  await found(watch(), { entry: 1998 });
+  expect(terminal.commands("trade").find(({ params }) => isOpening(params))?.params.deviation).toBe("200");
+});
+
 test("an order counts on the day on which it leaves, whenever it was found", async () => {
   const { watch, found, desk, clock, key, watches } = await watchCore();
   const midnight = wibDayStart(Date.now()) + 86_400_000;

@@ -37,6 +37,8 @@ export interface BracketRequest {
   /** Of all orders together. */
   volume: number;
   sl?: number;
+  /** As for a single order. */
+  worst_price?: number;
   /** One order for each target. */
   tps: readonly number[];
   comment?: string;
@@ -83,7 +85,7 @@ const SLACK = 0.1;
 /** One entry with one stop and several targets. Every order is previewed before the first one is sent. */
 export async function placeBracket(guard: TradeGuard, request: BracketRequest): Promise<Bracket> {
   const { era, mode } = guard;
-  const { side, type = "market", price, sl, tps, comment } = request;
+  const { side, type = "market", price, worst_price, sl, tps, comment } = request;
   const symbol = await resolveSymbol(guard.broker, request.symbol);
   await guard.broker.prime({ symbol });
   const volumes = await legVolumes(guard, request, symbol);
@@ -99,7 +101,8 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   async function previewLeg(i: number): Promise<void> {
     // The first one answers for all, so that none is left out once others are open.
     const unread = i === 0 ? request.volume : undefined;
-    const leg = { symbol, side, type, price, volume: volumes[i], sl, tp: tps[i], comment, bracket: token, unread };
+    const own = { volume: volumes[i], tp: tps[i], bracket: token, unread };
+    const leg = { symbol, side, type, price, worst_price, sl, comment, ...own };
     const preview = await guard.previewOpen({ ...leg, expires_in_minutes }).catch((error) => {
       const takesNoEnd = retcodeOf(errorText(error)) === RETCODE_INVALID_EXPIRATION;
       if (expires_in_minutes === undefined || !takesNoEnd) throw error;
@@ -161,7 +164,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
         const { executed, fate, result } = await persist(() => confirmLeg(i));
         legs.push({ ...leg, sent: executed, ...(fate && { fate }), result });
       } catch (error) {
-        failure = reasonsOf(error);
+        failure = hasLeft(legs) ? reasonsOf(error).map(ofRest) : reasonsOf(error);
         legs.push({ ...leg, sent: false, fate: fateOf(error), error: errorText(error), why: failure });
       }
       if (mode === "LIVE") ruling.push(setBreakEven(guard, request, legs[i]));
@@ -193,8 +196,8 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   } else if (isNoted) arrived(guard, row.token);
   const live = mode === "LIVE";
   const carried = legs.flatMap(({ result }, i) => {
-    const { request: order } = previews[i];
-    return result && order.action === "open" ? { reply: result, order } : [];
+    const { request: order, worst: worst_price } = previews[i];
+    return result && order.action === "open" ? { reply: result, order: { ...order, worst_price } } : [];
   });
   const filled = live ? await noteFilled(guard, carried) : [];
   const why = [...(failure ? [unsentReason(legs, failure)] : []), ...(whole.changed ? [whole.changed] : []), ...filled];
@@ -219,13 +222,18 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   };
 }
 
+const hasLeft = (legs: readonly BracketLeg[]) => legs.some(({ sent, fate }) => sent || fate === "unknown");
+
+/** Whoever reads that no order was sent would ask for all of them again. */
+const ofRest = (reason: Reason): Reason =>
+  isFor([reason], "ai_paused", "ai_orders_held") ? { ...reason, facts: { ...reason.facts, rest: true } } : reason;
+
 /** After a lost answer that order may have left: only those after it are surely missing. */
 function unsentReason(legs: readonly BracketLeg[], why: readonly Reason[]): Reason {
   const missing = legs.filter(({ result, fate }) => !result && fate !== "unknown");
-  const hasLeft = legs.some(({ sent, fate }) => sent || fate === "unknown");
   const volume = exact(sum(missing, (leg) => leg.volume));
   // Whoever has ended it doesn't want the rest.
-  const isWanted = hasLeft && missing.length > 0 && !isFor(why, "targets_ended_early");
+  const isWanted = hasLeft(legs) && missing.length > 0 && !isFor(why, "targets_ended_early");
   const rest = isWanted && { rest: { volume, tps: missing.map(({ tp }) => tp) } };
   return because("targets_unsent", { n: legs.length, unsent: missing.length, why, ...rest });
 }

@@ -74,6 +74,7 @@ export function spreadProblems(limits: RiskLimits, { spread }: SymbolInfo, again
 interface Clicked {
   side: Side;
   clicked_price?: number;
+  worst_price?: number;
 }
 
 /** By how much the price has got worse since the click; below 0 if it is better. */
@@ -87,9 +88,22 @@ export function leftClickProblems({ max_deviation_points }: RiskLimits, click: C
   return [because("price_left_click", { limit: "max_deviation_points", clicked: click.clicked_price!, now })];
 }
 
-/** What is left of the allowed slippage for the broker, in points. */
-export const deviationLeft = ({ max_deviation_points: most }: RiskLimits, click: Clicked, info: SymbolInfo): number =>
-  Math.min(most, Math.max(0, Math.round(most - worseBy(click, info) / info.point)));
+/** How far the price may still get worse in the range of the order's plan; below 0 once it has left that. */
+const rangeLeft = ({ side, worst_price: worst }: Clicked, { bid, ask }: SymbolInfo): number =>
+  worst ? (side === "BUY" ? worst - ask : bid - worst) : Number.POSITIVE_INFINITY;
+
+/** What a desk sends by itself was agreed to up to this price, whatever the user's allowed slippage is. */
+export function leftRangeProblems(order: Clicked, info: SymbolInfo): Reason[] {
+  if (rangeLeft(order, info) >= -NOISE) return [];
+  const now = order.side === "BUY" ? info.ask : info.bid;
+  return [because("price_left_range", { worst: order.worst_price!, now })];
+}
+
+/** What is left for the broker, in points: of the allowed slippage, and of the range of the order's plan. */
+export function deviationLeft({ max_deviation_points: most }: RiskLimits, order: Clicked, info: SymbolInfo): number {
+  const left = Math.round(most - worseBy(order, info) / info.point);
+  return Math.max(0, Math.min(most, left, Math.floor((rangeLeft(order, info) + NOISE) / info.point)));
+}
 
 /**
  * Of waiting orders that would be stopped out as they fill. They aren't refused: a spread that is wide for the moment may be

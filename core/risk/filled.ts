@@ -39,7 +39,7 @@ interface Carried {
   closes?: { ticket: number; symbol: string; volume: number };
 }
 
-type Asked = Pick<NewOrder, "symbol" | "volume" | "price" | "sl" | "tp">;
+type Asked = Pick<NewOrder, "symbol" | "volume" | "price" | "worst_price" | "sl" | "tp">;
 type Promised = Asked & Pick<Carried, "reply">;
 
 /** An order that was found again has no answer with a deal, only its lots. */
@@ -151,7 +151,7 @@ async function riskAsFilled(
   symbol: string,
   open: readonly (Promised & { position?: Position })[],
 ): Promise<Reason[]> {
-  if (most === null) return [];
+  if (most === null && !open.some(({ worst_price }) => worst_price)) return [];
   const [{ currency }, info] = await Promise.all([broker.getAccount(), broker.getSymbolInfo(symbol)]);
   const loss = sum(open, ({ reply, position, volume, price, sl }) => {
     if (!sl || (hasFilled(reply) && !position)) return 0;
@@ -160,7 +160,16 @@ async function riskAsFilled(
       : { distance: lostDistance(Math.abs((price ?? sl) - sl), info), volume };
     return lossInUsd(currency, info, { ...filled, sl }) ?? 0;
   });
-  return loss > most + NOISE ? [because("filled_above_risk", { loss: fixed(loss, 2), most })] : [];
+  if (most !== null && loss > most + NOISE) return [because("filled_above_risk", { loss: fixed(loss, 2), most })];
+  const ofPlans = open.flatMap(({ position, worst_price: worst, sl }) =>
+    position && worst && sl ? { volume: position.volume, filled: position.price_open, worst, sl } : [],
+  );
+  const lossFrom = (price: "filled" | "worst") =>
+    sum(ofPlans, (one) => lossInUsd(currency, info, { ...one, distance: Math.abs(one[price] - one.sl) }) ?? 0);
+  const [now, planned] = [lossFrom("filled"), lossFrom("worst")];
+  return now > planned + NOISE
+    ? [because("filled_beyond_plan", { loss: fixed(now, 2), planned: fixed(planned, 2) })]
+    : [];
 }
 
 /** What a quick order has left open on the other side: no preview told its user that it wouldn't close it. */

@@ -24,16 +24,17 @@ const ASKED_MS = 7 * DAY_S * 1000;
 /**
  * Whoever finds orders again, after a lost answer or the program's end, has them looked through here. Answers what their
  * user must know of the positions, as `noteFilled` does for an order that was answered, and tells it them too, unless
- * another search was first. Whoever has sent them may be gone by now, so what is missing is set.
+ * another search was first. Whoever has sent them may be gone by now, so what is missing is set. `worst`: the worst price at
+ * which they were to enter at the market.
  */
-export async function noteFound(guard: TradeGuard, found: FoundOrder): Promise<Reason[]> {
+export async function noteFound(guard: TradeGuard, found: FoundOrder, worst?: number): Promise<Reason[]> {
   const { audit, opts } = guard;
   try {
     // The program may have ended after the answer and before anybody had read it.
     const news = [...(await takeNews(guard, found)), ...audit.tickets(opts.accountKey ?? "")];
     const isNews = found.positions.some(({ ticket }) => news.includes(ticket));
     const ended = found.closed.map((deal) => deal.position_id);
-    return [...(await compare(guard, found.positions, isNews)), ...mended(guard, ended)];
+    return [...(await compare(guard, found.positions, isNews, worst)), ...mended(guard, ended)];
   } catch (error) {
     opts.log?.("what was found again could not be compared with its order:", errorText(error));
     return found.positions.length > 0 ? [because("levels_unchecked")] : [];
@@ -165,7 +166,12 @@ async function takeNews(guard: TradeGuard, found: FoundOrder): Promise<number[]>
 }
 
 /** Compares positions with the orders that opened them. */
-async function compare(guard: TradeGuard, positions: readonly Position[], isNews: boolean): Promise<Reason[]> {
+async function compare(
+  guard: TradeGuard,
+  positions: readonly Position[],
+  isNews: boolean,
+  worst_price?: number,
+): Promise<Reason[]> {
   const { audit, broker, opts } = guard;
   if (positions.length === 0) return [];
   const tickets = positions.map(({ ticket }) => ticket);
@@ -182,7 +188,8 @@ async function compare(guard: TradeGuard, positions: readonly Position[], isNews
     const order = asked.get(ticket);
     // A part of the position may have closed since.
     const entries = deals.filter((deal) => deal.entry === "IN" && deal.position_id === ticket);
-    return order ? { reply: { order: ticket, filled_volume: lotsOf(entries) || volume }, order } : [];
+    const reply = { order: ticket, filled_volume: lotsOf(entries) || volume };
+    return order ? { reply, order: { ...order, worst_price } } : [];
   });
   return noteFilled(guard, carried, isNews);
 }

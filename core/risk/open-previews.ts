@@ -55,6 +55,8 @@ export interface StoredPreview extends Confirmable {
   entry?: number;
   /** For a market order that its user sends: the price that they saw. */
   clicked?: number;
+  /** For a market order that a desk has planned: the worst price at which it is to enter. */
+  worst?: number;
   /** For a change: what the entry had. */
   seen?: OrderChange;
   /** For an automatic stop: the rule that the position had; none if that wasn't to be read. */

@@ -15,6 +15,7 @@ import { memberProblems, orderRiskProblems, positionRiskProblems } from "./chang
 import {
   deviationLeft,
   leftClickProblems,
+  leftRangeProblems,
   lotProblems,
   nettingProblems,
   notAllowed,
@@ -132,14 +133,14 @@ export async function recheckGain(
   return result < 0 ? [because("gain_lost", { before: gain.result, now: fixed(result, 2) })] : [];
 }
 
-/** The checks may have taken so long that the price has left the one that was clicked. */
+/** The checks may have taken so long that the price has left the one that was clicked, or the range of its plan. */
 export async function recheckClicked({ broker, limits }: TradeGuard, preview: StoredPreview): Promise<Reason[]> {
-  const { request, clicked } = preview;
-  if (request.action !== "open" || request.type !== "market" || !clicked) return [];
+  const { request, clicked, worst } = preview;
+  if (request.action !== "open" || request.type !== "market" || !(clicked || worst)) return [];
   const info = await broker.checked.getSymbolInfo(request.symbol);
-  const click = { side: request.side, clicked_price: clicked };
+  const click = { side: request.side, clicked_price: clicked, worst_price: worst };
   request.deviation = deviationLeft(limits, click, info);
-  return leftClickProblems(limits, click, info);
+  return [...leftClickProblems(limits, click, info), ...leftRangeProblems(click, info)];
 }
 
 /**

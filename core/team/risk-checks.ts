@@ -32,7 +32,7 @@ const hard = check(true);
 const soft = check(false);
 
 /** The end of the entry range that is farthest from the stop. */
-const worstEntry = ({ side, entry_from, entry_to }: TeamPlan) => (side === "BUY" ? entry_to : entry_from);
+export const worstEntry = ({ side, entry_from, entry_to }: TeamPlan) => (side === "BUY" ? entry_to : entry_from);
 
 /** The lot that a plan's risk buys within the user's limits, and what the risk role must know to decide. */
 export function riskFigures(plan: TeamPlan, facts: RiskFacts): RiskFigures {

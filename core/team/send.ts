@@ -5,6 +5,7 @@ import {
   Refusal,
   reasonsOf,
   refuse,
+  refusedFor,
   toUser,
   userWords,
 } from "../../shared/refusals/refusals.ts";
@@ -31,7 +32,7 @@ import { reReview } from "./moves/risk.ts";
 import { end, notice } from "./moves/turns.ts";
 import { checkOrder, entryPrice, type OrderVerdict } from "./plan.ts";
 import { protectIn } from "./protect.ts";
-import { sizeOf } from "./risk-checks.ts";
+import { sizeOf, worstEntry } from "./risk-checks.ts";
 import { teamSource } from "./roles.ts";
 import { endIfStopMet } from "./stop-met.ts";
 
@@ -109,6 +110,7 @@ export async function send(
     side: plan.side,
     type: plan.order_type,
     price: waits ? plan.entry_from : undefined,
+    worst_price: waits ? undefined : worstEntry(plan),
     expires_in_minutes: waits ? plan.valid_minutes + BROKER_EXPIRY_SLACK_MIN : undefined,
     volume: lot,
     sl: plan.sl,
@@ -117,13 +119,16 @@ export async function send(
     comment: orderComment(id),
     noted: true,
   } as const;
-  // Unless the user pressed the button it is an AI's order: the pause and a locked window's hold stop it.
+  // Unless the user pressed the button it is an AI's order: a locked window's hold stops it.
   const sender = byUser ? theCall().by : ({ kind: "seat", seat: teamSource("executor", id) } as const);
   const sending = { at: iso(job.now()), server_time, expected: plan.tps.length, taken: [] };
   const isUsersToSend = () => !byUser && job.read().mode === "advisor";
   const revoked = () => {
     if (isCancelled()) return because("case_cancelled");
     if (isUsersToSend()) return because("case_elsewhere", { number: id, what: USER_SENDS });
+    // The gate never holds a user's press, but whoever pauses the AIs wants nothing more of the team's to leave.
+    const { pause } = guard.opts.rules();
+    if (pause) return because("ai_paused", pause);
     return guard.mode === "LIVE" && sendOff() ? because("team_simulates") : undefined;
   };
   const books = {
@@ -142,6 +147,7 @@ export async function send(
     // can by its user, who has switched to advisor mode meanwhile.
     if (sleptSince() || isUsersToSend()) throw error;
     if (await lineBroke(broker, error)) throw new LineError(reasonsOf(error));
+    if (refusedFor(error, "price_left_range")) return void move(reReview(userWords(error)));
     const why = userWords(error);
     const byLimits = isOfLimits(reasonsOf(error));
     return void move(
@@ -210,7 +216,7 @@ const foundLegs = ({ orders, positions, closed }: FoundOrder, deals: readonly De
  * asked the case stays as it is and says so; `absent` ends it once the order is known not to be there.
  */
 export async function recover(job: Job, absent = notTaken()): Promise<void> {
-  const { id, symbol, hand } = job.read();
+  const { id, symbol, hand, plan } = job.read();
   if (!hand.sending) return;
   const { at, server_time, expected, taken } = hand.sending;
   const comment = orderComment(id);
@@ -230,7 +236,8 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
   if (legs.length === 0) return void job.move(notSent(absent));
   // Of those that were answered the case tells already.
   const untold = foundTickets(found).filter((ticket) => !taken.some((leg) => leg.ticket === ticket));
-  const why = await noteFound(job.guard, foundOf(untold, found));
+  const worst = plan?.order_type === "market" ? worstEntry(plan) : undefined;
+  const why = await noteFound(job.guard, foundOf(untold, found), worst);
   job.move(
     notice(
       ct(

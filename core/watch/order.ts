@@ -11,7 +11,7 @@ import type { NewOrder } from "../risk/previews/new-order.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
 import type { Ending, Job } from "./job.ts";
-import { fillPrice, findingProblem, priceLeft } from "./prices.ts";
+import { fillPrice, findingProblem, priceLeft, worstPrice } from "./prices.ts";
 import { sizeLot, sizeNote } from "./size.ts";
 
 /** The comment by which a finding's order is found again, and recognised in MT5. */
@@ -118,6 +118,8 @@ export async function orderFor(
       side: side === "buy" ? "BUY" : "SELL",
       type: order_type,
       volume: lot,
+      // Its user says yes to the price that the slip shows.
+      worst_price: byUser ? undefined : worstPrice(finding),
       comment: orderComment(finding),
       ...(guarded && { sl, tp }),
       ...(waits && { price: entry, expires_in_minutes: minutesLeft }),

@@ -37,6 +37,10 @@ export function priceLeft({ side, order_type, entry, sl, tp }: Finding, price: n
   return because("finding_price_left", { found: entry, price, reward });
 }
 
+/** Where `priceLeft` begins to say so, for the worse. */
+export const worstPrice = ({ order_type, entry, sl }: Finding): number | undefined =>
+  order_type === "market" && entry !== undefined ? entry + LEFT_BEHIND * (entry - sl) : undefined;
+
 /** The broker rounds a stop by less than this part of the risk; whoever moves one moves it further. */
 const ROUNDED = 0.01;
 

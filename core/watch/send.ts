@@ -168,7 +168,7 @@ async function conclude(job: Job, finding: WatchFinding, { order, size, cutNote 
   const ticket = answer?.result.order;
   const found = ticket
     ? { ticket, why: await noteFilled(job.guard, [{ reply: answer.result, order }]) }
-    : await lookFor(job, finding, manual);
+    : await lookFor(job, finding, manual, order.worst_price);
   if (!found) return;
   if (!found.ticket) {
     const unnumbered = ct("Broker menjawab tanpa nomor order dan ordernya tidak terlihat di MT5: {what}.", { what });
@@ -215,6 +215,7 @@ async function lookFor(
   job: Job,
   finding: WatchFinding,
   manual: boolean,
+  worst?: number,
 ): Promise<{ ticket?: number; why: readonly Reason[] } | undefined> {
   const { id, watch_id, symbol, created_at } = finding;
   const { findings } = job.watches;
@@ -228,7 +229,7 @@ async function lookFor(
     since: findings.leftAfter(id),
     pauseMs: job.lostMs,
   });
-  if (found) return { ticket: foundTickets(found).at(0), why: await noteFound(job.guard, found) };
+  if (found) return { ticket: foundTickets(found).at(0), why: await noteFound(job.guard, found, worst) };
   if (finding.status_note !== null) return undefined;
   const text = ct(
     manual

@@ -49,7 +49,7 @@ export function startTeam(shell: Program): TeamCoordinator {
     desk: rt.teamDesk,
     sessions: deskSessions(shell, "team"),
     prefs: () => ({ ...settingsOf(shell).team, language: shell.language }),
-    held: () => pausedText(shell),
+    held: () => rt.aiPause() && t("Order dari AI dijeda, jadi peluang ini berakhir. Tidak ada order yang dikirim."),
     onEvent(event) {
       if (settingsOf(shell).notifications) shell.showNote(teamNote(event, rt.book));
     },

@@ -155,6 +155,11 @@ export const CONFIRMING_REASONS = {
     id: "Harga sudah {now}, padahal {clicked} saat diklik: melebihi deviasi harga, jadi order tidak dikirim.",
     en: "The price is {now} by now, and was {clicked} at the click: beyond the price deviation, so no order was sent.",
   }),
+  price_left_range: wording<{ worst: number; now: number }>({
+    ai: "the price is {now} by now, and this order was planned for no worse price than {worst}, so it was not sent",
+    id: "Harga sudah {now}, melewati batas entry yang direncanakan ({worst}), jadi order tidak dikirim.",
+    en: "The price is {now} by now, beyond the planned entry ({worst}), so the order was not sent.",
+  }),
   simulation_began: wording({
     ai: "DRY_RUN was switched on meanwhile",
     id: "Mode simulasi dinyalakan sementara itu.",
@@ -376,6 +381,11 @@ export const CONFIRMING_REASONS = {
     ai: "WARNING: filled at a worse price than quoted: the loss at the stop is now {loss} USD, above the user's limit of {most} USD per order. Tell the user; moving the stop closer or closing a part brings it back",
     id: "Terisi di harga yang lebih buruk: rugi di stop sekarang {loss} USD, di atas batas risiko per order ({most} USD). Dekatkan SL, atau tutup sebagian di MT5.",
     en: "Filled at a worse price: the loss at the stop is now {loss} USD, above your limit on risk per order ({most} USD). Move the SL closer, or close a part in MT5.",
+  }),
+  filled_beyond_plan: wording<{ loss: number; planned: number }>({
+    ai: "WARNING: filled at a worse price than was planned: the loss at the stop is now {loss} USD, where the plan allowed {planned} USD. Tell the user; moving the stop closer or closing a part brings it back",
+    id: "Terisi di harga yang lebih buruk daripada rencananya: rugi di stop sekarang {loss} USD, bukan {planned} USD. Dekatkan SL, atau tutup sebagian di MT5.",
+    en: "Filled at a worse price than planned: the loss at the stop is now {loss} USD, not {planned} USD. Move the SL closer, or close a part in MT5.",
   }),
   order_dropped: wording<{ ticket: number; type: string; volume: number; price: number }>({
     ai: "WARNING: the waiting order {ticket} ({type} {volume} lots at {price}) is gone and opened NOTHING, though the price has reached it. Unless somebody cancelled it in MT5, the broker refused it, mostly for too little free margin. Tell the user at once: what it was to open or to hedge isn't there",

@@ -112,7 +112,8 @@ export const PERMISSION_REASONS = {
     en: "This AI session may not use {tool}.",
   }),
 
-  ai_paused: wording<Omit<AiPause, "paused">>({
+  /** `rest`: other orders of the same entry have left. */
+  ai_paused: wording<Omit<AiPause, "paused"> & { rest?: true }>({
     ai({ by, ais, reason, at }) {
       const who = by === "user" ? "the user" : (aisText(ais, "ai") ?? "an AI client");
       const why = reason && ` (${reason})`;
@@ -122,13 +123,25 @@ export const PERMISSION_REASONS = {
           : "by the user in the app (Settings, AI)";
       return `trading by AI is paused since ${at} by ${who}${why}. Nothing can be previewed or sent until it is resumed ${until}. Do not look for another way.`;
     },
-    id: "Order dari AI sedang dijeda. Tidak ada order yang dikirim; lanjutkan di Pengaturan > AI, lalu minta order ini lagi kalau tetap diinginkan.",
-    en: "AI orders are paused. No order was sent; resume them in Settings > AI, then ask for this order again if you still want it.",
+    id: ({ rest }) =>
+      rest
+        ? "Order dari AI sedang dijeda, jadi sisanya tidak dikirim."
+        : "Order dari AI sedang dijeda. Tidak ada order yang dikirim; lanjutkan di Pengaturan > AI, lalu minta order ini lagi kalau tetap diinginkan.",
+    en: ({ rest }) =>
+      rest
+        ? "AI orders are paused, so the rest was not sent."
+        : "AI orders are paused. No order was sent; resume them in Settings > AI, then ask for this order again if you still want it.",
   }),
-  ai_orders_held: wording({
+  ai_orders_held: wording<{ rest?: true }>({
     ai: "ZUV is locked with a PIN and the user chose to hold orders from AI until it is unlocked (Settings > Keamanan, in English Security). No new order is sent now, no waiting one gets another price, and no stop is loosened or removed; closing positions and tightening stops still work. Try again after the user unlocks ZUV.",
-    id: "Order dari AI ditahan selama ZUV terkunci. Tidak ada order yang dikirim; minta order ini lagi kalau tetap diinginkan.",
-    en: "AI orders are held while ZUV is locked. No order was sent; ask for this order again if you still want it.",
+    id: ({ rest }) =>
+      rest
+        ? "Order dari AI ditahan selama ZUV terkunci, jadi sisanya tidak dikirim."
+        : "Order dari AI ditahan selama ZUV terkunci. Tidak ada order yang dikirim; minta order ini lagi kalau tetap diinginkan.",
+    en: ({ rest }) =>
+      rest
+        ? "AI orders are held while ZUV is locked, so the rest was not sent."
+        : "AI orders are held while ZUV is locked. No order was sent; ask for this order again if you still want it.",
   }),
   waits_in_slip: wording({
     ai: "Orders prepared from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. Its slip is open there or comes next, unless the user has answered it or a later preview of the same kind (side, type and symbol) took its place: tell the user that it waits, and prepare the next one of that kind once this one is answered.",

@@ -143,6 +143,12 @@ test("its user opens a case, finds the plan on the chart, sends it and reads the
   await page.getByRole("button", { name: /^Tim #1 BUY entry sampai/ }).press("Enter");
   await says("Menunggu Eksekusi Anda.");
   expect([opens(), await button("Eksekusi").getAttribute("data-ai")]).toEqual([0, "deny"]);
+  await terminal.offline();
+  await button("Eksekusi").click();
+  const away = page.locator("[data-tt-case] footer").getByText("belum terhubung");
+  await away.waitFor();
+  await terminal.online();
+  await away.waitFor({ state: "detached" });
   await button("Eksekusi").dblclick();
   await says("BUY 0,01 XAUUSD terbuka di 2.000. SL 1.990, TP 2.010.");
   terminal.setPrice("XAUUSD", 2010);

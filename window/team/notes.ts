@@ -54,7 +54,11 @@ const noteData = z.object({
 
 const figure = (value: number | undefined) => (value === undefined ? "–" : numberText(value));
 
-function sentText(one: ShownCase, { lot = 0, was = lot, tickets }: z.infer<typeof noteData>): string {
+/** Brokers need not keep to the range. */
+const isOutside = ({ plan }: ShownCase, price: number): boolean =>
+  plan?.order_type === "market" && (price < plan.entry_from || price > plan.entry_to);
+
+function sentText(one: ShownCase, { lot = 0, was = lot, tickets, price }: z.infer<typeof noteData>): string {
   const n = one.plan?.tps.length ?? 0;
   const m = tickets?.length ?? n;
   const values = { order: orderText(one, lot), ...levelValues(one.plan) };
@@ -64,6 +68,12 @@ function sentText(one: ShownCase, { lot = 0, was = lot, tickets }: z.infer<typeo
       m,
       n,
     });
+  }
+  if (price !== undefined && isOutside(one, price)) {
+    return t(
+      "Dikirim aplikasi sesuai rencana yang disetujui, tetapi terisi di {price}, di luar rentang entry: {order}, SL {sl}, TP {tp}.",
+      { ...values, price: numberText(price) },
+    );
   }
   return lot < was
     ? t("Dikirim aplikasi sesuai rencana yang disetujui, tetapi lotnya turun dari {was}: {order}, SL {sl}, TP {tp}.", {

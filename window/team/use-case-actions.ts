@@ -1,5 +1,6 @@
 import { useState } from "react";
-import { failed, type IpcResult } from "../../shared/result.ts";
+import { isLineFault } from "../../shared/refusals/refusals.ts";
+import { failed, type IpcResult, type Problem } from "../../shared/result.ts";
 import { asksForAccount } from "../account/choice.ts";
 import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
@@ -19,27 +20,36 @@ export interface CaseActions {
 
 type Step = () => Promise<IpcResult<unknown>>;
 
-/** What the user does to cases. A failure is told until the next action, or until another case, or its next status, is shown. */
+/**
+ * What the user does to cases. A failure is told until the next action, or until another case, or its next status, is shown;
+ * one of the line to MT5 only until that is back.
+ */
 export function useCaseActions(shown: ShownCase | undefined, select: (id: number) => void): CaseActions {
-  const live = useApp().mode === "LIVE";
+  const { mode, connected } = useApp();
+  const live = mode === "LIVE";
   const account = useAccountKey();
   const [busy, setBusy] = useState(false);
-  const [errors, setErrors] = useState<readonly string[]>([]);
+  const [errors, setErrors] = useState<readonly Problem[]>([]);
   const of = shown && `${shown.id} ${shown.status}`;
   const [errorsOf, setErrorsOf] = useState(of);
   if (errorsOf !== of) {
     setErrorsOf(of);
     setErrors([]);
   }
+  const [wasConnected, setWasConnected] = useState(connected);
+  if (wasConnected !== connected) {
+    setWasConnected(connected);
+    if (connected) setErrors((before) => before.filter(({ why }) => !isLineFault(why)));
+  }
 
   async function inTurn(steps: readonly Step[]): Promise<void> {
     const held = whyHeld();
-    if (held !== undefined) return setErrors([held]);
+    if (held !== undefined) return setErrors([{ error: held }]);
     setBusy(true);
     setErrors([]);
     for (const step of steps) {
       const answer = await step().catch(failed);
-      if (!answer.ok) setErrors((before) => [...new Set([...before, answer.error])]);
+      if (!answer.ok) setErrors((before) => [...before, answer]);
       reloadTeam();
     }
     setBusy(false);
@@ -58,7 +68,7 @@ export function useCaseActions(shown: ShownCase | undefined, select: (id: number
 
   return {
     busy,
-    errors,
+    errors: [...new Set(errors.map(({ error }) => error))],
     execute: (id) => void opening([() => callTool("execute_team_case", { id })]),
     cancel: (ids) => void inTurn(ids.map((id) => () => callTool("cancel_team_case", { id }))),
     retry: (one) => void opening([() => openAgain(one)]),

@@ -15,6 +15,7 @@ import {
   entriesProblems,
   insideSpreadWarnings,
   leftClickProblems,
+  leftRangeProblems,
   lotProblems,
   mayJoin,
   nettingProblems,
@@ -64,6 +65,8 @@ export interface NewOrder {
   price?: number;
   /** Market orders: what the market stood at when their user clicked. */
   clicked_price?: number;
+  /** Market orders that a desk has planned: it isn't to enter at a worse price than this. */
+  worst_price?: number;
   /** Stop-limit orders: the price of the limit order that the trigger places. */
   limit_price?: number;
   expires_in_minutes?: number;
@@ -118,7 +121,13 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
     ...levelProblems(info, { price: order.price, limit_price: order.limit_price }),
     ...levelProblems(info, { sl: order.sl, tp: order.tp }, entry),
     ...(entry ? stopProblems(side, entry, order.sl, order.tp, info) : []),
-    ...(type === "market" ? [...insideSpreadProblems(order, info), ...leftClickProblems(limits, order, info)] : []),
+    ...(type === "market"
+      ? [
+          ...insideSpreadProblems(order, info),
+          ...leftClickProblems(limits, order, info),
+          ...leftRangeProblems(order, info),
+        ]
+      : []),
     ...riskProblems(limits, account.currency, info, { volume, entry, sl: order.sl }),
     ...(day ? dailyLossProblems(limits, account.currency, day) : []),
     ...when.problems,
@@ -190,7 +199,7 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   };
   const inDay = day ? ordersInDay(limits, account.currency, day, ofOrder.spread_cost) : Number.POSITIVE_INFINITY;
   const check: QuickCheck = { at, info, volume, covers: Math.min(most - entries.count, inDay), opens };
-  const atMarket = type === "market" && { entry, clicked: order.clicked_price };
+  const atMarket = type === "market" && { entry, clicked: order.clicked_price, worst: order.worst_price };
   const { expires_in_minutes: removedAfter, bracket, unread } = order;
   return { request, symbol, figures, removedAfter, bracket, unread, check, earlier: unsure?.earlier, ...atMarket };
 }

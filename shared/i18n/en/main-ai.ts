@@ -541,6 +541,8 @@ export const mainAi = {
   "sesi tidak tersambung ke ZUV": "the session could not connect to ZUV",
   "Ulasan tidak dibuat: {why}": "No review was written: {why}",
   "Penentang dilewati: {why}": "The challenger was skipped: {why}",
+  "Order dari AI dijeda, jadi peluang ini berakhir. Tidak ada order yang dikirim.":
+    "AI orders were paused, so this case ended. No order was sent.",
   "Trading oleh AI sedang dijeda. Lanjutkan dulu di aplikasi.": "Trading by AI is paused. Resume it in the app first.",
   'Akun real: tim belum Anda izinkan mengirim order di akun ini, jadi peluang ini berjalan sebagai simulasi. Nyalakan "Izinkan tim mengirim order di akun ini" di Pengaturan bila ingin order sungguhan.':
     'Real account: you have not allowed the team to send orders on this account, so this case runs as a simulation. Turn on "Allow the team to send orders on this account" in Settings if you want real orders.',

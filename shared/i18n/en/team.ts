@@ -135,6 +135,8 @@ export const team = {
   DISETUJUI: "APPROVED",
   "DISETUJUI, LOT DIKECILKAN": "APPROVED, LOT REDUCED",
   DITOLAK: "REJECTED",
+  "Dikirim aplikasi sesuai rencana yang disetujui, tetapi terisi di {price}, di luar rentang entry: {order}, SL {sl}, TP {tp}.":
+    "Sent by the app as the approved plan says, but filled at {price}, outside its entry range: {order}, SL {sl}, TP {tp}.",
   "Dikirim aplikasi persis sesuai rencana yang disetujui: {order}, SL {sl}, TP {tp}.":
     "Sent by the app exactly as the approved plan says: {order}, SL {sl}, TP {tp}.",
   "Dikirim aplikasi sesuai rencana yang disetujui, tetapi lotnya turun dari {was}: {order}, SL {sl}, TP {tp}.":
