@@ -69,6 +69,9 @@ export const main = {
     "The total target of {n} {currency} isn't set: the EA doesn't close this grid when its profit gets there.",
   "Di panel Grid Anda bisa memasang SL dan TP untuk semua ordernya, membatalkan yang menunggu, atau menutup grid ini.":
     "In the Grid panel you can set SL and TP for all of its orders, cancel those that wait, or close the grid.",
+  "{n} posisi belum ditutup": "{n} position{+s} not closed",
+  "Jendela ZUV tertutup atau dimuat ulang sebelum semuanya ditutup, dan ZUV tidak menutupnya sendiri.":
+    "ZUV's window was closed or reloaded before all was closed, and ZUV doesn't close it by itself.",
   "{n} klik Beast tidak terkirim": "{n} Beast click{+s} not sent",
   "Belum pasti apa yang sudah dijalankan broker": "Not certain yet what the broker has done",
   "Jendela ZUV tertutup atau dimuat ulang sebelum klik ini mendapat giliran, dan ZUV tidak mengirimnya lagi.":
