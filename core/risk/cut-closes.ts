@@ -1,10 +1,11 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { errorText } from "../../shared/error-text.ts";
 import type { Position } from "../bridge/records.ts";
 import { hasItsBroker } from "../broker/line.ts";
 import { asProgram } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import type { OutgoingOrders } from "../store/outgoing-orders.ts";
-import { announce, arrived } from "./bundles/under-way.ts";
+import { arrived } from "./bundles/under-way.ts";
 import type { TradeGuard } from "./guard.ts";
 import { closing } from "./own-closes.ts";
 import { tellEach } from "./tell-each.ts";
@@ -31,7 +32,18 @@ export function noteCloses(guard: TradeGuard, press: string, tickets: readonly n
     ofPage.delete(token);
   } else if (guard.mode === "LIVE") {
     ofPage.add(token);
-    announce(guard, { token, action: "closes", symbol: "", request: { tickets } }, false);
+    try {
+      // Not `announce`, which waits for the disk: the press itself is right behind this.
+      guard.audit.outgoing.note({
+        token,
+        action: "closes",
+        symbol: "",
+        request: { tickets },
+        account: guard.opts.accountKey,
+      });
+    } catch (error) {
+      guard.opts.log?.("what a press is to close could not be written down:", errorText(error));
+    }
   }
 }
 
