@@ -26,6 +26,7 @@ import { tellCutChanges, tellCutGrids, tellCutOrders } from "./risk/bundles/cut-
 import { withGridName } from "./risk/bundles/grid-result.ts";
 import { endAtTarget } from "./risk/bundles/reached-grids.ts";
 import { tellCutBrackets } from "./risk/cut-brackets.ts";
+import { tellCutCloses } from "./risk/cut-closes.ts";
 import { tellCutRequests } from "./risk/cut-requests.ts";
 import { noteConfirmed } from "./risk/filled.ts";
 import { followLost } from "./risk/found-again.ts";
@@ -392,7 +393,15 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("heartbeat", (_, account) => void putOutdatedRight(rt, account));
   // Again a moment later: a terminal that has just started, or found its broker again, is still fetching its deals, and
   // doesn't tell by itself what happened meanwhile.
-  const cut = [tellCutGrids, tellCutBrackets, tellCutOrders, tellCutChanges, tellCutRequests, tellRemovedConditionals];
+  const cut = [
+    tellCutGrids,
+    tellCutBrackets,
+    tellCutOrders,
+    tellCutChanges,
+    tellCutCloses,
+    tellCutRequests,
+    tellRemovedConditionals,
+  ];
   const lookForOthers = async ({ accounts }: Runtime, key: string) => {
     const known = accounts.get(key);
     if (known?.broker.ready) await followLost(known.guard);

@@ -16,6 +16,7 @@ import type { PausedBy } from "./risk/ai-pause.ts";
 import type { CutChanges, CutGrid, CutOrder } from "./risk/bundles/cut-grids.ts";
 import type { ConfirmResult } from "./risk/confirm.ts";
 import type { CutBracket } from "./risk/cut-brackets.ts";
+import type { CutCloses } from "./risk/cut-closes.ts";
 import type { CutRequest } from "./risk/cut-requests.ts";
 import type { TradeGuard } from "./risk/guard.ts";
 import type { RiskFile } from "./risk/limits.ts";
@@ -90,6 +91,8 @@ export interface RuntimeHooks {
   onChangesCut: (changes: CutChanges) => Promise<void>;
   /** The same for a single close, cancel or change that wasn't done. */
   onRequestCut: (request: CutRequest) => Promise<void>;
+  /** The program or the window's page ended before these positions were closed. */
+  onClosesCut: (closes: CutCloses) => Promise<void>;
   /** What the program's end has cut short may have been done or not, and its terminal is away. */
   onOrdersUnsure: (account: string, why: readonly Reason[]) => Promise<void>;
   /** An expert has forgotten what it was to do by itself. */

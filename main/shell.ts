@@ -1,5 +1,6 @@
 import { EventEmitter, once } from "node:events";
 import { dirname, join } from "node:path";
+import { leaveCloses, tellCutCloses } from "../core/risk/cut-closes.ts";
 import { damagedFile } from "../core/store/db.ts";
 import { setCoreLang } from "../core/text/ct.ts";
 import type { Application } from "../desktop/application.ts";
@@ -162,6 +163,13 @@ export class Shell extends EventEmitter<ShellEvents> {
       window.on(change, () => {
         const dropped = this.clicks.forget();
         if (dropped.size > 0) tellUnsentClicks(this, this.services.runtime!, dropped);
+      });
+      window.on(change, () => {
+        leaveCloses();
+        window.once("loaded", () => {
+          const rt = runtime();
+          for (const account of rt?.accounts.keys() ?? []) void tellCutCloses(rt!, account);
+        });
       });
     }
     this.status = new StatusDesk({

@@ -13,10 +13,12 @@ import { tellAndLead } from "./notices/cut-grid.ts";
 import { figure } from "./notices/notifier.ts";
 import type { Shell } from "./shell.ts";
 
-/** An order that takes longer has left by then, or won't. */
+/** An order that takes longer has left by then, or won't: clicks behind it are told without its answer. */
 const OPENING_MS = 5000;
+/** By then an answer is lost, and the order is looked for. */
+const ANSWER_MS = 30_000;
 
-/** The quick clicks that wait in the window for their turn. They are noted on disk, since they end with the program. */
+/** The quick clicks that wait in the window for their turn or their answer. They are noted on disk, since they end with the program. */
 export class WaitingClicks {
   readonly #log: Shell["log"];
   readonly #noted = new Map<string, { token: string; behind: number }>();
@@ -58,10 +60,12 @@ function question(clicks: readonly WaitingClick[], whose: string | undefined): M
   const listed = [...new Set(names)].map((name) => `${names.filter((one) => one === name).length} × ${name}`);
   return {
     kind: "warning",
-    message: t("{n} klik Beast tidak terkirim", { n: clicks.length }) + (whose ? ` (${whose})` : ""),
+    message: t("{n} klik tidak terkirim", { n: clicks.length }) + (whose ? ` (${whose})` : ""),
     detail: [
       listed.join("\n"),
-      t("Jendela ZUV tertutup atau dimuat ulang sebelum klik ini mendapat giliran, dan ZUV tidak mengirimnya lagi."),
+      t(
+        "Jendela ZUV tertutup atau dimuat ulang sebelum klik ini jadi order, dan ZUV tidak mengirimnya lagi. Kalau broker menolaknya, alasannya ada di Kejadian.",
+      ),
     ].join("\n\n"),
     buttons: [t("Lihat posisi"), t("Nanti")],
   };
@@ -79,8 +83,8 @@ export function tellUnsentClicks(
 ): void {
   const loaded = dropped && once(shell.window, "loaded");
   const tell = async (account: string, token: string, { since, clicks }: ClicksUnderWay) => {
-    // The one that was being sent may still leave.
-    if (dropped) await accounts.get(account)?.guard.turns.haveOpened(OPENING_MS);
+    // The one that was being sent may still leave, or be refused.
+    if (dropped) await accounts.get(account)?.guard.turns.haveOpened(clicks.length > 1 ? OPENING_MS : ANSWER_MS);
     const sent = since === undefined ? 0 : audit.opened(account, Date.now() - since).length;
     const unsent = clicks.slice(sent);
     if (unsent.length > 0) {

@@ -8,6 +8,7 @@ import { startChat } from "./chat/wiring.ts";
 import { McpHost } from "./mcp/host.ts";
 import type { ToolRegistry } from "./mcp/wrap-tools.ts";
 import { tellCutBracket } from "./notices/cut-bracket.ts";
+import { tellCutCloses } from "./notices/cut-closes.ts";
 import { tellCutChanges, tellCutGrid, tellCutOrder, tellCutRequest, tellOrdersUnsure } from "./notices/cut-grid.ts";
 import { tellLostRules } from "./notices/lost-rules.ts";
 import { Notifier } from "./notices/notifier.ts";
@@ -97,6 +98,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, Pace> {
     onOrderCut: (order) => tellCutOrder(shell, order),
     onChangesCut: (changes) => tellCutChanges(shell, changes),
     onRequestCut: (request) => tellCutRequest(shell, request),
+    onClosesCut: (closes) => tellCutCloses(shell, closes),
     onOrdersUnsure: (account, why) => tellOrdersUnsure(shell, account, why),
     onRulesLost: (lost) => tellLostRules(shell, lost),
     onConditionalsRemoved: (removed) => tellRemovedConditionals(shell, removed),

@@ -230,8 +230,8 @@ export interface WindowApi {
   riskSave(limits: RiskLimits): Answer<RiskLimits>;
   riskAccountGet(key: string): Answer<AccountRisk>;
   riskAccountSave(key: string, own: RiskOverride | null): Answer<AccountRisk>;
-  /** Whether this run, which closes several positions of an account one by one, is under way. */
-  closingEach(account: string, run: string, isUnderWay: boolean): void;
+  /** The positions that a press is to close; none once that is through. */
+  closing(account: string, press: string, tickets: readonly number[]): void;
   /** The quick clicks that are not through yet: the first has had its turn since `since`, the others wait for theirs. */
   clicksWait(account: string, since: number, clicks: readonly WaitingClick[]): void;
   /** An order that no slip shows was refused: the account's events keep why. */
@@ -383,7 +383,7 @@ export const API_TABLE = {
   riskSave: ["request", "riskSave"],
   riskAccountGet: ["request", "riskAccountGet"],
   riskAccountSave: ["request", "riskAccountSave"],
-  closingEach: ["message", "closingEach"],
+  closing: ["message", "closing"],
   clicksWait: ["message", "clicksWait"],
   orderRefused: ["message", "orderRefused"],
   alertFired: ["message", "alertFired"],

@@ -137,7 +137,7 @@ export const CH = {
   riskSave: "risk:save",
   riskAccountGet: "risk:account:get",
   riskAccountSave: "risk:account:save",
-  closingEach: "closing:each",
+  closing: "closing",
   clicksWait: "clicks:wait",
   orderRefused: "order:refused",
   alertFired: "alerts:fired",

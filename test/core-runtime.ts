@@ -45,6 +45,7 @@ const NO_PROGRAM: RuntimeHooks = {
   onOrderCut: async () => {},
   onChangesCut: async () => {},
   onRequestCut: async () => {},
+  onClosesCut: async () => {},
   onOrdersUnsure: async () => {},
   onRulesLost: async () => {},
   onConditionalsRemoved: async () => {},

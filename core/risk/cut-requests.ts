@@ -10,6 +10,7 @@ import type { Runtime } from "../runtime.ts";
 import type { RequestUnderWay } from "../store/outgoing-orders.ts";
 import { announce, arrived } from "./bundles/under-way.ts";
 import type { ConfirmResult } from "./confirm.ts";
+import { cutCloses } from "./cut-closes.ts";
 import { addWarnings } from "./filled.ts";
 import { tellLookedFor } from "./found-again.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -202,8 +203,8 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
   if (!known?.broker.ready) return;
   const { broker, guard } = known;
   const { outgoing } = rt.audit;
-  // The window's run of closes one by one is told as a whole.
-  const inRun = outgoing.changes(account).some(({ token }) => !guard.previews.wasConfirmed(token));
+  // Of what was pressed in the window, its user is told as a whole.
+  const pressed = new Set(cutCloses(outgoing, account).flatMap(({ request: { tickets } }) => tickets));
   await tellEach(rt, known, outgoing.cutRequests(account), async ({ token: note, symbol, request: underWay }) => {
     const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
     // The terminal has lost its broker: it is asked again once that is back.
@@ -215,7 +216,8 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
     if (part || (underWay.changed && isDone(underWay, positions, orders))) {
       asProgram(() => noteDone(guard, underWay, symbol));
     }
-    if ((undone.length === 0 && !part) || inRun) {
+    const isPressed = !part && undone.every(({ ticket }) => pressed.has(ticket)) && whatIsCut(request) === "close";
+    if ((undone.length === 0 && !part) || isPressed) {
       arrived(guard, note);
       return;
     }

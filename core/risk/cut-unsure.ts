@@ -7,6 +7,7 @@ import type { TradingAccount } from "../accounts/trading-account.ts";
 import { hasItsBroker } from "../broker/line.ts";
 import type { Runtime } from "../runtime.ts";
 import type { OutgoingOrders } from "../store/outgoing-orders.ts";
+import { cutCloses } from "./cut-closes.ts";
 import { whatIsCut } from "./cut-requests.ts";
 import { ticketsOf } from "./turns.ts";
 
@@ -19,19 +20,24 @@ function ordersOf({ symbol, request }: Pick<Cut, "symbol" | "request">): CutOrde
   return { symbol, side, n: 1, type, volume, price };
 }
 
-/** What closes, cancels or changes. The window's run of closes one by one is told as a whole. */
+/** What closes, cancels or changes. Closes that were pressed in the window are told as a whole. */
 function deedsOf(outgoing: OutgoingOrders, account: string): { token: string; why: Reason }[] {
-  const several = outgoing.changes(account);
-  if (several.length > 0) {
-    return several.map(({ token, symbol }) => ({
-      token,
-      why: because("cut_deed_unsure", { what: "several", symbol, tickets: [] }),
-    }));
-  }
-  return outgoing.cutRequests(account).map(({ token, symbol, request: { request } }) => ({
+  const several = outgoing.changes(account).map(({ token, symbol }) => ({
     token,
-    why: because("cut_deed_unsure", { what: whatIsCut(request), symbol, tickets: ticketsOf(request) }),
+    why: because("cut_deed_unsure", { what: "several", symbol, tickets: [] }),
   }));
+  const cut = cutCloses(outgoing, account);
+  const pressed = new Set(cut.flatMap(({ request: { tickets } }) => tickets));
+  const closes = cut.map(({ token, symbol, request: { tickets } }) => ({
+    token,
+    why: because("cut_deed_unsure", { what: "close", symbol, tickets }),
+  }));
+  const requests = outgoing.cutRequests(account).flatMap(({ token, symbol, request: { request } }) => {
+    const [what, tickets] = [whatIsCut(request), ticketsOf(request)];
+    if (what === "close" && tickets.every((ticket) => pressed.has(ticket))) return [];
+    return { token, why: because("cut_deed_unsure", { what, symbol, tickets }) };
+  });
+  return [...several, ...closes, ...requests];
 }
 
 /** The tokens of those of which their user is being told. */

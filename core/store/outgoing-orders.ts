@@ -6,6 +6,11 @@ import { clientName, sourceOf } from "../call/call.ts";
 import type { AuditRecord } from "./audit.ts";
 import { type AccountScope, addColumns, type Db, sql, tx } from "./db.ts";
 
+/** What a press in the window is to close. */
+interface ClosesUnderWay {
+  tickets: readonly number[];
+}
+
 /** Several changes that go out one after another. */
 interface OutgoingChanges {
   token: string;
@@ -184,6 +189,11 @@ export class OutgoingOrders {
   /** The bundles that close, cancel or change entries of this account, and are under way or were when the program ended. */
   changes(account: string): OutgoingChanges[] {
     return this.#bundles(account, ["grid_action", "bulk"]);
+  }
+
+  /** The closes that were pressed in the window and aren't through, or weren't when it or the program ended. */
+  closes(account: string): Outgoing<ClosesUnderWay>[] {
+    return this.#bundles(account, ["closes"]);
   }
 
   /** The single closes, cancels and changes that are on their way, or were when the program ended. */

@@ -1,4 +1,5 @@
-import { noteCloseEach } from "../../core/risk/bundles/close-each.ts";
+import { z } from "zod";
+import { noteCloses } from "../../core/risk/cut-closes.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -48,9 +49,11 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
     }),
   );
 
-  ipc.on(CH.closingEach, (key, run, isUnderWay) => {
+  ipc.on(CH.closing, (key, press, tickets) => {
     const account = shell.services.runtime?.accounts.get(String(key));
-    if (account) noteCloseEach(account.guard, String(run), isUnderWay === true);
+    // While the program ends, the window only hears that nothing can be sent: the next start looks what was closed.
+    if (!account || shell.quit.begun) return;
+    noteCloses(account.guard, String(press), z.array(z.number()).parse(tickets));
   });
 
   ipc.on(CH.clicksWait, (key, since, clicks) => {

@@ -25,7 +25,7 @@ const CHANNELS: ReadonlySet<Channel> = new Set([
   CH.termTaken,
   CH.textsGet,
   CH.textsKeep,
-  CH.closingEach,
+  CH.closing,
   CH.clicksWait,
   CH.orderRefused,
   CH.alertFired,

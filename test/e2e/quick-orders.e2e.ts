@@ -180,7 +180,7 @@ test("while clicks wait, closing the window asks, and after an end without a que
   // What became of the first may be told at any time, before all else.
   const first = next.page.getByRole("alertdialog", { name: /SELL 0.01 XAUUSD/ });
   await next.page.addLocatorHandler(first, (box) => box.getByRole("button").last().click());
-  const told = next.page.getByRole("alertdialog", { name: "2 Beast clicks not sent" });
+  const told = next.page.getByRole("alertdialog", { name: "2 clicks not sent" });
   await told.getByText("2 × SELL 0.01 XAUUSD").waitFor();
   await told.getByRole("button", { name: "Later" }).click();
 

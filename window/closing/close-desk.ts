@@ -14,7 +14,7 @@ import {
   closeOneByOne,
   closeProfitable,
 } from "./close-many.ts";
-import { type CloseOutcome, type CloseOutside, closeWithReceipt, PAGE } from "./close-one.ts";
+import { type CloseOutcome, type CloseOutside, closeWithReceipt, noteCloses, PAGE } from "./close-one.ts";
 import { MovedRows } from "./moved-rows.ts";
 import { type FactsOf, isGain, type ListedPosition } from "./position-rules.ts";
 import { pushCloseReceipt } from "./receipts.ts";
@@ -168,6 +168,7 @@ export class CloseDesk {
     this.#state.patch({ busy: true, closing: new Set(tickets) });
     onHold(true);
     this.#makeWayWhenLate();
+    const isThrough = noteCloses(account, tickets, this.#outside);
     const onClosed = (ticket: number) => {
       this.#mark(ticket);
       if (run === this.#present) this.#makeWayWhenLate();
@@ -182,6 +183,7 @@ export class CloseDesk {
       }
       pushCloseReceipt({ kind, account, begun, asked: tickets.length, ...outcome });
     } finally {
+      isThrough();
       if (run === this.#present) clearTimeout(this.#late);
       this.#end(run);
       setTimeout(() => {

@@ -51,7 +51,7 @@ let live = true;
 /** What a position holds by now, where the list doesn't know it yet. */
 let left: number | undefined;
 /** The runs that go one by one and haven't ended. */
-let underWay: string[];
+let noted: [press: string, tickets: readonly number[]][];
 /** The answers to the close of the first position, and to one of several together, wait for these. */
 let late1: Promise<void> | undefined;
 let lateMany: Promise<void> | undefined;
@@ -68,9 +68,7 @@ const outside: CloseOutside = {
     time += ms;
     return Promise.resolve();
   },
-  underWay(_, run, isUnderWay) {
-    underWay = isUnderWay ? [...underWay, run] : underWay.filter((one) => one !== run);
-  },
+  underWay: (_, press, tickets) => void noted.push([press, tickets]),
   onKnown(listener) {
     tellKnown = listener;
     return () => {};
@@ -124,7 +122,7 @@ beforeEach(() => {
   time += 100_000;
   live = true;
   left = undefined;
-  underWay = [];
+  noted = [];
   late1 = lateMany = undefined;
   open = [1, 2, 3, 4, 5].map((ticket) => position(ticket));
   asked = [];
@@ -427,9 +425,8 @@ test("closing what is in profit looks at each position again", async () => {
 
 test("a stop leaves the rest open, and says so first", async () => {
   open = open.filter(({ ticket }) => ticket !== 2);
-  stopped = () => underWay.length === 1 && progress.length === 2;
+  stopped = () => progress.length === 2;
   const outcome = await closeOneByOne([1, 2, 3, 4, 5], "all", run, outside);
-  expect(underWay).toEqual([]);
   expect(outcome.notes).toEqual(["3 dibatalkan, masih terbuka.", "1 dilewati: sudah tertutup."]);
   expect(progress.at(-1)).toEqual({ done: 2, total: 5, sum: 10, together: false });
 });
@@ -456,6 +453,19 @@ test("several are closed by one run at a time, beside single ones, and the list 
   expect(closeReceipts.get().at(-1)).toMatchObject({ kind: "TUTUP SEMUA", rows: [{ ticket: 1 }] });
   await vi.advanceTimersByTimeAsync(5000);
   expect(desk.state.get().closed.size).toBe(0);
+});
+
+test("what a press is to close is noted before anything is asked, until it is through", async () => {
+  const { desk } = openDesk();
+  for (const ask of [{ kind: "one", ticket: 1 } as const, { kind: "close", tickets: [2, 3], locked: 0 } as const]) {
+    [noted, asked] = [[], []];
+    const through = desk.run(ask);
+    const { tickets = [1] } = ask as { tickets?: number[] };
+    expect([asked.length, noted]).toEqual([1, [[expect.any(String), tickets]]]);
+    await vi.advanceTimersByTimeAsync(300);
+    await through;
+    expect(noted).toEqual([noted[0], [noted[0][0], []]]);
+  }
 });
 
 test("what MT5 is late to answer holds up no other close", async () => {

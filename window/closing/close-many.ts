@@ -278,16 +278,6 @@ async function untilClosed(
   return { rows, left: [...awaited.keys()] };
 }
 
-async function closeEach(tickets: readonly number[], only: Only, run: CloseRun, outside: CloseOutside) {
-  const id = crypto.randomUUID();
-  if (tickets.length > 1) outside.underWay(run.account, id, true);
-  try {
-    return await closeInTurn(tickets, only, run, outside);
-  } finally {
-    if (tickets.length > 1) outside.underWay(run.account, id, false);
-  }
-}
-
 /** Closes one position after the other, each as it is at its turn. */
 async function closeInTurn(tickets: readonly number[], only: Only, run: CloseRun, outside: CloseOutside) {
   const outcome: CloseOutcome = { rows: [], validated: 0, notes: [], open: [] };
@@ -355,7 +345,7 @@ export async function closeLosing(positions: readonly ListedPosition[], run: Clo
 }
 
 export async function closeOneByOne(tickets: readonly number[], only: Only, run: CloseRun, outside = PAGE) {
-  const { outcome, passed, left } = await closeEach(tickets, only, run, outside);
+  const { outcome, passed, left } = await closeInTurn(tickets, only, run, outside);
   const passedText = {
     all: () => t("{n} dilewati: sudah tertutup.", { n: passed }),
     win: () => t("{n} dilewati: sudah tidak untung.", { n: passed }),

@@ -41,8 +41,8 @@ export interface CloseOutside {
   call: CallTool;
   now(): number;
   sleep(ms: number): Promise<void>;
-  /** Tells of a run that closes one by one. If the program ends meanwhile, the next start says so. */
-  underWay: typeof windowApi.closingEach;
+  /** Tells what a press is to close. If the page or the program ends meanwhile, the next one says what is still open. */
+  underWay: typeof windowApi.closing;
   /** Hears what became of the closes whose answers were lost. */
   onKnown: typeof windowApi.onSlipAnswered;
 }
@@ -51,7 +51,7 @@ export const PAGE: CloseOutside = {
   call: callTool,
   now: Date.now,
   sleep: (ms) => new Promise((done) => setTimeout(done, ms)),
-  underWay: (...run) => windowApi.closingEach(...run),
+  underWay: (...press) => windowApi.closing(...press),
   onKnown: (listener) => windowApi.onSlipAnswered(listener),
 };
 
@@ -244,6 +244,13 @@ export async function closeOneForReceipt(
   };
 }
 
+/** For the beginning of a press; answers what to call once all of it is through. */
+export function noteCloses(account: string, tickets: readonly number[], { underWay }: CloseOutside): () => void {
+  const press = crypto.randomUUID();
+  underWay(account, press, tickets);
+  return () => underWay(account, press, []);
+}
+
 /** The positions whose own close is out, wherever it was pressed. Each waits for its answer alone. */
 export const closingNow = store<ReadonlySet<string>>(new Set());
 
@@ -264,6 +271,7 @@ export async function closeWithReceipt(
   if (closingNow.get().has(key)) return false;
   closingNow.update((keys) => new Set(keys).add(key));
   const begun = outside.now();
+  const isThrough = noteCloses(account, [position.ticket], outside);
   try {
     const {
       closed,
@@ -274,6 +282,7 @@ export async function closeWithReceipt(
     pushCloseReceipt({ kind: closeKindText(position), account, begun, asked: 1, ...outcome });
     return closed;
   } finally {
+    isThrough();
     closingNow.update((keys) => new Set([...keys].filter((one) => one !== key)));
   }
 }

@@ -5,7 +5,6 @@ import type { Position } from "../../bridge/records.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { fixed } from "../volume.ts";
 import { positionLeg, previewSteps } from "./bundle.ts";
-import { announce, arrived } from "./under-way.ts";
 
 /**
  * Closes for an expert that can't close several positions together: one after another, to be confirmed at once. One that is
@@ -27,15 +26,4 @@ export async function previewCloseEach(guard: TradeGuard, open: readonly Positio
   };
   const preview = guard.storeBundle({ kind: "bulk", legs, symbol: "", grid_id: 0 }, asked, figures);
   return { preview, skipped: refused };
-}
-
-/** The window closes one by one, too, and looks at each before its turn. What is noted here is that run as a whole. */
-export function noteCloseEach(guard: TradeGuard, run: string, isUnderWay: boolean): void {
-  const token = `closes-${run}`;
-  if (!isUnderWay) {
-    arrived(guard, token);
-  } else if (guard.mode === "LIVE") {
-    guard.previews.sending(token);
-    announce(guard, { token, action: "bulk", symbol: "", request: { bulk: true } }, false);
-  }
 }

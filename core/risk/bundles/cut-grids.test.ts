@@ -3,8 +3,8 @@ import { isFor } from "../../../shared/refusals/refusals.ts";
 import { startTerminal } from "../../../sim/terminal/terminal.ts";
 import { startCore } from "../../../test/core-runtime.ts";
 import { begin, type Caller, OWNER } from "../../call/call.ts";
-import { noteCloseEach } from "./close-each.ts";
 import { type CutChanges, type CutGrid, type CutOrder, isGridLeft } from "./cut-grids.ts";
+import { announce } from "./under-way.ts";
 import "../../../test/owners-call.ts";
 
 test.each([false, true])(
@@ -25,8 +25,7 @@ test.each([false, true])(
     if (hasClosed) terminal.close(ticket);
     const account = first.rt.active!;
     const { guard } = first.rt.accounts.get(account)!;
-    for (const run of ["ended", "cut"]) noteCloseEach(guard, run, true);
-    noteCloseEach(guard, "ended", false);
+    announce(guard, { token: "cut", action: "bulk", symbol: "", request: { bulk: true } }, false);
     await first.stop();
 
     const told: CutOrder[] = [];

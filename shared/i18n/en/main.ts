@@ -69,10 +69,13 @@ export const main = {
     "The total target of {n} {currency} isn't set: the EA doesn't close this grid when its profit gets there.",
   "Di panel Grid Anda bisa memasang SL dan TP untuk semua ordernya, membatalkan yang menunggu, atau menutup grid ini.":
     "In the Grid panel you can set SL and TP for all of its orders, cancel those that wait, or close the grid.",
-  "{n} klik Beast tidak terkirim": "{n} Beast click{+s} not sent",
+  "{n} posisi belum ditutup": "{n} position{+s} not closed",
+  "Jendela ZUV tertutup atau dimuat ulang sebelum semuanya ditutup, dan ZUV tidak menutupnya sendiri.":
+    "ZUV's window was closed or reloaded before all was closed, and ZUV doesn't close it by itself.",
+  "{n} klik tidak terkirim": "{n} click{+s} not sent",
   "Belum pasti apa yang sudah dijalankan broker": "Not certain yet what the broker has done",
-  "Jendela ZUV tertutup atau dimuat ulang sebelum klik ini mendapat giliran, dan ZUV tidak mengirimnya lagi.":
-    "ZUV's window was closed or reloaded before their turn came, and ZUV doesn't send them any more.",
+  "Jendela ZUV tertutup atau dimuat ulang sebelum klik ini jadi order, dan ZUV tidak mengirimnya lagi. Kalau broker menolaknya, alasannya ada di Kejadian.":
+    "ZUV's window was closed or reloaded before an order came of this, and ZUV doesn't send it any more. If the broker refused it, Events tells why.",
   "Order {side} {volume} {symbol} tidak terkirim": "{side} {volume} {symbol} was not sent",
   "ZUV tertutup saat mengirim order ini. Ordernya tidak ada di broker, dan ZUV tidak mengirimnya lagi.":
     "ZUV was closed while it sent this order. The broker doesn't have it, and ZUV doesn't send it again.",

@@ -29,6 +29,7 @@ function openButtons() {
   const heard = {
     openSlip: vi.fn(),
     enqueue: vi.fn(),
+    underWay: vi.fn(),
     say: vi.fn(),
     untaken: vi.fn(),
     refused: vi.fn(),
@@ -107,6 +108,14 @@ test.each(["one", "beast"] as const)("a press that the window read late, as it h
   expect(askAgain).toHaveBeenLastCalledWith("Jendela sempat macet. Klik Buy sekali lagi untuk mengirim.");
   press({ mode });
   expect(calls.length + enqueue.mock.calls.length).toBe(1);
+});
+
+test("a click is noted before anything is asked, until it has its answer", async () => {
+  const { press, answer, underWay, calls } = openButtons();
+  underWay.mockImplementation(() => expect(calls.length).toBe(underWay.mock.calls.length === 1 ? 0 : 1));
+  press();
+  await answer(refusal(because("as_it_came", { words: "no money" })));
+  expect(underWay.mock.calls.map(([, isUnderWay]) => isUnderWay)).toEqual([true, false]);
 });
 
 test("an order that is out holds the clicks of its own account alone, which are told so", () => {

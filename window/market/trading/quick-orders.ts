@@ -52,6 +52,8 @@ interface QuickOutside {
   call: CallTool;
   /** `ask` shows its slip, should it need a question first. */
   enqueue(click: QuickClick, ask: () => void): void;
+  /** Notes the click until it has its answer: if the page or the program ends before, the next one tells of it. */
+  underWay(click: QuickClick, isUnderWay: boolean): void;
   say(account: string, text: string, bad: boolean, way?: WayOn): void;
   /** A click was not taken. What has been said since the order before it was sent stays to be read. */
   untaken(text: string): void;
@@ -138,9 +140,11 @@ export class QuickOrders {
     this.flying.update((out) => new Map(out).set(account, side));
     this.#halted.delete(account);
     const timer = setTimeout(() => this.late.update((out) => new Map(out).set(account, click)), LATE_MS);
+    this.#outside.underWay(click, true);
     try {
       await this.#sendAtOnce(click, { openSlip, waysOn });
     } finally {
+      this.#outside.underWay(click, false);
       clearTimeout(timer);
       this.late.update(without(account));
       // A press that was on its way already when the answer came still belongs to this order: of an unsteady hand where the

@@ -125,6 +125,8 @@ export const useBeastQueue = (): BeastQueue => queueOf(useAccountKey());
 export const quickOrders = new QuickOrders({
   call: callTool,
   enqueue: (click, ask) => queueOf(click.account).push(click, ask),
+  underWay: ({ account, symbol, side, lot }, isUnderWay) =>
+    windowApi.clicksWait(account, Date.now(), isUnderWay ? [{ symbol, side, lot }] : []),
   say,
   untaken: sayUntaken,
   refused: keepRefusal,

@@ -2,7 +2,9 @@ import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test, vi } from "vitest";
 import type { TradeLineActions } from "../trade-lines/actions.ts";
 
-const zuv = vi.hoisted(() => Object.assign(globalThis, { zuv: { tool: vi.fn(async () => ({ ok: false })) } }).zuv);
+const zuv = vi.hoisted(
+  () => Object.assign(globalThis, { zuv: { tool: vi.fn(async () => ({ ok: false })), closing() {} } }).zuv,
+);
 vi.mock("../../base/app-context.ts", () => ({ useApp: () => ({}), useAccount: () => ({}) }));
 vi.mock("../../slip/quick-settings.ts", () => ({ useInstantClose: () => true }));
 vi.mock("../context.tsx", () => ({

@@ -1,0 +1,56 @@
+import { expect, test } from "vitest";
+import { startTerminal } from "../../sim/terminal/terminal.ts";
+import { startCore } from "../../test/core-runtime.ts";
+import { type CutCloses, leaveCloses, noteCloses, tellCutCloses } from "./cut-closes.ts";
+import "../../test/owners-call.ts";
+
+test("what a press was to close and is still open is told once the window's page has gone, or by the next start", async () => {
+  const told: CutCloses[] = [];
+  let isRead = false;
+  const hooks = {
+    settledMs: 100,
+    async onClosesCut(closes: CutCloses) {
+      told.push(closes);
+      if (!isRead) throw new Error("the program was closed before this was answered");
+    },
+  };
+  const first = await startCore({ hooks });
+  const port = Number(first.rt.bridge.address.split(":")[1]);
+  const terminal = await startTerminal({ port, reconnectEvery: 20 });
+  await expect.poll(() => first.rt.online().length).toBe(1);
+  const account = first.rt.active!;
+  const { guard } = first.rt.accounts.get(account)!;
+  const [closed, leaving, left, other] = Array.from(
+    { length: 4 },
+    () => terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.02 }).ticket,
+  );
+  noteCloses(guard, "all", [closed, leaving, left]);
+  noteCloses(guard, "through", [other]);
+  noteCloses(guard, "through", []);
+  terminal.close(closed);
+  await tellCutCloses(first.rt, account);
+  expect(told).toEqual([]);
+
+  // What has left before the page went is waited for.
+  const { confirm_token } = (await first.call("preview_close_position", { ticket: leaving })) as {
+    confirm_token: string;
+  };
+  terminal.fault("trade", { delay: 300, times: 1, match: ({ dry }) => dry === "0" });
+  const leaves = first.call("confirm_trade", { confirm_token });
+  await expect.poll(() => first.rt.audit.outgoing.cutRequests(account).length).toBe(1);
+  leaveCloses();
+  await tellCutCloses(first.rt, account);
+  await leaves;
+  const open = [expect.objectContaining({ ticket: left, symbol: "XAUUSD", type: "BUY", volume: 0.02 })];
+  expect(told).toEqual([{ account, open }]);
+  await first.stop();
+
+  isRead = true;
+  const cfg = { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } };
+  const second = await startCore({ folder: first.folder, cfg, hooks });
+  await expect.poll(() => told.length, { timeout: 20_000 }).toBe(2);
+  expect(told[1]).toEqual({ account, open });
+  await expect.poll(() => second.rt.audit.outgoing.closes(account)).toEqual([]);
+  await terminal.stop();
+  await second.stop();
+}, 40_000);

@@ -1,0 +1,28 @@
+import { isEntryLeft } from "../../core/risk/bundles/cut-grids.ts";
+import type { CutCloses } from "../../core/risk/cut-closes.ts";
+import type { MessageBox } from "../../desktop/dialogs.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { Shell } from "../shell.ts";
+import { tellAndLead } from "./cut-grid.ts";
+import { figure } from "./notifier.ts";
+
+const LISTED = 10;
+
+export function tellCutCloses(shell: Shell, { account, open }: CutCloses): Promise<void> {
+  const rt = () => shell.services.runtime!;
+  const question = (): MessageBox => {
+    const name = rt().book.noteName(account);
+    const listed = open.map(({ ticket, symbol, type, volume }) => `${type} ${figure(volume, 8)} ${symbol} #${ticket}`);
+    return {
+      kind: "warning",
+      message: t("{n} posisi belum ditutup", { n: open.length }) + (name ? ` (${name})` : ""),
+      detail: [
+        [...listed.slice(0, LISTED), ...(open.length > LISTED ? ["…"] : [])].join("\n"),
+        t("Jendela ZUV tertutup atau dimuat ulang sebelum semuanya ditutup, dan ZUV tidak menutupnya sendiri."),
+      ].join("\n\n"),
+      buttons: [t("Lihat posisi"), t("Nanti")],
+    };
+  };
+  const tickets = open.map(({ ticket }) => ticket);
+  return tellAndLead(shell, account, question, "ringkasan:posisi", () => isEntryLeft(rt(), account, tickets));
+}
