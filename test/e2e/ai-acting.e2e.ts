@@ -351,7 +351,7 @@ test("each step of the way to a control holds: zones for keys, the question, wha
   await expect(act("ui_key", "Amount", { key: "Escape" })).rejects.toThrow("still being asked");
   await bar.getByText("Click Switch 2").waitFor();
   await page.keyboard.press("Escape");
-  expect(await asked).toContain("the user declined: Click Switch 2");
+  expect(await asked).toContain("the user stopped you while they were being asked, so it was not done: Click Switch 2");
   await expect(act("ui_click", "Far down")).rejects.toThrow("the user stopped it");
   expect(await page.evaluate("heard")).toEqual(["second", "7", true, "far", "asking", "asking"]);
 });
