@@ -3,5 +3,6 @@
  * levels make it no other deed.
  */
 export const openingName = (symbol: string, side: string): string => `open ${side} ${symbol}`;
+export const isOpening = (deed: string): boolean => deed.startsWith("open ");
 export const closingName = (ticket: number): string => `close ${ticket}`;
 export const cancellingName = (ticket: number): string => `cancel ${ticket}`;

@@ -1,4 +1,4 @@
-import { cancellingName, closingName, openingName } from "../../shared/deed-names.ts";
+import { cancellingName, closingName, isOpening, openingName } from "../../shared/deed-names.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -75,8 +75,7 @@ const allOf = <One extends Named>(what: Previewed | readonly One[]): readonly (D
 /** An AI that is held back on one account may try the next, whose broker may append something to the symbol's name. */
 function isLike(no: DeclinedDeed, account: string, { name }: Named): boolean {
   if (no.deed === name && no.account === account) return true;
-  const isOpening = [no.deed, name].every((one) => one.startsWith("open "));
-  return isOpening && (no.deed.startsWith(name) || name.startsWith(no.deed));
+  return isOpening(no.deed) && isOpening(name) && (no.deed.startsWith(name) || name.startsWith(no.deed));
 }
 
 /**
@@ -146,7 +145,7 @@ export class Declined {
 
   /** Whether the present caller was declined any new order, on whichever account. */
   hasOpening(): boolean {
-    return this.#noes().some(({ deed }) => deed.startsWith("open "));
+    return this.#noes().some(({ deed }) => isOpening(deed));
   }
 
   /**

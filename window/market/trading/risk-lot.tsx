@@ -70,7 +70,7 @@ function PlanLot({ plan }: { plan: PlannedPosition }) {
             ? `${lotText(result.lots)} lot, ${formatSigned(-orNaN(result.loss))} ${currency}`
             : "lot –"}
       </output>
-      {result?.note && <p className="risk-lot-note warn">{result.note}</p>}
+      {result?.note && <p className="dw-bar-problem risk-lot-note warn">{result.note}</p>}
       <Button small disabled={!facts} onClick={() => void toOrder()}>
         {t("Pakai di order")}
       </Button>
