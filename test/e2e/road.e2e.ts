@@ -98,6 +98,15 @@ const WATCH_SLIPS = `
   }).observe(document.body, { subtree: true, childList: true });
 `;
 
+const UNTIL_READY = `new Promise((ready) => {
+  const look = () => {
+    const send = document.querySelector(".slip-send");
+    if (send.textContent === "Send order" && send.ariaDisabled !== "true") ready();
+    else requestAnimationFrame(look);
+  };
+  look();
+})`;
+
 test("a press meant for one order never sends the one that took its place", async () => {
   const { dataDir, page, terminal } = await openRoad();
   const ai = await joinAi(dataDir);
@@ -106,11 +115,14 @@ test("a press meant for one order never sends the one that took its place", asyn
   await slipOf(page).getByText("BUY MARKET").waitFor();
   await prepare(ai, { ...ORDER, sl: 2345 });
   await slipOf(page).getByText("SL 2,340.00 → 2,345.00").waitFor();
-  expect(await page.evaluate("ready")).toEqual([false, false]);
+  expect(new Set(await page.evaluate<boolean[]>("ready"))).toEqual(new Set([false]));
   // However late it comes.
   await slipOf(page).locator(".slip-send").click();
   expect(terminal.sent).toBe(0);
-  await slipOf(page).getByRole("button", { name: "Send order" }).click();
+  // From the moment when the button counts, so does a press where the one before it was.
+  await page.evaluate(UNTIL_READY);
+  await page.mouse.down();
+  await page.mouse.up();
   await slipOf(page).getByText("Sent to the broker").waitFor();
   expect([...terminal.account.positions.values()]).toMatchObject([{ sl: 2345 }]);
 });

@@ -13,7 +13,7 @@ let keyDoubled = false;
 let lastKey: Pick<globalThis.KeyboardEvent, "key" | "target" | "timeStamp"> | undefined;
 
 /** An unsteady hand presses a second time as soon and as near as this, too slowly or too far aside for a double click. */
-const AGAIN_MS = 1200;
+export const AGAIN_MS = 1200;
 const AGAIN_PX = 8;
 
 const controlOf = (at: Element): Element => at.closest("button, [role=button]") ?? at;

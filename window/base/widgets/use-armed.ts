@@ -1,10 +1,10 @@
 import { useEffect, useState } from "react";
 import { behindLock } from "./layers.ts";
-import { lastPressedAt } from "./single-press.ts";
+import { AGAIN_MS, lastPressedAt } from "./single-press.ts";
 
 const SOON_MS = 500;
-/** The least time in which anybody sees that something has come under the hand. */
-const REST_MS = 1000;
+/** A view that counted sooner would take no notice of a press right where the one before it was. */
+const REST_MS = AGAIN_MS;
 /** However the hand goes on pressing, by now it means this view. */
 const SEEN_MS = 3000;
 /** An unsteady hand that presses one place again and again strays this far. */
