@@ -356,6 +356,9 @@ test("a shortcut touches no drawing while an order's row has the keyboard, or an
   await page.getByRole("region", { name: "Toolbox" }).locator("[data-ticket] button").last().press("Delete");
   await surface(2).press("Delete");
   await chart(2).locator(".mk-plot").waitFor();
+  await surface(1).click();
+  await surface(2).press("Control+KeyZ");
+  await chart(2).locator(".mk-plot").waitFor();
   expect(await stored(page)).toHaveLength(1);
 
   await surface(1).focus();

@@ -6,6 +6,7 @@ import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useAccount, useApp } from "../base/app-context.ts";
 import { actorNow } from "../base/data/actor.ts";
+import { useTool } from "../base/data/use-tool.ts";
 import { notTaken } from "../base/state/untaken-presses.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -25,7 +26,7 @@ import { SlipFailure, SlipOutcome } from "./outcome.tsx";
 import { SlipFrame } from "./paper.tsx";
 import { SlipPassedResults } from "./passed-results.tsx";
 import { PauseAis } from "./pause-ais.tsx";
-import { bundleStepCount, newOrderSymbol } from "./preview.ts";
+import { bundleStepCount, newOrderSymbol, type SlipPreview } from "./preview.ts";
 import { SlipProgress } from "./progress.tsx";
 import { resizedText } from "./resized.ts";
 import { mayHaveLeft, type SlipSession } from "./session.ts";
@@ -58,7 +59,8 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
   const gone = useGone(phase.at === "ready" ? phase.preview : undefined, slip.account);
   const money = useMoneyUnits(slip.account, account);
   const preview = usePreviewNow(phase, slip.account, money.currency);
-  const units = { ...money, digits: slip.request.digits ?? slipDigits(preview) };
+  const digits = useSlipDigits(preview, slip.account);
+  const units = { ...money, digits: slip.request.digits ?? digits };
   const close = () => desk.close(slip);
   const decline = () => {
     if (mayCancel) void desk.decline(slip, gone?.isOver);
@@ -263,6 +265,13 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
       )}
     </SlipFrame>
   );
+}
+
+/** An AI's prices may all end in zeros. */
+function useSlipDigits(preview: SlipPreview | undefined, account: string | undefined): number {
+  const symbol = preview?.about.symbol;
+  const facts = useTool("get_symbol_info", { symbol: symbol ?? "", account }, 0, Boolean(symbol)).data;
+  return Math.max(slipDigits(preview), facts?.digits ?? 0);
 }
 
 function useMoneyUnits(key: string | undefined, account: AccountView | undefined): Omit<SlipUnits, "digits"> {

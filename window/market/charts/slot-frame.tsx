@@ -7,7 +7,7 @@ import { useAccountKey } from "../../base/state/account-key.ts";
 import { aiAllow } from "../../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
-import { isPress } from "../../base/widgets/keys.ts";
+import { isPress, type Keys } from "../../base/widgets/keys.ts";
 import { Tip } from "../../base/widgets/tip.tsx";
 import { priceNow } from "../../candles/quote-feed.ts";
 import { QuoteCell } from "../../candles/quote-views.tsx";
@@ -51,10 +51,13 @@ function useKeysFollow(body: RefObject<HTMLElement | null>, full: boolean): void
   }, [body, full]);
 }
 
+const DRAWING_KEYS: readonly Keys[] = ["Mod+Z", "Mod+Shift+Z", "Mod+Y", "Mod+C", "Mod+V", "Mod+D"];
+
 /** A digit begins a timeframe. Alt+R is each chart's own. */
 function isShortcut(event: KeyboardEvent): boolean {
   const { key, code, altKey, shiftKey, ctrlKey, metaKey } = event;
-  if (ctrlKey || metaKey || isPress("Alt+R", event)) return false;
+  if (ctrlKey || metaKey) return DRAWING_KEYS.some((keys) => isPress(keys, event));
+  if (isPress("Alt+R", event)) return false;
   return altKey || shiftKey
     ? code.startsWith("Key") || isPress("Alt+Enter", event)
     : /^(\d|Delete|Backspace)$/.test(key);
