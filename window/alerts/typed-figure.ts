@@ -1,4 +1,4 @@
-import { ungrouped } from "../base/typed-price.ts";
+import { ungrouped } from "../base/numbers.ts";
 
 /**
  * With a decimal comma or point. Not a number for a blank field, and for whatever else is no plain figure: "10.000" may

@@ -1,19 +1,10 @@
 import { t } from "../../shared/i18n/t.ts";
 import { withDecimalSign } from "./format.ts";
-import { typedNumber } from "./numbers.ts";
+import { typedNumber, ungrouped } from "./numbers.ts";
 
 /** A price as a field shows it: with the reader's decimal sign, and nothing between the thousands. */
 export function priceText(price: number, digits: number): string {
   return price ? withDecimalSign(price.toFixed(digits)) : "";
-}
-
-/**
- * Without the separators of thousands, where a decimal sign beside them leaves no doubt: "4.823,50" and "4,823.50" are
- * how prices are shown, and so how they are copied.
- */
-export function ungrouped(typed: string): string {
-  if (/^[-+]?\d{1,3}(\.\d{3})+,\d+$/.test(typed)) return typed.replaceAll(".", "");
-  return /^[-+]?\d{1,3}(,\d{3})+\.\d+$/.test(typed) ? typed.replaceAll(",", "") : typed;
 }
 
 /** What to say of a figure that typedPrice and its like can't read. */

@@ -34,6 +34,7 @@ test("only an empty optional field lifts a limit; what is no number is refused",
     expect(riskLimitsSchema.safeParse(limitsOf(wrong)).success).toBe(false);
   }
   expect(limitsOf(numbers({ max_lot_per_order: "0,25" })).max_lot_per_order).toBe(0.25);
+  expect(limitsOf(numbers({ max_daily_loss_usd: "1.500,50" })).max_daily_loss_usd).toBe(1500.5);
   expect(limitsOf({ ...form, from: "", to: "" }).trading_hours_wib).toBeNull();
 });
 
