@@ -107,7 +107,7 @@ export class EventStore {
             magic,
             time,
             own,
-            reason: closedByBroker(deal),
+            reason: closedByBroker(deal) ?? deal.reason,
             stop: stopHit(deal),
           };
           return this.#insert("deal", "history", dealKey(ticket, owner), data, owner);

@@ -127,7 +127,7 @@ test("a deal is stored once, whichever way it comes first; other events always",
   expect([events.count(), events.count("B"), events.count(null)]).toEqual([5, 2, 7]);
 });
 
-test("a deal out of the history tells whose it is, and whether a stop or a target closed it", () => {
+test("a deal out of the history tells whose it is, and what closed it", () => {
   const events = new EventStore(file, scope);
   const close = (ticket: number, comment: string) => ({ ...deal(ticket, ticket), comment });
   events.addDealsFromHistory([
@@ -135,10 +135,11 @@ test("a deal out of the history tells whose it is, and whether a stop or a targe
     close(2, "[tp 2010]"),
     close(3, "[sl 1990.5]"),
     close(4, "so: 48%"),
+    { ...close(5, ""), reason: "CLIENT" },
   ]);
   const told = events.recent().map(({ data }) => data);
-  expect(told.map(({ reason }) => reason)).toEqual(["SO", "SL", "TP", undefined]);
-  expect(told.map(({ stop }) => stop)).toEqual([undefined, 1990.5, undefined, undefined]);
+  expect(told.map(({ reason }) => reason)).toEqual(["CLIENT", "SO", "SL", "TP", undefined]);
+  expect(told.map(({ stop }) => stop)).toEqual([undefined, undefined, 1990.5, undefined, undefined]);
   expect(told.at(-1)?.own).toBe(true);
 });
 

@@ -80,7 +80,7 @@ export const memoryTools = [
     name: "get_events",
     title: "Stored events",
     description:
-      "Events of the account that are recorded for good: deals (open, close, SL, TP), automatic stop moves (auto_sl), fired alerts, trouble with an order (warning) and refused closes, newest first. Deals made while the bridge was down are read back later, with source history, and a reason only where the broker closed them (SL, TP, SO). own tells whose position it was, closed_here that this app has closed it.",
+      "Events of the account that are recorded for good: deals (open, close, SL, TP), automatic stop moves (auto_sl), fired alerts, trouble with an order (warning) and refused closes, newest first. Deals made while the bridge was down are read back later, with source history; older EAs give a reason only where the broker closed them. own tells whose position it was, closed_here that this app has closed it.",
     does: "reads",
     accounts: "all",
     unasked: "always",

@@ -31,7 +31,7 @@ function Deal({ data, digits }: DealProps) {
   // A position is closed by a deal of the other side.
   const side = closes ? (type === "BUY" ? "SELL" : "BUY") : text(type);
   const byUs = entry === "IN" ? own : closed_here;
-  // A deal that was made while ZUV was closed comes without its reason, but tells whose it is.
+  // Not every expert tells the reason of a deal that was made while ZUV was closed, but whose it is.
   const how = reason ?? (entry === "IN" && own === true ? "EXPERT" : undefined);
   const reasonText = typeof how === "string" ? dealCloseReason(how, closes, byUs) : "";
   const why = conditional === undefined ? reasonText : t("lewat order bersyarat #{id}", { id: text(conditional) });
