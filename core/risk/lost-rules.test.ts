@@ -196,6 +196,16 @@ test.each<[string, "executed" | "failed", "away" | "heard", [price: number, reas
   30_000,
 );
 
+test("the target of a grid that its user has closed isn't missed for what they gave its comment by hand", async () => {
+  const { terminal, tickets, rules, told } = await startGrid("executed");
+  await terminal.offline();
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, comment: "ZUV grid 7" });
+  for (const ticket of tickets) terminal.close(ticket);
+  await terminal.online();
+  await expect.poll(rules, { timeout: 10_000 }).toEqual([]);
+  expect(told).toEqual([]);
+}, 30_000);
+
 test("what a grid's target brought is told without the part that was closed here just before", async () => {
   const { rt, terminal, tickets } = await startGrid("executed");
   const { guard } = rt.accounts.get(rt.active!)!;

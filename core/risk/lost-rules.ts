@@ -353,7 +353,12 @@ export async function tellReached(
 
 /** What is open and counts on this rule. */
 function neededFor(rule: ExpertRule, positions: readonly Position[], orders: readonly PendingOrder[]) {
-  if (rule.action === "basket") return [...positions, ...orders].filter(({ comment }) => gridIdOf(comment) === rule.id);
+  if (rule.action === "basket") {
+    // What has the grid's comment from somebody else was never to close with it.
+    const given = rule.unset || !rule.tickets ? undefined : rule.tickets.split(",").map(Number);
+    const members = [...positions, ...orders].filter(({ comment }) => gridIdOf(comment) === rule.id);
+    return given ? members.filter(({ ticket }) => given.includes(ticket)) : members;
+  }
   if (rule.action !== "auto") return [];
   return positions.filter((position) => position.ticket === rule.id && canMoveStop(rule, position));
 }
