@@ -6,6 +6,7 @@ import { useTool } from "../base/data/use-tool.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { EmptyState } from "../base/widgets/empty-state.tsx";
+import { closedOfGrid } from "../slip/grid-closed.ts";
 import { useSlip } from "../slip/open-slip.ts";
 import type { RunningGrid } from "./running-grid.ts";
 import { RunningGridCard } from "./running-grid-card.tsx";
@@ -28,7 +29,7 @@ interface GridGroupsProps {
 export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, onNew }: GridGroupsProps) {
   const openSlip = useSlip();
   const account = useApp().active?.key;
-  const listedGrids = useTool("list_grids", undefined, 10_000, grids.length > 0);
+  const listedGrids = useTool("list_grids", undefined, 2000, grids.length > 0);
   const [edited, setEdited] = useState<number>();
   const onDone = () => {
     onChanged();
@@ -68,7 +69,7 @@ export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, 
             target={listed?.target_not_set_yet ?? listed?.basket_profit ?? undefined}
             lacksTarget={listed?.target_not_set_yet !== undefined}
             notWatched={listed?.not_watched}
-            closed={listed?.closed_result}
+            closed={listed && closedOfGrid(listed, grid.positions)}
             dropped={listed?.dropped ?? 0}
             editing={edited === grid_id}
             onEditing={(on) => setEdited(on ? grid_id : undefined)}

@@ -19,8 +19,8 @@ interface RunningGridCardProps {
   lacksTarget: boolean;
   /** The tickets that it doesn't close then. */
   notWatched?: readonly number[];
-  /** What its closed positions have brought; null if that can't be told. */
-  closed: number | null | undefined;
+  /** What its closed positions have brought; NaN if that can't be told. */
+  closed: number | undefined;
   /** How many of its orders the broker has dropped. */
   dropped: number;
   can: boolean;
@@ -66,7 +66,7 @@ export function RunningGridCard(props: RunningGridCardProps) {
           <>
             <dt>{t("Sudah ditutup sebelumnya")}</dt>
             <dd>
-              <Amount value={closed ?? Number.NaN} currency={currency} />
+              <Amount value={closed} currency={currency} />
             </dd>
           </>
         )}

@@ -44,7 +44,7 @@ const amount = (term: string, value: number, { currency }: SlipUnits): SlipFigur
 
 export const result = (term: string, value: number, { currency }: SlipUnits): SlipFigure => ({
   term,
-  value: withCurrency(formatSigned(value), currency),
+  value: withCurrency(formatSigned(value), Number.isNaN(value) ? "" : currency),
   tone: value > 0 ? "up" : value < 0 ? "down" : undefined,
 });
 

@@ -124,3 +124,13 @@ test.each<[string, object, object]>([
 ])("%s", (_, preview, shown) => {
   expect(previewNow({ estimated_result: 576, ...preview } as unknown as SlipPreview, now)).toMatchObject(shown);
 });
+
+test("what closes of a grid is missing from neither figure: its closed result is unknown until it has followed", () => {
+  const asked = { about: { action: "grid_close_all" }, grid_action: "close_all", steps: ["positions 7, 8"] };
+  const preview = { ...asked, closed_result: -4, estimated_result: -84 } as unknown as SlipPreview;
+  const closedWith = (positions: typeof open, closed_result: number) =>
+    previewNow(preview, { ...now, positions: now.positions?.slice(1), grid: { positions, closed_result } })
+      ?.closed_result;
+  expect(closedWith(open.slice(0, 2), -4)).toBeNaN();
+  expect(closedWith(open.slice(1, 2), -108)).toBe(-108);
+});

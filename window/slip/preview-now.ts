@@ -7,6 +7,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { isInProfit } from "./figures.ts";
+import { closedOfGrid, type ListedGrid } from "./grid-closed.ts";
 import { hasPassed } from "./has-passed.ts";
 import { heldNow } from "./held-now.ts";
 import {
@@ -27,6 +28,8 @@ export interface Surroundings {
   positions: readonly Position[] | undefined;
   orders: readonly Order[] | undefined;
   facts: SymbolFacts | undefined;
+  /** The one that a yes closes. */
+  grid: ListedGrid | undefined;
   /** The account's. */
   currency: string;
 }
@@ -51,7 +54,7 @@ export const followsEntry = (preview: SlipPreview): boolean =>
  */
 export function previewNow(
   preview: SlipPreview,
-  { positions, orders, facts, currency }: Surroundings,
+  { positions, orders, facts, grid, currency }: Surroundings,
 ): SlipPreview | undefined {
   const { about, estimated_result } = preview;
   if (about.action === "open") {
@@ -66,7 +69,12 @@ export function previewNow(
   if (closed.length > 0) {
     const open = positions?.filter(({ ticket }) => closed.includes(ticket)) ?? [];
     if (open.length === 0 || typeof estimated_result !== "number") return undefined;
-    return about.action === "close" ? closeNow(preview, open[0]) : { ...preview, ...closeManyNow(preview, open) };
+    if (about.action === "close") return closeNow(preview, open[0]);
+    return {
+      ...preview,
+      ...closeManyNow(preview, open),
+      ...(grid && { closed_result: closedOfGrid(grid, positions!) }),
+    };
   }
   const entry = (about.action === "modify_order" ? orders : positions)?.find(({ ticket }) => ticket === about.ticket);
   if (!entry || !facts) return undefined;

@@ -1,7 +1,7 @@
 import { useRef } from "react";
 import { useTool } from "../base/data/use-tool.ts";
 import type { SlipPreview } from "./preview.ts";
-import { followsEntry, previewNow } from "./preview-now.ts";
+import { closedTickets, followsEntry, previewNow } from "./preview-now.ts";
 import { previewOf, type SlipPhase } from "./session.ts";
 
 const EVERY_MS = 1000;
@@ -20,7 +20,10 @@ export function usePreviewNow(
   const positions = useTool("get_positions", { account }, EVERY_MS, follows).data?.positions;
   const isOfOrders = action === "open" || action === "modify_order" || preview?.bulk_action !== undefined;
   const orders = useTool("get_pending_orders", { account }, EVERY_MS, follows && isOfOrders).data?.orders;
+  const closesGrid = follows && preview?.grid_id !== undefined && closedTickets(phase.preview).length > 0;
+  const grids = useTool("list_grids", { account }, EVERY_MS, closesGrid).data;
+  const grid = closesGrid ? grids?.find(({ grid_id }) => grid_id === preview.grid_id) : undefined;
   const facts = useTool("get_symbol_info", { symbol, account }, EVERY_MS, changes).data;
-  if (follows) shown.current = previewNow(phase.preview, { positions, orders, facts, currency }) ?? shown.current;
+  if (follows) shown.current = previewNow(phase.preview, { positions, orders, facts, grid, currency }) ?? shown.current;
   return preview && (shown.current ?? preview);
 }
