@@ -134,6 +134,15 @@ test("DRY_RUN, by keys: a grid is planned and all is closed, and nothing is sent
   await card.locator(".link").press("Enter");
   await page.getByLabel("Lot", { exact: true }).press("Enter");
   await confirmSlip(page, "Validated by the broker, not sent");
+  await page.getByText("Total target", { exact: true }).click();
+  const target = page.getByLabel("Total profit target");
+  for (const [typed, shown] of [
+    ["75", "+75.00 USD"],
+    ["0", "0.00 USD"],
+  ]) {
+    await target.fill(typed);
+    await page.locator(".grid-form-result").getByText(shown, { exact: true }).waitFor();
+  }
   expect(terminal.commands("trade").filter(({ params }) => isReal(params))).toEqual([]);
 });
 

@@ -21,13 +21,16 @@ export function GridStopField({ stop, plan, quote, change }: PlanProps & { stop:
   const mode = plan[`${stop}Mode`];
   if (mode === "basket") {
     const name = t("Target total untung");
+    const target = gridTarget(plan, quote);
     return (
+      // Without a bound, 0 and an emptied field count at once: the target from before isn't shown beside them.
       <NumberInput
         strict
+        empty
         aria-label={name}
-        min={0.01}
+        aria-invalid={!(target >= 0.01)}
         decimals={2}
-        value={gridTarget(plan, quote)}
+        value={target}
         onValue={(basket) => change({ basket })}
       />
     );

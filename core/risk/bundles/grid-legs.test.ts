@@ -101,6 +101,7 @@ describe("a grid is refused", () => {
       "the grid's first SELL STOP at 2001 must be below the bid 2000",
     ],
     [{ volume: 0.016 }, "volume must be a multiple of 0.01"],
+    [{ tp_mode: "basket", basket_profit: 0 }, "the profit target of the grid is missing"],
     [{ step: 1100 }, "the grid reaches a price of 0 or below; use fewer orders or a smaller distance"],
     [
       { sl_mode: "price", sl: 1998.5 },
@@ -110,7 +111,7 @@ describe("a grid is refused", () => {
       { side: "SELL", tp_mode: "price", tp: 2001 },
       "the take profit 2001 is on the wrong side of 1 order(s): for a BUY grid it must be above every order, for a SELL grid below",
     ],
-  ])("when its orders can't stand: %j", (change, problem) => {
+  ])("though its orders are known: %j", (change, problem) => {
     expect(problemsOf(change)).toEqual([problem]);
     expect(prices(change)).toHaveLength(3);
   });

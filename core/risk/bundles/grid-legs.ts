@@ -91,7 +91,8 @@ export function gridLot(request: GridLots, i: number, { volume_step, volume_min 
 /** The orders of a grid and what is wrong with them; a request that makes no sense has no orders. */
 export function gridLegs(request: GridRequest, facts: GridFacts): { legs: GridLeg[]; problems: Reason[] } {
   const problems = requestProblems(request);
-  if (problems.length > 0) return { legs: [], problems };
+  // Its orders stand where they do, whatever the whole grid is to earn.
+  if (problems.some(({ code }) => code !== "grid_target_missing")) return { legs: [], problems };
 
   const { side, kind, step, first_price: first, sl_mode: slMode, tp_mode: tpMode, sl = 0, tp = 0 } = request;
   const { digits, tick_size: tick } = facts;
@@ -110,7 +111,7 @@ export function gridLegs(request: GridRequest, facts: GridFacts): { legs: GridLe
     if (tpMode === "distance") leg.tp = price(at + sign * tp);
     return leg;
   });
-  return { legs, problems: legProblems(request, legs, facts) };
+  return { legs, problems: [...problems, ...legProblems(request, legs, facts)] };
 }
 
 function requestProblems(request: GridRequest): Reason[] {
