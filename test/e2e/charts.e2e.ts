@@ -66,6 +66,10 @@ test("an AI moves the chart; the user divides it, and finds all as it was left",
     await frame(next).locator(".mk-plot .chart-surface:focus").waitFor();
     expect(await barsShown()).toBe(zoomed);
   }
+  for (const next of ["Chart 3", "Chart 2"]) {
+    await frame(next).locator(".mk-frame-body").click();
+    await frame(next).locator(".mk-plot .chart-surface:focus").waitFor();
+  }
 
   await page.keyboard.press("Alt+Enter");
   await frame("Chart 1").waitFor({ state: "hidden" });

@@ -4,6 +4,7 @@ import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
 import { useApp } from "../base/app-context.ts";
+import { barClock, displayTime, startOfDate } from "../base/chart/scales/time-axis.ts";
 import { parseTimeframe } from "../base/chart/timeframes.ts";
 import { useNow } from "../base/clocks.ts";
 import { aiAllow } from "../base/widgets/ai-marks.ts";
@@ -13,6 +14,7 @@ import { Tip } from "../base/widgets/tip.tsx";
 import { useMultiChart } from "./charts/multi-chart.ts";
 import { useMarket } from "./context.tsx";
 import { BeastPanel } from "./quick-queue/panel.tsx";
+import { useChartClock } from "./settings/chart-clock.ts";
 import { chartOnly, goTo, setTimeframe } from "./state.ts";
 import { useBeastQueue } from "./trading/senders.ts";
 
@@ -31,10 +33,11 @@ function showLast(days: number, tf: string): void {
 function DateForm() {
   const id = useId();
   const [day, setDay] = useState("");
-  const today = new Date(useNow(60_000) + (useServerClockOffset() ?? 0)).toISOString().slice(0, 10);
+  const clock = barClock(useMarket().plan.seconds, useChartClock());
+  const today = displayTime((useNow(60_000) + (useServerClockOffset() ?? 0)) / 1000, clock).slice(0, 10);
   const open = (event: FormEvent) => {
     event.preventDefault();
-    goTo({ at: Date.parse(`${day}T00:00:00Z`) / 1000 });
+    goTo({ at: startOfDate(day, clock) });
   };
   return (
     <form className="mk-date" aria-label={t("Ke tanggal")} onSubmit={open}>

@@ -13,6 +13,8 @@ import type { GotoRequest } from "./view/goto.ts";
 export interface ChartMenuEvent extends PagePoint {
   price: number;
   time: number;
+  /** That time as the crosshair writes it. */
+  timeText: string;
   /** The pointer is on that bar's candle. */
   candle: boolean;
   /** The same place, from the chart's top left corner. */

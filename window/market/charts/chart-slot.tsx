@@ -133,7 +133,6 @@ export function ChartSlot(props: ChartSlotProps) {
       useReadOnlyDrawingsLayer(drawn, plan.id, live, shownSettings.use()),
       ...useTradeLayers({ lines, mode, look: useTradeLook() }, {}),
     ],
-    serverOffsetMs: useServerClockOffset(),
     calendar: useTradingCalendar(drawn, live),
   };
 

@@ -40,13 +40,14 @@ function ActivePrice() {
   return <QuoteCell symbol={symbol} field="bid" digits={digits} />;
 }
 
+const focusChart = (body: HTMLElement | null) =>
+  body?.querySelector<SVGElement>(".chart-surface")?.focus({ preventScroll: true });
+
 /** The chart that had the keyboard is replaced when the active one changes: the keys go on in the new one. */
 function useKeysFollow(body: RefObject<HTMLElement | null>, full: boolean): void {
   const was = useRef(full);
   useEffect(() => {
-    if (full && !was.current && document.activeElement === document.body) {
-      body.current?.querySelector<SVGElement>(".chart-surface")?.focus({ preventScroll: true });
-    }
+    if (full && !was.current && document.activeElement === document.body) focusChart(body.current);
     was.current = full;
   }, [body, full]);
 }
@@ -129,6 +130,12 @@ export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrame
       aria-current={active}
       data-active={active ? "" : undefined}
       onPointerDownCapture={onPress}
+      onMouseDown={(event) => {
+        // The press that made this chart the active one has replaced what it fell on, and would focus the page.
+        if (event.target !== body.current) return;
+        event.preventDefault();
+        focusChart(body.current);
+      }}
       onKeyDown={(event) => {
         if (event.key === "Enter" && !event.altKey) onPress(event);
         // The chart has taken the key.

@@ -2,7 +2,7 @@ import { round } from "../../../core/analysis/round.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import type { ChartMenuEvent } from "../../base/chart/props.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
-import { formatNumber, formatTime, lotText } from "../../base/format.ts";
+import { formatNumber, lotText } from "../../base/format.ts";
 import { sideName } from "../../base/type-name.ts";
 import { modifierName } from "../../base/widgets/keys.ts";
 import type { MenuItem } from "../../base/widgets/menu.tsx";
@@ -57,11 +57,11 @@ function pasteEntries(scope: MenuScope, price: number): MenuItem[] {
   return [{ icon: "paste", label: t("Tempel {name} di {price}", words), keys: "Mod+V", run }];
 }
 
-function lockEntry(time: number): MenuItem {
+function lockEntry({ time, timeText }: ChartMenuEvent): MenuItem {
   if (lockedTime.get() !== null) {
     return { label: t("Lepas kunci garis kursor"), checked: true, sep: true, run: () => lockedTime.set(null) };
   }
-  const label = t("Kunci garis kursor di {time}", { time: formatTime(new Date(time * 1000).toISOString()) });
+  const label = t("Kunci garis kursor di {time}", { time: timeText });
   return { icon: "t-lock", label, sep: true, run: () => lockedTime.set(time) };
 }
 
@@ -117,7 +117,7 @@ export function chartAreaMenu(scope: MenuScope, at: ChartMenuEvent): MenuItem[] 
     { ...alert, sep: true },
     ...orderEntries(scope, price),
     ...newOrderEntries(scope, price),
-    lockEntry(at.time),
+    lockEntry(at),
     {
       icon: "trash",
       label: t("Hapus {n} gambar", { n: drawings }),

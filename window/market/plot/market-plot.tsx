@@ -1,5 +1,4 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { useServerClockOffset } from "../../account/server-clock.ts";
 import { ONE_PRESS } from "../../base/state/moving-screen.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
 import { useTradingCalendar } from "../../candles/trading-calendar.ts";
@@ -41,7 +40,6 @@ export function MarketPlot() {
   const given: PlotProps = {
     goto: gotoRequest.use(),
     scale: priceScaleOf(symbol).use(),
-    serverOffsetMs: useServerClockOffset(),
     calendar: useTradingCalendar(candleSymbol),
     ...useLookProps(),
     ...useKindProps(),

@@ -1,10 +1,10 @@
 import { useMemo } from "react";
-import { useServerClockOffset } from "../../account/server-clock.ts";
 import { useNow } from "../../base/clocks.ts";
 import { useTool } from "../../base/data/use-tool.ts";
 import { formatTime } from "../../base/format.ts";
 import type { NewsItem } from "../../news/on-chart/news-groups.ts";
 import { useMarket } from "../context.tsx";
+import { onChartClock, useChartClock } from "../settings/chart-clock.ts";
 import { shownSettings } from "../settings/draft.ts";
 
 const MINUTE = 60_000;
@@ -16,7 +16,8 @@ export function useNewsMarkers(): NewsItem[] | undefined {
   const futureOnly = shownSettings.usePart(({ newsFutureOnly }) => newsFutureOnly);
   const args = { symbol, hours_ahead: 24, hours_back: 168, min_importance: "high", limit: 2000 } as const;
   const { data, stale } = useTool("get_economic_calendar", args, 10 * MINUTE, wanted);
-  const serverNow = useNow(MINUTE) + (useServerClockOffset() ?? 0);
+  const clock = useChartClock();
+  const serverNow = useNow(MINUTE) + (clock.serverOffsetMs ?? 0);
   const after = futureOnly ? serverNow / 1000 : 0;
   return useMemo(() => {
     if (!wanted || stale) return undefined;
@@ -24,9 +25,9 @@ export function useNewsMarkers(): NewsItem[] | undefined {
       .map((detail) => ({
         t: Date.parse(detail.time ?? "") / 1000,
         high: detail.importance === "high",
-        label: `${detail.currency} ${detail.event}, ${formatTime(detail.time)}`,
+        label: `${detail.currency} ${detail.event}, ${formatTime(onChartClock(detail.time ?? "", clock))}`,
         detail,
       }))
       .filter((marker) => marker.t > after);
-  }, [wanted, data, stale, after]);
+  }, [wanted, data, stale, after, clock]);
 }

@@ -6,7 +6,7 @@ import { bareChart, HOUR, rising, START } from "../view/testing.ts";
 import { barCountdown } from "./countdown.ts";
 import { crossOf, crossReadout, readOn } from "./crosshair.ts";
 import { priceMarks } from "./price-marks.ts";
-import { displayTime, longTimeLabel, sessionBreaks, timeTicks } from "./time-axis.ts";
+import { displayTime, longTimeLabel, sessionBreaks, startOfDate, timeTicks } from "./time-axis.ts";
 
 const DAY = 24 * HOUR;
 const TIGHT = { padTop: 0, padBottom: 0 };
@@ -87,6 +87,11 @@ describe("the time axis", () => {
     onTestFinished(() => zone.mockRestore());
     expect(displayTime(START, { timeZone: "local", serverOffsetMs: 179 * 60_000 })).toBe("2025-03-03T04:00:00Z");
     expect(displayTime(START, { timeZone: "local" })).toBe("2025-03-03T00:00:00Z");
+  });
+
+  it.each(["server", "local"] as const)("begins a date that is read at its midnight as it is shown: %s", (timeZone) => {
+    const clock = { timeZone, serverOffsetMs: 3 * HOUR * 1000 };
+    expect(displayTime(startOfDate("2025-03-03", clock), clock)).toBe("2025-03-03T00:00:00Z");
   });
 
   it("names days by the broker's date, also west of the broker", ({ onTestFinished }) => {

@@ -14,21 +14,35 @@ const EDGE_PX = 50;
 const ROUNDING = 1e-6;
 const ROUND_MINUTES = [1, 2, 3, 5, 10, 15, 20, 30, 60, 120, 180, 240, 360, 480, 720, 1440];
 
+export type ChartClock = Pick<CandleChartProps, "timeZone" | "serverOffsetMs">;
+
+/** How far the broker's clock is ahead of UTC, where times are shown on this computer's. */
+const aheadOfUtc = ({ timeZone, serverOffsetMs }: ChartClock): number | undefined =>
+  timeZone === "local" && typeof serverOffsetMs === "number"
+    ? Math.round(serverOffsetMs / HALF_HOUR_MS) * HALF_HOUR_MS
+    : undefined;
+
 /** A time of the broker's clock as it is shown: written as if it were UTC. */
-export function displayTime(
-  seconds: number,
-  { timeZone, serverOffsetMs }: Pick<CandleChartProps, "timeZone" | "serverOffsetMs">,
-): string {
-  if (timeZone !== "local" || typeof serverOffsetMs !== "number") return timeOfSeconds(Math.floor(seconds));
-  const instant = seconds * 1000 - Math.round(serverOffsetMs / HALF_HOUR_MS) * HALF_HOUR_MS;
+export function displayTime(seconds: number, clock: ChartClock): string {
+  const ahead = aheadOfUtc(clock);
+  if (ahead === undefined) return timeOfSeconds(Math.floor(seconds));
+  const instant = seconds * 1000 - ahead;
   return timeOfSeconds(Math.floor(instant / 1000 - new Date(instant).getTimezoneOffset() * 60));
+}
+
+/** When a date that is read as times are shown, "2024-06-03", begins on the broker's clock. */
+export function startOfDate(date: string, clock: ChartClock): number {
+  const ahead = aheadOfUtc(clock);
+  return (ahead === undefined ? Date.parse(`${date}T00:00Z`) : Date.parse(`${date}T00:00`) + ahead) / 1000;
 }
 
 type BarsShown = Pick<Plot, "bars" | "props">;
 
 /** Days, weeks and months keep the broker's date: west of the broker, their midnight lies on the day before. */
+export const barClock = (spacing: number, clock: ChartClock): ChartClock => (spacing < DAY_SECONDS ? clock : {});
+
 const barTime = ({ bars, props }: BarsShown, bar: number): string =>
-  displayTime(bars.timeOfIndex(bar), bars.spacing < DAY_SECONDS ? props : {});
+  displayTime(bars.timeOfIndex(bar), barClock(bars.spacing, props));
 
 /** A bar's time in full, also of a bar beyond the candles. */
 export function longTimeLabel(shown: BarsShown, bar: number): string {

@@ -1,8 +1,7 @@
 import { t } from "../../../../shared/i18n/t.ts";
 import { formatTime } from "../../format.ts";
-import { DAY_SECONDS } from "../candle-time.ts";
 import type { CandleChartProps } from "../props.ts";
-import { displayTime } from "../scales/time-axis.ts";
+import { barClock, displayTime } from "../scales/time-axis.ts";
 import type { Camera, ViewScale } from "./camera.ts";
 import { type ChartViewport, DATE_SHARE } from "./viewport.ts";
 
@@ -77,7 +76,7 @@ export function createGoto(camera: Camera): (request: GotoRequest, host: GotoHos
     }
     progress.done = true;
     if (target < oldest) {
-      const time = formatTime(displayTime(oldest, spacing < DAY_SECONDS ? host : {}));
+      const time = formatTime(displayTime(oldest, barClock(spacing, host)));
       onNote?.(t("Riwayat yang dimuat baru mulai {time}; chart menampilkan dari sana.", { time }));
     }
   };

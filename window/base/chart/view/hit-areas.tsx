@@ -3,6 +3,7 @@ import type { MouseEvent, PointerEvent } from "react";
 import { t } from "../../../../shared/i18n/t.ts";
 import { placeAt } from "../marks/place-at.ts";
 import type { CandleChartProps } from "../props.ts";
+import { longTimeLabel } from "../scales/time-axis.ts";
 import type { ChartView } from "./chart-view.ts";
 import { panDrag, priceAxisDrag, timeAxisDrag } from "./gestures.ts";
 import { AXIS_W, TIME_AXIS_H } from "./layout.ts";
@@ -25,9 +26,11 @@ export function HitAreas({ view, onMenu, onAxisMenu }: HitAreasProps) {
 
   function openMenu(event: MouseEvent) {
     event.preventDefault();
-    const { geo } = view.scene.get();
+    const scene = view.scene.get();
+    const { geo } = scene;
     const { px: x, py: y } = geo.local(event);
-    onMenu?.({ ...placeAt(geo, x, y), x, y, clientX: event.clientX, clientY: event.clientY, reset });
+    const timeText = longTimeLabel(scene, Math.round(geo.indexOfX(x)));
+    onMenu?.({ ...placeAt(geo, x, y), timeText, x, y, clientX: event.clientX, clientY: event.clientY, reset });
   }
 
   const axisMenu = (axis: "price" | "time") => (event: MouseEvent) => {
