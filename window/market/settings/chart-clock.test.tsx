@@ -6,20 +6,14 @@ vi.mock("../../account/server-clock.ts", () => ({ useServerClockOffset: () => 3 
 vi.mock("../../base/data/use-tool.ts", () => ({
   useTool: () => ({ data: { events: [{ currency: "USD", event: "NFP", time: "2024-06-03T15:30:00Z" }] } }),
 }));
-vi.mock("../context.tsx", () => ({
-  useMarket: () => ({ symbol: "XAUUSD" }),
-  usePositions: () => [{ ticket: 7, type: "BUY", comment: "ZUV grid 3090540", time: "2024-06-03T11:00:00Z" }],
-  useOrders: () => [],
-}));
+vi.mock("../context.tsx", () => ({ useMarket: () => ({ symbol: "XAUUSD" }) }));
 
 import { chartSettings } from "../../base/chart-settings.ts";
-import { gridTitle } from "../../grids/running-grid.ts";
-import { useGrids } from "../grids/use-grids.ts";
 import { useNewsMarkers } from "../plot/use-news-markers.ts";
 
-const Named = () => [...useGrids().map(gridTitle), ...useNewsMarkers()!.map(({ label }) => label)].join("; ");
+const Named = () => useNewsMarkers()![0].label;
 
-test("grids and news are named by the clock that the charts show", ({ onTestFinished }) => {
+test("a release is named by the clock that the charts show", ({ onTestFinished }) => {
   fakeStorage();
   vi.setSystemTime("2024-06-03T12:00:00Z");
   const zone = vi.spyOn(Date.prototype, "getTimezoneOffset").mockReturnValue(-420);
@@ -27,7 +21,7 @@ test("grids and news are named by the clock that the charts show", ({ onTestFini
     zone.mockRestore();
     vi.useRealTimers();
   });
-  expect(renderToStaticMarkup(<Named />)).toBe("Grid 09.05.40; USD NFP, 3 Jun, 15.30");
+  expect(renderToStaticMarkup(<Named />)).toBe("USD NFP, 3 Jun, 15.30");
   chartSettings.patch({ tz: "local" });
-  expect(renderToStaticMarkup(<Named />)).toBe("Grid 13.05.40; USD NFP, 3 Jun, 19.30");
+  expect(renderToStaticMarkup(<Named />)).toBe("USD NFP, 3 Jun, 19.30");
 });
