@@ -97,6 +97,7 @@ test("alerts are set from the chart, a drawing and a study, moved, changed and d
   await field("Nama alert").fill("Jenuh beli");
   await button("Simpan").click();
   await rows.first().getByText("Jenuh beli").waitFor();
+  await rows.first().getByText("RSI 14 Melintas naik 70,00").waitFor();
   await rows.first().getByRole("button", { name: "Jeda" }).click();
   await rows.first().getByText("Dijeda").waitFor();
   await field("Kondisi").selectOption("floating_below");

@@ -123,6 +123,31 @@ test("DRY_RUN: the same steps are validated, and each says that nothing was sent
   expect(terminal.account.positions.get(ticket)).toMatchObject({ volume: 0.1, sl: 0 });
 });
 
+test("a stop that is typed while its order fills is the position's, and once that has closed the form says so", async () => {
+  const { terminal, page } = await openWindow({ dryRun: false });
+  terminal.setPrice("XAUUSD", 2350);
+  const { ticket } = terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.1, price: 2340, sl: 2300 });
+  await page.getByRole("tab", { name: /^Pending/ }).click();
+  await page.getByRole("button", { name: "2.300,00" }).click();
+  await page.keyboard.type("23");
+  terminal.setPrice("XAUUSD", 2339);
+  await page.getByText("Order ini sudah terisi. Yang Anda ketik di atas belum dikirim.").waitFor();
+  await page.keyboard.type("30");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Ya, ubah" }).click();
+  await page.getByRole("button", { name: "Selesai" }).click();
+  expect(terminal.account.positions.get(ticket)).toMatchObject({ sl: 2330 });
+  await page.getByText("Tidak ada order pending.").waitFor();
+
+  await page.getByRole("tab", { name: /^Posisi/ }).click();
+  await page.getByRole("button", { name: "2.330,00" }).click();
+  await page.keyboard.type("2335");
+  terminal.close(ticket);
+  await page.getByText("Posisi ini sudah ditutup. Yang Anda ketik di atas tidak dikirim.").waitFor();
+  await page.keyboard.press("Escape");
+  await page.getByText("Tidak ada posisi terbuka.").waitFor();
+});
+
 test("of 500 positions only those are drawn again that changed", async () => {
   const { terminal, page } = await openWindow({});
   terminal.setPrice("EURUSD", 1.25);

@@ -115,8 +115,12 @@ test("a setting that was saved behind the screen's back shows on it at once, and
   await page.getByRole("radiogroup", { name: "Tema", exact: true }).waitFor();
 });
 
-test("a language that an AI sets under an open slip waits for that, and what was typed is still there after it", async () => {
+test("a language that an AI sets waits for an open slip or question, and what was typed is still there after it", async () => {
   const { page, dataDir, terminal } = await openRoad();
+  const press = async (language: string) => {
+    await page.evaluate('location.hash = "/pengaturan/tampil"');
+    await page.getByRole("radio", { name: language }).click();
+  };
   await page.evaluate('location.hash = "/order"');
   const stop = page.getByLabel("Stop loss");
   await stop.fill("2330");
@@ -129,14 +133,26 @@ test("a language that an AI sets under an open slip waits for that, and what was
   await slipOf(page).getByText("Sent to the broker").waitFor();
   expect(terminal.sent).toBe(1);
   await page.getByRole("button", { name: "Done" }).click();
-  await page.getByRole("heading", { name: "Order baru" }).waitFor();
 
+  await page.evaluate('location.hash = "/pengaturan/order"');
+  await page.getByRole("radio", { name: /^One-click/ }).click();
+  const question = page.getByRole("button", { name: "Turn on One-click" });
+  await question.waitFor();
+  await page.waitForTimeout(1000);
+  expect(await question.isVisible()).toBe(true);
+
+  // Whoever presses a language wants it now.
+  await press("Indonesia");
+  await page.getByRole("heading", { name: "Pengaturan" }).waitFor();
+
+  await page.evaluate('location.hash = "/order"');
   await stop.fill("2340");
   await page.getByLabel("Lot", { exact: true }).focus();
   await page.evaluate(() => zuv.saveSettings({ language: "en" }));
   await page.getByText("Bahasa berganti setelah").waitFor();
-  await page.getByRole("heading", { name: "Order baru" }).click();
-  await page.getByRole("heading", { name: "New order" }).waitFor();
+  await press("English");
+  await page.getByRole("heading", { name: "Settings" }).waitFor();
+  await page.evaluate('location.hash = "/order"');
   expect(await stop.inputValue()).toBe("2340");
 });
 

@@ -78,4 +78,8 @@ unixTest("the terminal panel runs a shell and an AI, and keeps them wherever it 
   await shows(page, "Zuvara");
   await page.keyboard.press("Control+Backquote");
   await panel.waitFor({ state: "detached" });
+  await page.evaluate('location.hash = "/jurnal"');
+  await page.getByRole("heading", { name: "Jurnal" }).first().waitFor();
+  await page.keyboard.press("Control+Backquote");
+  await panel.waitFor();
 });

@@ -59,6 +59,9 @@ export const conditionSummary = (alert: PriceAlert): string =>
 
 export const alertTitle = (alert: PriceAlert): string => alert.name.trim() || conditionSummary(alert);
 
+/** Follows the title, so that alerts of one name can be told apart; nothing where the conditions are the title. */
+export const namedConditions = (alert: PriceAlert): string => (alert.name.trim() ? conditionSummary(alert) : "");
+
 /** What is told of an alert, with its symbol: a study, or a name that the user gave, may leave open which one is meant. */
 export function withSymbol(alert: PriceAlert, told: string, message = ""): string {
   const { symbol, tf } = alert;

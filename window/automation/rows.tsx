@@ -10,7 +10,7 @@ import { alertSwitch, switchAlert } from "../alerts/alert-switch.ts";
 import { deleteAlert } from "../alerts/delete.ts";
 import type { PriceAlert } from "../alerts/records.ts";
 import { AlertStateChip } from "../alerts/state-chip.tsx";
-import { alertTitle } from "../alerts/texts.ts";
+import { alertTitle, namedConditions } from "../alerts/texts.ts";
 import { noTeamText, notStoredText, teamRequestText } from "../alerts/words.ts";
 import { useApp } from "../base/app-context.ts";
 import { useNow } from "../base/clocks.ts";
@@ -270,7 +270,7 @@ export function AlertRow({ alert, act }: { alert: PriceAlert; act: Act }) {
       kind="Alert"
       maker={byAi ? "AI" : undefined}
       what={alertTitle(alert)}
-      details={joined(". ", account, teamRequestText(alert))}
+      details={joined(". ", namedConditions(alert), account, teamRequestText(alert))}
       when={
         waits && expires
           ? t("berlaku sampai {time}", { time: automationTimeText(expires) })

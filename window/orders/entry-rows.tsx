@@ -1,10 +1,11 @@
-import { type ReactNode, useCallback } from "react";
+import { type ReactNode, useCallback, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { SideLabel } from "../account/figures.tsx";
 import { useApp } from "../base/app-context.ts";
 import { lotText } from "../base/format.ts";
 import { type Unsent, useUnsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
 import {
   canManage,
   entriesText,
@@ -14,6 +15,7 @@ import {
 } from "../closing/position-rules.ts";
 import { type SlipOrder, useSlip } from "../slip/open-slip.ts";
 import { AutoStopNote, useAutoStopRemoval } from "./auto-stop.tsx";
+import { filledText } from "./level-fields.tsx";
 import { LevelsForm } from "./levels-form.tsx";
 import type { LevelChanges, LevelName, TypedLevels } from "./typed-levels.ts";
 import "./entry-table.css";
@@ -32,13 +34,13 @@ export interface EntryTableProps {
 }
 
 /** The row whose form is open, and what is typed there. */
-interface EditedRow {
-  ticket: number;
+interface EditedRow<Row> {
+  entry: Row;
   focus: LevelName;
   typed: TypedLevels;
 }
 /** A table's, for each account: the form is still open after a look at another screen. */
-export type UnsentRow = Unsent<EditedRow | undefined>;
+export type UnsentRow<Row> = Unsent<EditedRow<Row> | undefined>;
 
 /** What a table tells a row whose levels can be changed in place. */
 export interface EditableRow {
@@ -48,24 +50,34 @@ export interface EditableRow {
   managed: boolean;
   /** The account's terminal is away: nothing can be sent to it. */
   away: boolean;
+  /** It isn't in the list any more, and only its form is left. */
+  hasLeft: boolean;
   /** The level at which its form is open. */
   focus: LevelName | undefined;
   /** In that form. */
   typed: TypedLevels | undefined;
   onType(typed: TypedLevels): void;
-  onEdit(ticket: number, level: LevelName): void;
+  onEdit(entry: Entry, level: LevelName): void;
   onEndEdit(): void;
   onChanged(): void;
 }
 
-/** Of a table's rows only one has its form open. */
-export function useEditableRows({ account, limits, digits, onChanged }: EntryTableProps, unsent: UnsentRow) {
+/**
+ * Of a table's rows only one has its form open. Its entry may fill or close while somebody types there: the form stays where
+ * it is and tells them.
+ */
+export function useEditableRows<Row extends Entry>(
+  entries: readonly Row[],
+  table: EntryTableProps,
+  unsent: UnsentRow<Row>,
+) {
+  const { account, limits, digits, onChanged } = table;
   const away = !useApp().connected;
   const [edited, setEdited] = useUnsent(unsent, () => undefined, account);
   const onEdit = useCallback<EditableRow["onEdit"]>(
-    (ticket, focus) =>
+    (entry, focus) =>
       setEdited((before) => {
-        if (before?.ticket !== ticket) return { ticket, focus, typed: {} };
+        if (before?.entry.ticket !== entry.ticket) return { entry: entry as Row, focus, typed: {} };
         return before.focus === focus ? undefined : { ...before, focus };
       }),
     [setEdited],
@@ -79,21 +91,27 @@ export function useEditableRows({ account, limits, digits, onChanged }: EntryTab
     // Its order may have been sent while another screen was shown.
     unsent.forget(account);
   }, [setEdited, unsent, account]);
-  return (entry: Entry): EditableRow => ({
+  const place = useRef(0);
+  const found = entries.findIndex(({ ticket }) => ticket === edited?.entry.ticket);
+  if (found >= 0) place.current = found;
+  const left = found < 0 ? edited?.entry : undefined;
+  const rowOf = (entry: Row): EditableRow => ({
     ...{ account, onType, onEdit, onEndEdit, onChanged },
     digits: digits.get(entry.symbol) ?? 2,
     managed: canManage(entry, limits),
     away,
-    focus: edited?.ticket === entry.ticket ? edited.focus : undefined,
-    typed: edited?.ticket === entry.ticket ? edited.typed : undefined,
+    hasLeft: entry === left,
+    focus: edited?.entry.ticket === entry.ticket ? edited.focus : undefined,
+    typed: edited?.entry.ticket === entry.ticket ? edited.typed : undefined,
   });
+  return { rows: left ? entries.toSpliced(place.current, 0, left) : entries, rowOf };
 }
 
 /** For each `LevelCell` of the row. */
-export const levelCellProps = ({ ticket }: Entry, { digits, managed, focus, onEdit }: EditableRow) => ({
+export const levelCellProps = (entry: Entry, { digits, managed, focus, onEdit }: EditableRow) => ({
   digits,
   open: focus !== undefined,
-  onEdit: managed ? (name: LevelName) => onEdit(ticket, name) : undefined,
+  onEdit: managed ? (name: LevelName) => onEdit(entry, name) : undefined,
 });
 
 /** Opens the slip for something done to the row, whose form closes when that is through. */
@@ -109,6 +127,8 @@ export function useRowSlip({ digits, onEndEdit, onChanged }: EditableRow) {
 
 interface EntryRowProps {
   entry: Entry;
+  /** What a pending order has become, which has left its list. */
+  filled?: ListedPosition;
   row: EditableRow;
   /** Of the whole table. */
   columns: number;
@@ -117,27 +137,29 @@ interface EntryRowProps {
 }
 
 /** A position's or an order's row, and under it the form for its levels while that is open. */
-export function EntryRow({ entry, row, columns, children }: EntryRowProps) {
+export function EntryRow({ entry, filled, row, columns, children }: EntryRowProps) {
   const { symbol, ticket, type, volume } = entry;
-  const about = aiConfirm("position", entriesText([entry]));
+  const about = aiConfirm("position", entriesText([filled ?? entry]));
   return (
     <>
-      {/* Takes the focus from its close button, which is off while the broker answers. */}
-      <tr tabIndex={-1} data-ticket={ticket} data-open={row.focus !== undefined || undefined} {...about}>
-        <th scope="row">
-          <b>{symbol}</b>
-          <small className="copyable">#{ticket}</small>
-        </th>
-        <td>
-          <SideLabel side={type} />
-        </td>
-        <td className="num">{lotText(volume)}</td>
-        {children}
-      </tr>
+      {!row.hasLeft && (
+        // Takes the focus from its close button, which is off while the broker answers.
+        <tr tabIndex={-1} data-ticket={ticket} data-open={row.focus !== undefined || undefined} {...about}>
+          <th scope="row">
+            <b>{symbol}</b>
+            <small className="copyable">#{ticket}</small>
+          </th>
+          <td>
+            <SideLabel side={type} />
+          </td>
+          <td className="num">{lotText(volume)}</td>
+          {children}
+        </tr>
+      )}
       {row.focus && (
         <tr className="entry-table-form" {...about}>
           <td colSpan={columns}>
-            <EntryLevels entry={entry} row={row} focus={row.focus} />
+            <EntryLevels entry={filled ?? entry} hasFilled={filled !== undefined} row={row} focus={row.focus} />
           </td>
         </tr>
       )}
@@ -145,7 +167,12 @@ export function EntryRow({ entry, row, columns, children }: EntryRowProps) {
   );
 }
 
-function EntryLevels({ entry, row, focus }: Pick<EntryRowProps, "entry" | "row"> & { focus: LevelName }) {
+interface EntryLevelsProps extends Pick<EntryRowProps, "entry" | "row"> {
+  hasFilled: boolean;
+  focus: LevelName;
+}
+
+function EntryLevels({ entry, hasFilled, row, focus }: EntryLevelsProps) {
   const preview = useRowSlip(row);
   const removeAutoStop = useAutoStopRemoval();
   const { ticket, price_open, sl, tp } = entry;
@@ -157,10 +184,26 @@ function EntryLevels({ entry, row, focus }: Pick<EntryRowProps, "entry" | "row">
   };
   const levels = { price: pending ? price_open : undefined, sl, tp };
   const limitPrice = pending ? entry.limit_price : undefined;
-  const { digits, away, typed = {}, onType, onEndEdit } = row;
+  const { digits, hasLeft, onType, onEndEdit } = row;
+  const isGone = hasLeft && !hasFilled;
+  const away = row.away || isGone;
+  // The price of an order that has filled can't be moved any more.
+  const { price, ...stops } = row.typed ?? {};
+  const typed = pending && price ? { price, ...stops } : stops;
+  const isTyped = Object.keys(typed).length > 0;
+  const gone = pending ? t("Order ini tidak menunggu lagi.") : t("Posisi ini sudah ditutup.");
   return (
     <>
+      {hasLeft && <b>{entriesText([entry])}</b>}
       <LevelsForm {...{ levels, digits, limitPrice, focus, away, typed, onType, onPreview }} onClose={onEndEdit} />
+      {hasLeft && (
+        <p className="warn" role="status">
+          {isGone ? gone : filledText(isTyped)} {isGone && isTyped && t("Yang Anda ketik di atas tidak dikirim.")}{" "}
+          <Button small onClick={onEndEdit}>
+            {t("Batal")}
+          </Button>
+        </p>
+      )}
       {"auto_stop" in entry && (
         <AutoStopNote position={entry} disabled={away} onRemove={() => removeAutoStop(ticket)} />
       )}

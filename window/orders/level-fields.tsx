@@ -37,6 +37,12 @@ export function useLevelTyping(levels: Levels, digits: number, { typed, onType }
   };
 }
 
+/** Under the levels of an order that has filled while they were shown: they are its position's now. */
+export const filledText = (isTyped: boolean): string =>
+  isTyped
+    ? t("Order ini sudah terisi. Yang Anda ketik di atas belum dikirim.")
+    : t("Order ini sudah terisi. SL dan TP di atas milik posisinya.");
+
 const LABELS = { price: () => t("Harga order"), sl: () => "Stop loss", tp: () => "Take profit" };
 
 interface LevelFieldsProps {

@@ -6,7 +6,7 @@ import { fixedPriceNote, limitPriceNote } from "../base/limit-price.ts";
 import { Unsent } from "../base/state/unsent.ts";
 import { aiConfirm, aiDoes } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
-import type { ListedOrder } from "../closing/position-rules.ts";
+import type { ListedOrder, ListedPosition } from "../closing/position-rules.ts";
 import {
   type EditableRow,
   EntryRow,
@@ -18,10 +18,17 @@ import {
 } from "./entry-rows.tsx";
 import { LevelCell } from "./level-cell.tsx";
 
-const unsentRow: UnsentRow = new Unsent("order-levels");
+export const editedOrder: UnsentRow<ListedOrder> = new Unsent("order-levels");
 
-export function PendingOrdersTable({ orders, ...table }: EntryTableProps & { orders: readonly ListedOrder[] }) {
-  const rowOf = useEditableRows(table, unsentRow);
+interface PendingOrdersProps extends EntryTableProps {
+  orders: readonly ListedOrder[];
+  /** Among them are the orders that have filled. */
+  positions: readonly ListedPosition[] | undefined;
+}
+
+export function PendingOrdersTable({ orders, positions, ...table }: PendingOrdersProps) {
+  const { rows, rowOf } = useEditableRows(orders, table, editedOrder);
+  const filledOf = (order: ListedOrder) => positions?.find(({ ticket }) => ticket === order.ticket);
   return (
     <table className="entry-table" {...aiConfirm("position")}>
       <thead>
@@ -40,15 +47,23 @@ export function PendingOrdersTable({ orders, ...table }: EntryTableProps & { ord
         </tr>
       </thead>
       <tbody>
-        {orders.map((order) => (
-          <OrderRow key={order.ticket} order={order} {...rowOf(order)} />
-        ))}
+        {rows.map((order) => {
+          const row = rowOf(order);
+          return (
+            <OrderRow key={order.ticket} order={order} filled={row.hasLeft ? filledOf(order) : undefined} {...row} />
+          );
+        })}
       </tbody>
     </table>
   );
 }
 
-const OrderRow = memo(function OrderRow({ order, ...row }: EditableRow & { order: ListedOrder }) {
+interface OrderRowProps extends EditableRow {
+  order: ListedOrder;
+  filled: ListedPosition | undefined;
+}
+
+const OrderRow = memo(function OrderRow({ order, filled, ...row }: OrderRowProps) {
   const preview = useRowSlip(row);
   const { ticket, price_open, limit_price, sl, tp, time_expiration } = order;
   const level = levelCellProps(order, row);
@@ -58,7 +73,7 @@ const OrderRow = memo(function OrderRow({ order, ...row }: EditableRow & { order
       args: { account: row.account, ticket },
     });
   return (
-    <EntryRow entry={order} row={row} columns={8}>
+    <EntryRow entry={order} filled={filled} row={row} columns={8}>
       <LevelCell
         name="price"
         value={price_open}

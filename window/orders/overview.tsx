@@ -16,11 +16,11 @@ import { EQUITY_POINTS, EquitySection } from "../figures/equity-section.tsx";
 import { MissingHistory } from "../figures/missing-history.tsx";
 import { EventRow } from "./event-row.tsx";
 import type { ListedEvent } from "./event-text.ts";
-import { PendingOrdersTable } from "./orders-table.tsx";
+import { editedOrder, PendingOrdersTable } from "./orders-table.tsx";
 import { OverviewAccount } from "./overview-account.tsx";
 import { type OverviewTab, overviewTab } from "./overview-tab.ts";
 import { useDigits } from "./panel/use-symbol-figures.ts";
-import { PositionsTable } from "./positions-table.tsx";
+import { editedPosition, PositionsTable } from "./positions-table.tsx";
 import { usePriceDigits } from "./use-price-digits.ts";
 import "./overview.css";
 
@@ -78,6 +78,8 @@ const MOST_EVENTS = 500;
 const symbolsOf = (events: readonly ListedEvent[] = []) =>
   events.flatMap(({ data: { symbol } }) => (typeof symbol === "string" && symbol ? { symbol } : []));
 
+const isOpen = (edited: unknown): boolean => edited !== undefined;
+
 function OverviewLists({ account }: { account: string }) {
   const tab = overviewTab.use();
   const { positions, ...listed } = useListedPositions();
@@ -93,11 +95,13 @@ function OverviewLists({ account }: { account: string }) {
     useMemo(() => symbolsOf(tab === "kejadian" ? events.data?.events : []), [tab, events.data]),
   );
 
+  const isPositionEdited = editedPosition.left(account).usePart(isOpen);
+  const isOrderEdited = editedOrder.left(account).usePart(isOpen);
   const summary = listed.data?.summary;
   const panels: Record<OverviewTab, ReactNode> = {
     posisi: (
       <>
-        <List of={positions} empty={t("Tidak ada posisi terbuka.")}>
+        <List of={positions} isEdited={isPositionEdited} empty={t("Tidak ada posisi terbuka.")}>
           {(rows) => (
             <PositionsTable
               account={account}
@@ -114,11 +118,12 @@ function OverviewLists({ account }: { account: string }) {
     ),
     pending: (
       <>
-        <List of={orders.data?.orders} empty={t("Tidak ada order pending.")}>
+        <List of={orders.data?.orders} isEdited={isOrderEdited} empty={t("Tidak ada order pending.")}>
           {(rows) => (
             <PendingOrdersTable
               account={account}
               orders={rows}
+              positions={positions}
               limits={limits}
               digits={digits}
               onChanged={orders.refresh}
@@ -195,11 +200,13 @@ function Counted({ name, rows }: { name: string; rows: readonly unknown[] | unde
 interface ListProps<Row> {
   /** None until the first answer. */
   of: readonly Row[] | undefined;
+  /** A row's form is open, and tells it if that was the last. */
+  isEdited?: boolean;
   empty: string;
   children(rows: readonly Row[]): ReactNode;
 }
 
-function List<Row>({ of: rows, empty, children }: ListProps<Row>) {
+function List<Row>({ of: rows, isEdited = false, empty, children }: ListProps<Row>) {
   if (!rows) return null;
-  return rows.length > 0 ? children(rows) : <EmptyLine>{empty}</EmptyLine>;
+  return rows.length > 0 || isEdited ? children(rows) : <EmptyLine>{empty}</EmptyLine>;
 }

@@ -28,12 +28,12 @@ import {
 } from "./entry-rows.tsx";
 import { LevelCell } from "./level-cell.tsx";
 
-const unsentRow: UnsentRow = new Unsent("position-levels");
+export const editedPosition: UnsentRow<ListedPosition> = new Unsent("position-levels");
 
 export function PositionsTable({ positions, ...table }: EntryTableProps & { positions: readonly ListedPosition[] }) {
   const { digits, onChanged } = table;
   const instant = useInstantClose();
-  const rowOf = useEditableRows(table, unsentRow);
+  const { rows, rowOf } = useEditableRows(positions, table, editedPosition);
   const [moved] = useState(() => new MovedRows());
   useHeldRows(positions, moved);
   const [asked, setAsked] = useState<number>();
@@ -57,7 +57,7 @@ export function PositionsTable({ positions, ...table }: EntryTableProps & { posi
           </tr>
         </thead>
         <tbody>
-          {positions.map((position) => (
+          {rows.map((position) => (
             <PositionRow
               key={position.ticket}
               {...{ position, instant, moved }}

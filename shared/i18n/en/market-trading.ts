@@ -383,6 +383,9 @@ export const marketTrading = {
     "This order has filled. What you have typed above has not been sent yet.",
   "Order ini sudah terisi. SL dan TP di atas milik posisinya.":
     "This order has filled. The SL and TP above are its position's.",
+  "Order ini tidak menunggu lagi.": "This order no longer waits.",
+  "Posisi ini sudah ditutup.": "This position has closed.",
+  "Yang Anda ketik di atas tidak dikirim.": "What you have typed above was not sent.",
   "Ya, batalkan": "Yes, cancel it",
   "Ya, batalkan di {account}": "Yes, cancel on {account}",
   "Menekan tombol di bawah membatalkan order di broker.": "Pressing the button below cancels at the broker.",

@@ -141,8 +141,8 @@ export const screensFrame = {
   Belum: "Not yet",
 
   // Account-slot banner
-  "Bahasa berganti setelah yang sedang terbuka atau diketik selesai.":
-    "The language changes once you have finished with what is open or being typed.",
+  "Bahasa berganti setelah yang sedang terbuka atau diketik selesai dan Anda berhenti sejenak.":
+    "The language changes once you have finished with what is open or being typed, and paused for a moment.",
   "Perubahan terakhir di jendela ini belum tersimpan.": "The latest changes in this window are not saved yet.",
   "Folder data tidak bisa ditulis, mungkin karena disk penuh. Kosongkan ruang di disk: ZUV terus mencoba menyimpannya. Sebelum itu, perubahan hilang saat ZUV ditutup, dan alert baru tidak dipasang.":
     "The data folder can't be written, perhaps because the disk is full. Free some disk space: ZUV keeps trying to save them. Until then, changes are lost when ZUV closes, and new alerts are not set.",

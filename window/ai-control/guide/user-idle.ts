@@ -63,6 +63,9 @@ const pressedAt = new Map<string, number>();
 export const userWentOn = (since: number, control: Element): boolean =>
   ["", worldOf(control)].some((world) => (pressedAt.get(world) ?? 0) >= since);
 
+/** The user has just worked on the shown screen: what their press brings there may be on its way still, or unread. */
+export const userIsAtWork = (): boolean => userWentOn(Date.now() - FILLING_MS, document.body);
+
 function noteAct(event: Event): void {
   const { isTrusted, target, type } = event;
   if (isTrusted) noteUserIsHere();

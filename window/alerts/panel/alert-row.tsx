@@ -5,6 +5,7 @@ import { useAsShown, useHideAccountNumbers } from "../../account/hidden-numbers.
 import { AccountTag } from "../../account/widgets.tsx";
 import { useApp } from "../../base/app-context.ts";
 import { localMoment } from "../../base/format.ts";
+import { joined } from "../../base/joined.ts";
 import { noteLastingDeed } from "../../base/state/lasting-deed.ts";
 import { AI_DENY, aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
@@ -16,7 +17,7 @@ import { deleteAlert } from "../delete.ts";
 import { alertConditions, opensTeamCase, type PriceAlert } from "../records.ts";
 import { useScriptTrouble } from "../script-trouble.ts";
 import { AlertStateChip } from "../state-chip.tsx";
-import { namesUnknownStudy } from "../texts.ts";
+import { namedConditions, namesUnknownStudy } from "../texts.ts";
 import { accountOf, useWhyUnwatched } from "../watching.ts";
 import { lineEndsText, lineGoneText, noTeamText, teamAccountUnknownText, teamRequestText } from "../words.ts";
 import { type ListedAlert, watchedChart } from "./listing.ts";
@@ -80,6 +81,8 @@ export function AlertRow(row: AlertRowProps) {
   const { alert, elsewhere, inEa, onEdit, Remark, onStored } = row;
   const asShown = useAsShown();
   const title = asShown(row.title);
+  const conditions = asShown(namedConditions(alert));
+  const about = joined(", ", title, conditions);
   const { state, account, notify } = alert;
   const chart = watchedChart(alert);
   const { accounts } = useApp();
@@ -100,6 +103,7 @@ export function AlertRow(row: AlertRowProps) {
     <li className="al-row">
       <div className="al-row-text">
         <b>{title}</b>
+        {conditions && <p>{conditions}</p>}
         <p className="al-hint">
           {elsewhere ? <strong>{chart}</strong> : chart}, {facts(alert, inEa)}{" "}
           {accounts.length > 1 && <AccountTag a={accounts.find(({ key }) => key === account)} />}
@@ -116,7 +120,7 @@ export function AlertRow(row: AlertRowProps) {
       <span className="al-row-state" title={broken ? why : undefined}>
         {broken ? <StatusChip tone="bad" text={t("Tidak jalan")} /> : <AlertStateChip state={state} />}
       </span>
-      <fieldset className="al-row-actions" aria-label={title} {...aiConfirm("alert", title, `${alert.id} ${title}`)}>
+      <fieldset className="al-row-actions" aria-label={about} {...aiConfirm("alert", about, `${alert.id} ${about}`)}>
         <Button small kind="quiet" onClick={switchState} {...(armsTeam && AI_DENY)}>
           {alertSwitch(alert, Date.now()).label}
         </Button>

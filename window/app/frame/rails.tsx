@@ -9,6 +9,7 @@ import type { ScreenRoute } from "../../base/routes.ts";
 import { saveSettings } from "../../base/state/settings.ts";
 import { AI_ALLOW, aiAllow } from "../../base/widgets/ai-marks.ts";
 import { BrandMark } from "../../base/widgets/brand-mark.tsx";
+import { useCommands } from "../../base/widgets/commands.ts";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { RailButton, RailLink, RailTip } from "../../base/widgets/rail-button.tsx";
 import { useDarkScheme } from "../../base/widgets/use-dark-scheme.ts";
@@ -45,6 +46,8 @@ function MenuLink(props: { side: Rail; entry: MenuEntry; current: boolean; badge
 
 function TerminalButton({ side, onPasar }: { side: Rail; onPasar: boolean }) {
   const open = terminalOpen.use() && onPasar;
+  // The market screen has the key itself: there it also works while the rails are out of sight.
+  useCommands([{ keys: "Ctrl+`", whileTyping: true, when: !onPasar, run: openTerminalOnMarket }]);
   return (
     <RailButton
       side={side}

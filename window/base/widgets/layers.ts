@@ -27,18 +27,18 @@ const reachable = () => stack.filter(({ element }) => !element.closest("[inert]"
 
 export const topModal = (): Element | undefined => reachable().findLast(({ kind }) => kind === "modal")?.element;
 
-/** A dialog stands open, or the user is typing. */
-export function isUserBusy(): boolean {
-  const at = document.activeElement;
-  const isField = at instanceof HTMLTextAreaElement || (at instanceof HTMLInputElement && at.selectionStart !== null);
-  return topModal() !== undefined || (isField && at.value !== "");
-}
-
 const takesKeyboard = ({ kind }: Layer): boolean => kind === "modal" || kind === "floating";
 
 /** The lock has the keyboard, or a dialog or a menu that has opened since then. */
 export const keyboardTaken = (since = 0): boolean =>
   behindLock.get() || reachable().some((layer) => takesKeyboard(layer) && layer.openedAt >= since);
+
+/** A dialog, a menu, a form or a question has opened and isn't answered, or the user is typing. */
+export function isUserBusy(): boolean {
+  const at = document.activeElement;
+  const isField = at instanceof HTMLTextAreaElement || (at instanceof HTMLInputElement && at.selectionStart !== null);
+  return keyboardTaken() || document.querySelector("[data-autofocus]") !== null || (isField && at.value !== "");
+}
 
 /** A dialog or a menu stands on the screen, and would be lost with it. The lock lies over the screen, not on it. */
 export const screenHeld = (): boolean =>

@@ -5,7 +5,7 @@ import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
 import { entriesText, type ListedPosition } from "../../closing/position-rules.ts";
 import { AutoStopNote } from "../../orders/auto-stop.tsx";
-import { LevelFields, type LevelTyping, useLevelTyping } from "../../orders/level-fields.tsx";
+import { filledText, LevelFields, type LevelTyping, useLevelTyping } from "../../orders/level-fields.tsx";
 import type { LevelChanges, LevelName, Levels } from "../../orders/typed-levels.ts";
 import "./levels-dialog.css";
 
@@ -61,9 +61,7 @@ export function LevelsDialog(props: LevelsDialogProps) {
       {position?.auto_stop && <AutoStopNote position={position} onRemove={onRemoveAutoStop} />}
       {hasFilled && (
         <p className="warn" role="status">
-          {Object.keys(typing.changes).length > 0
-            ? t("Order ini sudah terisi. Yang Anda ketik di atas belum dikirim.")
-            : t("Order ini sudah terisi. SL dan TP di atas milik posisinya.")}
+          {filledText(Object.keys(typing.changes).length > 0)}
         </p>
       )}
       {removed.length > 0 && (
