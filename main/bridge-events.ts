@@ -6,7 +6,6 @@ import { gridHistory } from "../core/risk/bundles/grid-history.ts";
 import { withGridName, withResult } from "../core/risk/bundles/grid-result.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { t } from "../shared/i18n/t.ts";
-import type { QuoteEvent } from "../shared/status.ts";
 import { alertText, closedBy, type NoteAccount, type Notifier } from "./notices/notifier.ts";
 import type { Unseen } from "./notices/unseen.ts";
 import type { Push } from "./page/push.ts";
@@ -105,7 +104,7 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
     unseen.add({ text, ...(event.symbol ? { price: { level, account: whose.key } } : {}) });
   });
   bridge.on("quote", (quote, account) => {
-    if (account === rt.active) push("onQuote", quote as unknown as QuoteEvent);
+    if (account === rt.active) push("onQuote", quote);
   });
   bridge.on("connected", (_, account) => {
     quotes.connected(account);

@@ -2,7 +2,7 @@ import { EventEmitter } from "node:events";
 import { createServer, type Socket } from "node:net";
 import { errorText } from "../../shared/error-text.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
-import type { AccountConflict } from "../../shared/status.ts";
+import type { AccountConflict, QuoteEvent } from "../../shared/status.ts";
 import { accountKey } from "../accounts/key.ts";
 import { apart, callIfAny } from "../call/call.ts";
 import { steadyNow } from "../steady-clock.ts";
@@ -74,7 +74,7 @@ interface BridgeEvents {
   connected: [info: BridgeSessionInfo, account: string];
   disconnected: [account: string, info: BridgeSessionInfo];
   heartbeat: [brokerTime: number | null, account: string];
-  quote: [quote: EaEvent, account: string];
+  quote: [quote: QuoteEvent, account: string];
   event: [event: PushedEvent, account: string];
   error: [error: Error];
 }
@@ -420,7 +420,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   #onEvent(account: string, payload: string): void {
     const pushed = readEvent(payload);
     if (pushed.event === "quote") {
-      this.#tell("quote", pushed as EaEvent, account);
+      this.#tell("quote", pushed as unknown as QuoteEvent, account);
       return;
     }
     if (this.#options.isOthers?.(pushed as EaEvent, account)) {

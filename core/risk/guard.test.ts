@@ -470,6 +470,25 @@ describe("quick orders", () => {
     expect((await cost()).length).toBeGreaterThan(1);
   });
 
+  test("one of a burst is held to the price that the expert has pushed since", async () => {
+    const { guard, paper, clock } = paperGuard({ max_spread_points: 50, max_deviation_points: 50 });
+    const { symbol, bid, ask, spread } = paper.gold;
+    const click = { ...buy, clicked_price: ask };
+    const push = (news: object) => {
+      clock.now += 100;
+      Object.assign(paper.gold, news);
+      guard.pushed = { event: "quote", symbol, bid, ask, spread, ...news, at: clock.now };
+    };
+    await guard.quickOpen(click);
+    push({ ask: ask + 0.3 });
+    await guard.quickOpen(click);
+    push({ ask: ask + 5 });
+    await expect(guard.quickOpen(click)).rejects.toThrow("price");
+    push({ ask, spread: 300 });
+    await expect(guard.quickOpen(click)).rejects.toThrow("spread is 300 points");
+    expect(paper.sent).toHaveLength(2);
+  });
+
   test("one that waited for a slow answer is judged by what happened meanwhile", async () => {
     const { guard, paper, clock } = paperGuard({ max_spread_points: 50 });
     paper.onAsk = (command) => {

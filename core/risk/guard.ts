@@ -5,7 +5,7 @@ import { because, Refusal, reasonsOf, refuse, remarks } from "../../shared/refus
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, type OrderFate } from "../../shared/result.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
-import type { ExecutionMode } from "../../shared/status.ts";
+import type { ExecutionMode, QuoteEvent } from "../../shared/status.ts";
 import type { EaAutoRule, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { chooseByLimits } from "../broker/symbol-names.ts";
@@ -87,6 +87,8 @@ export class TradeGuard {
   readonly toldFirst = new ToldFirst();
   readonly #unnoticed = new UnnoticedOrders();
   quickBurst: QuickBurst | undefined;
+  /** The latest price that the expert has pushed, and when. */
+  pushed: (QuoteEvent & { at: number }) | undefined;
   /** The ids that this guard has given to grids. */
   readonly gridIds = new Set<number>();
   /** Those that are being sent. */

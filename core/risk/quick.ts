@@ -6,7 +6,7 @@ import { resolveSymbol } from "../broker/symbol-names.ts";
 import { byAi, theCall } from "../call/call.ts";
 import { previewCloseEach } from "./bundles/close-each.ts";
 import { endAllSending, endLate } from "./bundles/end-sending.ts";
-import { leftClickProblems, lotProblems } from "./checks.ts";
+import { leftClickProblems, lotProblems, spreadProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { closingOf } from "./declined.ts";
 import { addWarnings, noteConfirmed } from "./filled.ts";
@@ -46,7 +46,7 @@ export async function quickOpen(
   const symbol = await resolveSymbol(guard.broker, quick.symbol);
   const order = { ...quick, type: "market", unread: quick.volume } as const;
 
-  const burst = guard.quickBurst;
+  const burst = guard.quickBurst && { ...guard.quickBurst, check: withPushed(guard, guard.quickBurst.check) };
   if (burst && goesOn(guard, burst, account, symbol, quick)) {
     const { info } = burst.check;
     const { confirm_token } = guard.store({
@@ -79,6 +79,13 @@ export async function quickOpen(
   return result;
 }
 
+/** Nothing is read for a click in a burst, but the expert pushes the prices of the chart on which it is made. */
+function withPushed({ pushed }: TradeGuard, check: QuickCheck): QuickCheck {
+  if (!pushed || pushed.at <= check.at || pushed.symbol !== check.info.symbol) return check;
+  const { bid, ask, spread } = pushed;
+  return { ...check, info: { ...check.info, bid, ask, spread } };
+}
+
 function goesOn(
   guard: TradeGuard,
   burst: QuickBurst,
@@ -97,6 +104,7 @@ function goesOn(
     [
       ...lotProblems(guard.limits, volume),
       ...volumeProblems(info, volume),
+      ...spreadProblems(guard.limits, info),
       ...leftClickProblems(guard.limits, quick, info),
     ].length === 0
   );
