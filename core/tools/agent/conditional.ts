@@ -160,7 +160,9 @@ export const conditionalTools = [
     ],
     about({ symbol, condition, level, timeframe, type, price, ...order }) {
       const asked = conditionedOrder({ ...order, type: orderType(type, price), price }, symbol);
-      return { prompt: conditionText(asked, { type: condition, level, timeframe }) };
+      const { sl, tp } = order;
+      const levels = `SL ${sl}${tp ? `, TP ${tp}` : ""}`;
+      return { prompt: `${conditionText(asked, { type: condition, level, timeframe })}, ${levels}` };
     },
     async run(
       { symbol: text, condition: type, level: asked, timeframe: tf, valid_minutes, note, beside = [], ...given },
