@@ -52,7 +52,7 @@ test("the user's no holds against an AI: on its slip, and with the emergency sto
   expect(terminal.sent).toBe(0);
 
   // While the order is out it is too late for a no: the slip doesn't ask any more, and says what came of it.
-  const late = await prepare(ai, { ...ORDER, side: "SELL", sl: ORDER.tp, tp: ORDER.sl });
+  const late = await prepare(ai, { symbol: "BTCUSD", side: "BUY", volume: 0.01 });
   terminal.fault("trade", { silent: true, match: isReal });
   const before = terminal.sent;
   const lost = expect(confirm(late)).rejects.toThrow("MAY have been executed");

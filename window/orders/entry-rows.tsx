@@ -4,7 +4,7 @@ import { SideLabel } from "../account/figures.tsx";
 import { useApp } from "../base/app-context.ts";
 import { lotText } from "../base/format.ts";
 import { type Unsent, useUnsent } from "../base/state/unsent.ts";
-import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { aiConfirm, aiTrades } from "../base/widgets/ai-marks.ts";
 import {
   canManage,
   entriesText,
@@ -119,7 +119,7 @@ interface EntryRowProps {
 /** A position's or an order's row, and under it the form for its levels while that is open. */
 export function EntryRow({ entry, row, columns, children }: EntryRowProps) {
   const { symbol, ticket, type, volume } = entry;
-  const about = aiConfirm("position", entriesText([entry]));
+  const about = { ...aiConfirm("position", entriesText([entry])), ...aiTrades([symbol]) };
   return (
     <>
       {/* Takes the focus from its close button, which is off while the broker answers. */}
