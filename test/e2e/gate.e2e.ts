@@ -39,6 +39,12 @@ test("the user's no holds against an AI: on its slip, and with the emergency sto
     await slipOf(page).waitFor({ state: "detached" });
     await expect(confirm(declined)).rejects.toThrow("the user declined this request");
   }
+  // Their time to answer begins once the next slip stands there.
+  const next = await prepare(ai);
+  await slipOf(page).locator(".slip-send").click({ trial: true });
+  await expect(confirm(next)).rejects.toThrow(/ [1-9] s from now/);
+  await press(page, "Cancel");
+  await slipOf(page).waitFor({ state: "detached" });
 
   await page.locator(".ai-pill").click();
   await page.getByRole("link", { name: "Go to pausing AI orders" }).click();
