@@ -143,8 +143,10 @@ export interface WindowApi {
   slipAside(token: string): void;
   /** The user has put away a slip that told what became of its order. */
   slipRead(token: string): void;
-  /** The user's no to what a press of this AI has asked them here. `deeds`: by `deed-names.ts`. */
-  deedsDeclined(by: AiActor, account: string, deeds: readonly string[]): void;
+  /** It stands in sight. */
+  slipShown(token: string): Promise<void>;
+  /** The user's no to closing positions of these symbols, which a press of this AI has asked them here. */
+  closeDeclined(by: AiActor, symbols: readonly string[]): void;
   /** An AI has confirmed an order itself, which leaves now. */
   onSlipLeaves: Push<[token: string]>;
   /** An AI client confirmed the offered order itself, or it is known now what became of one whose answer was lost. */
@@ -310,7 +312,8 @@ export const API_TABLE = {
   slipClosed: ["message", "slipClosed"],
   slipAside: ["message", "slipAside"],
   slipRead: ["message", "slipRead"],
-  deedsDeclined: ["message", "deedsDeclined"],
+  slipShown: ["request", "slipShown"],
+  closeDeclined: ["message", "closeDeclined"],
   onSlipLeaves: ["push", "slipLeaves"],
   onSlipAnswered: ["push", "slipAnswered"],
   onSlipAlsoSent: ["push", "slipAlsoSent"],

@@ -134,6 +134,8 @@ export interface Call {
     /** How often its gate had told an AI what is there, instead of sending its order. */
     readonly told?: number;
   };
+  /** The user was asked for this very call, and has said yes. */
+  readonly agreed?: boolean;
   /** Somebody set it up beforehand, such as an order with a condition: nobody has to be at the computer now. */
   readonly arranged?: true;
   /** Whoever sends the order notes it on disk, and finds out by itself what a kill has cut short. */
@@ -212,7 +214,7 @@ export const arrangedBy = <T>(by: Caller, work: () => T): T =>
 
 /** Goes on with the present call, with these fields changed. */
 export const going = <T>(
-  how: Pick<Call, "noted" | "signal" | "revoked" | "takenOver" | "plannedBy" | "lane" | "atEnd" | "press">,
+  how: Pick<Call, "agreed" | "noted" | "signal" | "revoked" | "takenOver" | "plannedBy" | "lane" | "atEnd" | "press">,
   work: () => T,
 ): T => calls.run({ ...theCall(), ...how }, work);
 

@@ -26,7 +26,7 @@ import { confirmBundle } from "./bundles/send-bundle.ts";
 import { type CondEnd, type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
 import { confirmNoted } from "./cut-requests.ts";
-import { Declined, type Deed } from "./declined.ts";
+import { Declined, doneBy } from "./declined.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason } from "./halt.ts";
 import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previews.ts";
@@ -45,6 +45,9 @@ import { Turns } from "./turns.ts";
 import { UnnoticedOrders } from "./unnoticed.ts";
 import { ToldFirst } from "./unread.ts";
 import { UnsureOrders } from "./unsure-orders.ts";
+
+/** Nobody reads a slip and answers it within this time. */
+const ASKING_MS = 10_000;
 
 /** What a caller asked for, as the audit log keeps it. */
 export type Asked = { action: string; [field: string]: unknown };
@@ -260,37 +263,36 @@ export class TradeGuard {
   }
 
   /**
-   * What was declined a moment ago is told to an AI that may send it by itself, and to its user. What any other prepares
-   * goes out by its user's press alone.
+   * A no of a moment ago is told to an AI that may send this by itself, and to its user. What any other prepares goes out by
+   * its user's press alone.
    */
   #warnOfNo(preview: StoredPreview | Bundle, { why = [] }: Figures) {
-    if (!this.declined.has(preview)) return undefined;
+    if (this.declined.last(doneBy(preview)) === undefined) return undefined;
     if (whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules())) return undefined;
     return remarks("warnings", [because("declined_before"), ...why]);
   }
 
   /**
-   * Why an AI may not do yet what its user has lately declined, by whichever way. It may once it has read of that no in this
-   * very preview, and has had time to ask them; or when they were asked for this very click. `confirmed`: when it has asked to
-   * send the preview, which may have waited for its turn since.
+   * Why an AI may not send this yet, after its user's no. It may once it has read of that in this very preview, and its user
+   * could read its slip. `confirmed`: when it has asked to send the preview, which may have waited for its turn since.
    */
-  #afterNo(what: StoredPreview | Bundle | readonly Deed[], confirmed?: number): Reason | undefined {
-    const { by, arranged, begun } = theCall();
-    if (by.kind !== "ai" || arranged || this.#isYes() || this.declined.isAgreed(begun)) return undefined;
-    const toldNo = "token" in what && !by.click ? what.toldNo : undefined;
-    return this.declined.whyHeld(what, toldNo?.in === begun ? undefined : toldNo?.at, confirmed);
+  #afterNo(preview: StoredPreview | Bundle, confirmed: number): Reason | undefined {
+    const deed = doneBy(preview);
+    const no = this.declined.last(deed);
+    if (no === undefined) return undefined;
+    const { by, begun } = theCall();
+    const { toldNo } = preview;
+    const isTold = toldNo && toldNo.at >= no && toldNo.in !== begun && !(by.kind === "ai" && by.click);
+    if (!isTold) return because("declined_ask_first", { symbols: deed.symbols });
+    const { seen = this.opts.rules().showsSlips ? confirmed : toldNo.at } = toldNo;
+    const wait = seen + ASKING_MS - confirmed;
+    return wait > 0 ? because("declined_just_told", { seconds: Math.ceil(wait / 1000) }) : undefined;
   }
 
-  /** Whether what is done now is done by its user, or on their yes to this very click. */
-  #isYes(): boolean {
-    const { by } = theCall();
-    return by.kind === "owner" || (by.kind === "ai" && by.click?.asked === true);
-  }
-
-  /** The same for what doesn't pass a confirmation now, or must not begin before it. */
-  refuseDeclined(asked: Asked, symbol: string | undefined, deeds: readonly Deed[]): void {
-    const reason = this.#afterNo(deeds);
-    if (reason) throw this.refusal(asked, symbol, [reason]);
+  /** The slip with this token stands in sight of its user. */
+  slipShown(token: string): void {
+    const { toldNo } = this.previews.find(token) ?? {};
+    if (toldNo) toldNo.seen ??= this.now();
   }
 
   #next(): string {
@@ -316,8 +318,7 @@ export class TradeGuard {
       if (confirmed) confirmed.awaitsTurn = false;
       this.#checkSender(token, confirmedAt);
       return this.previews.spend(token, async (preview) => {
-        // What was arranged before a no isn't the yes that follows it.
-        if (!preview.declined && !theCall().arranged && this.#isYes()) this.declined.end(preview.by, preview);
+        if (preview.onlyUserSends && !preview.declined) this.declined.takeBack(preview.by, doneBy(preview));
         let fate: OrderFate | undefined;
         try {
           const answer = await this.#send(preview, checked, clicked, shown);
@@ -330,7 +331,9 @@ export class TradeGuard {
           const hasLeft = fate === "sent" || fate === "unknown";
           const order = hasLeft ? newOrderOf(preview) : undefined;
           if (order) this.#noteSent(preview.by, order);
-          if (hasLeft && this.#isYes()) this.declined.addCancelled(preview);
+          const { by } = theCall();
+          const isYes = by.kind === "owner" || (by.kind === "ai" && by.click?.asked);
+          if (hasLeft && isYes) this.declined.addCancelled(preview);
         }
       });
     });
@@ -402,7 +405,7 @@ export class TradeGuard {
     if (how && how !== "over" && preview.left) return true;
     if (how === "unread") {
       preview.onlyUserSends = true;
-      this.declined.add(preview.by, preview);
+      this.declined.add(preview.by, doneBy(preview));
       return false;
     }
     if (how === "refused" && preview.declined) return false;
@@ -415,7 +418,7 @@ export class TradeGuard {
     const reason = because(preview.left ? "sending_stopped" : unsent);
     holdBack(preview, reason);
     if (preview.left) return true;
-    if (unsent === no) this.declined.add(preview.by, preview);
+    if (unsent === no) this.declined.add(preview.by, doneBy(preview));
     this.#reject(preview, remarks("reasons", [reason]));
     return false;
   }

@@ -20,8 +20,11 @@ export interface Confirmable {
   token: string;
   /** Who prepared it. */
   by: Caller;
-  /** Its answer has told an AI that its user had just declined the same: when, and in which call. */
-  toldNo?: { at: number; in: Call["begun"] };
+  /**
+   * Its answer has told an AI that its user had just declined something like it: when, and in which call. `seen`: when its slip
+   * first stood in sight.
+   */
+  toldNo?: { at: number; in: Call["begun"]; seen?: number };
   /** Seconds from the preview on. */
   standsFor: number;
   expiresAt: number;
@@ -51,6 +54,8 @@ export interface Confirmable {
 
 export interface StoredPreview extends Confirmable {
   request: TradeRequest;
+  /** For a close of several positions. */
+  symbols?: readonly string[];
   /** The price at which a market order would have been filled. */
   entry?: number;
   /** For a market order that its user sends: the price that they saw. */

@@ -207,6 +207,7 @@ export class PaperAccount {
 export const PAPER_RULES: Rules = {
   pause: undefined,
   terminalSends: true,
+  showsSlips: false,
   locked: false,
   holdsOrders: false,
   control: { terminal: "act", chat: "act", mcp: "act" },

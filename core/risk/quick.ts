@@ -8,7 +8,6 @@ import { previewCloseEach } from "./bundles/close-each.ts";
 import { endAllSending, endLate } from "./bundles/end-sending.ts";
 import { leftClickProblems, lotProblems, spreadProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
-import { closingOf } from "./declined.ts";
 import { addWarnings, noteConfirmed } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
 import { leftAlone, manageablePositions, OTHERS } from "./ownership.ts";
@@ -125,10 +124,11 @@ type CloseAllResult = (
 /** Closes everything that may be managed, in one call. Of what is being sent in several steps, the rest stays unsent. */
 export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {
   if (byAi() && !onlyProfit) {
-    const open = await guard.broker.getPositions();
-    const closes = open.map(({ ticket }) => closingOf(ticket));
+    const symbols = [...new Set((await guard.broker.getPositions()).map(({ symbol }) => symbol))];
     // What is being sent goes on if this is refused.
-    guard.refuseDeclined({ action: "close_many" }, undefined, closes);
+    if (guard.declined.last({ symbols, risky: false }) !== undefined) {
+      throw guard.refusal({ action: "close_many" }, undefined, [because("declined_ask_first", { symbols })]);
+    }
   }
   const ended = onlyProfit ? [] : endAllSending(guard);
   const answer = await closeOpen(guard, onlyProfit);

@@ -13,7 +13,7 @@ export const previewsOf = (confirmed: Confirmed) =>
 export const requestsOf = (confirmed: Confirmed): TradeRequest[] => previewsOf(confirmed).map(({ request }) => request);
 
 /** What opens nothing and leaves no entry with more to lose passes every limit, whatever the orders before it have made. */
-const goesAtOnce = (confirmed: Confirmed) =>
+export const goesAtOnce = (confirmed: Confirmed) =>
   previewsOf(confirmed).every(({ request, raisesRisk }) => request.action !== "open" && !raisesRisk);
 
 interface Turn {

@@ -9,7 +9,7 @@ import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { lacksItsBroker } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
-import { byAi, lastingName, onAccount, type Thread, talkOf, theCall } from "../call/call.ts";
+import { byAi, going, lastingName, onAccount, type Thread, talkOf, theCall } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import { admit } from "./admit.ts";
 import { unheardOn } from "./agent/unheard.ts";
@@ -221,10 +221,11 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     const { thread } = theCall();
     // What it sets going may happen before the client waits for it.
     if (thread && mustBeSure(args)) unheardOn(account, thread, rt);
-    await admit(tool, account.key, args, rt);
+    const agreed = await admit(tool, account.key, args, rt);
     try {
       const isOld = tool.live && readByAi() ? lacksItsBroker(account.broker) : false;
-      const told = await onAccount(account, () => lookingFirst(tool, args, account, () => tool.run(args, rt, call)));
+      const run = () => lookingFirst(tool, args, account, () => tool.run(args, rt, call));
+      const told = await going({ agreed }, () => onAccount(account, run));
       const answer = (await isOld) ? markedOld(told) : told;
       if (tool.does === "previews" && isRecord(answer)) account.guard.replaceRepeated(String(answer.confirm_token));
       return namesAccount ? ofAccount(account, answer, rt) : answer;

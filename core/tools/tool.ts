@@ -4,7 +4,6 @@ import type { z } from "zod";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { UiPermissionKind } from "../../shared/settings.ts";
 import type { Schedule } from "../automation/schedule-record.ts";
-import type { Deed } from "../risk/declined.ts";
 import type { Runtime } from "../runtime.ts";
 import type { Pictured } from "./result.ts";
 
@@ -104,8 +103,6 @@ type Rights<Answer, Input> = { unasked: "always" | "auto-orders" | "never" } & (
 
 type Shape = Record<string, z.ZodType>;
 
-type UnseenOrders = readonly Deed[] | "any";
-
 type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>, NoInfer<z.output<z.ZodObject<Input>>>> & {
   name: Name;
   title: string;
@@ -122,10 +119,10 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>, NoI
   /** Of data that its arguments don't name to a reader. Asked only when the user is, and again after their yes: it is void if this has changed. */
   about?(input: z.output<z.ZodObject<Input>>, rt: Runtime): Subject | undefined | Promise<Subject | undefined>;
   /**
-   * The new orders that a call of it leads to without a preview that could be made instead, or "any" where that can't be told.
-   * If its user has just declined the like of one to this AI, they are asked whether it may.
+   * The symbol of what a call of it opens without a preview that could be made instead. If its user has just declined something
+   * like it to this AI, they are asked whether it may, and so they are for whatever it `leaves` to others.
    */
-  opensUnseen?(input: z.output<z.ZodObject<Input>>, rt: Runtime): UnseenOrders | Promise<UnseenOrders>;
+  opensUnseen?(input: z.output<z.ZodObject<Input>>, rt: Runtime): string | Promise<string>;
   /** Also offered to a model that is weak with many tools. */
   essential?: true;
   /** Takes something away for good, or may have orders sent later: clients should ask their user about it. */

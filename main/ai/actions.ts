@@ -60,7 +60,8 @@ const actedSchema = z
   .partial()
   .catch({});
 
-const declinedSchema = z.object({ deeds: z.array(z.string()).default([]) }).transform(({ deeds }) => deeds);
+const declinedSchema = z.object({ trades: z.string() });
+const tradesSchema = z.object({ symbols: z.array(z.string()), risky: z.boolean() });
 
 /** The work of AIs in the window: governed, noted, and kept so that it can be put back. */
 export function createAiActions(hooks: AiActionsHooks): AiActions {
@@ -122,15 +123,9 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
 
   /** What its user has declined by this click, or stopped as they were asked, no tool of the same AI does at once either. */
   function holdDeclined(error: unknown): void {
-    const runtime = hooks.runtime();
-    const { declined } = runtime?.accounts.get(runtime.active ?? "")?.guard ?? {};
-    const deeds = reasonsOf(error).flatMap(({ code, facts }) =>
-      code === "user_declined" || code === "question_stopped" ? declinedSchema.parse(facts) : [],
-    );
-    declined?.add(
-      theCall().by,
-      deeds.map((name) => ({ name })),
-    );
+    if (!refusedFor(error, "user_declined", "question_stopped")) return;
+    const { data } = declinedSchema.safeParse(reasonsOf(error)[0].facts);
+    if (data) hooks.runtime()?.detached.guard.declined.add(theCall().by, tradesSchema.parse(JSON.parse(data.trades)));
   }
 
   async function govern(request: AppRequest, source: UiSource | undefined): Promise<unknown> {

@@ -96,7 +96,7 @@ export function askWords(kind: Question, name: string, args: Record<string, unkn
   const isDeleting =
     (/^(delete|cancel)_/.test(name) && args.put_back !== true) || (question === STRUCTURE && args.action === "remove");
   const what = t((isDeleting && deletes) || question.ask, { q, n });
-  if (kind === "declined") return t("{what}. Yang serupa baru saja Anda tolak atau batalkan", { what });
+  if (kind === "declined") return t("{what}. Baru saja Anda menolak atau membatalkan permintaan dari AI ini", { what });
   return isWatched(kind, name) ? t("{what}. Ada alert yang memakainya", { what }) : what;
 }
 

@@ -75,13 +75,12 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
     for (const { guard } of shell.services.runtime?.accounts.values() ?? []) guard.unsure.read(String(token));
   });
 
-  ipc.on(CH.deedsDeclined, (actor, account, deeds) => {
-    const { guard } = shell.services.runtime?.accounts.get(String(account)) ?? {};
-    const names = z.array(z.string()).parse(deeds);
-    guard?.declined.add(
-      callerOf(AI_ACTOR.parse(actor)),
-      names.map((name) => ({ name })),
-    );
+  ipc.handle(CH.slipShown, (token) => {
+    for (const { guard } of shell.services.runtime?.accounts.values() ?? []) guard.slipShown(String(token));
+  });
+  ipc.on(CH.closeDeclined, (actor, symbols) => {
+    const deed = { symbols: z.array(z.string()).parse(symbols), risky: false };
+    shell.services.runtime?.detached.guard.declined.add(callerOf(AI_ACTOR.parse(actor)), deed);
   });
 
   ipc.handle(CH.telegramStatus, async () => ({

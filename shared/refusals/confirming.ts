@@ -196,30 +196,22 @@ export const CONFIRMING_REASONS = {
     id: "Anda menekan batal tepat saat slipnya muncul, jadi AI tidak boleh mengirimnya. Slipnya muncul lagi untuk Anda jawab.",
     en: "You pressed cancel just as its slip appeared, so the AI may not send it. The slip comes back for you to answer.",
   }),
-  /** In the preview of what an AI asks for again; it may differ in lots and levels. */
+  /** In a preview of what an AI wants soon after its user's no. */
   declined_before: wording({
-    ai: "the user has just declined this or a part of it, or the same with other lots or levels, or cancelled it while it waited. Unless they have asked you for it since, ask them first. Confirm it only after their yes, and not within 10 s of this preview",
-    id: "Permintaan serupa dari AI ini baru saja Anda tolak atau batalkan. Sekarang AI ini memintanya lagi.",
-    en: "You have just declined or cancelled a request like this from this AI. Now it is asking again.",
+    ai: "the user has just declined or cancelled a request of yours. Unless they have asked you for this one since, ask them first. Confirm it only after their yes, and not before its slip has stood in the app's window for 10 s",
+    id: "Baru saja Anda menolak atau membatalkan permintaan dari AI ini.",
+    en: "You have just declined or cancelled a request from this AI.",
   }),
-  declined_ask_first: wording<{ symbol: string; side: string }>({
-    ai: "the user has just declined your {side} order of {symbol}, or cancelled it, so nothing was sent now, and the same call sends nothing later either. Ask them first. If they want it after all, make a new preview with preview_order, and confirm that one after their yes",
-    id: "Order {side} {symbol} dari AI ini baru saja Anda tolak atau batalkan, jadi yang ini tidak dikirim. AI diminta bertanya dulu kepada Anda.",
-    en: "You have just declined or cancelled a {side} order of {symbol} from this AI, so this one was not sent. The AI was told to ask you first.",
-  }),
-  /** For closing, cancelling and changing what is there. */
-  declined_deed_ask_first: wording<{ tickets: readonly number[] }>({
-    ai: "the user has just declined this for {tickets}, so nothing was sent now, and the same call sends nothing later either. Ask them first. If they want it after all, make a new preview of it (preview_close_positions, preview_cancel_order, preview_modify_position and so on), and confirm that one after their yes; what they have not declined, preview without {tickets}",
-    id: ({ tickets }) =>
-      `Permintaan AI ini untuk #${tickets.join(", #")} baru saja Anda tolak, jadi tidak ada yang dikirim. AI diminta bertanya dulu kepada Anda.`,
-    en: ({ tickets }) =>
-      `You have just declined this AI's request about #${tickets.join(", #")}, so nothing was sent. The AI was told to ask you first.`,
+  declined_ask_first: wording<{ symbols: readonly string[] }>({
+    ai: "the user has just declined or cancelled a request of yours, and what you do on {symbols} waits for their yes now. Nothing was sent, and the same call sends nothing later either. Ask them first. If they want this, make a preview of it, and confirm that one after their yes",
+    id: "Permintaan dari AI ini baru saja Anda tolak atau batalkan, jadi yang berikutnya untuk {symbols} tidak dikirim. AI diminta bertanya dulu kepada Anda.",
+    en: "You have just declined or cancelled a request from this AI, so its next one for {symbols} was not sent. The AI was told to ask you first.",
   }),
   /** Its preview told of the no, but nobody can have answered that yet. */
   declined_just_told: wording<{ seconds: number }>({
-    ai: "the user has just declined this, and has not had the time to read of it again. Nothing was sent, and confirm_token still works: ask them, and confirm it after their yes, {seconds} s from now at the earliest",
-    id: "Permintaan serupa baru saja Anda tolak, dan AI ini mau mengirimnya sebelum Anda sempat membacanya lagi. Tidak ada yang dikirim.",
-    en: "You have just declined a request like this, and this AI wanted to send it before you could read of it again. Nothing was sent.",
+    ai: "the user has just declined a request of yours, and has not had the time to read this one in the app's window. Nothing was sent, and confirm_token still works: ask them, and confirm it after their yes, {seconds} s from now at the earliest. If its slip waits behind another one there, they have to put that away first",
+    id: "Baru saja Anda menolak permintaan dari AI ini, dan AI ini mau mengirim yang berikutnya sebelum Anda sempat membacanya. Tidak ada yang dikirim.",
+    en: "You have just declined a request from this AI, and it wanted to send the next one before you could read it. Nothing was sent.",
   }),
   /** The pause withdraws every slip of an AI, also those that its user hasn't seen yet. */
   withdrawn_by_pause: wording({

@@ -235,14 +235,14 @@ export const PERMISSION_REASONS = {
     id: "Anda menghentikannya sebelum ini dilakukan.",
     en: "You stopped it before this was done.",
   }),
-  /** `deeds`: what of it would have reached the broker, by `deed-names.ts`. */
-  user_declined: wording<{ what: string; deeds?: readonly string[] }>({
+  /** `trades`: what a press in the window would have traded. */
+  user_declined: wording<{ what: string; trades?: string }>({
     ai: "the user declined: {what}. Do not ask again in this session.",
     id: "Anda menolaknya: {what}.",
     en: "You declined it: {what}.",
   }),
-  /** They have stopped all of its work, not declined this. `deeds` as above. */
-  question_stopped: wording<{ what: string; deeds?: readonly string[] }>({
+  /** They have stopped all of its work, not declined this. `trades` as above. */
+  question_stopped: wording<{ what: string; trades?: string }>({
     ai: "the user stopped you while they were being asked, so it was not done: {what}. Do not go on with it unless they ask.",
     id: "Tidak dilakukan, karena Anda menghentikan AI sebelum menjawab: {what}.",
     en: "Not done, since you stopped the AI before you answered: {what}.",

@@ -159,23 +159,23 @@ test("what its user declines in the bar, an AI doesn't do by a tool either", asy
   };
   await page.evaluate("location.hash = '/ringkasan'");
   await declined("Close");
-  await expect(ask(ai, "close_all_now")).rejects.toThrow(`has just declined this for ${ticket}`);
+  await expect(ask(ai, "close_all_now")).rejects.toThrow("XAUUSD waits for their yes");
   await page.evaluate("location.hash = '/pasar'");
   await declined("Sell, 1 click");
   const sell = { symbol: "XAUUSD", side: "SELL", volume: 0.01 };
-  await expect(ask(ai, "quick_order", sell)).rejects.toThrow("has just declined your SELL order of XAUUSD");
+  await expect(ask(ai, "quick_order", sell)).rejects.toThrow("XAUUSD waits for their yes");
   expect([...terminal.account.positions.keys()]).toEqual([ticket]);
 });
 
 test("the user's Cancel in a question that an AI's press has opened holds for that AI's tools, too", async () => {
   const { page, terminal, ai, act, permit } = await openWithAi();
-  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.02, magic: terminal.options.magic });
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.02, magic: terminal.options.magic });
   await permit({ position: "auto" });
   await page.evaluate("location.hash = '/ringkasan'");
   await act("ui_click", "Close");
   await page.getByRole("button", { name: "CANCEL" }).click();
   await page.getByRole("dialog").waitFor({ state: "detached" });
-  await expect(ask(ai, "close_all_now")).rejects.toThrow(`has just declined this for ${ticket}`);
+  await expect(ask(ai, "close_all_now")).rejects.toThrow("XAUUSD waits for their yes");
 });
 
 test("an AI presses for what it was told and what it has set itself, not for what its user has changed since", async () => {

@@ -39,6 +39,12 @@ test("the user's no holds against an AI: on its slip, and with the emergency sto
     await slipOf(page).waitFor({ state: "detached" });
     await expect(confirm(declined)).rejects.toThrow("the user declined this request");
   }
+  // Their time to answer begins once the next slip stands there.
+  const next = await prepare(ai);
+  await slipOf(page).locator(".slip-send").click({ trial: true });
+  await expect(confirm(next)).rejects.toThrow(/ [1-9] s from now/);
+  await press(page, "Cancel");
+  await slipOf(page).waitFor({ state: "detached" });
 
   await page.locator(".ai-pill").click();
   await page.getByRole("link", { name: "Go to pausing AI orders" }).click();
@@ -52,7 +58,7 @@ test("the user's no holds against an AI: on its slip, and with the emergency sto
   expect(terminal.sent).toBe(0);
 
   // While the order is out it is too late for a no: the slip doesn't ask any more, and says what came of it.
-  const late = await prepare(ai, { ...ORDER, side: "SELL", sl: ORDER.tp, tp: ORDER.sl });
+  const late = await prepare(ai, { symbol: "BTCUSD", side: "BUY", volume: 0.01 });
   terminal.fault("trade", { silent: true, match: isReal });
   const before = terminal.sent;
   const lost = expect(confirm(late)).rejects.toThrow("MAY have been executed");

@@ -1,7 +1,6 @@
 import { useEffect, useState } from "react";
 import { orNaN } from "../../core/analysis/round.ts";
 import { sum } from "../../core/analysis/sum.ts";
-import { closingName } from "../../shared/deed-names.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { mayOpenText } from "../account/armed.ts";
 import { UsdNote } from "../account/figures.tsx";
@@ -13,7 +12,7 @@ import { actorNow } from "../base/data/actor.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { formatNumber, formatSigned, lotText } from "../base/format.ts";
 import { isPressHeld, newAccountText, whyHeld } from "../base/state/held-presses.ts";
-import { aiConfirm, aiDoes } from "../base/widgets/ai-marks.ts";
+import { aiConfirm, aiTrades } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
@@ -132,9 +131,9 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
     if (why === undefined) onConfirm(confirmedAsk(ask, offer));
     else setHeld(why);
   };
-  const deeds = offer.offered.map(({ ticket }) => closingName(ticket));
+  const symbols = offer.offered.map(({ symbol }) => symbol);
   const decline = () => {
-    if (asker && active && !actorNow()) windowApi.deedsDeclined(asker, active.key, deeds);
+    if (asker && !actorNow()) windowApi.closeDeclined(asker, symbols);
     onCancel();
   };
   const actions = (
@@ -148,7 +147,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
         disabled={busy || !armed || hasTurned}
         onClick={confirm}
         data-autofocus={ask.kind !== "close" || undefined}
-        {...aiDoes(...deeds)}
+        {...aiTrades(symbols)}
         // The press that asked must not answer as well.
         {...SINGLE_PRESS}
       >

@@ -1,10 +1,9 @@
 import { memo } from "react";
-import { cancellingName } from "../../shared/deed-names.ts";
 import { getLang, t } from "../../shared/i18n/t.ts";
 import { serverTimeText } from "../base/format.ts";
 import { fixedPriceNote, limitPriceNote } from "../base/limit-price.ts";
 import { Unsent } from "../base/state/unsent.ts";
-import { aiConfirm, aiDoes } from "../base/widgets/ai-marks.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import type { ListedOrder, ListedPosition } from "../closing/position-rules.ts";
 import {
@@ -85,7 +84,7 @@ const OrderRow = memo(function OrderRow({ order, filled, ...row }: OrderRowProps
       <LevelCell name="sl" value={sl} {...level} />
       <LevelCell name="tp" value={tp} {...level} />
       <td>{time_expiration === "GTC" ? t("Sampai dibatalkan") : serverTimeText(time_expiration)}</td>
-      <td className="num" {...aiDoes(cancellingName(ticket))}>
+      <td className="num">
         {row.managed && (
           <Button small disabled={row.away} onClick={cancel}>
             {t("Batalkan")}

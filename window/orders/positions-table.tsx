@@ -1,6 +1,5 @@
 import { memo, useCallback, useState } from "react";
 import { orNaN } from "../../core/analysis/round.ts";
-import { closingName } from "../../shared/deed-names.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { isUnaccepted } from "../account/choice.ts";
 import { SignedValue } from "../account/figures.tsx";
@@ -9,7 +8,7 @@ import { formatPrice } from "../base/format.ts";
 import { isPressHeld } from "../base/state/held-presses.ts";
 import { ONE_PRESS } from "../base/state/moving-screen.ts";
 import { Unsent } from "../base/state/unsent.ts";
-import { aiConfirm, aiDoes } from "../base/widgets/ai-marks.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { BoltIcon } from "../closing/bolt-icon.tsx";
 import { CloseOneDialog } from "../closing/close-dialog.tsx";
@@ -105,7 +104,7 @@ const PositionRow = memo(function PositionRow({ position, instant, moved, onAsk,
       <td className="num">
         <SignedValue value={orNaN(profit)} />
       </td>
-      <td className="num" {...ROW_PRESS} {...aiDoes(closingName(ticket))}>
+      <td className="num" {...ROW_PRESS}>
         {managed && instant && (
           <InstantClose {...{ account, position, digits, moved, onChanged, onAsk }} away={row.away} />
         )}

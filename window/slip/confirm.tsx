@@ -1,11 +1,10 @@
 import { deedOf } from "../../shared/deed.ts";
-import { cancellingName, closingName, openingName } from "../../shared/deed-names.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { accountKind } from "../account/account.ts";
 import { useNow } from "../base/clocks.ts";
-import { AI_DENY, aiDoes } from "../base/widgets/ai-marks.ts";
+import { AI_DENY, aiTrades } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
@@ -26,15 +25,6 @@ export function confirmLabel(preview: SlipPreview, account: string | undefined):
   if (account) return live ? t("Kirim ke {account}", { account }) : t("Validasi di {account}", { account });
   if (legs) return live ? t("Kirim {n} order", { n: legs.length }) : t("Validasi {n} order", { n: legs.length });
   return live ? t("Kirim order") : t("Validasi order");
-}
-
-/** For `aiDoes`. Of a change, and of several at once, the slip itself has to be answered. */
-function doneBy({ about }: SlipPreview): string[] {
-  const { symbol, side, ticket } = about;
-  const deed = deedOf({ about });
-  if (!deed) return side ? [openingName(symbol, side)] : [];
-  if (!ticket || deed === "change") return [];
-  return [deed === "close" ? closingName(ticket) : cancellingName(ticket)];
 }
 
 function consequence(preview: SlipPreview, account: AccountView | undefined): string {
@@ -156,7 +146,7 @@ export function SlipConfirm(props: SlipConfirmProps) {
           kind="main"
           className="slip-send"
           {...(userOnly && AI_DENY)}
-          {...aiDoes(...doneBy(preview))}
+          {...aiTrades([preview.about.symbol.replace("*", "")], !deedOf(preview))}
           disabled={sending || expired || (isOutdated && !renews)}
           aria-disabled={!armed || undefined}
           onClick={({ timeStamp }) =>

@@ -20,6 +20,10 @@ test.each([
   [{ order: "CLOSE 3 positions: XAUUSD, EURUSD" }, "Tutup 3 posisi: XAUUSD, EURUSD"],
   [{ order: "CLOSE 3 positions (only those in profit): XAUUSD" }, "Tutup yang untung dari 3 posisi: XAUUSD"],
   [{ order: "CLOSE grid 31 XAUUSD" }, "Tutup grid 31, XAUUSD"],
+  [
+    { order: "GRID BUY LIMIT 3 orders XAUUSD", legs: [{ type: "market" }, { type: "limit" }] },
+    "Grid Buy Market + Limit, 3 order, XAUUSD",
+  ],
   [{ order: "CANCEL 3 pending order(s) (BUY_LIMIT, BUY_STOP) on BUY XAUUSD" }, "Batalkan 3 order pending, BUY XAUUSD"],
   [
     { order: "REMOVE THE STOP LOSS of 2 position(s) and 1 pending order(s) on every symbol" },

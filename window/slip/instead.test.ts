@@ -44,5 +44,6 @@ test.each([
 
 test("a slip names what waits behind it", () => {
   expect(waitingText([order(0.07)])).toMatch(/1 more slip from AIs to answer: BUY MARKET 0\.07 EURUSD\.$/);
+  expect(waitingText([order(0.07)], () => "Demo")).toMatch(/0\.07 EURUSD \(Demo\)\.$/);
   expect(waitingText([])).toBe("");
 });

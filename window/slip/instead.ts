@@ -39,11 +39,22 @@ export function insteadText(older: SlipPreview, newer: SlipPreview, sender = "AI
     : t("Slip ini menggantikan yang sebelumnya dari {sender}.", { sender });
 }
 
-/** What its user will be asked after this slip: one of them may correct it, or be more urgent. */
-export const waitingText = (waiting: readonly SlipPreview[]): string =>
+/**
+ * What its user will be asked after this slip: one of them may correct it, or be more urgent. `accountOf` names an account
+ * where there are several.
+ */
+export const waitingText = (
+  waiting: readonly SlipPreview[],
+  accountOf: (key?: string) => string | undefined = () => undefined,
+): string =>
   waiting.length === 0
     ? ""
     : t("Sesudah slip ini masih ada {n} slip AI yang menunggu jawaban Anda: {orders}.", {
         n: waiting.length,
-        orders: listText(waiting.map(orderLine)),
+        orders: listText(
+          waiting.map((preview) => {
+            const account = accountOf(preview.account);
+            return account ? `${orderLine(preview)} (${account})` : orderLine(preview);
+          }),
+        ),
       });

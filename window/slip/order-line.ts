@@ -9,8 +9,11 @@ const inOwnFigures = (order: string): string =>
   order.replace(/(?<!\S)\d+\.\d+(?!\S)/g, (figure) => lotText(Number(figure)));
 
 /** What the slip asks about, in one line. */
-export const orderLine = ({ order = "" }: Partial<SlipPreview>): string =>
-  slipOrderTitle(order) ?? slipCloseTitle(order) ?? slipChangeTitle(order) ?? inOwnFigures(order);
+export const orderLine = ({ order = "", legs }: Partial<SlipPreview>): string =>
+  slipOrderTitle(order, legs?.[0].type === "market") ??
+  slipCloseTitle(order) ??
+  slipChangeTitle(order) ??
+  inOwnFigures(order);
 
 /** A new order where another may have the same line: waiting orders are told apart by their prices. */
 export function sentLine({ order, price }: SentOrder): string {
@@ -18,11 +21,13 @@ export function sentLine({ order, price }: SentOrder): string {
   return price ? `${line} @ ${givenPriceText(price)}` : line;
 }
 
-function slipOrderTitle(order: string): string | undefined {
+/** `atMarket`: the first order of a grid leaves at once. */
+function slipOrderTitle(order: string, atMarket = false): string | undefined {
   const grid = /^GRID (BUY|SELL) (LIMIT|STOP) (\d+) orders (\S+)$/.exec(order);
   if (grid) {
-    const [, side, kind, n, symbol] = grid;
-    return t("Grid {side} {kind}, {n} order, {symbol}", { side: typeName(side), kind: typeName(kind), n, symbol });
+    const [, side, type, n, symbol] = grid;
+    const kind = atMarket ? `Market + ${typeName(type)}` : typeName(type);
+    return t("Grid {side} {kind}, {n} order, {symbol}", { side: typeName(side), kind, n, symbol });
   }
   return bulkTitle(order) ?? gridTitle(order);
 }

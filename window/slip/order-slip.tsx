@@ -49,13 +49,18 @@ interface OrderSlipProps {
 export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSlipProps) {
   const phase = useSyncExternalStore(desk.subscribe, () => slip.phase);
   const isStopped = useSyncExternalStore(desk.subscribe, () => slip.isStopped);
-  const waiting = useSyncExternalStore(desk.subscribe, () => waitingText(desk.waiting()));
   const mustBeRead = useSyncExternalStore(desk.subscribe, () => slip.mustBeRead);
   const passed = useSyncExternalStore(desk.subscribe, desk.passed);
   const isKept = useSyncExternalStore(desk.subscribe, () => slip.isKept);
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
-  const account = accounts.find(({ key }) => key === slip.account);
+  const accountOf = (wanted?: string) => accounts.find(({ key }) => key === wanted);
+  const account = accountOf(slip.account);
+  const nameOf = (key?: string) => {
+    const one = accounts.length > 1 ? accountOf(key) : undefined;
+    return one && accountName(one, hidden);
+  };
+  const waiting = useSyncExternalStore(desk.subscribe, () => waitingText(desk.waiting(), nameOf));
   const gone = useGone(phase.at === "ready" ? phase.preview : undefined, slip.account);
   const money = useMoneyUnits(slip.account, account);
   const preview = usePreviewNow(phase, slip.account, money.currency);
@@ -98,7 +103,6 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
       </>
     );
   } else if (phase.at === "ready" || phase.at === "confirming") {
-    const name = account && accounts.length > 1 ? accountName(account, hidden) : undefined;
     const { instead } = slip;
     foot = (
       <>
@@ -112,7 +116,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
           key={`${slip.timesMissed} ${mustBeRead}`}
           phase={phase}
           account={account}
-          label={confirmLabel(phase.preview, name)}
+          label={confirmLabel(phase.preview, nameOf(slip.account))}
           userOnly={slip.userConfirms}
           offered={slip.request.preview !== undefined}
           isOver={gone?.isOver === true}

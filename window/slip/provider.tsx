@@ -97,6 +97,10 @@ function SlipPlace({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
   const isMeant = !typing.use() || isOwn;
   const [mayCancel, mayLeave] = [isSeen && isMeant, isRested && isMeant];
   useEarlyNo(slip, { mayCancel, mayLeave });
+  const token = slip.request.preview?.confirm_token;
+  useEffect(() => {
+    if (token) void windowApi.slipShown(token);
+  }, [token]);
   return <OrderSlip key={slip.id} {...{ slip, desk, mayCancel, mayLeave }} mayPause={isMeant} />;
 }
 

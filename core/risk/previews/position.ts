@@ -151,7 +151,7 @@ export async function prepareCloseMany(
     broker_check,
   };
   const of = new Map(held.map(({ ticket, ...one }) => [ticket, one]));
-  return { request, symbol, figures, ofAll, brackets, heldEach: { of, ...(!unread && { at }) } };
+  return { request, symbol, symbols, figures, ofAll, brackets, heldEach: { of, ...(!unread && { at }) } };
 }
 
 /** `rules`: the expert's, where they have been read for many positions at once. */

@@ -29,6 +29,8 @@ export interface Figures {
 export interface Prepared<F extends Figures = Figures> {
   request: TradeRequest;
   symbol: string;
+  /** Of several positions. */
+  symbols?: readonly string[];
   figures: F;
   /** The price at which a market order would be filled now. */
   entry?: number;

@@ -157,10 +157,8 @@ export const automationTools = [
       if (isCancelled) cancelHanded(rt, row);
       // Its AI isn't to set it anew at once.
       if (isCancelled && row.kind === "conditional" && account && theCall().by.kind === "owner") {
-        const { symbol, order } = row.data;
-        rt.accounts
-          .get(account)
-          ?.guard.declined.add(callerNamed(row.created_by, row.client), [opening(symbol, order.side, order.volume)]);
+        const by = callerNamed(row.created_by, row.client);
+        rt.accounts.get(account)?.guard.declined.add(by, opening(row.data.symbol));
       }
       const ended = rt.automations.get(id) ?? row;
       const going = goesOn(rt, ended);

@@ -9,7 +9,6 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import type { Bracket, BracketRequest } from "../../risk/bracket.ts";
 import { bracketSize } from "../../risk/bracket-size.ts";
-import { opening } from "../../risk/declined.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { moveValue } from "../market/move-value.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -109,9 +108,7 @@ export const bracketTools = [
       be_offset: z.number().min(0).optional(),
       comment: z.string().max(24).optional(),
     },
-    opensUnseen: async ({ symbol, side, volume }, rt) => [
-      opening(await resolveSymbol(rt.account().broker, symbol), side, volume),
-    ],
+    opensUnseen: ({ symbol }, rt) => resolveSymbol(rt.account().broker, symbol),
     about({ symbol, side, price, volume, risk_percent, risk_usd, sl, tps }) {
       const size = volume ?? (risk_percent ? `${risk_percent}%` : `${risk_usd} USD`);
       return { prompt: `${side} ${size} ${symbol}${price ? ` @ ${price}` : ""}, SL ${sl}, TP ${tps.join(" / ")}` };

@@ -14,7 +14,6 @@ import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author, byAi, clientName } from "../../call/call.ts";
 import { nearProblems } from "../../risk/checks.ts";
-import { opening } from "../../risk/declined.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { aiStopReason } from "../../risk/halt.ts";
 import { dayLossAtStops, dayResult, lossAtStops } from "../../risk/loss.ts";
@@ -155,12 +154,12 @@ export const conditionalTools = [
       note: z.string().max(200).optional(),
       beside: z.array(z.number()).optional().describe("Ids of like ones that stay"),
     },
-    opensUnseen: async ({ symbol, side, volume }, rt) => [
-      opening(await resolveSymbol(rt.account().broker, symbol), side, volume),
-    ],
+    opensUnseen: ({ symbol }, rt) => resolveSymbol(rt.account().broker, symbol),
     about({ symbol, condition, level, timeframe, type, price, ...order }) {
       const asked = conditionedOrder({ ...order, type: orderType(type, price), price }, symbol);
-      return { prompt: conditionText(asked, { type: condition, level, timeframe }) };
+      const { sl, tp } = order;
+      const levels = `SL ${sl}${tp ? `, TP ${tp}` : ""}`;
+      return { prompt: `${conditionText(asked, { type: condition, level, timeframe })}, ${levels}` };
     },
     async run(
       { symbol: text, condition: type, level: asked, timeframe: tf, valid_minutes, note, beside = [], ...given },
@@ -257,7 +256,6 @@ export const conditionalTools = [
       if (before.length > 0) data.before = before;
       const others = waitingFor(rt, key, data);
       refuseTwin(others, data, beside);
-      guard.refuseDeclined({ action: "conditional", ...planned.order }, symbol, [opening(symbol, order.side)]);
       // Again: another call may have taken the last place meanwhile, or the user pressed the emergency stop.
       checkStopped();
       checkRoom(rt, key);

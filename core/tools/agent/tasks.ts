@@ -168,7 +168,6 @@ export const scheduleTaskTools = [
         ),
     },
     leaves: ({ prompt, ...when }) => ({ for: "terminal", prompt, schedule: askedSchedule(when) }),
-    opensUnseen: () => "any",
     async run({ prompt: text, in_minutes, at_wib, repeat: word, schedule: asked }, rt) {
       if (howMany(in_minutes, at_wib, asked) !== 1) throw unfit("give one of in_minutes, at_wib or schedule");
       if (word !== "once" && !at_wib) throw unfit("a repeating task needs at_wib (or use schedule)");

@@ -10,7 +10,6 @@ import { type Persist, persistence } from "../../broker/line.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi, sourceOf, theCall } from "../../call/call.ts";
 import { flat } from "../../desks/flat.ts";
-import { opening } from "../../risk/declined.ts";
 import type { Runtime } from "../../runtime.ts";
 import { tidyRequest } from "../../team/plan.ts";
 import { today } from "../../team/report.ts";
@@ -81,16 +80,11 @@ export const openCase = defineTool({
   },
   leaves: ({ mode, in_minutes, at_wib, repeat, schedule, ...asked }, rt) =>
     caseLeft(rt, { ...asked, mode }, askedSchedule({ in_minutes, at_wib, repeat, schedule })),
-  async opensUnseen({ symbol: asked, mode, ...team }, rt) {
-    // Whichever side its plan is on.
-    const symbol = await resolveSymbol(rt.account().broker, asked);
-    return caseLeft(rt, { ...team, symbol, mode }) ? [opening(symbol, "BUY"), opening(symbol, "SELL")] : [];
-  },
   async run({ symbol: asked, request, mode: wanted, challenger, simulated, origin, task, reached, ...when }, rt) {
     // A watch's request is the program's own, with an AI's reasons.
     const wish = origin === "watch" && !byAi() ? "" : request;
     const mode = askedMode({ mode: wanted, request: wish }, byAi());
-    const { key, broker, guard } = rt.account();
+    const { key, broker } = rt.account();
     const { mode: before } = rt.hooks.teamSettings();
     // An alert or a watch asks only once, so it waits for a line that breaks. A task stays due meanwhile, and asks again.
     const persist = origin === "alert" || origin === "watch" ? persistence(broker) : atOnce;
@@ -106,10 +100,6 @@ export const openCase = defineTool({
       if (isLate && reached) await requireStillThere(broker, symbol, reached);
       return { symbol, isNetting: await broker.isNetting() };
     });
-    // The team would send what the user has just declined, on whichever side its plan is.
-    if (!simulated && (mode ?? before) === "auto") {
-      guard.refuseDeclined({ action: "team" }, symbol, [opening(symbol, "BUY"), opening(symbol, "SELL")]);
-    }
     if (when.in_minutes || when.at_wib || when.schedule) {
       const team = {
         symbol,

@@ -3,21 +3,25 @@ import { refuse } from "../../../shared/refusals/refusals.ts";
 import { startCore } from "../../../test/core-runtime.ts";
 import { begin, OWNER } from "../../call/call.ts";
 import { TradeGuard } from "../../risk/guard.ts";
+import { PAPER_RULES } from "../../risk/paper-account.ts";
 import type { ToolRequest } from "../../runtime.ts";
 import { AuditLog } from "../../store/audit.ts";
 
 const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
-const JUST_DECLINED = /^the user has just declined this/;
-const HELD = "the user has just declined your BUY order of XAUUSD";
+const JUST_DECLINED = /^the user has just declined or cancelled/;
+const HELD = "waits for their yes now";
 const told = ({ warnings = [] }: { warnings?: string[] }) => warnings.filter((text) => JUST_DECLINED.test(text)).length;
 
 let core: Awaited<ReturnType<typeof startCore>>;
 let terminal: Awaited<ReturnType<typeof core.terminal>>;
 /** What its user is asked in the AI's bar, and answers. */
-const bar = { questions: [] as unknown[], says: "yes" };
+const bar = { questions: [] as unknown[], about: "", says: "yes" };
+let showsSlips = false;
 const hooks = {
-  async beforeTool({ tool, ask }: ToolRequest) {
+  rules: () => ({ ...PAPER_RULES, showsSlips }),
+  async beforeTool({ tool, ask, work }: ToolRequest) {
     if (!ask) return;
+    bar.about = work?.prompt ?? "";
     bar.questions.push([tool.name, ask]);
     if (bar.says === "no") throw refuse("user_declined", { what: tool.name });
   },
@@ -44,50 +48,96 @@ function later(ms: number): void {
 }
 const closeAll = () => {
   for (const ticket of terminal.account.positions.keys()) terminal.close(ticket);
+  terminal.account.orders.clear();
 };
 
 const call = (tool: string, input: Record<string, unknown>, by = name, client: "mcp" | "chat" = "mcp") =>
   begin({ kind: "ai", client, session: by, name: by }, () => core.call(tool, input), { thread: {} });
 const decline = ({ confirm_token }: { confirm_token: string }) => begin(OWNER, () => core.rt.decline(confirm_token));
 
-test("after its user's no an AI sends the same only by a new preview that told of it, once they could have read that", async () => {
+const confirm = ({ confirm_token }: { confirm_token: string }) => call("confirm_trade", { confirm_token });
+const sendAsOwner = ({ confirm_token }: { confirm_token: string }) =>
+  begin(OWNER, () => core.call("confirm_trade", { confirm_token }));
+
+test("after its user's no an AI trades that symbol only by a new preview that told of it, once they could have read that", async () => {
   decline(await call("preview_order", buy));
   expect(told(await call("preview_order", buy, "Other"))).toBe(0);
-  expect(told(await call("preview_order", { ...buy, side: "SELL" }))).toBe(0);
+  expect(told(await call("preview_order", { ...buy, symbol: "EURUSD" }))).toBe(0);
   expect(told(await call("preview_grid", { ...buy, kind: "limit", orders: 3, step: 2 }))).toBe(1);
-  const { confirm_token, ...again } = await call("preview_order", { ...buy, volume: 0.02 });
+  const again = await call("preview_order", { ...buy, side: "SELL" });
   expect(told(again)).toBe(1);
-  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("confirm_token still works");
+  await expect(confirm(again)).rejects.toThrow("confirm_token still works");
   later(10_000);
-  await expect(call("confirm_trade", { confirm_token })).resolves.toMatchObject({ executed: true });
-  // The no still holds for what comes without a preview, until its user sends the same.
+  await expect(confirm(again)).resolves.toMatchObject({ executed: true });
+  // A yes is for what it was pressed for.
+  await expect(sendAsOwner(await call("preview_order", buy))).resolves.toMatchObject({ executed: true });
   await expect(call("quick_order", buy)).rejects.toThrow(HELD);
-  const own = await call("preview_order", buy);
-  await begin(OWNER, () => core.call("confirm_trade", { confirm_token: own.confirm_token }));
-  expect(told(await call("preview_order", buy))).toBe(0);
 });
 
-test("a yes to less leaves the no to more", async () => {
-  const more = { ...buy, volume: 0.5 };
-  decline(await call("preview_order", more));
-  const confirm = async (volume: number) => {
-    const { confirm_token } = await call("preview_order", { ...buy, volume });
-    await begin(OWNER, () => core.call("confirm_trade", { confirm_token }));
-  };
-  await confirm(0.01);
-  await expect(call("quick_order", more)).rejects.toThrow(HELD);
-  await confirm(0.5);
-  expect(told(await call("preview_order", more))).toBe(0);
+test("nobody can read a slip that waits behind another", async () => {
+  showsSlips = true;
+  decline(await call("preview_order", buy));
+  const again = await call("preview_order", buy);
+  later(10_000);
+  await expect(confirm(again)).rejects.toThrow("10 s from now");
+  guardNow().slipShown(again.confirm_token);
+  later(9000);
+  await expect(confirm(again)).rejects.toThrow("1 s from now");
+  later(1000);
+  await expect(confirm(again)).resolves.toMatchObject({ executed: true });
+  showsSlips = false;
 });
 
-test("what was declined on one account isn't sent on another, nor left to another AI unasked", async () => {
+test("a no to an entry leaves free what risks no more, and after any other one nothing is", async () => {
+  closeAll();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, sl: 1 });
+  const { entry_price } = await call("preview_order", buy);
+  const price = Math.round(entry_price) - 50;
+  const waiting = await confirm(await call("preview_order", { ...buy, type: "limit", price }));
+  const order = { ticket: waiting.result.order };
+  const enter = ["preview_order", { ...buy, side: "SELL" }] as const;
+  const move = ["preview_modify_order", { ...order, price: price + 40 }] as const;
+  const close = ["preview_close_position", { ticket }] as const;
+  const cancel = ["preview_cancel_order", order] as const;
+  const protect = ["preview_modify_position", { ticket, sl: price }] as const;
+  const trail = ["preview_auto_stop", { ticket, trail: 30 }] as const;
+  const all = [enter, move, close, cancel, protect, trail];
+  for (const [no, held] of [
+    [enter, [enter, move]],
+    [move, [enter, move]],
+    [close, all],
+    [cancel, all],
+    [protect, all],
+    [trail, all],
+  ] as const) {
+    name = `Model ${++count}`;
+    decline(await call(no[0], no[1]));
+    const answers = await Promise.all(all.map(([tool, input]) => call(tool, input)));
+    expect([no[0], all.filter((_, at) => told(answers[at]) === 1)]).toEqual([no[0], held]);
+  }
+});
+
+test("what was declined on one account isn't sent on another, nor left to others unasked", async () => {
   const other = await core.terminal({ login: 2002, suffix: "m" });
-  decline(await call("preview_order", { ...buy, account: "50012345" }));
-  await expect(call("quick_order", { ...buy, account: "2002" })).rejects.toThrow("BUY order of XAUUSDm");
+  const account = "50012345";
+  const task = { prompt: "Buy XAUUSD with quick_order", account };
+  const { id } = await call("schedule_task", { ...task, in_minutes: 60 });
+  await call("save_routine", { name: "Later", steps: [{ do: "ask_ai", prompt: "Buy XAUUSD now" }], account });
+  expect(bar.questions).toEqual([]);
+  decline(await call("preview_order", { ...buy, account }));
+  await expect(call("quick_order", { ...buy, account: "2002" })).rejects.toThrow("XAUUSDm waits for their yes");
   bar.says = "no";
-  const task = { prompt: "Buy XAUUSD with quick_order", in_minutes: 1, account: "50012345" };
-  await expect(call("schedule_task", task)).rejects.toThrow("the user declined");
-  await expect(call("schedule_task", task, "Other")).resolves.toHaveProperty("id");
+  const ways = [
+    ["schedule_task", { ...task, in_minutes: 1 }],
+    ["update_task", { id, run_now: true }],
+    ["update_task", { id, schedule: { kind: "repeat", days: [1], times: ["07:30"] } }],
+    ["save_routine", { name: "Now", steps: [{ do: "ask_ai", prompt: "Buy XAUUSD now" }], account }],
+    ["run_routine", { name: "Later", account }],
+    ["open_team_case", { symbol: "XAUUSD", request: "buy now", account }],
+  ] as const;
+  for (const [tool, input] of ways) await expect(call(tool, input)).rejects.toThrow("the user declined");
+  expect(bar.questions).toEqual(ways.map(([tool]) => [tool, "declined"]));
+  await expect(call("schedule_task", { ...task, in_minutes: 1 }, "Other")).resolves.toHaveProperty("id");
   await other.stop();
 });
 
@@ -147,16 +197,7 @@ test.each([
   expect(entries).toMatchObject([{ outcome: "rejected", detail: { reasons: [expect.stringContaining(why)] } }]);
 });
 
-test("the same holds for closing and changing a position, and not for an AI whose orders only its user sends", async () => {
-  const held = { symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, sl: 1 } as const;
-  const [{ ticket }, other] = [terminal.open(held), terminal.open(held)];
-  decline(await call("preview_close_position", { ticket }));
-  expect(told(await call("preview_close_position", { ticket }))).toBe(1);
-  expect(told(await call("preview_close_position", { ticket: other.ticket }))).toBe(0);
-  const tickets = [ticket, other.ticket];
-  expect(told(await call("preview_close_positions", { tickets }))).toBe(1);
-  decline(await call("preview_modify_position", { ticket, sl: 0 }));
-  expect(told(await call("preview_bulk_action", { action: "clear_sl", tickets }))).toBe(1);
+test("an AI whose orders only its user sends isn't told of their no", async () => {
   decline(await call("preview_order", buy, name, "chat"));
   expect(told(await call("preview_order", buy, name, "chat"))).toBe(0);
 });
@@ -199,7 +240,8 @@ test.each([
   bar.says = "yes";
   await expect(call(tool, input)).resolves.toMatchObject({ mode: "LIVE" });
   expect(bar.questions).toEqual([1, 2].map(() => [tool, "declined"]));
-  expect(told(await call("preview_order", buy))).toBe(0);
+  expect(bar.about).toContain(`SL ${input.sl}`);
+  await expect(call("quick_order", buy)).rejects.toThrow(HELD);
 });
 
 test("what its user has cancelled of an AI's waiting orders, it doesn't set anew by itself", async () => {
@@ -213,6 +255,7 @@ test("what its user has cancelled of an AI's waiting orders, it doesn't set anew
   await own("confirm_trade", { confirm_token: cancel.confirm_token });
   await expect(call("quick_order", buy)).rejects.toThrow(HELD);
 
+  name = `${name}, again`;
   const sell = { ...buy, side: "SELL", condition: "price_below", level: price, sl: price + 20 };
   const { id } = await call("set_conditional_order", sell);
   await own("cancel_automation", { id });
@@ -229,41 +272,28 @@ const click = async (tool: string, input: Record<string, unknown>, granted = "po
   return press(() => core.call("confirm_trade", { confirm_token }));
 };
 
-test("what was declined is held whichever way its AI takes, and what protects is not", async () => {
+test("what was declined is held whichever way its AI takes, until its user is asked", async () => {
   closeAll();
   const hold = () => terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, sl: 1 }).ticket;
   const [ticket, other] = [hold(), hold()];
   const open = () => [...terminal.account.positions.keys()];
-  const held = `the user has just declined this for ${ticket}`;
   const tickets = [ticket, other];
 
   const before = await call("preview_close_positions", { tickets });
   decline(await call("preview_close_position", { ticket }));
   for (const way of [
     () => call("close_all_now", {}),
-    () => call("confirm_trade", { confirm_token: before.confirm_token }),
+    () => confirm(before),
     () => click("preview_close_position", { ticket }),
     () => click("preview_close_positions", { tickets }),
+    () => click("preview_order", buy, "order"),
   ]) {
-    await expect(way()).rejects.toThrow(held);
+    await expect(way()).rejects.toThrow(HELD);
   }
   expect(open()).toEqual(tickets);
-
-  decline(await call("preview_modify_position", { ticket, sl: 0 }));
-  await expect(click("preview_modify_position", { ticket, sl: 0 })).rejects.toThrow(held);
-  const order = await call("preview_order", buy);
-  const sl = Math.round(order.entry_price) - 50;
-  await expect(click("preview_modify_position", { ticket, sl })).resolves.toMatchObject({ executed: true });
-
-  decline(order);
-  await expect(click("preview_order", buy, "order")).rejects.toThrow(HELD);
-  bar.says = "no";
-  await expect(call("open_team_case", { symbol: "XAUUSD", request: "buy now" })).rejects.toThrow("the user declined");
-  // The user is asked for this very click, and then has read on a new preview that this was declined.
   await click("preview_close_position", { ticket }, "position", true);
-  decline(await call("preview_close_position", { ticket: other }));
-  const { confirm_token } = await call("preview_close_position", { ticket: other });
+  const again = await call("preview_close_position", { ticket: other });
   later(10_000);
-  await call("confirm_trade", { confirm_token });
+  await confirm(again);
   expect(open()).toEqual([]);
 });

@@ -361,7 +361,8 @@ export const mainAi = {
   "Hapus {n} gambar struktur chart{q}": "Delete {n} drawing{+s} of the chart structure{q}",
   "{what}. Ada alert yang memakainya": "{what}. An alert hangs on it",
   "Kirim order{q}": "Send an order{q}",
-  "{what}. Yang serupa baru saja Anda tolak atau batalkan": "{what}. You have just declined or cancelled one like it",
+  "{what}. Baru saja Anda menolak atau membatalkan permintaan dari AI ini":
+    "{what}. You have just declined or cancelled a request from this AI",
   "Ubah rutinitas{q}": "Change routine{q}",
   "Hapus rutinitas{q}": "Delete routine{q}",
   "Ubah pantauan{q}": "Change watch{q}",

@@ -1,7 +1,7 @@
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { isPermissionKind } from "../../../shared/settings.ts";
 import { askUserConsent } from "../guide/consent.ts";
-import { aboutOf, doesOf } from "../map/told.ts";
+import { aboutOf, tradesOf } from "../map/told.ts";
 import { actionKindOf, aiZoneOf, permissionFor, type ZoneMark } from "../map/zones.ts";
 import type { WindowRequest } from "../op.ts";
 
@@ -11,15 +11,15 @@ interface Demand {
   zone: ZoneMark["zone"];
   /** What it acts on, if its name doesn't say so. */
   about: string | undefined;
-  /** What it does at the broker, if it tells that. */
-  does: string | undefined;
+  /** What it trades, by `aiTrades`. */
+  trades: string | undefined;
 }
 
 /** Throws for a control that is the user's alone. */
 export function demandOf(element: Element): Demand {
   const mark = aiZoneOf(element);
   if (mark.zone === "deny") throw refuse("control_not_for_ai");
-  return { kind: actionKindOf(element, mark), zone: mark.zone, about: aboutOf(element), does: doesOf(element) };
+  return { kind: actionKindOf(element, mark), zone: mark.zone, about: aboutOf(element), trades: tradesOf(element) };
 }
 
 /**
@@ -27,19 +27,19 @@ export function demandOf(element: Element): Demand {
  * the user has said yes, and whether that was to something that hangs on what they have chosen around it.
  */
 export async function checkUiPermission(demands: Demand[], request: WindowRequest, sentence: string) {
-  const questions = new Map<string, Pick<Demand, "about" | "does">>();
+  const questions = new Map<string, Pick<Demand, "about" | "trades">>();
   let isVague = false;
-  for (const { kind = "", zone, about, does } of demands) {
+  for (const { kind = "", zone, about, trades } of demands) {
     const permission = permissionFor(kind, { zone }, request.perms);
     if (permission === "ask") {
-      questions.set(kind, { about, does });
+      questions.set(kind, { about, trades });
       isVague ||= zone === "confirm" && about === undefined;
     }
     if (permission === "ask" || permission === "auto") continue;
     throw isPermissionKind(kind) ? refuse("permission_never", { kind }) : refuse("control_not_for_ai");
   }
-  for (const [kind, { about, does }] of questions) {
-    await askUserConsent(request, kind, about ? `${sentence} (${about})` : sentence, does?.split("\n"));
+  for (const [kind, { about, trades }] of questions) {
+    await askUserConsent(request, kind, about ? `${sentence} (${about})` : sentence, trades);
   }
   return { asked: questions.size > 0, isVague };
 }

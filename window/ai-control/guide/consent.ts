@@ -28,10 +28,10 @@ subscribeGuide(() => {
   refused.clear();
 });
 
-function refusalOf(answer: Refusal, what: string, deeds?: readonly string[]) {
+function refusalOf(answer: Refusal, what: string, trades?: string) {
   if (answer === "ended") return refuse("question_ended", { what });
   if (answer === "lapsed") return refuse("user_unanswered", { what, seconds: ASK_S });
-  return refuse(answer === "stopped" ? "question_stopped" : "user_declined", { what, ...(deeds && { deeds }) });
+  return refuse(answer === "stopped" ? "question_stopped" : "user_declined", { what, ...(trades && { trades }) });
 }
 
 const isOver = (until: number) => Date.now() >= until;
@@ -60,14 +60,14 @@ function ask(kind: string, text: string, onRefusal: (refusal: Refusal) => void):
 }
 
 /**
- * Asks in the bar of a guide that is shown. Comes back only when the user allowed it. `deeds` is what it would do at the
- * broker: a no that was given now tells it on.
+ * Asks in the bar of a guide that is shown. Comes back only when the user allowed it. `trades` is what it would trade,
+ * by `aiTrades`: a no that was given now tells it on.
  */
 export async function askUserConsent(
   request: WindowRequest,
   kind: string,
   sentence: string,
-  deeds?: readonly string[],
+  trades?: string,
 ): Promise<void> {
   const question = `${whoAsks(request)}|${kind}|${sentence}`;
   checkStillWanted(request);
@@ -78,7 +78,7 @@ export async function askUserConsent(
   if (pendingAnswer) throw refuse("another_question_open");
 
   const answer = await ask(kind, sentence, (refusal) => refused.set(question, { answer: refusal, at: Date.now() }));
-  if (answer !== "allowed") throw refusalOf(answer, sentence, deeds);
+  if (answer !== "allowed") throw refusalOf(answer, sentence, trades);
 }
 
 /** A yes that comes after the question's time allows nothing: who asked may have wanted it days ago. */

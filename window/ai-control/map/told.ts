@@ -20,8 +20,8 @@ const told = new WeakMap<Element, Map<string, string>>();
 export const aboutOf = (control: Element): string | undefined =>
   control.closest(ABOUT)?.getAttribute("data-ai-about") ?? undefined;
 
-export const doesOf = (control: Element): string | undefined =>
-  control.closest("[data-ai-does]")?.getAttribute("data-ai-does") ?? undefined;
+export const tradesOf = (control: Element): string | undefined =>
+  control.closest("[data-ai-trades]")?.getAttribute("data-ai-trades") ?? undefined;
 
 const marks = () => [...document.querySelectorAll(ABOUT)];
 const exactly = (mark: Element) => mark.getAttribute("data-ai-exactly") ?? mark.getAttribute("data-ai-about") ?? "";

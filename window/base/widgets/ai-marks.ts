@@ -20,10 +20,12 @@ export interface AiMark {
 }
 
 /**
- * What a press does at the broker, by `shared/deed-names.ts`. If the user declines that to an AI, it doesn't get there by a tool
- * of its own either.
+ * What a press in it trades at the broker. If the user declines that to an AI, it doesn't get there by a tool of its own
+ * either. An empty name stands for any symbol; `opens`: by a new order.
  */
-export const aiDoes = (...names: string[]) => ({ "data-ai-does": names.join("\n") || undefined });
+export const aiTrades = (symbols: readonly string[], opens = false) => ({
+  "data-ai-trades": JSON.stringify({ symbols: [...new Set(symbols)], risky: opens }),
+});
 
 export const AI_ALLOW: AiMark = { "data-ai": "allow" };
 export const AI_DENY: AiMark = { "data-ai": "deny" };

@@ -1,6 +1,5 @@
 import { type FocusEvent, type MouseEvent, useState } from "react";
 import type { Side } from "../../../core/bridge/records.ts";
-import { openingName } from "../../../shared/deed-names.ts";
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { accountName } from "../../account/account.ts";
 import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
@@ -10,7 +9,7 @@ import { useAccountKey } from "../../base/state/account-key.ts";
 import { ONE_PRESS } from "../../base/state/moving-screen.ts";
 import { selectText } from "../../base/state/stray-keys.ts";
 import { sideName } from "../../base/type-name.ts";
-import { aiConfirm, aiDoes } from "../../base/widgets/ai-marks.ts";
+import { aiConfirm, aiTrades } from "../../base/widgets/ai-marks.ts";
 import { takeTyped } from "../../base/widgets/focus.ts";
 import { pressOnce } from "../../base/widgets/keys.ts";
 import { quoteStore } from "../../candles/quote-store.ts";
@@ -93,7 +92,7 @@ function SideButton({ side }: { side: Side }) {
         onKeyDown={pressOnce}
         onClick={press}
         {...aiConfirm("order", `${what}, ${t("tanpa SL")}`, `${mode} ${what}`)}
-        {...aiDoes(openingName(facts?.symbol ?? symbol, side))}
+        {...aiTrades([symbol], true)}
       >
         <TradeModeCaption side={side} mode={mode} />
       </button>

@@ -1,8 +1,7 @@
 import { round } from "../../../core/analysis/round.ts";
-import { closingName } from "../../../shared/deed-names.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { Amount } from "../../account/figures.tsx";
-import { aiConfirm, aiDoes } from "../../base/widgets/ai-marks.ts";
+import { aiConfirm, aiTrades } from "../../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { BoltIcon } from "../../closing/bolt-icon.tsx";
@@ -71,7 +70,7 @@ export function CloseShownButtons({ panel }: { panel: Panel }) {
           className="close-shown-winners"
           disabled={busy}
           {...aiConfirm("position", entriesText(winners), exactly(instantWinners))}
-          {...aiDoes(...ticketsOf(winners).map(closingName))}
+          {...aiTrades(winners.map(({ symbol }) => symbol))}
           onClick={() => desk.ask({ kind: "all", tickets: ticketsOf(winners) }, instantWinners)}
         >
           <b>TAKE CUANS {instantWinners && <BoltIcon />}</b>
@@ -89,7 +88,7 @@ export function CloseShownButtons({ panel }: { panel: Panel }) {
         className="close-shown-all"
         disabled={busy}
         {...aiConfirm("position", entriesText(closable), exactly(instantAll))}
-        {...aiDoes(...ticketsOf(closable).map(closingName))}
+        {...aiTrades(closable.map(({ symbol }) => symbol))}
         title={t("Menutup semua posisi yang tampil, untung maupun rugi. Angkanya perkiraan dari floating saat ini.")}
         onClick={() => desk.ask({ kind: "close", tickets: ticketsOf(closable), locked, only: view.f }, instantAll)}
       >

@@ -1,8 +1,7 @@
 import type { MouseEvent } from "react";
-import { cancellingName, closingName } from "../../../shared/deed-names.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { formatSigned } from "../../base/format.ts";
-import { aiConfirm, aiDoes } from "../../base/widgets/ai-marks.ts";
+import { aiConfirm, aiTrades } from "../../base/widgets/ai-marks.ts";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { ROW_PRESS } from "../../closing/moved-rows.ts";
 import { closeKindText, entriesText, type ListedOrder, type ListedPosition } from "../../closing/position-rules.ts";
@@ -17,6 +16,7 @@ export function rowAttributes(entry: Entry, { name, onChart, actions }: RowProps
   const hint = !onChart && t("Klik untuk membuka {symbol} di chart", { symbol: name });
   return {
     ...aiConfirm("position", entriesText([entry])),
+    ...aiTrades([symbol]),
     "data-ticket": ticket,
     "data-on-chart": onChart,
     // Takes the focus from its close button, which is off while the broker answers.
@@ -49,14 +49,13 @@ export function closeAttributes({ position, currency, busy, actions }: PositionR
     disabled: busy,
     onClick,
     ...ROW_PRESS,
-    ...aiDoes(closingName(position.ticket)),
   };
 }
 
 export function cancelAttributes({ ticket }: ListedOrder, { digits, actions }: RowProps) {
   const name = t("Batalkan order #{ticket}", { ticket });
   const onClick = () => actions.onCancelOrder(ticket, digits);
-  return { title: name, "aria-label": name, onClick, ...aiDoes(cancellingName(ticket)) };
+  return { title: name, "aria-label": name, onClick };
 }
 
 export function ViewOnly() {
