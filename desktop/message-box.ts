@@ -18,7 +18,10 @@ export interface MessageBox {
   passed?: Promise<unknown>;
 }
 
-/** Runs in a page, as text. Waits until its user is through with what they are on the way to, a dialog included. */
+/**
+ * Runs in a page, as text. Waits until its user is through with what they are on the way to, a dialog included, unless that
+ * has come by itself and only tells something.
+ */
 function userRests(): Promise<void> {
   const { document } = globalThis as Dom;
   const kinds = ["keydown", "pointerdown", "wheel"];
@@ -29,7 +32,7 @@ function userRests(): Promise<void> {
   for (const kind of kinds) document.addEventListener(kind, note, { capture: true, passive: true });
   return new Promise((resolve) => {
     const look = setInterval(() => {
-      if (Date.now() - actedAt < 5000 || document.querySelector("[aria-modal=true]")) return;
+      if (Date.now() - actedAt < 5000 || document.querySelector("[aria-modal=true]:not([data-tells])")) return;
       clearInterval(look);
       for (const kind of kinds) document.removeEventListener(kind, note, true);
       resolve();

@@ -8,7 +8,7 @@ import type { ClicksUnderWay } from "../core/store/outgoing-orders.ts";
 import type { MessageBox } from "../desktop/dialogs.ts";
 import { errorText } from "../shared/error-text.ts";
 import { t } from "../shared/i18n/t.ts";
-import type { WaitingClick } from "../shared/orders.ts";
+import type { ClickNote, WaitingClick } from "../shared/orders.ts";
 import { tellAndLead } from "./notices/cut-grid.ts";
 import { figure } from "./notices/notifier.ts";
 import type { Shell } from "./shell.ts";
@@ -18,9 +18,13 @@ const OPENING_MS = 5000;
 /** By then an answer is lost, and the order is looked for. */
 const ANSWER_MS = 30_000;
 
-/** The quick clicks that wait in the window for their turn or their answer. They are noted on disk, since they end with the program. */
+/**
+ * The quick clicks that wait in the window for their turn or their answer, or that weren't sent a moment ago. They are noted on
+ * disk, since they end with the program.
+ */
 export class WaitingClicks {
   readonly #log: Shell["log"];
+  /** By account and note. */
   readonly #noted = new Map<string, { token: string; behind: number }>();
 
   constructor(log: Shell["log"]) {
@@ -39,13 +43,19 @@ export class WaitingClicks {
     return tokens;
   }
 
-  /** `clicks` begins with the one that is being sent, since `since`. */
-  note({ key: account, guard }: TradingAccount, since: number, clicks: readonly WaitingClick[]): void {
-    const { token } = this.#noted.get(account) ?? { token: `clicks-${randomUUID()}` };
+  /** `clicks` begins with the one that is being sent, since `since`; without it, none of them will be. */
+  note(
+    { key: account, guard }: TradingAccount,
+    note: ClickNote,
+    clicks: readonly WaitingClick[],
+    since?: number,
+  ): void {
+    const key = `${note} ${account}`;
+    const { token } = this.#noted.get(key) ?? { token: `clicks-${randomUUID()}` };
     const { outgoing } = guard.audit;
     const isReal = guard.mode === "LIVE" && clicks.length > 0;
-    if (isReal) this.#noted.set(account, { token, behind: clicks.length - 1 });
-    else this.#noted.delete(account);
+    if (isReal) this.#noted.set(key, { token, behind: since === undefined ? 0 : clicks.length - 1 });
+    else this.#noted.delete(key);
     try {
       if (isReal) outgoing.note({ token, action: "clicks", symbol: "", request: { since, clicks }, account });
       else outgoing.arrived(token);
@@ -84,7 +94,8 @@ export function tellUnsentClicks(
   const loaded = dropped && once(shell.window, "loaded");
   const tell = async (account: string, token: string, { since, clicks }: ClicksUnderWay) => {
     // The one that was being sent may still leave, or be refused.
-    if (dropped) await accounts.get(account)?.guard.turns.haveOpened(clicks.length > 1 ? OPENING_MS : ANSWER_MS);
+    const ms = clicks.length > 1 ? OPENING_MS : ANSWER_MS;
+    if (dropped && since !== undefined) await accounts.get(account)?.guard.turns.haveOpened(ms);
     const sent = since === undefined ? 0 : audit.opened(account, Date.now() - since).length;
     const unsent = clicks.slice(sent);
     if (unsent.length > 0) {

@@ -27,6 +27,7 @@ import type { JournalTags } from "./journal.ts";
 import type { Mt5ConfigView, Mt5Patch, Mt5Restarted } from "./mt5.ts";
 import type {
   BundleProgress,
+  ClickNote,
   ConfirmResult,
   DrawingsChange,
   NotMeant,
@@ -119,6 +120,8 @@ export interface WindowApi {
   droppedSeen(tickets: number[]): Promise<void>;
   /** The user has looked on these accounts what became of the orders whose answers were lost. */
   unsureChecked(accounts: string[]): Promise<void>;
+  /** What became of a quick order whose answer was lost, if that is known by now. */
+  unsureKnown(token: string): Promise<IpcResult<ConfirmResult> | undefined>;
   onAlertsUnseen: Push<[UnseenAlert[]]>;
   onAlertRequest: Push<[number, Record<string, unknown>]>;
   onChartRequest: Push<[number, Record<string, unknown>]>;
@@ -234,8 +237,11 @@ export interface WindowApi {
   riskAccountSave(key: string, own: RiskOverride | null): Answer<AccountRisk>;
   /** The positions that a press is to close; none once that is through. */
   closing(account: string, press: string, tickets: readonly number[]): void;
-  /** The quick clicks that are not through yet: the first has had its turn since `since`, the others wait for theirs. */
-  clicksWait(account: string, since: number, clicks: readonly WaitingClick[]): void;
+  /**
+   * If the page or the program ends now, the next one tells of these quick clicks: the first has had its turn since `since`,
+   * the others wait for theirs. Of those that are known not to have been sent, none has.
+   */
+  clicksWait(account: string, note: ClickNote, clicks: readonly WaitingClick[], since?: number): void;
   /** An order that no slip shows was refused: the account's events keep why. */
   orderRefused(account: string, symbol: string, why: readonly Reason[]): void;
   /** One of the window's own alerts has fired: the account's events keep it, and an AI that waits for it is told. */
@@ -295,6 +301,7 @@ export const API_TABLE = {
   alertsSeen: ["request", "alertsSeen"],
   droppedSeen: ["request", "droppedSeen"],
   unsureChecked: ["request", "unsureChecked"],
+  unsureKnown: ["request", "unsureKnown"],
   onAlertsUnseen: ["push", "alertsUnseen"],
   onAlertRequest: ["push", "alertsRequest"],
   onChartRequest: ["push", "chartRequest"],

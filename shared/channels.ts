@@ -48,6 +48,7 @@ export const CH = {
   alertsSeen: "alerts:seen",
   droppedSeen: "orders:dropped-seen",
   unsureChecked: "orders:unsure-checked",
+  unsureKnown: "orders:unsure-known",
   alertsRequest: "alerts:request",
   alertsReply: "alerts:reply",
   hearsRequests: "window:hears-requests",

@@ -116,6 +116,13 @@ export interface BundleProgress {
   step: BundleStep;
 }
 
+/**
+ * The notes that an account has of its quick clicks: those of Beast that aren't through yet, one at one click that is still
+ * being checked, and those that weren't sent, which their user may not have read yet.
+ */
+export const CLICK_NOTE = z.enum(["beast", "one", "unsent"]);
+export type ClickNote = z.output<typeof CLICK_NOTE>;
+
 /** A quick click that has not become an order yet. */
 export const WAITING_CLICK = z.object({ symbol: z.string(), side: z.enum(["BUY", "SELL"]), lot: z.number() });
 export type WaitingClick = z.output<typeof WAITING_CLICK>;

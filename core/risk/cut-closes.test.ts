@@ -4,7 +4,7 @@ import { startCore } from "../../test/core-runtime.ts";
 import { type CutCloses, leaveCloses, noteCloses, tellCutCloses } from "./cut-closes.ts";
 import "../../test/owners-call.ts";
 
-test("what a press was to close and is still open is told once the window's page has gone, or by the next start", async () => {
+test("what presses were to close and is still open is told together once the window's page has gone, or by the next start", async () => {
   const told: CutCloses[] = [];
   let isRead = false;
   const hooks = {
@@ -20,29 +20,33 @@ test("what a press was to close and is still open is told once the window's page
   await expect.poll(() => first.rt.online().length).toBe(1);
   const account = first.rt.active!;
   const { guard } = first.rt.accounts.get(account)!;
-  const [closed, leaving, left, other] = Array.from(
-    { length: 4 },
+  const [closed, leaving, left, waiting, other] = Array.from(
+    { length: 5 },
     () => terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.02 }).ticket,
   );
-  noteCloses(guard, "all", [closed, leaving, left]);
+  noteCloses(guard, "several", [closed, leaving, left]);
+  noteCloses(guard, "one", [waiting]);
   noteCloses(guard, "through", [other]);
   noteCloses(guard, "through", []);
   terminal.close(closed);
   await tellCutCloses(first.rt, account);
   expect(told).toEqual([]);
 
-  // What has left before the page went is waited for.
+  // What has left before the page went is told by the next one's slip, and holds nothing up.
   const { confirm_token } = (await first.call("preview_close_position", { ticket: leaving })) as {
     confirm_token: string;
   };
-  terminal.fault("trade", { delay: 300, times: 1, match: ({ dry }) => dry === "0" });
-  const leaves = first.call("confirm_trade", { confirm_token });
+  terminal.fault("trade", { refuse: "no prices", delay: 1000, times: 1, match: ({ dry }) => dry === "0" });
+  const refused = expect(first.call("confirm_trade", { confirm_token })).rejects.toThrow();
   await expect.poll(() => first.rt.audit.outgoing.cutRequests(account).length).toBe(1);
   leaveCloses();
   await tellCutCloses(first.rt, account);
-  await leaves;
-  const open = [expect.objectContaining({ ticket: left, symbol: "XAUUSD", type: "BUY", volume: 0.02 })];
+  const open = [left, waiting].map((ticket) =>
+    expect.objectContaining({ ticket, symbol: "XAUUSD", type: "BUY", volume: 0.02 }),
+  );
   expect(told).toEqual([{ account, open }]);
+  await refused;
+  terminal.close(leaving);
   await first.stop();
 
   isRead = true;

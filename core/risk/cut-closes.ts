@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import type { Position } from "../bridge/records.ts";
 import { hasItsBroker } from "../broker/line.ts";
@@ -10,40 +9,37 @@ import type { TradeGuard } from "./guard.ts";
 import { closing } from "./own-closes.ts";
 import { tellEach } from "./tell-each.ts";
 
-const LOOK_MS = 1000;
-
-/** What a press in the window was to close, and is still open after its page or the program has gone. */
+/** What presses in the window were to close, and is still open after their page or the program has gone. */
 export interface CutCloses {
   account: string;
   open: readonly Pick<Position, "ticket" | "symbol" | "type" | "volume">[];
 }
 
-/** The presses that the window's page looks after itself. */
-const ofPage = new Set<string>();
+/** By account: the note of what the window's page looks after itself, and the tickets of each press. */
+const ofPage = new Map<string | undefined, { token: string; presses: Map<string, readonly number[]> }>();
 
 /**
  * The window looks at each position before it closes it, and goes on from one to the next: what a press is to close is noted
- * here as a whole, until that is through and there are no more `tickets`.
+ * here as a whole, until that is through and there are no more `tickets`. All presses of a page share one note, since their
+ * user is told of them together.
  */
 export function noteCloses(guard: TradeGuard, press: string, tickets: readonly number[]): void {
-  const token = `closes-${press}`;
-  if (tickets.length === 0) {
+  const account = guard.opts.accountKey;
+  const { token, presses } = ofPage.get(account) ?? { token: `closes-${press}`, presses: new Map() };
+  if (tickets.length === 0) presses.delete(press);
+  else if (guard.mode === "LIVE") presses.set(press, tickets);
+  if (presses.size === 0) {
     arrived(guard, token);
-    ofPage.delete(token);
-  } else if (guard.mode === "LIVE") {
-    ofPage.add(token);
-    try {
-      // Not `announce`, which waits for the disk: the press itself is right behind this.
-      guard.audit.outgoing.note({
-        token,
-        action: "closes",
-        symbol: "",
-        request: { tickets },
-        account: guard.opts.accountKey,
-      });
-    } catch (error) {
-      guard.opts.log?.("what a press is to close could not be written down:", errorText(error));
-    }
+    ofPage.delete(account);
+    return;
+  }
+  ofPage.set(account, { token, presses });
+  try {
+    // Not `announce`, which waits for the disk: the press itself is right behind this.
+    const request = { tickets: [...new Set([...presses.values()].flat())] };
+    guard.audit.outgoing.note({ token, action: "closes", symbol: "", request, account });
+  } catch (error) {
+    guard.opts.log?.("what a press is to close could not be written down:", errorText(error));
   }
 }
 
@@ -52,23 +48,24 @@ export const leaveCloses = (): void => ofPage.clear();
 
 /** Those that nobody looks after any more. */
 export const cutCloses = (outgoing: OutgoingOrders, account: string): ReturnType<OutgoingOrders["closes"]> =>
-  outgoing.closes(account).filter(({ token }) => !ofPage.has(token));
+  outgoing.closes(account).filter(({ token }) => ofPage.get(account)?.token !== token);
 
-/** Tells the user which positions are still open that a press was to close, when the program or the window's page went. */
+/**
+ * Tells the user which positions are still open that presses were to close, when the program or the window's page went. What
+ * the page had sent goes on without it, and the next one tells in a slip what came of that.
+ */
 export async function tellCutCloses(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
   const { broker, guard } = known;
   const { outgoing } = rt.audit;
   await tellEach(rt, known, cutCloses(outgoing, account), async ({ token, request: { tickets } }) => {
-    const isMeant = (ticket: number) => tickets.includes(ticket);
-    // What the page had sent goes on without it.
-    const isOut = () =>
-      outgoing
-        .cutRequests(account)
-        .some((one) => guard.previews.wasConfirmed(one.token) && closing(one.request.request).some(isMeant));
-    while (isOut()) await sleep(LOOK_MS, undefined, { ref: false });
-    const open = (await broker.getPositions()).filter(({ ticket }) => isMeant(ticket));
+    const out = outgoing
+      .cutRequests(account)
+      .filter((one) => guard.previews.wasConfirmed(one.token))
+      .flatMap((one) => closing(one.request.request));
+    const isLeft = (ticket: number) => tickets.includes(ticket) && !out.includes(ticket);
+    const open = (await broker.getPositions()).filter(({ ticket }) => isLeft(ticket));
     // The terminal has lost its broker: it is asked again once that is back.
     if (!(await hasItsBroker(broker))) return;
     if (open.length === 0) {

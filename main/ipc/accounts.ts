@@ -4,7 +4,7 @@ import type { Runtime } from "../../core/runtime.ts";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
-import { WAITING_CLICK } from "../../shared/orders.ts";
+import { CLICK_NOTE, WAITING_CLICK } from "../../shared/orders.ts";
 import type { AccountRisk } from "../../shared/risk.ts";
 import { applySettings, settingsOf } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
@@ -56,11 +56,12 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
     noteCloses(account.guard, String(press), z.array(z.number()).parse(tickets));
   });
 
-  ipc.on(CH.clicksWait, (key, since, clicks) => {
+  ipc.on(CH.clicksWait, (key, note, clicks, since) => {
     const account = shell.services.runtime?.accounts.get(String(key));
     // While the program ends, the window only hears that nothing can be sent: what it drops by that was never sent.
     if (!account || shell.quit.begun) return;
-    shell.clicks.note(account, Number(since), WAITING_CLICK.array().parse(clicks));
+    const begun = typeof since === "number" ? since : undefined;
+    shell.clicks.note(account, CLICK_NOTE.parse(note), WAITING_CLICK.array().parse(clicks), begun);
   });
 
   ipc.on(CH.orderRefused, (key, symbol, why) => {

@@ -57,6 +57,10 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
     if (!Array.isArray(accounts)) return;
     for (const key of accounts) shell.services.runtime?.accounts.get(String(key))?.guard.unsure.checked();
   });
+  ipc.handle(CH.unsureKnown, (token) => {
+    const outcome = shell.services.runtime?.outcomeOf(String(token));
+    return outcome && (outcome.ok || outcome.fate !== "unknown") ? outcome : undefined;
+  });
   ipc.on(CH.hearsRequests, () => asking.heard());
   ipc.on(CH.loadAnew, () => shell.window.reload());
   ipc.on(CH.alertsReply, (id, reply) => asking.reply(id, reply));

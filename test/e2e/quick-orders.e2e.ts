@@ -193,6 +193,43 @@ test("while clicks wait, closing the window asks, and after an end without a que
   await told.filter({ hasText: "2 × BUY 0.01 XAUUSD" }).getByRole("button", { name: "Later" }).click();
 });
 
+test("what wasn't closed, wasn't sent or isn't certain as the page was loaded anew is told by the next one at once", async () => {
+  const { page, terminal } = await openRoad({ quickBeast: true, beastSeen: true, instantClose: true });
+  const box = (name: string) => page.getByRole("alertdialog", { name });
+  for (let n = 0; n < 3; n++) terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01 });
+  await page.evaluate('location.hash = "/ringkasan"');
+  const close = page.getByRole("button", { name: "Close now" });
+  await expect.poll(() => close.count()).toBe(3);
+  // The first has left, and MT5 is slow to tell of the others.
+  terminal.fault("trade", { delay: 1000, match: isReal, times: 1 });
+  const left = terminal.next("trade");
+  await close.first().click();
+  await left;
+  const mend = terminal.fault("*", { delay: 3000 });
+  await close.nth(1).click();
+  await close.nth(2).click();
+  await page.reload();
+  mend();
+  await slipOf(page).getByText("Sent to the broker").waitFor();
+  await box("2 positions not closed").getByRole("button", { name: "Later" }).click();
+  await slipOf(page).getByRole("button", { name: "Done" }).click();
+
+  await page.evaluate('location.hash = "/pasar"');
+  terminal.fault("trade", { drop: "after", match: isReal, times: 1 });
+  await page.getByRole("button", { name: "Sell, Beast" }).click({ clickCount: 3 });
+  await page
+    .locator(".beast-strip")
+    .getByText(/2 cancelled/)
+    .waitFor();
+  await page.waitForTimeout(300);
+  await page.reload();
+  await page
+    .locator(".unsure-note")
+    .getByText(/^Sell 0\.01 lot XAUUSD did go through/)
+    .waitFor();
+  await box("2 clicks not sent").getByText("2 × SELL 0.01 XAUUSD").waitFor();
+});
+
 test("who goes on clicking while the account changes sends nothing there before a pause", async () => {
   const beast = { beastSeen: true, quickBeast: true };
   const quickElsewhere = { "Zuvara-Demo:1002": beast };

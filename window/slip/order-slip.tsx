@@ -181,6 +181,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
       }
       about={[order, ...levels, ...closed].join(", ")}
       userOnly={ofAi}
+      tells={slip.request.sent !== undefined && phase.at !== "ready"}
       title={slip.request.title}
       mode={preview?.mode}
       step={`${phase.at} ${mustBeRead}`}

@@ -14,6 +14,8 @@ interface SlipFrameProps {
   about: string;
   /** An AI prepared the order: no AI presses anything here, its own neither. */
   userOnly: boolean;
+  /** Its user has sent it before the window was loaded anew, and is only told what comes of it. */
+  tells: boolean;
   onClose(): void;
   /** Stays in sight under whatever the slip lists. */
   foot: ReactNode;
@@ -21,7 +23,7 @@ interface SlipFrameProps {
 }
 
 /** The paper of the slip: a dialog over the whole window. Escape and a press beside it close it. */
-export function SlipFrame({ title, mode, step, about, userOnly, onClose, foot, children }: SlipFrameProps) {
+export function SlipFrame({ title, mode, step, about, userOnly, tells, onClose, foot, children }: SlipFrameProps) {
   const live = mode === "LIVE";
   const look = live ? "slip-live" : mode ? "slip-dry" : "";
   return (
@@ -30,6 +32,7 @@ export function SlipFrame({ title, mode, step, about, userOnly, onClose, foot, c
       titleId="slip-title"
       className={`slip ${look}`}
       step={step}
+      tells={tells}
       onClose={onClose}
       ai={userOnly ? AI_DENY : aiConfirm("order", about)}
     >

@@ -13,6 +13,8 @@ interface ModalProps {
   light?: boolean;
   /** It interrupts what the user was doing, to warn. */
   urgent?: boolean;
+  /** It has come by itself and only tells something: what else is to be told doesn't wait for its end. */
+  tells?: boolean;
   /** Where it stands in its course; when that changes, the control that had the focus may be gone. */
   step?: string;
   /** What an AI may do in it; without one nothing, whatever it may in the place where the sheet was opened. */
@@ -25,7 +27,17 @@ interface ModalProps {
  * A sheet over the window. The keyboard stays in it, and goes back to where it was at the end. A control with
  * `data-autofocus` gets the focus first.
  */
-export function Modal({ titleId, onClose, light, urgent, step, ai = AI_DENY, className = "", children }: ModalProps) {
+export function Modal({
+  titleId,
+  onClose,
+  light,
+  urgent,
+  tells,
+  step,
+  ai = AI_DENY,
+  className = "",
+  children,
+}: ModalProps) {
   const sheet = useRef<HTMLDivElement>(null);
   useFocusTrap(sheet, onClose);
   useEffect(() => {
@@ -44,6 +56,7 @@ export function Modal({ titleId, onClose, light, urgent, step, ai = AI_DENY, cla
         className={`dialog ${className}`.trim()}
         role={urgent ? "alertdialog" : "dialog"}
         aria-modal="true"
+        data-tells={tells || undefined}
         aria-labelledby={titleId}
         tabIndex={-1}
         {...ai}

@@ -207,6 +207,7 @@ export const api = {
       : [],
   alertsSeen: async () => push("onAlertsUnseen", []),
   unsureChecked: async () => {},
+  unsureKnown: async () => undefined,
   droppedSeen: async () => push("onStatus", { ...status, droppedOrders: [] }),
   updateGet: async () =>
     scene("update")

@@ -75,6 +75,8 @@ export interface BeastJob extends QuickClick, Fill {
 }
 
 export const isLive = ({ st }: BeastJob): boolean => st === "queue" || st === "fly";
+/** It never left, and that wasn't its user's doing. */
+export const isUnsent = ({ st }: BeastJob): boolean => ["bad", "cancelled"].includes(JOB_GROUPS[st]) && st !== "stop";
 export const isGood = ({ st }: BeastJob): boolean => st === "sent" || st === "dry";
 const isProblem = ({ st }: BeastJob): boolean => st === "unknown" || JOB_GROUPS[st] === "bad";
 

@@ -110,12 +110,17 @@ test.each(["one", "beast"] as const)("a press that the window read late, as it h
   expect(calls.length + enqueue.mock.calls.length).toBe(1);
 });
 
-test("a click is noted before anything is asked, until it has its answer", async () => {
+test("a click is noted before anything is asked, until it is confirmed", async () => {
   const { press, answer, underWay, calls } = openButtons();
-  underWay.mockImplementation(() => expect(calls.length).toBe(underWay.mock.calls.length === 1 ? 0 : 1));
+  const noted: [boolean, number][] = [];
+  underWay.mockImplementation((_, isUnderWay) => noted.push([isUnderWay, calls.length]));
   press();
-  await answer(refusal(because("as_it_came", { words: "no money" })));
-  expect(underWay.mock.calls.map(([, isUnderWay]) => isUnderWay)).toEqual([true, false]);
+  await answer(previewed());
+  expect(calls).toHaveLength(2);
+  expect(noted).toEqual([
+    [true, 0],
+    [false, 1],
+  ]);
 });
 
 test("an order that is out holds the clicks of its own account alone, which are told so", () => {

@@ -52,7 +52,10 @@ interface QuickOutside {
   call: CallTool;
   /** `ask` shows its slip, should it need a question first. */
   enqueue(click: QuickClick, ask: () => void): void;
-  /** Notes the click until it has its answer: if the page or the program ends before, the next one tells of it. */
+  /**
+   * Notes the click until its order is confirmed: if the page or the program ends before, the next one tells that it wasn't
+   * sent. After that, the next one's slip tells what came of it.
+   */
   underWay(click: QuickClick, isUnderWay: boolean): void;
   say(account: string, text: string, bad: boolean, way?: WayOn): void;
   /** A click was not taken. What has been said since the order before it was sent stays to be read. */
@@ -234,6 +237,7 @@ export class QuickOrders {
     }
     if (isFor(preview.data.why, ...ASKS_FIRST)) return openSlip(slipOf(click));
 
+    this.#outside.underWay(click, false);
     const answer = await confirm<TradeReply>(this.#outside, preview.data, leavesBy);
     if (!answer.ok && answer.unsure) return unsure({ ...click, token: answer.token });
     if (!answer.ok) return refused(t("{name} {lot} lot gagal dikirim.", what), answer);

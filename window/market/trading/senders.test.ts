@@ -13,7 +13,9 @@ import { unsureOrders } from "./unsure-orders.ts";
 const broker = vi.hoisted(() => ({ call: (..._: never[]): unknown => undefined }));
 const orderRefused = vi.hoisted(() => vi.fn());
 const onSlipAnswered = vi.hoisted(() => vi.fn((_: (...news: unknown[]) => void) => () => {}));
-vi.mock("../../base/api.ts", () => ({ windowApi: { orderRefused, clicksWait() {}, onSlipAnswered } }));
+const unsureKnown = vi.hoisted(() => vi.fn());
+const clicksWait = vi.hoisted(() => vi.fn());
+vi.mock("../../base/api.ts", () => ({ windowApi: { orderRefused, clicksWait, onSlipAnswered, unsureKnown } }));
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: (...asked: never[]) => broker.call(...asked) }));
 
 const press = {
@@ -69,11 +71,12 @@ test("once an order like it may have gone through, a Beast click opens its slip,
 });
 
 test.each(["one", "beast"] as const)(
-  "in mode %s, the note of an order whose answer was lost tells what became of it once that is known",
+  "in mode %s, the note of an order whose answer was lost tells what became of it once that is known, also to the next page",
   async (mode) => {
     const { call, answer } = heldCalls();
     broker.call = call as typeof broker.call;
-    const { quickOrders } = await import("./senders.ts");
+    const { followUnsure, quickOrders } = await import("./senders.ts");
+    followUnsure();
     void quickOrders.sendQuickOrder({ ...CLICK, account: `lost ${mode}` }, { ...press, mode });
     if (mode === "one") await answer({ ok: true, data: { mode: "LIVE", confirm_token: mode } });
     await answer({ ...LOST, token: mode });
@@ -81,10 +84,31 @@ test.each(["one", "beast"] as const)(
     const [tell] = onSlipAnswered.mock.lastCall!;
     tell("another's", {});
     expect(unsureOrders.get().at(-1)).not.toHaveProperty("answer");
-    tell(mode, outcome);
+    if (mode === "one") tell(mode, outcome);
+    else {
+      unsureKnown.mockResolvedValue(outcome);
+      followUnsure();
+      await Promise.resolve();
+    }
     expect(unsureOrders.get().at(-1)).toMatchObject({ account: `lost ${mode}`, answer: outcome });
   },
 );
+
+test("clicks that were dropped behind a lost answer are noted for the next page until their user can have read it", async () => {
+  vi.useFakeTimers();
+  const { call, answer } = heldCalls();
+  broker.call = call as typeof broker.call;
+  const { quickOrders } = await import("./senders.ts");
+  for (let n = 0; n < 3; n++) void quickOrders.sendQuickOrder({ ...CLICK, account: "dropped" }, press);
+  await answer(LOST);
+  const noted = () =>
+    clicksWait.mock.calls.flatMap(([account, note, clicks]) => (account === "dropped" ? [[note, clicks.length]] : []));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(noted()).toEqual([["unsent", 2]]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(noted().at(-1)).toEqual(["unsent", 0]);
+  vi.useRealTimers();
+});
 
 test("clicks that waited as their user went elsewhere are told there as cancelled", async () => {
   const { call, calls } = heldCalls();

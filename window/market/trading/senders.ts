@@ -1,6 +1,8 @@
 import { t } from "../../../shared/i18n/t.ts";
+import type { ConfirmResult } from "../../../shared/orders.ts";
 import { because, isFor } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import type { IpcResult } from "../../../shared/result.ts";
 import type { AiActor } from "../../../shared/ui-control.ts";
 import { windowApi } from "../../base/api.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
@@ -12,12 +14,14 @@ import { pushCloseReceipt } from "../../closing/receipts.ts";
 import type { WayOn } from "../../slip/ways-on.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
 import { askAgain, quickMessage, sayUntaken } from "../messages.ts";
-import { type BeastJob, isLive, orderName, partText, type QuickClick } from "../quick-queue/job.ts";
+import { type BeastJob, isLive, isUnsent, orderName, partText, type QuickClick } from "../quick-queue/job.ts";
 import { ASKS_FIRST, BeastQueue } from "../quick-queue/queue.ts";
 import { QuickOrders } from "./quick-orders.ts";
 import { type UnsureOrder, unsureOrders } from "./unsure-orders.ts";
 
 const TELL_MS = 100;
+/** By then the user has read that a click was not sent. */
+const READ_MS = 10_000;
 
 // These outlive the screen: the answer to an order may come after the user has left, and is there when they are back.
 
@@ -26,15 +30,21 @@ export function playOrderSound(): void {
   if (execSound) playAlertSound("ding", 0, alertVolume / 100);
 }
 
-/** The program goes on looking for the order, and tells what became of it. */
-function unsure(order: UnsureOrder): void {
-  unsureOrders.update((before) => [...before, order]);
-  const stop = windowApi.onSlipAnswered((token, answer) => {
-    if (token !== order.token) return;
-    stop();
-    queues.get(order.account)?.answered(token, answer);
-    unsureOrders.update((orders) => orders.map((one) => (one === order ? { ...one, answer } : one)));
-  });
+const unsure = (order: UnsureOrder) => unsureOrders.update((before) => [...before, order]);
+
+function learn(token: string, answer: IpcResult<ConfirmResult>): void {
+  const order = unsureOrders.get().find((one) => one.token === token && !one.answer);
+  if (!order) return;
+  queues.get(order.account)?.answered(token, answer);
+  unsureOrders.update((orders) => orders.map((one) => (one === order ? { ...one, answer } : one)));
+}
+
+/** The program goes on looking for such orders, and tells what became of them, perhaps while the page was loaded anew. */
+export function followUnsure(): () => void {
+  for (const { token, answer } of unsureOrders.get()) {
+    if (token && !answer) void windowApi.unsureKnown(token).then((known) => known && learn(token, known));
+  }
+  return windowApi.onSlipAnswered(learn);
 }
 
 const isShown = (account: string) => routeFromHash() === "pasar" && account === currentAccountKey();
@@ -78,17 +88,32 @@ function queueOf(account: string | undefined): BeastQueue {
   return queue;
 }
 
-/** The main process asks before it quits while clicks wait, and its next start tells which were never sent. */
+/**
+ * The main process asks before it quits while clicks wait, and its next start tells which were never sent. So does the next
+ * page, also of those that this one may not have told long enough.
+ */
 function tellWaiting(account: string, queue: BeastQueue): void {
   let isDue = false;
-  let told = 0;
+  const told = { beast: 0, unsent: 0 };
+  const note = (kind: keyof typeof told, jobs: readonly BeastJob[], since?: number) => {
+    if (jobs.length + told[kind] === 0) return;
+    told[kind] = jobs.length;
+    const clicks = jobs.map(({ symbol, side, lot }) => ({ symbol, side, lot }));
+    windowApi.clicksWait(account, kind, clicks, since);
+  };
+  /** When each was first seen as not sent. */
+  let seen = new Map<number, number>();
   const tell = () => {
     isDue = false;
-    const live = queue.state.get().jobs.filter(isLive);
-    if (live.length + told === 0) return;
-    told = live.length;
-    const clicks = live.map(({ symbol, side, lot }) => ({ symbol, side, lot }));
-    windowApi.clicksWait(account, live[0]?.begun ?? 0, clicks);
+    const { jobs } = queue.state.get();
+    const live = jobs.filter(isLive);
+    note("beast", live, live[0]?.begun ?? Date.now());
+    const now = Date.now();
+    const unsent = jobs.filter(isUnsent);
+    seen = new Map(unsent.map(({ id }) => [id, seen.get(id) ?? now]));
+    const unread = unsent.filter(({ id }) => now - seen.get(id)! < READ_MS);
+    note("unsent", unread);
+    if (unread.length > 0) setTimeout(tell, READ_MS);
   };
   queue.state.subscribe(() => {
     if (isDue) return;
@@ -126,7 +151,7 @@ export const quickOrders = new QuickOrders({
   call: callTool,
   enqueue: (click, ask) => queueOf(click.account).push(click, ask),
   underWay: ({ account, symbol, side, lot }, isUnderWay) =>
-    windowApi.clicksWait(account, Date.now(), isUnderWay ? [{ symbol, side, lot }] : []),
+    windowApi.clicksWait(account, "one", isUnderWay ? [{ symbol, side, lot }] : [], Date.now()),
   say,
   untaken: sayUntaken,
   refused: keepRefusal,

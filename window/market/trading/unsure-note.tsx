@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import type { TradeReply } from "../../../core/bridge/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
@@ -8,7 +9,7 @@ import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { failureText } from "../../slip/failure.ts";
-import { checkedUnsure } from "./senders.ts";
+import { checkedUnsure, followUnsure } from "./senders.ts";
 import { type UnsureOrder, unsureOrders } from "./unsure-orders.ts";
 import "./unsure-note.css";
 
@@ -16,6 +17,7 @@ import "./unsure-note.css";
 export function UnsureOrdersNote() {
   const orders = unsureOrders.use();
   const { accounts } = useApp();
+  useEffect(followUnsure, []);
   if (orders.length === 0) return null;
   const told = ({ account, symbol, side, lot, answer }: UnsureOrder) => {
     const label = accounts.length > 1 && accounts.find(({ key }) => key === account)?.label;

@@ -1,6 +1,7 @@
+import { z } from "zod";
 import type { ConfirmResult } from "../../../shared/orders.ts";
 import type { IpcResult } from "../../../shared/result.ts";
-import { store } from "../../base/state/store.ts";
+import { stored } from "../../base/state/stored.ts";
 import type { QuickClick } from "../quick-queue/job.ts";
 
 export interface UnsureOrder extends QuickClick {
@@ -10,5 +11,7 @@ export interface UnsureOrder extends QuickClick {
   answer?: IpcResult<ConfirmResult>;
 }
 
-/** Quick orders whose answers were lost, until the user has taken note. */
-export const unsureOrders = store<readonly UnsureOrder[]>([]);
+const LIST = z.custom<readonly UnsureOrder[]>(Array.isArray);
+
+/** Quick orders whose answers were lost, until the user has taken note, also where the window is loaded anew before that. */
+export const unsureOrders = stored("zuv.orders.unsure", LIST, [], { session: true });
