@@ -209,6 +209,23 @@ test("what was won and lost again within one candle is known by its trades, what
   expect(atOnce(steps).stats).toMatchObject({ max_drawdown: 130, max_open_lots: 2.6 });
 });
 
+const OTHER = { position_id: 2 };
+
+test.each([
+  ["what is long, when more is bought", [BOUGHT, trade(0, "BUY", "IN", 0.01, 140, OTHER)], 1097],
+  [
+    "what is short, when a hedge is sold",
+    [
+      trade(0, "SELL", "IN", 1, 100),
+      trade(0, "BUY", "IN", 0.01, 100, OTHER),
+      trade(0, "SELL", "OUT", 0.01, 60, { ...OTHER, profit: -4 }),
+    ],
+    1096,
+  ],
+])("a wide spread is no gain of %s", (_, deals, peak_before_drawdown) => {
+  expect(estimate([DEPOSIT, ...deals]).stats).toMatchObject({ peak_before_drawdown });
+});
+
 test("a gain in one symbol and a later loss in another are no low before the gain", () => {
   const yen = { symbol: "USDJPY", position_id: 2 };
   const deals = [

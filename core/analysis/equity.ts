@@ -237,7 +237,10 @@ type Moment = Payment | Worth;
 
 const isPayment = (moment: Moment): moment is Payment => "paid" in moment;
 
-/** Of symbols other than the trade's own, only the candle's range is known. */
+/**
+ * A buy is done at the ask, where what is short closes, and a sell at the bid, where what is long does. The other side was
+ * worth no more than at that price. How much less, only the candle's range tells, as for all other symbols.
+ */
 function worthAfter(
   trade: Deal,
   { balance, credit, holdings }: EquityBooks,
@@ -249,10 +252,12 @@ function worthAfter(
     const [candle, perPoint] = [latest.get(symbol), valuePerPoint.get(symbol)];
     if (!candle || !perPoint) continue;
     const { lots, net, cost } = all[all.length - 1];
-    const prices = symbol === trade.symbol ? [trade.price] : [candle.low, candle.high];
-    const values = prices.map((price) => perPoint * (net * price - cost));
-    worth.least += Math.min(...values);
-    worth.most += Math.max(...values);
+    const value = (price: number) => perPoint * (net * price - cost);
+    const range = [value(candle.low), value(candle.high)];
+    const told = symbol === trade.symbol ? [value(trade.price)] : range;
+    const closes = trade.type === (net > 0 ? "SELL" : "BUY");
+    worth.least += Math.min(...(closes ? told : range));
+    worth.most += Math.max(...told);
     worth.lots += lots;
   }
   return worth;

@@ -35,6 +35,11 @@ test("an AI's alerts fire and are undone; the user's outlast a restart, and what
   const deleted = await byUser(alert("deleted", "lt", 2000));
   await byUser(alert("first", "gt", 2300));
   await toast("first 2,350.00").waitFor();
+  await page.evaluate("location.hash = '#/pasar'");
+  await page.getByRole("button", { name: "Open the analysis panel" }).click();
+  const panel = (await page.locator(".mk-panel").boundingBox())!;
+  const told = (await toast("first").boundingBox())!;
+  expect(told.x + told.width, "orders are cancelled in the panel").toBeLessThan(panel.x);
 
   await ask(ai, "set_alert", alert("crossed", "cross_up", 2360));
   await ask(ai, "update_alert", { id: moved, value: 2450 });

@@ -19,8 +19,8 @@ export const alertChart: WrittenSection = {
       "Choose the [Pemicu]: [Sekali], or [Setiap kali] (at most once a minute). Then choose the [Masa berlaku].",
     ],
     [
-      "Beri nama dan pesan bila perlu. Placeholder seperti {{simbol}} dan {{harga}} diisi saat alert terpicu.",
-      "Give it a name and a message if you like. Placeholders such as {{symbol}} and {{price}} are filled in when it fires.",
+      "Beri nama dan pesan bila perlu. Di dalam pesan, placeholder seperti {{simbol}} dan {{harga}} diisi saat alert terpicu.",
+      "Give it a name and a message if you like. In the message, placeholders such as {{symbol}} and {{price}} are filled in when it fires.",
     ],
     [
       "Pilih cara diberi tahu (di dalam aplikasi, suara, notifikasi sistem), lalu tekan [Buat alert].",
