@@ -88,11 +88,13 @@ test("a snapshot answers the reads of the next 300 ms, until an order changes th
   await broker.trade({ action: "cancel", ticket: 7 }, false);
   expect(await broker.getPositions()).toEqual([]);
 
-  // The snapshot was asked for before the order and arrives after it.
+  // One that was asked for before the order arrives after it: another takes its place.
+  take();
   const primed = broker.prime({});
   await broker.trade({ action: "cancel", ticket: 7 }, false);
   await primed;
-  expect(await broker.getPositions()).toEqual([]);
+  expect(await broker.getPositions()).toEqual([{ ticket: 1 }]);
+  expect(take()).toEqual(["snapshot", "trade action=cancel ticket=7 dry=0 30000ms", "snapshot"]);
 
   await broker.prime({});
   vi.advanceTimersByTime(2000);

@@ -41,6 +41,8 @@ import { learnUsdRate } from "./usd-rates.ts";
 
 /** How long one snapshot answers the reads that follow it. */
 const PRIME_MS = 300;
+/** An order that leaves meanwhile makes a snapshot outdated. */
+const PRIME_TRIES = 3;
 /** How long an older expert is not asked again for a command that it didn't know. */
 const UNKNOWN_RETRY_MS = 60_000;
 const NO_TICKS_WAIT_MS = 1200;
@@ -192,13 +194,14 @@ export class Mt5BridgeBroker implements Broker {
   async prime({ symbol, ticket, history }: PrimeTarget): Promise<void> {
     const line = this.#line;
     line.primed = undefined;
-    const changes = this.#changes;
-    const snapshot = await this.#askSnapshot({
-      symbol,
-      ticket: symbol ? undefined : ticket,
-      history: history ? HISTORY_DAYS : undefined,
-    });
-    if (snapshot && changes === this.#changes) line.primed = { at: steadyNow(), snapshot };
+    const params = { symbol, ticket: symbol ? undefined : ticket, history: history ? HISTORY_DAYS : undefined };
+    // Each read by itself would take longer than one more snapshot.
+    for (let tries = 0; tries < PRIME_TRIES; tries++) {
+      const changes = this.#changes;
+      const snapshot = await this.#askSnapshot(params);
+      if (snapshot && changes === this.#changes) line.primed = { at: steadyNow(), snapshot };
+      if (!snapshot || line.primed) return;
+    }
   }
 
   async getQuotesMany(symbols: readonly string[], withChange: boolean): Promise<QuoteRow[] | null> {
