@@ -61,7 +61,9 @@ test("a grid that was cut short by a kill is told, and so is its closing; its us
   await next.getByText("1 dari 2 (0,01 lot)").waitFor();
   await next.getByText("Diblokir: Akun ini tidak diizinkan trading.").waitFor();
   terminal.account.tradeAllowed = true;
-  await next.getByRole("heading", { name: name!.split(" · ")[0] }).waitFor();
+  // The broker may be a day ahead of this computer: the panel names that day, too.
+  const [time] = name!.match(/\d\d\.\d\d\.\d\d/)!;
+  await next.getByRole("heading", { name: time }).waitFor();
   const events = await next.evaluate(() => zuv.tool("get_events", { kind: "warning" }));
   expect(JSON.stringify(events)).toContain("grid_target_late");
 
