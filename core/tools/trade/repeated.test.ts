@@ -93,7 +93,7 @@ test("an AI reads in its preview which earlier order its user isn't asked for an
   expect(first.next).not.toContain("instead of");
   const replaced = `instead of BUY MARKET 0.05 XAUUSD (confirm_token ${first.confirm_token})`;
   expect((await prepare("mcp", { volume: 0.03 })).next).toContain(replaced);
-  for (const other of [{ side: "SELL" }, { symbol: "EURUSD" }, { type: "limit", price: 4700 }]) {
+  for (const other of [{ side: "SELL" }, { symbol: "EURUSD" }, { type: "limit", price: 3000 }]) {
     expect((await prepare("mcp", other)).next).not.toContain("instead of");
   }
   // In AI Chat both slips wait for their answers.
