@@ -364,10 +364,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("log", (text) => log(text));
   bridge.on("error", (error) => log("bridge error:", errorText(error)));
 
-  bridge.on("quote", (quote, account) => {
-    const guard = accounts.get(account)?.guard;
-    if (guard) guard.pushed = { ...quote, at: guard.now() };
-  });
+  bridge.on("quote", (quote, account) => accounts.get(account)?.guard.notePrice(quote));
 
   // Each step has a listener of its own: if one fails, the bridge goes on with the next.
   // These two come before the book has the account as seen: they ask since when that was away.

@@ -519,10 +519,14 @@ test("a preview costs the terminal one snapshot and one validation, the second q
   const cost = async (work: () => Promise<unknown>) => {
     const before = terminal.commands().length;
     await work();
-    return terminal
-      .commands()
-      .slice(before)
-      .map(({ command }) => command);
+    return (
+      terminal
+        .commands()
+        .slice(before)
+        .map(({ command }) => command)
+        // The price for the next click, which waits for none.
+        .filter((command) => command !== "symbol_info")
+    );
   };
   await guard.previewOpen(buy);
   expect(await cost(() => guard.previewOpen(buy))).toEqual(["snapshot", "trade"]);

@@ -1,3 +1,4 @@
+import { setImmediate } from "node:timers/promises";
 import { describe, expect, test } from "vitest";
 import { because, isFor, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
@@ -456,37 +457,55 @@ test("limits saved during a preview are the ones it is checked against", async (
 });
 
 describe("quick orders", () => {
-  test("the second one of a burst costs one trade; later the full check runs again", async () => {
+  const firstAsked = (commands: readonly string[]) => commands.find((command) => command !== "limits");
+
+  test("the second one of a burst waits for one trade; later the full check runs again", async () => {
     const { guard, paper, clock } = paperGuard();
     const cost = async () => {
       const before = paper.asked.length;
       await guard.quickOpen(buy);
-      return paper.asked.slice(before).filter((command) => command !== "limits");
+      return firstAsked(paper.asked.slice(before));
     };
-    expect((await cost()).at(0)).toBe("snapshot");
+    expect(await cost()).toBe("snapshot");
     clock.now += 1000;
-    expect(await cost()).toEqual(["trade"]);
+    expect(await cost()).toBe("trade");
     clock.now += 2000;
-    expect((await cost()).length).toBeGreaterThan(1);
+    expect(await cost()).toBe("snapshot");
   });
 
-  test("one of a burst is held to the price that the expert has pushed since", async () => {
+  test.each(["pushed", "read"])("one of a burst is held to the price that was %s since", async (how) => {
     const { guard, paper, clock } = paperGuard({ max_spread_points: 50, max_deviation_points: 50 });
-    const { symbol, bid, ask, spread } = paper.gold;
+    const { ask } = paper.gold;
     const click = { ...buy, clicked_price: ask };
-    const push = (news: object) => {
+    const clickAfter = async (news: object) => {
       clock.now += 100;
       Object.assign(paper.gold, news);
-      guard.pushed = { event: "quote", symbol, bid, ask, spread, ...news, at: clock.now };
+      if (how === "pushed") guard.notePrice(paper.gold);
+      // The price is read behind the click before.
+      else await guard.quickOpen(click);
+      await setImmediate();
+      clock.now += 100;
+      return guard.quickOpen(click);
     };
     await guard.quickOpen(click);
-    push({ ask: ask + 0.3 });
-    await guard.quickOpen(click);
-    push({ ask: ask + 5 });
-    await expect(guard.quickOpen(click)).rejects.toThrow("price");
-    push({ ask, spread: 300 });
-    await expect(guard.quickOpen(click)).rejects.toThrow("spread is 300 points");
-    expect(paper.sent).toHaveLength(2);
+    await clickAfter({ ask: ask + 0.3 });
+    await expect(clickAfter({ ask: ask + 5 })).rejects.toThrow("price");
+    await guard.quickOpen({ ...buy, clicked_price: ask + 5 });
+    await expect(clickAfter({ ask, spread: 300 })).rejects.toThrow("spread is 300 points");
+  });
+
+  test("where a loss of the day is limited, a price that has moved ends the burst", async () => {
+    const { guard, paper, clock } = paperGuard({ max_daily_loss_usd: 500 });
+    const cost = async (moved: number) => {
+      clock.now += 100;
+      guard.notePrice({ ...paper.gold, bid: paper.gold.bid - moved });
+      const before = paper.asked.length;
+      await guard.quickOpen(buy);
+      return firstAsked(paper.asked.slice(before));
+    };
+    expect(await cost(0)).toBe("snapshot");
+    expect(await cost(0.3)).toBe("trade");
+    expect(await cost(3)).toBe("snapshot");
   });
 
   test("one that waited for a slow answer is judged by what happened meanwhile", async () => {

@@ -5,8 +5,8 @@ import { because, Refusal, reasonsOf, refuse, remarks } from "../../shared/refus
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, type OrderFate } from "../../shared/result.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
-import type { ExecutionMode, QuoteEvent } from "../../shared/status.ts";
-import type { EaAutoRule, TradeRequest } from "../bridge/records.ts";
+import type { ExecutionMode } from "../../shared/status.ts";
+import type { EaAutoRule, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { chooseByLimits } from "../broker/symbol-names.ts";
 import { byAi, sourceOf, theCall } from "../call/call.ts";
@@ -58,6 +58,8 @@ function aboutOf(request: Asked | TradeRequest, symbol: string): PreviewSubject 
   return { action, symbol, side, type: kind, order_types, ticket, grid_id };
 }
 
+type Price = Pick<SymbolInfo, "symbol" | "bid" | "ask" | "spread">;
+
 /**
  * The gate that every order to one account passes. What always holds:
  *
@@ -90,8 +92,8 @@ export class TradeGuard {
   readonly toldFirst = new ToldFirst();
   readonly #unnoticed = new UnnoticedOrders();
   quickBurst: QuickBurst | undefined;
-  /** The latest price that the expert has pushed, and when. */
-  pushed: (QuoteEvent & { at: number }) | undefined;
+  /** The latest price that the expert has told of the symbol on the chart or of a burst, and when. */
+  lastPrice: (Price & { at: number }) | undefined;
   /** The ids that this guard has given to grids. */
   readonly gridIds = new Set<number>();
   /** Those that are being sent. */
@@ -125,6 +127,11 @@ export class TradeGuard {
 
   timeOfDay(): number {
     return this.opts.now?.() ?? Date.now();
+  }
+
+  /** `at`: when it was asked for, or pushed. */
+  notePrice({ symbol, bid, ask, spread }: Price, at = this.now()): void {
+    if (!this.lastPrice || this.lastPrice.at <= at) this.lastPrice = { symbol, bid, ask, spread, at };
   }
 
   has(token: string): boolean {

@@ -1,6 +1,6 @@
 import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
-import type { Side } from "../bridge/records.ts";
+import type { Side, SymbolInfo } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { byAi, theCall } from "../call/call.ts";
@@ -45,7 +45,7 @@ export async function quickOpen(
   const symbol = await resolveSymbol(guard.broker, quick.symbol);
   const order = { ...quick, type: "market", unread: quick.volume } as const;
 
-  const burst = guard.quickBurst && { ...guard.quickBurst, check: withPushed(guard, guard.quickBurst.check) };
+  const burst = guard.quickBurst && { ...guard.quickBurst, check: atPriceNow(guard, guard.quickBurst.check) };
   if (burst && goesOn(guard, burst, account, symbol, quick)) {
     const { info } = burst.check;
     const { confirm_token } = guard.store({
@@ -60,7 +60,9 @@ export async function quickOpen(
       },
     });
     try {
-      return await guard.confirm(confirm_token, burst.check);
+      const result = await guard.confirm(confirm_token, burst.check);
+      readPrice(guard, symbol);
+      return result;
     } catch (error) {
       guard.quickBurst = undefined;
       throw error;
@@ -74,15 +76,36 @@ export async function quickOpen(
   // Whoever sees no preview must hear afterwards of a pause that was not kept.
   if (result.executed)
     addWarnings(result.result, prepared.figures.why?.filter((one) => isFor([one], "news_unread")) ?? []);
-  if (result.executed && guard.era === era) guard.quickBurst = { account, symbol, check };
+  if (result.executed && guard.era === era) {
+    guard.quickBurst = { account, symbol, check };
+    readPrice(guard, symbol);
+  }
   return result;
 }
 
-/** Nothing is read for a click in a burst, but the expert pushes the prices of the chart on which it is made. */
-function withPushed({ pushed }: TradeGuard, check: QuickCheck): QuickCheck {
-  if (!pushed || pushed.at <= check.at || pushed.symbol !== check.info.symbol) return check;
-  const { bid, ask, spread } = pushed;
+/** For the next click of a burst, which doesn't wait for it. */
+function readPrice(guard: TradeGuard, symbol: string): void {
+  const at = guard.now();
+  guard.broker.getSymbolInfo(symbol).then(
+    (info) => guard.notePrice(info, at),
+    () => {
+      // The next click then checks everything, and says what is wrong.
+      guard.quickBurst = undefined;
+    },
+  );
+}
+
+/** The check with the price that the expert has told since. */
+function atPriceNow({ lastPrice }: TradeGuard, check: QuickCheck): QuickCheck {
+  if (!lastPrice || lastPrice.at <= check.at || lastPrice.symbol !== check.info.symbol) return check;
+  const { bid, ask, spread } = lastPrice;
   return { ...check, info: { ...check.info, bid, ask, spread } };
+}
+
+/** Whether the price has gone so far since the check that the day's result may be another. */
+function hasMoved({ limits, quickBurst }: TradeGuard, { bid }: SymbolInfo): boolean {
+  const before = quickBurst!.check.info;
+  return limits.max_daily_loss_usd !== null && Math.abs(bid - before.bid) > before.ask - before.bid;
 }
 
 function goesOn(
@@ -100,6 +123,7 @@ function goesOn(
     burst.symbol === symbol &&
     coversNext(guard, burst.check) &&
     volume <= burst.check.volume &&
+    !hasMoved(guard, info) &&
     [
       ...lotProblems(guard.limits, volume),
       ...volumeProblems(info, volume),
