@@ -1,6 +1,16 @@
 import { useApp } from "../base/app-context.ts";
-import { shortName } from "./account.ts";
+import { maskLogin, shortName } from "./account.ts";
 import { useHideAccountNumbers } from "./hidden-numbers.ts";
+
+/** Answers what an account is called of which only the key is known: it may have been forgotten since. */
+export function useNameByKey(): (key: string) => string {
+  const { accounts } = useApp();
+  const hidden = useHideAccountNumbers();
+  return (key) => {
+    const login = key.slice(key.lastIndexOf(":") + 1);
+    return accounts.find((account) => account.key === key)?.label ?? (hidden ? maskLogin(login) : login);
+  };
+}
 
 /** Answers the short name of an account that isn't the one on the screen, to be told beside what was done there. */
 export function useNameElsewhere(): (key: string | undefined) => string | undefined {

@@ -107,7 +107,7 @@ test.each<[Partial<PriceAlert>, string]>([
   [{ source: studySource("gone", "x") }, "gone (indikator tidak dikenal) Melintas 1,10000"],
   [
     { line: { drawing: 1, name: "Ray" }, and: [{ op: "lt", price: 2 }] },
-    "EURUSD Melintas Ray dan EURUSD Lebih kecil dari 2,00000",
+    "EURUSD Melintas Ray #1 dan EURUSD Lebih kecil dari 2,00000",
   ],
 ])("the title of %j", (fields, title) => expect(alertTitle(alertWith(fields))).toBe(title));
 
@@ -117,8 +117,8 @@ test("a message's placeholders are filled, and strangers stay as written", () =>
     line: { drawing: 1, name: "Ray" },
   });
   expect(alertMessage(alert, 1.2, 0, 1.15)).toBe("EURUSD 1,20000 1,20000 1,15000 {{constructor}}");
-  expect(alertMessage(alert, 1.2, 0)).toContain(" Ray ");
-  expect(alertMessage({ ...alert, message: "" }, 1.2, 0)).toBe("EURUSD Melintas Ray (harga 1,20000)");
+  expect(alertMessage(alert, 1.2, 0)).toContain(" Ray #1 ");
+  expect(alertMessage({ ...alert, message: "" }, 1.2, 0)).toBe("EURUSD Melintas Ray #1 (harga 1,20000)");
 });
 
 test("an AI's message never stands alone", () => {

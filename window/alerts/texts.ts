@@ -2,10 +2,12 @@ import { cleanInputs } from "../../core/studies/inputs.ts";
 import type { StudyInputs } from "../../core/studies/records.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { formatNumber, localMoment } from "../base/format.ts";
+import { numberedName } from "../drawings/record.ts";
 import { findStudy, isScriptStudy, type LabelledPlot, type StudyDefinition } from "../studies/definitions.ts";
 import { studyDigits, studyLabel } from "../studies/instance.ts";
 import {
   type AlertCondition,
+  type AlertLine,
   type AlertSource,
   alertConditions,
   channelEdges,
@@ -38,6 +40,9 @@ function eventLabel({ source, event }: AlertCondition): string {
   return def?.events.find(({ key }) => key === event)?.label ?? event ?? "";
 }
 
+/** A drawn line as the list of drawings has it. */
+export const lineText = ({ drawing, name }: AlertLine): string => numberedName(name, drawing);
+
 export function conditionText(condition: AlertCondition, symbol: string, digits: number): string {
   const { op, price, bars = 1, source, line } = condition;
   const figure = (value: number) => formatNumber(value, conditionDigits(condition, digits));
@@ -48,7 +53,7 @@ export function conditionText(condition: AlertCondition, symbol: string, digits:
     return t("{what} {op} {distance} dalam {bars} bar", { what, op: opLabel(op), distance: figure(price), bars });
   }
   const { low, high } = channelEdges(condition);
-  const level = isChannelOp(op) ? `${figure(low)} – ${figure(high)}` : (line?.name ?? figure(price));
+  const level = isChannelOp(op) ? `${figure(low)} – ${figure(high)}` : line ? lineText(line) : figure(price);
   return `${what} ${opLabel(op)} ${level}`;
 }
 
@@ -80,7 +85,7 @@ export function alertMessage(alert: PriceAlert, price: number, at: number, level
     simbol: () => alert.symbol,
     timeframe: () => alert.tf,
     harga: () => formatNumber(price, alert.digits),
-    level: () => (!alert.line ? figure(alert.price) : level === undefined ? alert.line.name : figure(level)),
+    level: () => (!alert.line ? figure(alert.price) : level === undefined ? lineText(alert.line) : figure(level)),
     waktu: () => localMoment(at, { second: "2-digit" }),
   };
   const condition = conditionSummary(alert);

@@ -29,6 +29,9 @@ export function drawingRestoreInput(drawing: ChartDrawing): DrawingInput {
   return { kind, points, text, color, width, style, locked, hidden, tfs, z, source, ...ofSet };
 }
 
+/** Its name with the number that is its alone: many drawings have one name. One that isn't stored yet has no number. */
+export const numberedName = (name: string, id: number): string => (id > 0 ? `${name} #${id}` : name);
+
 export const isAiDrawing = ({ source }: ChartDrawing): boolean => isAiSource(source);
 
 const MADE_BY: Partial<Record<DrawingSource, Phrase>> = {

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { accountName } from "../../shared/refusals/wording.ts";
+import { useNameByKey } from "../account/name-elsewhere.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -44,24 +44,27 @@ export function LimitsSaved({ old, own }: LimitsSavedProps) {
   return <span role="status">{kept ?? saved}</span>;
 }
 
-export const OldLimits = ({ old }: { old: ReturnType<typeof useOldLimits> }) =>
-  old.map(({ account, under_old_limits: n = 0 }) => (
+export function OldLimits({ old }: { old: ReturnType<typeof useOldLimits> }) {
+  const nameByKey = useNameByKey();
+  return old.map(({ account, under_old_limits: n = 0 }) => (
     <ErrorText key={account}>
       {t(
         "MT5 akun {account} tidak terjangkau. {n} order bersyarat di sana masih memakai batas risiko yang lama: matikan Algo Trading di MT5 itu.",
-        { account: accountName(account), n },
+        { account: nameByKey(account), n },
       )}
     </ErrorText>
   ));
+}
 
 /** An expert that is away hears neither of the mode nor of the pause: it goes on with what it keeps as before. */
 export function UnreachedOrders() {
   const { mode, status } = useApp();
   const isHeld = mode !== "LIVE" || status?.aiPause !== undefined;
+  const nameByKey = useNameByKey();
   const armed = useArmed().data?.armed ?? [];
   return armed.map(({ account, under_old_mode: n = 0 }) => {
     if (n === 0) return null;
-    const values = { account: accountName(account), n };
+    const values = { account: nameByKey(account), n };
     return (
       <ErrorText key={account}>
         {isHeld

@@ -4,7 +4,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { selectText } from "../../base/state/stray-keys.ts";
 import { Select } from "../../base/widgets/select.tsx";
 import { isChannelOp, isMoveOp, STATE_ALERT_OPS } from "../records.ts";
-import { conditionText } from "../texts.ts";
+import { conditionText, lineText } from "../texts.ts";
 import { opLabel } from "../words.ts";
 import type { AlertChoices } from "./draft.ts";
 import {
@@ -86,9 +86,9 @@ function Levels(props: RowProps) {
     );
   }
   if (row.src !== PRICE) return <Level {...props} field="price" label={t("Nilai alert")} placeholder={t("Nilai")} />;
-  const lines = choices.lines.map(({ drawing, name, gone }) => ({
-    value: drawing,
-    label: gone ? `${name} (${t("sudah dihapus")})` : name,
+  const lines = choices.lines.map((line) => ({
+    value: line.drawing,
+    label: line.gone ? `${lineText(line)} (${t("sudah dihapus")})` : lineText(line),
   }));
   return (
     <>

@@ -1,7 +1,7 @@
 import type { ComponentType } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { maskLogin } from "../../account/account.ts";
-import { useAsShown, useHideAccountNumbers } from "../../account/hidden-numbers.ts";
+import { useAsShown } from "../../account/hidden-numbers.ts";
+import { useNameByKey } from "../../account/name-elsewhere.ts";
 import { AccountTag } from "../../account/widgets.tsx";
 import { useApp } from "../../base/app-context.ts";
 import { localMoment } from "../../base/format.ts";
@@ -48,16 +48,12 @@ function facts({ trigger, state, expires, lastFired, count, byAi }: PriceAlert, 
 type WhyUnwatched = ReturnType<typeof useWhyUnwatched>;
 
 function useUnwatched(alert: PriceAlert, why: WhyUnwatched, inEa: boolean | undefined): string | undefined {
-  const { accounts } = useApp();
-  const hidden = useHideAccountNumbers();
+  const nameByKey = useNameByKey();
   const key = accountOf(alert);
   if (!why || !key) return undefined;
   if (why === "line") return lineGoneText();
   if (why === "end") return lineEndsText();
-  // The account may have been forgotten since.
-  const known = accounts.find((account) => account.key === key);
-  const login = key.slice(key.lastIndexOf(":") + 1);
-  const label = known?.label ?? (hidden ? maskLogin(login) : login);
+  const label = nameByKey(key);
   if (why === "account" && inEa) {
     return t("Akun {label} tidak terhubung: sampai terhubung lagi, hanya EA MetaTrader yang memantau.", { label });
   }

@@ -11,7 +11,7 @@ import { KINDS, kindName } from "../kinds/index.ts";
 import { hasFibLevels } from "../kinds/parts/fib-levels.ts";
 import { drawingColor } from "../palette.ts";
 import { isLocked, lockAll } from "../prefs.ts";
-import { isAiDrawing } from "../record.ts";
+import { isAiDrawing, numberedName } from "../record.ts";
 import { AiBadge } from "./ai-badge.tsx";
 import { SmallAction } from "./small-action.tsx";
 import "./list.css";
@@ -35,7 +35,7 @@ const Row = memo(function Row({ editor, digits, drawing }: Shared & { drawing: C
         <span style={{ color: drawingColor(drawing.color) }}>
           <LineIcon path={KINDS[kind].icon} size={18} />
         </span>
-        <span>{(!hasFibLevels(drawing) && text) || kindName(kind)}</span>
+        <span>{numberedName((!hasFibLevels(drawing) && text) || kindName(kind), id)}</span>
         <small>{describe(drawing, digits)}</small>
       </button>
       {isAiDrawing(drawing) && <AiBadge source={drawing.source} />}

@@ -50,12 +50,9 @@ export function lineChoices(
   followed: readonly AlertLine[] = [],
 ): AlertLineChoice[] {
   const isFollowed = ({ id }: ChartDrawing) => followed.some(({ drawing }) => drawing === id);
-  const lines = drawings.filter((line) => canFollow(line) && (isFollowed(line) || !whyNoAlert(line, on)));
-  return lines.map((line) => {
-    const name = lineName(line);
-    const namesakes = lines.filter((other) => lineName(other) === name);
-    return { drawing: line.id, name: namesakes.length > 1 ? `${name} ${namesakes.indexOf(line) + 1}` : name };
-  });
+  return drawings
+    .filter((line) => canFollow(line) && (isFollowed(line) || !whyNoAlert(line, on)))
+    .map((line) => ({ drawing: line.id, name: lineName(line) }));
 }
 
 const isOnChartBars = ({ tf: own }: StudyInstance, tf: string) => !own || own === tf;

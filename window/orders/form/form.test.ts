@@ -75,6 +75,7 @@ test("a level is laid over the order in the fields, so that a stop and a target 
     lot: "0,2",
     sl: "2330",
     tp: "2400,3",
+    taken: { sl: true, tp: true },
   });
   expect(withDraft(before, { symbol: "EURUSD", tp: 1.3 })).toMatchObject({
     symbol: "EURUSD",
@@ -94,6 +95,18 @@ test.each([
   const kind = "sell_limit";
   const hasLot = volume === undefined ? undefined : true;
   expect(withDraft(before, draft)).toEqual({ ...firstOrder(), kind, price: "2390", sl: "2395", lot, hasLot });
+});
+
+test("levels from the chart wait for the entry that comes after them, and not for one with its own", () => {
+  const typed: TypedOrder = { ...filled, tp: "2400" };
+  const taken = withDraft(typed, { symbol: "XAUUSD", sl: 2330 });
+  const entry = { symbol: "XAUUSD", side: "BUY", type: "limit", price: 2350 } as const;
+  const begun = withDraft(taken, entry);
+  expect(begun).toMatchObject({ kind: "buy_limit", price: "2350", sl: "2330", tp: "" });
+  expect(withDraft(begun, { ...entry, price: 2345 })).toMatchObject({ price: "2345", sl: "2330" });
+  expect(withDraft(taken, { ...entry, tp: 2390 })).toMatchObject({ sl: "", tp: "2390" });
+  expect(withDraft(taken, { ...entry, refusedAt: "#/pasar" })).toMatchObject({ sl: "" });
+  expect(withDraft(taken, { ...entry, symbol: "EURUSD" })).toMatchObject({ sl: "" });
 });
 
 test("another symbol takes every price, the lot and the order's end away, the same one nothing", () => {

@@ -44,12 +44,12 @@ function useDraftedOrder() {
   const [stopWanted, setStopWanted] = useState<OrderDraft>();
   useLayoutEffect(() => {
     if (!orderDraft) return;
-    const { grid, side, type } = orderDraft;
+    const { grid, side, type, sl, tp } = orderDraft;
     setOrder((before) => withDraft(before, orderDraft));
     if (grid) {
       setGridStart(grid);
       formMode.set("grid");
-    } else if (side || type) formMode.set("one");
+    } else if (side || type || sl || tp) formMode.set("one");
     if (orderDraft.refusedAt) setStopWanted(orderDraft);
     clearDraft();
   }, [orderDraft, clearDraft, setOrder]);

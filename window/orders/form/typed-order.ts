@@ -19,6 +19,8 @@ export interface TypedOrder extends Record<OrderField, string> {
   /** Where it was refused for want of a stop loss: sending it leads back there. */
   refusedAt?: string;
   insteadOf?: OrderDraft["insteadOf"];
+  /** Which levels were taken from the chart, for the entry that is still to come. */
+  taken?: { sl?: true; tp?: true };
 }
 
 /** For a symbol whose digits aren't known, and for what isn't a price. */
@@ -58,21 +60,30 @@ export const withLeastLot = (order: TypedOrder, least = 0): TypedOrder =>
 
 const isOrderForm = (hash: string | undefined) => hash !== undefined && routeFromHash(hash) === "order";
 
-/** An entry begins another order: nothing of the one before belongs to it, and least of all its lot. */
+/**
+ * An entry begins another order: nothing of the one before belongs to it, and least of all its lot. Only the levels that
+ * were taken from the chart for it do, unless it brings its own.
+ */
 export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
   const { side, type, price, sl, tp, volume, refusedAt, insteadOf } = draft;
   const begun = withSymbol(order, draft.symbol ?? order.symbol);
   if (draft.grid) return begun;
-  if (!side && !type) return { ...begun, ...(sl && { sl: figureField(sl) }), ...(tp && { tp: figureField(tp) }) };
+  if (!side && !type) {
+    const taken = { ...begun.taken, ...(sl && { sl: true as const }), ...(tp && { tp: true as const }) };
+    return { ...begun, ...(sl && { sl: figureField(sl) }), ...(tp && { tp: figureField(tp) }), taken };
+  }
+  // On the wrong side of this entry they stay as well: the preview says so, and an empty stop would say nothing.
+  const taken = sl || tp || refusedAt ? undefined : begun.taken;
   // Refused in this form itself, it is the order that stands here, and still came from where it came from.
   const base = isOrderForm(refusedAt) ? begun : { ...firstOrder(), symbol: begun.symbol, refusedAt };
   return {
     ...(volume === undefined ? base : withLot(base, lotField(volume))),
     kind: orderTypeOf(side ?? "BUY", type ?? "market"),
     price: figureField(price),
-    sl: figureField(sl),
-    tp: figureField(tp),
+    sl: taken?.sl ? begun.sl : figureField(sl),
+    tp: taken?.tp ? begun.tp : figureField(tp),
     insteadOf,
+    taken,
   };
 }
 
