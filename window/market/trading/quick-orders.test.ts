@@ -38,9 +38,9 @@ function openButtons() {
     unsure: vi.fn(),
   };
   const orders = new QuickOrders({ ...heard, call: tool.call, hush() {} });
-  const press = (how: Partial<QuickPress> = {}, account = CLICK.account) =>
+  const press = (how: Partial<QuickPress> = {}, account = CLICK.account, side = CLICK.side) =>
     void orders.sendQuickOrder(
-      { ...CLICK, account },
+      { ...CLICK, account, side },
       {
         mode: "one",
         seen: true,
@@ -132,6 +132,15 @@ test("an order that is out holds the clicks of its own account alone, which are 
   press();
   expect(untaken.mock.calls).toEqual([["Order sebelumnya masih dikirim. Klik Buy ini tidak mengirim apa pun."]]);
   expect(calls).toHaveLength(2);
+});
+
+test("the receipt of an order tells of a click on the other side that came meanwhile", async () => {
+  const { press, answer, say } = openButtons();
+  press();
+  press({}, "main", "SELL");
+  await answer(previewed());
+  await answer(filled(1));
+  expect(say.mock.calls[0][1]).toContain(" Klik Sell sesudahnya tidak mengirim apa pun.");
 });
 
 test("an order is told as late from three seconds on until its answer comes", async () => {

@@ -109,6 +109,8 @@ export class QuickOrders {
   #wasHeld = false;
   /** The accounts whose one-click order must not leave any more. */
   readonly #halted = new Set<string>();
+  /** The accounts where the other side was clicked while their one-click order was out. */
+  readonly #clickedOther = new Set<string>();
 
   constructor(outside: QuickOutside) {
     this.#outside = outside;
@@ -130,6 +132,7 @@ export class QuickOrders {
       const text = t("Order sebelumnya masih dikirim. Klik {name} ini tidak mengirim apa pun.", {
         name: sideName(side),
       });
+      if (this.flying.get().get(account) !== side) this.#clickedOther.add(account);
       return this.#outside.untaken(text);
     }
     if (mode === "slip") return openSlip(slipOf(click));
@@ -142,6 +145,7 @@ export class QuickOrders {
     if (mode === "beast") return this.#outside.enqueue(click, () => openSlip(slipOf(click)));
     this.flying.update((out) => new Map(out).set(account, side));
     this.#halted.delete(account);
+    this.#clickedOther.delete(account);
     const timer = setTimeout(() => this.late.update((out) => new Map(out).set(account, click)), LATE_MS);
     this.#outside.underWay(click, true);
     try {
@@ -259,6 +263,11 @@ export class QuickOrders {
         againstText(fill),
         unkeptText(fill),
         problemLine({ error: audit_error, why }),
+        // Whoever means to turn around must not take this order for that one.
+        this.#clickedOther.has(click.account) &&
+          t("Klik {name} sesudahnya tidak mengirim apa pun.", {
+            name: sideName(click.side === "BUY" ? "SELL" : "BUY"),
+          }),
       ]
         .filter(Boolean)
         .join(" "),
