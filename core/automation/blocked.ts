@@ -6,7 +6,7 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import { blocksOf } from "../bridge/expert-words.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
-import { entriesProblems } from "../risk/checks.ts";
+import { entriesProblems, stopProblems } from "../risk/checks.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import { aiStopReason } from "../risk/halt.ts";
 import {
@@ -20,7 +20,9 @@ import {
   riskProblems,
 } from "../risk/loss.ts";
 import { assistantEntries } from "../risk/ownership.ts";
+import { pendingPriceProblems } from "../risk/previews/pending-order.ts";
 import { hoursProblems, standingProblems } from "../risk/timing.ts";
+import { fixed } from "../risk/volume.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
 import { whyHeld } from "./passed.ts";
@@ -28,10 +30,23 @@ import type { ConditionalOrder } from "./records.ts";
 
 type Planned = Pick<ConditionalOrder, "condition" | "order">;
 
-/** The price at which the order opens, as far as anybody can tell before. The bid meets the level; a buy costs the ask. */
-function entryOf({ condition: { level }, order }: Planned, { bid, ask }: SymbolInfo): number {
+/** Whether the price stands past the level of a candle that has yet to close. */
+export function isLevelPassed({ condition }: Pick<Planned, "condition">, { bid }: SymbolInfo): boolean {
+  const { type, level } = condition;
+  return bid > 0 && (type === "close_above" ? bid > level : type === "close_below" && bid < level);
+}
+
+/**
+ * The price at which the order opens, as far as anybody can tell before. The bid meets the level; a buy costs the ask. If the
+ * price is past the level before the candle closes, the worse of the two counts.
+ */
+function entryOf(planned: Planned, info: SymbolInfo): number {
+  const { condition, order } = planned;
+  const { bid, ask } = info;
   if (order.type !== "market") return order.price!;
-  return order.side === "BUY" ? level + ask - bid : level;
+  const { level } = condition;
+  const price = isLevelPassed(planned, info) ? bid : level;
+  return order.side === "BUY" ? Math.max(level, price) + ask - bid : Math.min(level, price);
 }
 
 /** What the order loses at its stop. */
@@ -49,12 +64,38 @@ export function riskWhenMet(limits: RiskLimits, planned: Planned, info: SymbolIn
   return riskProblems(limits, currency, info, { ...order, entry: entryOf(planned, info) });
 }
 
+/** What would refuse the order if the candle closed where the price is, past its level. */
+export function passedProblems(planned: Planned, info: SymbolInfo): Reason[] {
+  const { side, type, price = 0, sl, tp } = planned.order;
+  if (!isLevelPassed(planned, info)) return [];
+  if (type !== "market") return pendingPriceProblems(type, side, price, info);
+  return stopProblems(side, side === "BUY" ? info.ask : info.bid, sl, tp, info);
+}
+
+/** Follows the price with what an order loses at its stop, from when it has passed the level until it is back. */
+async function notePassed(rt: Runtime, { id, data }: ConditionalRow): Promise<void> {
+  if (!data.condition.type.startsWith("close")) return;
+  const { broker } = rt.account();
+  const [{ currency }, info] = await Promise.all([broker.getAccount(), broker.getSymbolInfo(data.symbol)]);
+  const level_passed = isLevelPassed(data, info);
+  if (!level_passed && !data.level_passed) return;
+  const { loss } = lossWhenMet(data, info, currency);
+  // Without a tick value, the last known loss stays.
+  if (!Number.isFinite(loss)) return;
+  noteWaiting(rt, id, { level_passed, loss_if_sl: { amount: fixed(-loss, 2), currency } });
+}
+
 /** Notes with the waiting orders what would refuse them now, for whoever looks whether all is ready. */
 export async function noteBlocked(rt: Runtime, rows: readonly ConditionalRow[]): Promise<void> {
   if (rows.length === 0) return;
   const { broker, guard } = rt.account();
   const { limits } = guard;
   await broker.prime({ history: followsDay(guard) });
+  for (const row of rows) {
+    await notePassed(rt, row).catch((error) => {
+      rt.log(`conditional ${row.id}: what it loses can't be read: ${errorText(error)}`);
+    });
+  }
   const entries = await assistantEntries(guard, broker);
   const day = followsDay(guard) ? await dayAtStops(guard, entries, [], broker) : undefined;
   // That orders at the broker may still fill doesn't block these.
@@ -70,13 +111,15 @@ export async function noteBlocked(rt: Runtime, rows: readonly ConditionalRow[]):
 }
 
 /** Notes with a waiting order what stands against it. */
-export function noteOn(rt: Runtime, id: number, blocked: readonly Reason[]): void {
+export const noteOn = (rt: Runtime, id: number, blocked: readonly Reason[]): void => noteWaiting(rt, id, { blocked });
+
+function noteWaiting(rt: Runtime, id: number, noted: Partial<ConditionalOrder>): void {
   // Read now: it may have ended meanwhile.
   const row = rt.automations.get(id);
   if (row?.kind !== "conditional" || row.status !== "pending") return;
-  if (!isDeepStrictEqual(row.data.blocked ?? [], blocked)) {
-    rt.automations.note(id, { data: { ...row.data, blocked } });
-  }
+  const known = { blocked: [], ...row.data };
+  const data = { ...known, ...noted };
+  if (!isDeepStrictEqual(data, known)) rt.automations.note(id, { data });
 }
 
 /** An expert that keeps no conditional orders is an old one, and would have to read its deals anew each second. */
@@ -98,9 +141,9 @@ async function problemsOf(
   const { broker, limits } = guard;
   const { symbol, order } = data;
   const problems = [...heldFrom(guard, created_by), ...(await guard.condProblems(symbol, order.volume))];
-  if (!day && limits.max_risk_per_trade_usd === null) return problems;
+  if (!day && limits.max_risk_per_trade_usd === null && !data.level_passed) return problems;
   const [{ currency }, info] = await Promise.all([broker.getAccount(), broker.getSymbolInfo(symbol)]);
-  problems.push(...riskWhenMet(limits, data, info, currency));
+  problems.push(...passedProblems(data, info), ...riskWhenMet(limits, data, info, currency));
   if (!day || !order.sl) return problems;
   const lost = lossOn(day, guard, lossWhenMet(data, info, currency));
   return [...problems, ...beyondDay(limits, day, lost, true)];

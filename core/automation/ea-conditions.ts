@@ -157,7 +157,8 @@ async function giveBack(rt: Runtime, account: string, share: ReadonlySet<number>
   for (const row of rt.automations.list("conditional", { status: "pending", account })) {
     const { id, data } = row;
     if (data.runner === "ea" || Date.parse(row.due_at) <= now) continue;
-    if (!share.has(id)) unfit.set(id, now);
+    // Past its level, it loses more or less with each move of the price, and would go to and fro.
+    if (!share.has(id) || (data.level_passed && unfit.has(id))) unfit.set(id, now);
     if (now - (unfit.get(id) ?? 0) < FITS_MS) continue;
     if (mayBeSentElsewhere(rt, row, now) && (await endedUnseen(rt, row, now))) continue;
     await arm(rt, row, now);

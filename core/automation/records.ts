@@ -32,6 +32,8 @@ export interface ConditionalOrder extends Partial<Problem> {
   before?: number[];
   /** At the stop, in the account's currency; an earlier version didn't note it. */
   loss_if_sl?: { amount: number; currency: string };
+  /** The price stands past the level, and a candle has yet to close there: `loss_if_sl` follows the price. */
+  level_passed?: boolean;
   /** Absent while this program watches the condition itself. */
   runner?: "ea";
   /** The expert that was last known to keep it. */

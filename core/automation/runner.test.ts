@@ -930,6 +930,30 @@ describe("orders that the expert keeps", () => {
       ]);
     });
 
+    test("by the price, once it has passed the level of a candle that has yet to close", async () => {
+      await start("1.27", { limits });
+      const breakout = { symbol: "XAUUSD", condition: "close_above", side: "BUY", volume: 0.01 };
+      const { id, ...set } = await core.call("set_conditional_order", { ...breakout, level: 1990, sl: 1980 });
+      expect(set).toMatchObject({ loss_if_sl: { amount: -20.18 }, why: [{ code: "conditional_level_passed" }] });
+      await expect(
+        core.call("set_conditional_order", { ...breakout, level: 1940, sl: 1935, beside: [id] }),
+      ).rejects.toThrow(/would be 65\.18 USD down today.*the price is above 1940 already/s);
+
+      const at = async (price: number, later = 0) => {
+        terminal.setPrice("XAUUSD", price);
+        await pass(Date.now() + later);
+        await pass(Date.now() + later);
+        const [order] = (await core.call("list_automations")).conditional_orders;
+        return [order.runs_in, order.loss_if_sl.amount, "level_passed" in order];
+      };
+      expect(await at(2030)).toEqual(["mt5", -50.18, true]);
+      expect(await at(2050)).toEqual(["app", -70.18, true]);
+      expect(await at(2030, 11_000)).toEqual(["app", -50.18, true]);
+      expect(await at(1989, 12_000)).toEqual(["app", -10.18, false]);
+      expect(await at(1989, 23_000)).toEqual(["mt5", -10.18, false]);
+      expect(terminal.sent).toBe(0);
+    });
+
     test("before this program ends", async () => {
       await start("1.27", { limits });
       const first = await set(2011);

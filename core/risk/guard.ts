@@ -309,7 +309,7 @@ export class TradeGuard {
     }
     if (this.#dryRun) return "DRY_RUN is on: confirm_trade will only validate, no order is sent.";
     return sourceOf() === "terminal" && this.opts.rules().terminalSends
-      ? "Automatic sending is on: check this preview against what the user asked, then call confirm_trade yourself."
+      ? "Automatic sending is on: check this preview against what the user asked, then call confirm_trade yourself. If they asked to see it first, show it and wait for their yes."
       : "Show this preview to the user. Call confirm_trade only after the user explicitly approves it.";
   }
 

@@ -82,7 +82,7 @@ const ORDER_AUTO: Skill = {
 
 You send orders yourself with \`confirm_trade\`: no slip opens and nobody clicks. The user's risk limits are the guard rail; they are applied at every preview and again at sending.
 
-- Trade only what the user's request covers. Analysis, ideas or a plan are no order.
+- Trade only what the user's request covers. Analysis, ideas or a plan are no order. When the user wants to see an order first, show them the preview and wait for their yes.
 - Before a new order: \`get_risk_budget\` (stop when \`can_open_now\` is false), then \`calc_lot_size\` from the stop distance and the user's risk. With no risk given, take the smallest lot that the limits and the symbol allow.
 - Every new position or pending order carries a stop loss, unless the user said in words to trade without one.
 - Preview first: \`preview_order\`, \`preview_close_position\`, \`preview_close_positions\`, \`preview_modify_position\`, \`preview_modify_order\`, \`preview_cancel_order\`, \`preview_auto_stop\`. Read the preview's lot, entry, stop loss, loss at the stop, margin and spread. Confirm only when it matches the request; otherwise stop and say why.

@@ -1,4 +1,7 @@
-import { accountName, type Reason, wording } from "./wording.ts";
+import type { Condition, ConditionedOrder } from "../condition-text.ts";
+import { accountName, number, type Reason, wording } from "./wording.ts";
+
+const wayOf = (type: Condition["type"]) => (type.endsWith("above") ? "above" : "below");
 
 /** What can't be set to happen by itself. */
 export const AUTOMATION_REASONS = {
@@ -45,6 +48,15 @@ export const AUTOMATION_REASONS = {
       `Tidak dipasang: order bersyarat ${side} ${symbol} yang serupa sudah ada (#${ids.join(", #")}), dan keduanya akan terkirim.`,
     en: ({ ids, side, symbol }) =>
       `Not set: a similar conditional order, ${side} ${symbol}, is there already (#${ids.join(", #")}), and both would be sent.`,
+  }),
+  /** The candle of this condition has yet to close. Only a "market" order is filled where the price is by then. */
+  conditional_level_passed: wording<{ condition: Condition; type: ConditionedOrder["type"] }>({
+    ai: ({ condition: { type: when, level, timeframe }, type }) =>
+      `the price is ${wayOf(when)} ${level} already: if it stays there, the next ${timeframe} close meets the condition${type === "market" ? ", and the order fills at the price of that moment, not at the level: tell the user that, and what its stop then loses" : ""}`,
+    id: ({ condition: { type: when, level, timeframe }, type }) =>
+      `Harga sudah di ${wayOf(when) === "above" ? "atas" : "bawah"} ${number(level)}. Kalau tetap di sana, order dikirim saat candle ${timeframe} menutup${type === "market" ? ", di harga saat itu" : ""}.`,
+    en: ({ condition: { type: when, level, timeframe }, type }) =>
+      `The price is ${wayOf(when)} ${number(level)} already. If it stays there, the order is sent when the ${timeframe} candle closes${type === "market" ? ", at the price then" : ""}.`,
   }),
   task_twin: wording<{ number: number; next_run: string }>({
     ai: "the same task waits already (id {number}, next run {next_run}): nothing new was set",

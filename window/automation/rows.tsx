@@ -34,6 +34,7 @@ import {
   conditionalBlock,
   conditionalDetails,
   conditionalOrderText,
+  conditionalPassed,
   conditionalReceipt,
   conditionalStatus,
   conditionalTrouble,
@@ -234,6 +235,7 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
   const account = useRowAccount(order.account ?? null);
   const receipt = conditionalReceipt(order);
   const warning = conditionalBlock(order) || conditionalTrouble(order);
+  const passed = conditionalPassed(order);
   return (
     <Row
       kind={t("Order bersyarat")}
@@ -245,6 +247,7 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
         <>
           <StatusChip {...conditionalStatus(order)} {...(warning && { tone: "unsure" })} />
           {warning && <small className="warn">{warning}</small>}
+          {passed && <small className="warn">{passed}</small>}
           {receipt && <small className="copyable">{receipt}</small>}
         </>
       }

@@ -6,6 +6,7 @@ import {
   conditionalBlock,
   conditionalDetails,
   conditionalOrderText,
+  conditionalPassed,
   conditionalReceipt,
   conditionalStatus,
   conditionalTrouble,
@@ -33,6 +34,15 @@ test("a limit order's own wait has no end, and what would refuse a waiting one i
   ]);
   expect(conditionalBlock({ ...order, why })).toMatch(/^Diblokir: Algo Trading mati\./);
   expect([conditionalBlock(order), conditionalBlock({ status: "failed", why })]).toEqual(["", ""]);
+});
+
+test("an order whose level is passed before its candle closes says when it leaves", () => {
+  const condition = { type: "close_above", level: 3260.5, timeframe: "H1" };
+  const order = { condition, order: { type: "market" } } as Conditional;
+  expect(conditionalPassed(order)).toBe("");
+  expect(conditionalPassed({ ...order, level_passed: "above" })).toBe(
+    "Harga sudah di atas 3260,5. Kalau tetap di sana, order dikirim saat candle H1 menutup, di harga saat itu.",
+  );
 });
 
 test.each<[string, Conditional["fate"], string]>([

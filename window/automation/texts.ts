@@ -3,6 +3,7 @@ import { directionOf } from "../../core/analysis/positions.ts";
 import { exact } from "../../core/analysis/sum.ts";
 import { conditionedOrder, conditionText } from "../../shared/condition-text.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { because, toUser } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { problemLine } from "../base/errors.ts";
@@ -68,6 +69,10 @@ export function conditionalDetails(conditional: Conditional): string {
   const stays = standing && t(STANDINGS[standing]);
   return joined(", ", ...levels, pending && keeper, stays, !pending && problemLine({ error, why }));
 }
+
+/** The price is past its level already, and the order leaves at the next close. */
+export const conditionalPassed = ({ level_passed, condition, order: { type } }: Conditional): string =>
+  level_passed ? toUser(because("conditional_level_passed", { condition, type })) : "";
 
 /** What would refuse the order if its condition came true now. */
 export const conditionalBlock = ({ status, why }: Pick<Conditional, "status" | "why">): string =>

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { conditionedOrder } from "../../../shared/condition-text.ts";
 import { oneLine } from "../../../shared/one-line.ts";
-import { refuse, remarks } from "../../../shared/refusals/refusals.ts";
+import { because, refuse, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import { uiSourceOf } from "../../../shared/settings.ts";
 import { armedAccounts } from "../../accounts/armed.ts";
 import { takeFromExpert } from "../../automation/ea-handover.ts";
@@ -31,6 +31,10 @@ function shownOrder(rt: Runtime, row: ConditionalRow, now: Standing | undefined)
     // Those of all accounts stand together while none is active.
     ...(!rt.account().key && { account: row.account }),
     ...(data.loss_if_sl && { loss_if_sl: data.loss_if_sl }),
+    ...(status === "pending" &&
+      data.level_passed && {
+        level_passed: toAi(because("conditional_level_passed", { condition, type: order.type })),
+      }),
     ...(status === "pending" &&
       isHeldBack(data) && { needs_app: "the EA keeps only what surely fits into the limits" }),
     ...(isBeingSet(row) && { being_set: "MT5 has not taken it yet: look again in some seconds" }),

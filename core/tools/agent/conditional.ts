@@ -1,10 +1,10 @@
 import { z } from "zod";
 import { conditionedOrder, conditionText } from "../../../shared/condition-text.ts";
-import { because, Refusal, refuse, remarks, unfit } from "../../../shared/refusals/refusals.ts";
+import { because, Refusal, refuse, remarks, toUser, unfit } from "../../../shared/refusals/refusals.ts";
 import { TIMEFRAMES, timeframeSeconds } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
-import { lossWhenMet, riskWhenMet } from "../../automation/blocked.ts";
+import { isLevelPassed, lossWhenMet, passedProblems, riskWhenMet } from "../../automation/blocked.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
 import { alikeBefore } from "../../automation/maybe-sent.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
@@ -31,7 +31,7 @@ import { orderType, price, side } from "../trade/inputs.ts";
 const MAX_WAITING = 10;
 
 const NOTES = {
-  mt5: "Kept by the EA in MT5, not at the broker: it works while MT5 is running with the EA attached and Algo Trading on, also when Zuvara is closed. When the condition comes true the EA checks the app's limits as they were last sent to it (mode DRY_RUN / LIVE, AI pause, lot, entries, risk per order, daily loss, spread, trading hours, news) and sends the order or records why not. If the price jumps over the level, as after a weekend, a market order fills where the price is by then, and its stop may lose more than loss_if_sl.",
+  mt5: "Kept by the EA in MT5, not at the broker: it works while MT5 is running with the EA attached and Algo Trading on, also when Zuvara is closed. When the condition comes true the EA checks the app's limits as they were last sent to it (mode DRY_RUN / LIVE, AI pause, lot, entries, risk per order, daily loss, spread, trading hours, news) and sends the order or records why not. If the price jumps over the level, as after a weekend, or a candle closes far beyond it, a market order fills where the price is by then, and its stop may lose more than loss_if_sl.",
   app: "Waits in the app, not at the broker: it works only while Zuvara is open and this account is connected (the EA on this account is older than 1.24, which can keep it in MT5). The risk guard checks the order again when it triggers.",
   limits:
     "Waits in the app, not at the broker: it is sent only while Zuvara is open and this account is connected, and the risk guard checks it again then. The EA sends also while Zuvara is closed, so it keeps only what surely fits into the limits, even if the stops of all that is open and waiting are hit; this order goes to the EA once it does. Tell the user that it needs Zuvara open.",
@@ -155,11 +155,16 @@ export const conditionalTools = [
       beside: z.array(z.number()).optional().describe("Ids of like ones that stay"),
     },
     opensUnseen: ({ symbol }, rt) => resolveSymbol(rt.account().broker, symbol),
-    about({ symbol, condition, level, timeframe, type, price, ...order }) {
-      const asked = conditionedOrder({ ...order, type: orderType(type, price), price }, symbol);
+    async about({ symbol, condition: when, level, timeframe = "H1", type, price, ...given }, rt) {
+      const { broker } = rt.account();
+      const order = { ...given, type: orderType(type, price), price };
+      const condition = { type: when, level, timeframe };
       const { sl, tp } = order;
       const levels = `SL ${sl}${tp ? `, TP ${tp}` : ""}`;
-      return { prompt: `${conditionText(asked, { type: condition, level, timeframe })}, ${levels}` };
+      const text = `${conditionText(conditionedOrder(order, symbol), condition)}, ${levels}`;
+      const info = await broker.getSymbolInfo(await resolveSymbol(broker, symbol));
+      if (!isLevelPassed({ condition }, info)) return { prompt: text };
+      return { prompt: `${text}. ${toUser(because("conditional_level_passed", { condition, type: order.type }))}` };
     },
     async run(
       { symbol: text, condition: type, level: asked, timeframe: tf, valid_minutes, note, beside = [], ...given },
@@ -195,8 +200,15 @@ export const conditionalTools = [
       const refused = [...(await guard.condProblems(symbol, volume)), ...volumeProblems(info, volume)];
       // Nobody asks the broker before the condition comes true.
       refused.push(...offTickProblems(info, [order.price, sl, order.tp]));
-      const planned = { condition: { type, level }, order: { symbol, ...order, comment: "zuv-cond" } };
-      refused.push(...riskWhenMet(guard.limits, planned, info, currency));
+      const onClose = type.startsWith("close");
+      const timeframe = tf ?? "H1";
+      const condition = { type, level, ...(onClose && { timeframe }) };
+      const planned = { condition, order: { symbol, ...order, comment: "zuv-cond" } };
+      const level_passed = isLevelPassed(planned, info);
+      const passed = level_passed ? [because("conditional_level_passed", { condition, type: kind })] : [];
+      warnings.push(...passed, ...passedProblems(planned, info));
+      const risk = riskWhenMet(guard.limits, planned, info, currency);
+      if (risk.length > 0) refused.push(...risk, ...passed);
       if (refused.length > 0) {
         throw guard.refusal({ action: "conditional", ...order, symbol, condition: type, level }, symbol, refused);
       }
@@ -209,7 +221,10 @@ export const conditionalTools = [
         const day = await dayResult(guard, now, entries);
         const beyond = await dayLossAtStops(guard, currency, day, entries, lost, true);
         if (beyond.length > 0) {
-          throw guard.refusal({ action: "conditional", ...order, symbol, condition: type, level }, symbol, beyond);
+          throw guard.refusal({ action: "conditional", ...order, symbol, condition: type, level }, symbol, [
+            ...beyond,
+            ...passed,
+          ]);
         }
         const others = rt.automations.list("conditional", { status: "pending", account: key });
         const together = { ...lost, loss: lost.loss + sum(others, lossAtStop) };
@@ -227,9 +242,7 @@ export const conditionalTools = [
       const held = holdings.filter(({ isOpen }) => isOpen);
       warnings.push(...oppositeWarnings({ type: waits, side: order.side }, symbol, held));
 
-      const onClose = type.startsWith("close");
       if (tf && !onClose) throw unfit("timeframe goes with close_above / close_below: this condition watches the bid");
-      const timeframe = tf ?? "H1";
       const candles = onClose ? await broker.getCandles(symbol, timeframe, 2) : [];
       // The terminal may still be loading the candles. Without the last one, yesterday's could send the order at once.
       if (onClose && candles.length < 2) {
@@ -245,11 +258,12 @@ export const conditionalTools = [
       }
       const data: ConditionalOrder = {
         symbol,
-        condition: { type, level, ...(onClose && { timeframe }) },
+        condition,
         order: planned.order,
         after_bar: candles.at(-2)?.time ?? 0,
         note,
         loss_if_sl,
+        ...(level_passed && { level_passed }),
         runner: broker.condSupported() ? "ea" : undefined,
       };
       const before = await alikeBefore(rt, data, now);

@@ -224,7 +224,7 @@ test("what its slip has called unsent is sent by no AI either", async () => {
 
 test.each([
   ["place_bracket_order", { sl: -20, tps: [20] }],
-  ["set_conditional_order", { condition: "price_above", level: 20, sl: -20 }],
+  ["set_conditional_order", { condition: "close_above", level: -10, sl: -20 }],
 ])("%s has no preview, so after a no its user is asked in the bar", async (tool, levels) => {
   closeAll();
   const refused = await call("preview_order", buy);
@@ -241,6 +241,7 @@ test.each([
   await expect(call(tool, input)).resolves.toMatchObject({ mode: "LIVE" });
   expect(bar.questions).toEqual([1, 2].map(() => [tool, "declined"]));
   expect(bar.about).toContain(`SL ${input.sl}`);
+  expect(bar.about.includes("Harga sudah di atas")).toBe("level" in levels);
   await expect(call("quick_order", buy)).rejects.toThrow(HELD);
 });
 
