@@ -3,7 +3,7 @@ import { errorText } from "../shared/error-text.ts";
 import { refuse } from "../shared/refusals/refusals.ts";
 import type { AiPause, ExecutionMode } from "../shared/status.ts";
 import { ActiveAccount } from "./accounts/active-account.ts";
-import { disarm } from "./accounts/armed.ts";
+import { disarm, isAtWork } from "./accounts/armed.ts";
 import { AccountBook } from "./accounts/book.ts";
 import { holderOf } from "./accounts/holder.ts";
 import { ACCOUNT_KEY } from "./accounts/key.ts";
@@ -70,6 +70,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     ...cfg.bridge,
     maxAccounts: hooks.maxAccounts,
     isOthers: (event, account) => event.event === "alert" && isOthersAlert(rt, account, event as unknown as EaAlert),
+    isAtWork: (account) => isAtWork(rt, account),
     onTurnedAway: (account, expert, ask) => putRefusedRight(rt, account, expert, ask),
   });
   let risk = loadRiskFile(cfg.riskFile);
@@ -187,7 +188,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     const current = !reference && active.current ? accounts.get(active.current) : undefined;
     if (current) return current;
     const inBook = book.list().filter(({ key }) => accounts.has(key));
-    const found = resolveAccount(reference, inBook, (key) => bridge.isConnected(key));
+    const found = resolveAccount(reference, inBook, (key) => bridge.isConnected(key), bridge);
     return found ? known(found.key) : detached;
   }
 

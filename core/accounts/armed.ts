@@ -47,6 +47,18 @@ function guardedOutOfReach({ accounts, audit, book }: Runtime, account: string):
   return guarded.auto_stops + guarded.grid_targets > 0 ? guarded : undefined;
 }
 
+/** Whether anything is known to be open on the account, or kept by its expert, which acts on it by itself. */
+export function isAtWork(rt: Runtime, account: string): boolean {
+  const { audit, automations, book, waitingOrders } = rt;
+  return (
+    Boolean(book.get(account)?.last?.positions) ||
+    waitingOrders.waiting(account).length > 0 ||
+    automations.list("conditional", { status: "pending", account }).length > 0 ||
+    cancelledInExperts(rt, account).length > 0 ||
+    audit.rules.of(account).some(({ action }) => action !== "alert")
+  );
+}
+
 /** The accounts on which anything waits or runs, and removed ones whose expert goes by the mode, or the pause, of before. */
 export function armedAccounts(rt: Runtime): Armed[] {
   const watches = rt.watches.switchedOn();

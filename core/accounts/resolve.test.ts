@@ -22,6 +22,14 @@ test("without a reference it is the only connected one, else the only known one"
   expect(resolve(undefined, [])).toBeUndefined();
 });
 
+test("an account that was never let in is told from one that nobody knows, and hides no known one", () => {
+  const limit = { keptOut: ["New:8", "New:7"], maxAccounts: 1 };
+  const find = (reference: string) => resolveAccount(reference, book, () => false, limit)?.key;
+  expect(() => find("8")).toThrow("for account New:8. Its EA is turned away");
+  expect(() => find("9")).toThrow('Unknown account "9"');
+  expect(find("7")).toBe("Other:7");
+});
+
 const all = "Main (Broker-Live:123), Broker-Demo:123, Other:7";
 test.each([
   ["123", book, [], '"123" matches more than one account: Main (Broker-Live:123), Broker-Demo:123. Use server:login.'],

@@ -267,11 +267,30 @@ test("refuses accounts over the limit and says so once a minute", async () => {
   vi.advanceTimersByTime(15_000);
   const second = await greet("2");
   expect(bridge.accounts).toEqual([A, "Srv:2"]);
+  expect(bridge.keptOut).toEqual([]);
+  second.socket.destroy();
+});
+
+test("the limit keeps out neither an account that was connected before nor one where something is at work", async () => {
+  let maxAccounts = 2;
+  await open({ maxAccounts: () => maxAccounts, isAtWork: (account) => account === "Srv:3" });
+  await greet("1");
+  const second = await greet("2");
+  maxAccounts = 1;
   second.socket.destroy();
   await until(() => !bridge.isConnected("Srv:2"));
-  await greet("1");
-  await knock();
-  expect(refused.length).toBe(2);
+  await greet("2");
+  await greet("3");
+  const further = dial();
+  further.say("zuvara\t\t4\tSrv");
+  await until(() => further.closed);
+  expect(bridge.accounts).toEqual([A, "Srv:2", "Srv:3"]);
+  expect(bridge.keptOut).toEqual(["Srv:4"]);
+  await expect(bridge.request("Srv:4", "ping")).rejects.toThrow(
+    "as many accounts are connected as the user's settings",
+  );
+  maxAccounts = 4;
+  expect(bridge.keptOut).toEqual([]);
 });
 
 test("a request fails at its time limit, and at the server's end", async () => {

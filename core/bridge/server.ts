@@ -19,6 +19,8 @@ const HEARTBEAT_STALE_MS = 15_000;
 const BULK_GHOST_MS = 20_000;
 const REJECT_NOTE_MS = 60_000;
 const MAX_REJECT_NOTES = 200;
+/** How the note of an expert ends that the limit keeps out. */
+const KEPT_OUT = "|max_accounts";
 /** So long a refused expert may take for each answer. */
 const DISARM_MS = 3000;
 /** After so many turns in a row, each shorter than this, two experts are told to be pushing each other out. */
@@ -47,6 +49,8 @@ export interface BridgeOptions {
   onTurnedAway?: (account: string, expert: string, ask: Ask) => Promise<void>;
   /** Read again at every greeting. */
   maxAccounts?: number | (() => number | undefined);
+  /** Whether anything is open on an account, or acts there by itself: the limit doesn't keep it out. */
+  isAtWork?: (account: string) => boolean;
 }
 
 interface BridgeRejection {
@@ -88,9 +92,13 @@ interface BrokerClock {
 export class BridgeNotConnectedError extends Refusal {
   readonly account: string | undefined;
 
-  /** `justLeft`: its expert was there a moment ago. */
-  constructor(account?: string, justLeft = false) {
-    super([because(justLeft ? "ea_just_left" : "ea_absent", { account })]);
+  /** `justLeft`: its expert was there a moment ago. `limit`: so many accounts may be connected, and it is one too many. */
+  constructor(account?: string, justLeft = false, limit?: number) {
+    super([
+      account && limit
+        ? because("ea_kept_out", { account, limit })
+        : because(justLeft ? "ea_just_left" : "ea_absent", { account }),
+    ]);
     this.account = account;
   }
 }
@@ -165,6 +173,21 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
 
   get accounts(): string[] {
     return [...this.#sessions.keys()];
+  }
+
+  /** Those that count against the limit. */
+  get #counted(): string[] {
+    return this.accounts.filter((account) => this.isHealthy(account));
+  }
+
+  /** The accounts whose experts the limit keeps out. */
+  get keptOut(): string[] {
+    if (this.#counted.length < this.maxAccounts) return [];
+    // They greet again every few seconds, and are noted once a minute.
+    const since = steadyNow() - 2 * REJECT_NOTE_MS;
+    return [...this.#rejectNotedAt].flatMap(([note, at]) =>
+      note.endsWith(KEPT_OUT) && at > since ? note.slice(0, -KEPT_OUT.length) : [],
+    );
   }
 
   get connected(): boolean {
@@ -245,7 +268,8 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     const session = this.#sessions.get(account);
     if (!session?.isOpen) {
       const left = session ? steadyNow() : this.#leftAt.get(account);
-      throw new BridgeNotConnectedError(account, left !== undefined && steadyNow() - left < JUST_LEFT_MS);
+      const limit = this.keptOut.includes(account) ? this.maxAccounts : undefined;
+      throw new BridgeNotConnectedError(account, left !== undefined && steadyNow() - left < JUST_LEFT_MS, limit);
     }
     const limit = timeoutMs ?? this.#options.requestTimeoutMs;
     return (await session.request(cmd, encodeParams(cmd, params), limit, callIfAny()?.lane === "bulk")) as T;
@@ -331,10 +355,11 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
       const reason = "the account is connected with another token";
       return refuse({ reason, code: "in_use", connected: [key] }, reason);
     }
-    if (!older) {
-      const connected = this.accounts.filter((account) => this.isHealthy(account));
+    // The limit keeps further accounts out. One that was connected before comes back, whatever the limit is by now.
+    if (!older && !this.#leftAt.has(key)) {
+      const connected = this.#counted;
       const max = this.maxAccounts;
-      if (connected.length >= max) {
+      if (connected.length >= max && !this.#options.isAtWork?.(key)) {
         const reason = `the limit of ${max} connected account(s) is reached`;
         const line = `${connected.length} account(s) already connected (limit ${max})`;
         return refuse({ reason, code: "max_accounts", connected }, line);

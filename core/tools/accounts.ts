@@ -5,6 +5,7 @@ import { round } from "../analysis/round.ts";
 import { toUsd } from "../broker/usd-rates.ts";
 import type { Runtime } from "../runtime.ts";
 import { defineTool } from "./tool.ts";
+import { turnedAway } from "./turned-away.ts";
 
 /** One account as callers see it: live while its terminal is connected, else its last known figures. */
 async function describeAccount(rt: Runtime, known: KnownAccount, trading: TradingAccount | undefined) {
@@ -92,6 +93,7 @@ export const accountTools = [
       accounts: await Promise.all(
         rt.book.list().map((known) => describeAccount(rt, known, rt.accounts.get(known.key))),
       ),
+      ...turnedAway(rt),
     }),
   }),
 ];

@@ -33,6 +33,14 @@ export const LINE_REASONS = {
       `MT5 bridge is not connected${whose(account)}. It was a moment ago, and an EA is gone for some seconds whenever its chart changes: try again in a few seconds. If it stays away, make sure ${ATTACHED}`,
     ...absent,
   }),
+  ea_kept_out: wording<{ account: string; limit: number }>({
+    ai: ({ account, limit }) =>
+      `MT5 bridge is not connected${whose(account)}. Its EA is turned away, since as many accounts are connected as the user's settings allow (${limit}): they can raise "Accounts that may be connected at once" in Settings, Account.`,
+    id: ({ account, limit }) =>
+      `EA akun ${accountName(account)} ditolak: slot akun penuh, batasnya ${limit}. Naikkan batas akun di Pengaturan, bagian Akun.`,
+    en: ({ account, limit }) =>
+      `The EA of account ${accountName(account)} is refused: the account slots are full, the limit is ${limit}. Raise the account limit in Settings, Account.`,
+  }),
   ea_disconnected: wording({
     ai: "MT5 bridge disconnected",
     id: "Koneksi ke EA terputus.",

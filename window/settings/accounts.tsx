@@ -46,6 +46,7 @@ function MaxAccounts() {
     event.preventDefault();
     if (valid) void save({ maxAccounts });
   };
+  const online = status?.bridge.online ?? 0;
   const now = status ? t("; sekarang {n}", { n: status.maxAccounts }) : "";
   return (
     <div className="settings-block">
@@ -71,6 +72,14 @@ function MaxAccounts() {
         id={hint}
         className="settings-hint"
       >{`${t("1 sampai 10. Bila sudah penuh, terminal MT5 berikutnya ditolak")}${now}.`}</p>
+      {status && online > status.maxAccounts && (
+        <p className="settings-hint" role="status">
+          {t(
+            "{n} akun sedang terhubung, lebih dari batas ini. Semuanya tetap terhubung, dan tersambung lagi bila terputus: batas ini menahan akun lain. Setelah ZUV dibuka ulang, akun dengan posisi terbuka atau order dari ZUV tetap bisa tersambung; yang lain hanya selama ada slot.",
+            { n: online },
+          )}
+        </p>
+      )}
     </div>
   );
 }

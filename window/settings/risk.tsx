@@ -37,6 +37,7 @@ import {
 } from "./risk-form.ts";
 import { SettingsQuestion, SettingsSection } from "./section.tsx";
 import { LimitsSaved, OldLimits, type OwnKept, useOldLimits } from "./unreached-orders.tsx";
+import { useAccountRisk } from "./use-account-risk.ts";
 import { useSettings } from "./use-settings.ts";
 
 /** Whoever has typed a limit may think that it holds: it is there after a restart too, and says that it isn't saved. */
@@ -44,26 +45,11 @@ const unsentLimits = new Unsent("limits", typedLimits);
 
 const MARKET_WATCH = { market_watch_only: true, limit: 5000 };
 
-/** What the active account has of its own: these default limits don't hold there. */
-function useOwnLimits(): RiskOverride {
-  const { active } = useApp();
-  const { limitSaves } = useSettings();
-  const [own, setOwn] = useState<{ account: string; limits: RiskOverride }>();
-  const account = active?.key;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: read again after each save of limits
-  useEffect(() => {
-    if (!account) return;
-    void windowApi.riskAccountGet(account).then((answer) => {
-      if (answer.ok && answer.data) setOwn({ account, limits: answer.data.override });
-    });
-  }, [account, limitSaves]);
-  return own && own.account === account ? own.limits : {};
-}
-
 /** The limits of every account that has none of its own. What one of them refuses leads to its field here. */
 export function RiskLimitsSection() {
   const { accounts } = useApp();
-  const own = useOwnLimits();
+  // What the active account has of its own: these default limits don't hold there.
+  const own = useAccountRisk()?.override ?? {};
   const areDefaults = accounts.length > 1 || Object.keys(own).length > 0;
   const [limits, setLimits] = useState<RiskLimits>();
   const [error, setError] = useState<string>();

@@ -3,6 +3,7 @@ import type { Broker } from "../../broker/broker.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import type { Runtime } from "../../runtime.ts";
 import { defineTool } from "../tool.ts";
+import { turnedAway } from "../turned-away.ts";
 
 const EVENTS_SHOWN = 10;
 
@@ -22,6 +23,7 @@ export const bridgeStatusTools = [
         backend: "mt5-ea-bridge",
         ready: broker !== undefined,
         ...bridgeStatus(rt),
+        ...turnedAway(rt),
         recent_events: rt.bridge.recentEvents(EVENTS_SHOWN),
       };
       if (!broker) return status;

@@ -211,6 +211,8 @@ export const screensFigures = {
   "Belum ada akun. Pasang EA ZUV di MetaTrader 5 untuk menambah akun pertama.":
     "No accounts yet. Attach the ZUV EA in MetaTrader 5 to add the first one.",
   "Akun yang boleh terhubung sekaligus": "Accounts that may be connected at once",
+  "{n} akun sedang terhubung, lebih dari batas ini. Semuanya tetap terhubung, dan tersambung lagi bila terputus: batas ini menahan akun lain. Setelah ZUV dibuka ulang, akun dengan posisi terbuka atau order dari ZUV tetap bisa tersambung; yang lain hanya selama ada slot.":
+    "{n} accounts are connected, more than this limit. They all stay connected, and connect again after a break: the limit keeps other accounts out. Once ZUV is opened anew, accounts with open positions or orders from ZUV can connect all the same; the others only while there are free slots.",
   "1 sampai 10. Bila sudah penuh, terminal MT5 berikutnya ditolak":
     "1 to 10. Once full, a further MT5 terminal is refused",
   "; sekarang {n}": "; now {n}",

@@ -155,9 +155,10 @@ export const screensFrame = {
   "Yang terhubung lebih dulu tetap dipakai: angka dan order akun ini lewat program itu, yang kedua ditolak. SL otomatis, target grid, dan alert yang dijaga EA kedua tetap berjalan di MT5-nya. Kalau EA ZUV terpasang di dua chart atau dua MT5, lepas salah satu. Kalau tidak, jangan kirim order di akun ini: tutup program yang tidak Anda kenal di komputer ini, lalu buka ulang Zuvara.":
     "The one that connected first stays in use: this account's figures and orders go through it, and the second is refused. The automatic stops, grid targets and alerts that the second EA keeps go on in its MT5. If the ZUV EA is on two charts or in two MT5s, remove one of them. If not, send no orders on this account: close the program on this computer that you don't know, then reopen Zuvara.",
   "Terminal MT5 ditolak: slot akun penuh.": "MT5 terminal refused: the account slots are full.",
-  "Akun {login} ({server}) mencoba terhubung, tapi sudah ada {max} akun yang terhubung dan batasnya {max}.":
-    "Account {login} ({server}) tried to connect, but {max} accounts are already connected and the limit is {max}.",
+  "Akun {login} ({server}) mencoba terhubung, tapi sudah ada {n} akun yang terhubung dan batasnya {max}.":
+    "Account {login} ({server}) tried to connect, but the limit is {max}, with {n} account{+s} already connected.",
   "Lepas EA ZUV dari salah satu akun lain": "Remove the ZUV EA from one of the other accounts",
+  "Lepas EA ZUV dari {n} akun lain": "Remove the ZUV EA from {n} of the other accounts",
   ", atau naikkan batas akun di": ", or raise the account limit in",
   ". Order ke akun yang sudah terhubung tidak terpengaruh.": ". Orders on accounts already connected are not affected.",
 

@@ -96,7 +96,9 @@ export function RefusedTerminalBanner() {
       <p className="banner-text">
         {code === "in_use" && <AccountInUse login={login} server={server} />}
         {code === "taking_turns" && <TakingTurns login={login} server={server} />}
-        {code === "max_accounts" && <SlotsFull login={login} server={server} max={status.maxAccounts} />}
+        {code === "max_accounts" && (
+          <SlotsFull login={login} server={server} max={status.maxAccounts} online={status.bridge.online} />
+        )}
       </p>
     </Banner>
   );
@@ -124,15 +126,20 @@ function TakingTurns(account: { login: string; server: string }) {
   );
 }
 
-function SlotsFull({ max, ...account }: { login: string; server: string; max: number }) {
+function SlotsFull({ max, online, ...account }: { login: string; server: string; max: number; online: number }) {
+  // More than the limit may be connected, since it keeps only further accounts out.
+  const connected = Math.max(max, online);
   return (
     <>
       <b>{t("Terminal MT5 ditolak: slot akun penuh.")}</b>{" "}
-      {t("Akun {login} ({server}) mencoba terhubung, tapi sudah ada {max} akun yang terhubung dan batasnya {max}.", {
+      {t("Akun {login} ({server}) mencoba terhubung, tapi sudah ada {n} akun yang terhubung dan batasnya {max}.", {
         ...account,
+        n: connected,
         max,
       })}{" "}
-      {t("Lepas EA ZUV dari salah satu akun lain")}
+      {connected === max
+        ? t("Lepas EA ZUV dari salah satu akun lain")
+        : t("Lepas EA ZUV dari {n} akun lain", { n: connected - max + 1 })}
       {max < MAX_ACCOUNTS && (
         <>
           {t(", atau naikkan batas akun di")} <a href="#/pengaturan/akun">{t("Pengaturan")}</a>

@@ -33,6 +33,7 @@ const FATAL = [
   "account_left",
   "ea_absent",
   "ea_just_left",
+  "ea_kept_out",
   "ea_disconnected",
   "broker_absent",
 ] as const;

@@ -1,14 +1,13 @@
-import { useEffect, useEffectEvent } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { accountName } from "../../account/account.ts";
 import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
 import { useApp } from "../../base/app-context.ts";
-import { useTool } from "../../base/data/use-tool.ts";
 import { isMac } from "../../base/platform.ts";
 import { ChoiceCards } from "../../base/widgets/choice-cards.tsx";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { Toggle } from "../../base/widgets/toggle.tsx";
 import { SettingsSection } from "../section.tsx";
+import { useAccountRisk } from "../use-account-risk.ts";
 import { useSave } from "../use-save.ts";
 import { useSettings } from "../use-settings.ts";
 import { EmergencyStop } from "./emergency-stop.tsx";
@@ -86,14 +85,7 @@ function WhatHoldsIt() {
   const { mode, accounts, active } = useApp();
   const live = mode === "LIVE";
   const hidden = useHideAccountNumbers();
-  const { limitSaves } = useSettings();
-  const { data, refresh } = useTool("get_trade_limits", undefined, 0);
-  // The limits can be changed on this same screen, so they are read again after each save.
-  const readAgain = useEffectEvent(refresh);
-  useEffect(() => {
-    if (limitSaves > 0) readAgain();
-  }, [limitSaves]);
-  const limits = data?.server_limits;
+  const limits = useAccountRisk()?.effective;
   const unset = limits && unsetLimitsText(limits);
   return (
     <div className="settings-note">

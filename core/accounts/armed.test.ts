@@ -1,0 +1,42 @@
+import { once } from "node:events";
+import { expect, test } from "vitest";
+import { startTerminal } from "../../sim/terminal/terminal.ts";
+import { startCore } from "../../test/core-runtime.ts";
+
+const XAU = { symbol: "XAUUSD", side: "BUY", volume: 0.01 } as const;
+
+test("after a restart the limit keeps out only accounts where nothing is open or waits", async () => {
+  let maxAccounts = 10;
+  const hooks = { maxAccounts: () => maxAccounts, waitingOrdersMs: 50, settledMs: 50 };
+  const before = await startCore({ hooks });
+  const server = "Srv";
+  const on = (login: number) => before.terminal({ login, server });
+  await on(1);
+  const holder = await on(2);
+  holder.open(XAU);
+  await on(3);
+  const level = { condition: "price_above", level: 1e5, sl: 100 };
+  await before.call("set_conditional_order", { account: "3", ...XAU, ...level });
+  await on(4);
+  const preview = await before.call("preview_order", { account: "4", ...XAU, type: "limit", price: 100 });
+  await before.call("confirm_trade", { confirm_token: preview.confirm_token });
+  await expect.poll(() => before.rt.waitingOrders.waiting("Srv:4")).toHaveLength(1);
+  await on(5);
+  await expect.poll(() => before.rt.book.get("Srv:2")?.last?.positions).toBe(1);
+  await before.stop();
+
+  maxAccounts = 1;
+  const core = await startCore({ folder: before.folder, hooks });
+  for (const login of [1, 2, 3, 4]) await core.terminal({ login, server });
+  const port = Number(core.rt.bridge.address.split(":")[1]);
+  const refused = once(core.rt.bridge, "rejected");
+  const idle = await startTerminal({ login: 5, server, port });
+  await refused;
+  const why = "as many accounts are connected as the user's settings allow (1)";
+  await expect(core.call("close_all_now", { account: "5" })).rejects.toThrow(why);
+  expect(await core.call("list_accounts")).toMatchObject({
+    turned_away: [{ account: "Srv:5", error: expect.stringContaining(why) }],
+  });
+  await idle.stop();
+  await core.stop();
+});
