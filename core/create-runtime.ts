@@ -10,7 +10,7 @@ import { ACCOUNT_KEY } from "./accounts/key.ts";
 import { claimOldRows, meetAccount, recordEquity, recoverAlerts, recoverDeals } from "./accounts/recording.ts";
 import { resolveAccount } from "./accounts/resolve.ts";
 import type { TradingAccount } from "./accounts/trading-account.ts";
-import { tellExperts, tellRemovedConditionals } from "./automation/ea-conditions.ts";
+import { takeOthersOut, tellExperts, tellRemovedConditionals } from "./automation/ea-conditions.ts";
 import { eaCondDone, eaCondsReset } from "./automation/ea-state.ts";
 import { settleLostAnswers } from "./automation/lost-answers.ts";
 import { endCutShort } from "./automation/runner.ts";
@@ -71,6 +71,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     maxAccounts: hooks.maxAccounts,
     isOthers: (event, account) => event.event === "alert" && isOthersAlert(rt, account, event as unknown as EaAlert),
     isAtWork: (account) => isAtWork(rt, account),
+    onGreeting: (account, expert, ask) => takeOthersOut(rt, account, expert, ask),
     onTurnedAway: (account, expert, ask) => putRefusedRight(rt, account, expert, ask),
   });
   let risk = loadRiskFile(cfg.riskFile);

@@ -2,6 +2,8 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { EaCondEntry } from "../bridge/records.ts";
+import type { Ask } from "../bridge/server.ts";
+import { asProgram } from "../call/call.ts";
 import { tellEach } from "../risk/tell-each.ts";
 import type { Runtime } from "../runtime.ts";
 import { expertsShare } from "./ea-room.ts";
@@ -224,18 +226,63 @@ async function followEntry(rt: Runtime, account: string, entry: EaCondEntry, unk
   if (!row || status !== "pending") return;
   // It may have been triggered since the list was read.
   if (removed?.status && !isWaiting) await settle(rt, row, { status: removed.status, result: "" });
-  else leaveBehind(rt, row);
+  else leaveBehind(rt, row, rt.bridge.expertOf(account));
+}
+
+/**
+ * Takes out of an expert that has just greeted what waits for another account, to which its terminal was logged in before: an
+ * older expert would send it on this one. Answers nothing if there is no such order. `account` may have another expert, or none,
+ * where this one is turned away.
+ */
+export function takeOthersOut(rt: Runtime, account: string, expert: string, ask: Ask): Promise<void> | undefined {
+  const waiting = [...rt.automations.list("conditional", { status: "pending" }), ...cancelsUnheard(rt)];
+  const others = waiting.filter(
+    (row) => row.account !== account && row.data.runner === "ea" && (row.data.ea_expert ?? expert) === expert,
+  );
+  return others.length > 0 ? takeOutOf(rt, account, expert, others, ask) : undefined;
+}
+
+async function takeOutOf(
+  rt: Runtime,
+  account: string,
+  expert: string,
+  others: readonly ConditionalRow[],
+  ask: Ask,
+): Promise<void> {
+  const ended: [ConditionalRow, Pick<EaCondEntry, "status" | "result">][] = [];
+  for (const entry of (await ask("cond_list")) as EaCondEntry[]) {
+    const row = rowOf(rt, entry);
+    if (!row || !others.some(({ id }) => id === row.id)) continue;
+    // Its ticket stays in the expert as well, until that is back on an account.
+    if (entry.status !== "pending") {
+      ended.push([row, entry]);
+      continue;
+    }
+    const { status } = (await ask("cond_del", { id: row.id })) as Partial<EaCondEntry>;
+    // It may have been triggered since the list was read.
+    if (status && status !== "pending") ended.push([row, { status, result: "" }]);
+    else if (row.status === "cancelled") noteHeard(rt, row);
+    else leaveBehind(rt, row, expert);
+  }
+  const known = rt.accounts.get(account);
+  if (!known || !rt.bridge.isConnected(account)) return;
+  // The account's own expert may be this one, which is asked nothing else until this function has ended.
+  for (const [row, how] of ended) {
+    void asProgram(() => settle(rt, row, how), known).catch((error) =>
+      rt.log(`conditional ${row.id}: ${errorText(error)}`),
+    );
+  }
 }
 
 /**
  * The terminal was logged in to another account when it was given this order. It was taken out of the expert, so nobody
  * watches it until its own account is back.
  */
-function leaveBehind(rt: Runtime, { id, account }: ConditionalRow): void {
+function leaveBehind(rt: Runtime, { id, account }: ConditionalRow, expert: string | undefined): void {
   const row = rt.automations.get(id);
   if (row?.kind !== "conditional" || row.status !== "pending" || !account) return;
   // Its account has another expert by now: that one may have it, unless the order waits for this one.
-  const awaitsThis = isWithAnother(rt, row) && row.data.ea_expert === rt.bridge.expertOf(rt.account().key);
+  const awaitsThis = isWithAnother(rt, row) && row.data.ea_expert === expert;
   if (rt.bridge.isConnected(account) && !awaitsThis) return;
   rt.log(`conditional ${id}: its terminal is on another account now; removed from the EA until ${account} is back`);
   rt.automations.note(id, { data: { ...row.data, runner: undefined } });

@@ -509,6 +509,55 @@ describe("orders that the expert keeps", () => {
       .toEqual([[], [id]]);
   });
 
+  test("are sent on their own account alone, also while this program is closed", async () => {
+    await start("1.27");
+    const id = await arm(2010);
+    await pass();
+    await terminal.offline();
+    Object.assign(terminal.options, { login: 7 });
+    terminal.setPrice("XAUUSD", 2010);
+    expect([terminal.expert.conditions.get(id)?.status, terminal.account.positions.size]).toEqual(["pending", 0]);
+    Object.assign(terminal.options, { login: 50_012_345 });
+    terminal.step();
+    expect([terminal.expert.conditions.get(id)?.status, terminal.account.positions.size]).toEqual(["sent", 1]);
+  });
+
+  test.each(["is free", "has another expert", "finds no slot"])(
+    "leave an older expert at once when its terminal logs in to another account, which %s",
+    async (other) => {
+      const maxAccounts = () => (other === "finds no slot" ? 1 : 9);
+      await start("1.27", { hooks: { maxAccounts }, terminal: { anyAccount: true, reconnectEvery: 20 } });
+      const leave = async () => {
+        await terminal.offline();
+        await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
+      };
+      const come = (login: number) => {
+        Object.assign(terminal.options, { login });
+        return terminal.online();
+      };
+      if (other === "has another expert") {
+        await core.terminal({ ea: "1.27", login: 7, quoteEvery: 0 });
+        // It was turned away there a moment ago, when it kept nothing.
+        await leave();
+        await Promise.all([terminal.next("cond_list"), come(7)]);
+        await terminal.offline();
+        await come(50_012_345);
+        await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+      }
+      const id = await arm(2010);
+      await pass();
+      await leave();
+      if (other === "finds no slot") await core.terminal({ ea: "1.27", login: 8, quoteEvery: 0 });
+      const before = terminal.commands().length;
+      terminal.fault("cond_list", { delay: 50, times: 1 });
+      await come(7);
+      await vi.waitUntil(() => terminal.expert.conditions.size === 0);
+      const [first, second] = terminal.commands().slice(before);
+      expect([first.command, second.command]).toEqual(["cond_list", "cond_del"]);
+      await expect.poll(() => [row(id)?.status, row(id)?.data.runner]).toEqual(["pending", undefined]);
+    },
+  );
+
   test("are watched by nobody once their terminal is on another account", async () => {
     await start("1.27");
     const id = await arm(2010);
@@ -584,7 +633,7 @@ describe("orders that the expert keeps", () => {
     // Nobody knows on which account.
     ["failed", "unheard", ["conditional_while_away", "account_read_only"]],
   ])("never wait again once it was done with them on another account (%s, %s)", async (status, when, codes) => {
-    await start("1.27");
+    await start("1.27", { terminal: { anyAccount: true } });
     const id = await arm(2010);
     await pass();
     const other = "Zuvara-Demo:7";
@@ -598,6 +647,8 @@ describe("orders that the expert keeps", () => {
           return list;
         },
       });
+    // It can't be emptied at once then.
+    if (when === "heard") terminal.fault("cond_list", { refuse: "busy", times: 1 });
     await logIn(7);
     if (when === "heard") {
       reach();

@@ -325,6 +325,9 @@ export interface EaCondParams {
   sl?: number;
   tp?: number;
   magic?: number;
+  /** The account that it is for. It is named whenever the order is given to an expert. */
+  login?: string;
+  server?: string;
 }
 
 export interface EaCondEntry {

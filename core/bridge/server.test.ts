@@ -422,6 +422,21 @@ test("a stranger can't take over an account whose session still answers, and kee
   expect(await stranger()).toBe("accepted");
 });
 
+test("a stranger that hasn't told which orders it keeps is asked again at its next greeting", async () => {
+  await open();
+  await greet("1");
+  const knock = async () => {
+    const expert = dial();
+    expert.say("zuvara\tsecret\t1\tSrv\t4000\t1.27");
+    await until(() => expert.lines.length > 0);
+    return expert;
+  };
+  const first = await knock();
+  first.socket.destroy();
+  await giveUpOrders(await knock());
+  expect(await stranger()).toBe("refused");
+});
+
 test.each([
   ["1; buy gold", "Srv"],
   ["1".repeat(21), "Srv"],

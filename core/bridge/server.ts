@@ -1,7 +1,7 @@
 import { EventEmitter } from "node:events";
 import { createServer, type Socket } from "node:net";
 import { errorText } from "../../shared/error-text.ts";
-import { because, Refusal } from "../../shared/refusals/refusals.ts";
+import { because, Refusal, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { AccountConflict, QuoteEvent } from "../../shared/status.ts";
 import { accountKey } from "../accounts/key.ts";
 import { apart, callIfAny } from "../call/call.ts";
@@ -21,7 +21,7 @@ const REJECT_NOTE_MS = 60_000;
 const MAX_REJECT_NOTES = 200;
 /** How the note of an expert ends that the limit keeps out. */
 const KEPT_OUT = "|max_accounts";
-/** So long a refused expert may take for each answer. */
+/** So long an expert may take for each answer to what it is asked first, or while it is refused. */
 const DISARM_MS = 3000;
 /** After so many turns in a row, each shorter than this, two experts are told to be pushing each other out. */
 const TURNS_TOLD = 3;
@@ -37,6 +37,11 @@ const JUST_LEFT_MS = 60_000;
 /** Asks one expert, whether or not it is its account's. */
 export type Ask = (cmd: string, params?: BridgeParams) => Promise<unknown>;
 
+const asker =
+  (session: BridgeSession): Ask =>
+  (cmd, params = {}) =>
+    session.request(cmd, encodeParams(cmd, params), DISARM_MS, false);
+
 export interface BridgeOptions {
   host: string;
   port: number;
@@ -45,6 +50,8 @@ export interface BridgeOptions {
   bulkGhostMs?: number;
   /** Whether an event isn't about the account to which its expert is logged in: then nobody hears it. */
   isOthers?: (event: EaEvent, account: string) => boolean;
+  /** Asks an expert before anybody else does after its greeting, also where it is turned away. */
+  onGreeting?: (account: string, expert: string, ask: Ask) => Promise<void> | undefined;
   /** For an expert that is turned away while its account has another: takes out of it what its user has taken back. */
   onTurnedAway?: (account: string, expert: string, ask: Ask) => Promise<void>;
   /** Read again at every greeting. */
@@ -271,6 +278,10 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
       const limit = this.keptOut.includes(account) ? this.maxAccounts : undefined;
       throw new BridgeNotConnectedError(account, left !== undefined && steadyNow() - left < JUST_LEFT_MS, limit);
     }
+    if (session.first !== undefined) {
+      await session.first;
+      return this.request(account, cmd, params, timeoutMs);
+    }
     const limit = timeoutMs ?? this.#options.requestTimeoutMs;
     return (await session.request(cmd, encodeParams(cmd, params), limit, callIfAny()?.lane === "bulk")) as T;
   }
@@ -345,8 +356,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     const session = new BridgeSession(key, token, info, socket, this.#options.bulkGhostMs ?? BULK_GHOST_MS);
     const refuse = (why: Pick<BridgeRejection, "reason" | "code" | "connected">, line: string) => {
       const isNews = this.#noteRejection({ ...why, account: key, login, server, build }, line);
-      if (why.code === "in_use" && isNews) void this.#disarm(session);
-      else socket.destroy();
+      void this.#turnAway(session, why.code === "in_use" && (isNews || !this.#disarmed.has(session.expert)));
       return session;
     };
     // If the older expert is gone, accept another token: experts may have a new one whenever their chart changes.
@@ -368,6 +378,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
 
     this.#sessions.set(key, session);
     this.#disarmed.delete(session.expert);
+    this.#askFirst(session);
     if (older?.isOpen) this.#takenAt.set(key, steadyNow());
     if (older?.isOpen && Date.now() - older.info.connectedAt.getTime() < TURN_MS) session.turns = older.turns + 1;
     older?.destroy();
@@ -398,27 +409,52 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     return true;
   }
 
+  #askFirst(session: BridgeSession): void {
+    const { key, expert } = session;
+    const failed = (error: unknown) => {
+      // A refused one greets again every few seconds.
+      if (this.#isNews(`${key}|first`))
+        this.#tell("log", `bridge: what the EA of ${key} has brought stays in it for now: ${errorText(error)}`);
+    };
+    try {
+      const asked = this.#options.onGreeting?.(key, expert, asker(session));
+      session.first = asked?.catch(failed).finally(() => {
+        session.first = undefined;
+      });
+    } catch (error) {
+      failed(error);
+    }
+  }
+
+  async #turnAway(refused: BridgeSession, isArmed: boolean): Promise<void> {
+    this.#askFirst(refused);
+    await refused.first;
+    if (isArmed) await this.#disarm(refused);
+    refused.destroy();
+  }
+
   /**
    * An expert that is turned away may have had the account before, in another terminal. The one in use is given the
    * conditional orders that it still keeps, so they are taken out of it: it would send them as well, also once they are
-   * cancelled.
+   * cancelled. Until that has worked, it is tried at each of its greetings.
    */
   async #disarm(refused: BridgeSession): Promise<void> {
-    const ask: Ask = (cmd, params = {}) => refused.request(cmd, encodeParams(cmd, params), DISARM_MS, false);
-    try {
-      await this.#options.onTurnedAway?.(refused.key, refused.expert, ask);
-    } catch (error) {
-      this.#tell("log", `bridge: what the refused EA of ${refused.key} still does can't be ended: ${errorText(error)}`);
-    }
+    const { key, expert } = refused;
+    const ask = asker(refused);
     try {
       const kept = (await ask("cond_list")) as EaCondEntry[];
       for (const { id, status } of kept) if (status === "pending") await ask("cond_del", { id });
-      this.#disarmed.add(refused.expert);
+      this.#disarmed.add(expert);
     } catch (error) {
       // One before 1.24 keeps none.
-      this.#tell("log", `bridge: what the refused EA of ${refused.key} keeps can't be taken out: ${errorText(error)}`);
-    } finally {
-      refused.destroy();
+      if (refusedFor(error, "command_unknown")) this.#disarmed.add(expert);
+      else if (this.#isNews(`${key}|armed`))
+        this.#tell("log", `bridge: what the refused EA of ${key} keeps can't be taken out: ${errorText(error)}`);
+    }
+    try {
+      await this.#options.onTurnedAway?.(key, expert, ask);
+    } catch (error) {
+      this.#tell("log", `bridge: what the refused EA of ${key} still does can't be ended: ${errorText(error)}`);
     }
   }
 

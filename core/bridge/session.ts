@@ -56,6 +56,8 @@ export class BridgeSession {
   heartbeatSeen = false;
   /** Whether the terminal is linked to its broker; null until a heartbeat tells. */
   brokerUp: boolean | null = null;
+  /** What comes before anything else that it is asked, while that goes on. */
+  first?: Promise<void>;
   /** How many experts in a row, up to this one, have each pushed out one that had only just come. */
   turns = 0;
 

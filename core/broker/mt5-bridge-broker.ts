@@ -30,7 +30,7 @@ import type {
   TradeRequest,
 } from "../bridge/records.ts";
 import { BridgeNotConnectedError, type BridgeServer } from "../bridge/server.ts";
-import type { BridgeParams } from "../bridge/wire.ts";
+import { type BridgeParams, sanitize } from "../bridge/wire.ts";
 import { steadyNow } from "../steady-clock.ts";
 import type { AccountReads, Broker, CalendarQuery, PrimeTarget } from "./broker.ts";
 import { DealHistory, type DealsStamp, HISTORY_DAYS } from "./deal-history.ts";
@@ -260,7 +260,14 @@ export class Mt5BridgeBroker implements Broker {
   }
 
   setAlert(kind: AlertKind, value: number, symbol?: string): Promise<EaAlert> {
-    return this.#ask("alert_set", { kind, value, symbol: symbol || undefined });
+    return this.#ask("alert_set", { kind, value, ...(symbol ? { symbol } : this.#whose()) });
+  }
+
+  /** The account that an expert is to watch something for, also once its terminal has logged in to another one. */
+  #whose(): Pick<EaCondParams, "login" | "server"> {
+    const { login, server = "" } = this.#bridge.infoOf(this.#account);
+    // The expert compares the name, which has to arrive as it is.
+    return { login, ...(sanitize(server) === server && { server }) };
   }
 
   deleteAlerts(which: number | "fired" | "all"): Promise<{ removed: number }> {
@@ -284,7 +291,7 @@ export class Mt5BridgeBroker implements Broker {
   }
 
   condAdd(params: EaCondParams): Promise<unknown> {
-    return this.#ask("cond_add", { ...params });
+    return this.#ask("cond_add", { ...params, ...this.#whose() });
   }
 
   condList(): Promise<EaCondEntry[]> {

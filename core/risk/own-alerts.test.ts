@@ -9,7 +9,7 @@ const [PROP, OTHER] = ["Zuvara-Demo:50012345", "Zuvara-Demo:7"];
 test("an account's alerts leave the expert while its terminal is on another account, and are back with their own", async () => {
   const core = await startCore({ hooks: { settledMs: 100, lostMs: 50 } });
   onTestFinished(() => core.stop());
-  const terminal = await core.terminal({ reconnectEvery: 20 });
+  const terminal = await core.terminal({ reconnectEvery: 20, anyAccount: true });
   const levels = () => [...terminal.expert.alerts.values()].map(({ threshold, state }) => `${threshold} ${state}`);
   const told = (account: string) => core.rt.events.recent({ kind: "alert", account }).map(({ data }) => data.threshold);
   const logIn = async (login: number, account: string, equity: number) => {
@@ -54,7 +54,7 @@ test("an account's alerts leave the expert while its terminal is on another acco
 test("an alert on a price that has rung while the program was closed isn't set again after a change of account", async () => {
   let core = await startCore({ hooks: { settledMs: 100, lostMs: 50 } });
   const port = Number(core.rt.bridge.address.split(":")[1]);
-  const terminal = await startTerminal({ port, reconnectEvery: 20 });
+  const terminal = await startTerminal({ port, reconnectEvery: 20, anyAccount: true });
   onTestFinished(() => Promise.all([core.stop(), terminal.stop()]).then(() => {}));
   await expect.poll(() => core.rt.active).toBe(PROP);
   terminal.setPrice("XAUUSD", 2000, 0);
@@ -87,3 +87,58 @@ test("an alert on a price that has rung while the program was closed isn't set a
     .toEqual([2100, 9000]);
   expect(core.rt.events.recent({ kind: "alert", account: PROP }).map(({ data }) => data.threshold)).toContain(2010);
 }, 30_000);
+
+test.each([
+  ["isn't used up by another account", false, "9000 active", []],
+  ["is set again where an older expert has let another account use it up", true, "9000 active", []],
+  ["is told where the account itself was down there", "own", "9000 fired", [9000]],
+])(
+  "an alert on the equity, while the program is closed, %s",
+  async (_, rings, left, told) => {
+    let core = await startCore({ hooks: { settledMs: 100, lostMs: 50 } });
+    const port = Number(core.rt.bridge.address.split(":")[1]);
+    const start = Date.now();
+    let later = 0;
+    const clock = () => start + later;
+    const terminal = await startTerminal({
+      port,
+      reconnectEvery: 20,
+      quoteEvery: 0,
+      clock,
+      anyAccount: rings === true,
+    });
+    onTestFinished(() => Promise.all([core.stop(), terminal.stop()]).then(() => {}));
+    await expect.poll(() => core.rt.active).toBe(PROP);
+    await core.call("set_alert", { kind: "equity_below", value: 9000 });
+    const { folder } = core;
+    await core.stop();
+    await terminal.offline();
+
+    const { account, options, expert } = terminal;
+    const [deals, { login }] = [[...account.deals], options];
+    later += 3_600_000;
+    if (rings !== "own") Object.assign(options, { login: 7 });
+    terminal.deposit(-5000);
+    terminal.step();
+    later += 3_600_000;
+    if (rings === "own") terminal.deposit(5000);
+    else {
+      Object.assign(options, { login });
+      Object.assign(account, { balance: 10_000 });
+      account.deals.splice(0, account.deals.length, ...deals);
+    }
+    core = await startCore({
+      folder,
+      cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
+      hooks: { settledMs: 100 },
+    });
+    const looks = () => terminal.commands("alerts").length;
+    const before = looks();
+    await terminal.online();
+    await expect.poll(looks).toBeGreaterThan(before + 2);
+    await expect.poll(() => [...expert.alerts.values()].map((one) => `${one.threshold} ${one.state}`)).toEqual([left]);
+    const events = core.rt.events.recent({ kind: "alert", account: PROP });
+    expect(events.map(({ data }) => data.threshold)).toEqual(told);
+  },
+  30_000,
+);

@@ -1,6 +1,7 @@
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { EaAlert } from "../bridge/records.ts";
 import type { Runtime } from "../runtime.ts";
+import { canHaveRung } from "./can-have-rung.ts";
 
 type Asked = Pick<EaAlert, "kind" | "threshold"> & { symbol?: string };
 
@@ -57,7 +58,7 @@ export function isOthersAlert(rt: Runtime, account: string, alert: Told): boolea
 /**
  * The alerts that an expert keeps of its account. A terminal that logs in to another one takes along those of the account
  * before, which would ring for the wrong figures, and only once. They are taken out of it here, but stay noted: their own
- * account gets them again once it is back, except for those that had rung before.
+ * account gets them again once it is back, except for those that had rung before. So does what has rung for the wrong figures.
  */
 export async function ownAlerts(rt: Runtime, { key, broker }: TradingAccount): Promise<EaAlert[]> {
   const listed = await broker.listAlerts();
@@ -75,10 +76,25 @@ export async function ownAlerts(rt: Runtime, { key, broker }: TradingAccount): P
       } else if (!rt.bridge.isConnected(account)) rt.audit.rules.keep(account, { ...rule, out: true });
     }
   }
-  const own = listed.filter((alert) => !others.includes(alert));
+  const own: EaAlert[] = [];
+  for (const alert of listed) {
+    if (others.includes(alert)) continue;
+    if (!isUnheard(rt, key, alert) || (await canHaveRung(broker, alert))) own.push(alert);
+    else {
+      rt.log(`alert ${alert.id}: it has rung for the figures of another account, and not of ${key}; set again`);
+      await broker.deleteAlerts(alert.id);
+    }
+  }
   noteOwners(rt, key, own);
   return own;
 }
+
+/** Whether an alert on a figure of the account is told as fired, which nobody has heard, and its user still waits for it. */
+const isUnheard = (rt: Runtime, account: string, alert: EaAlert): boolean =>
+  alert.state === "fired" &&
+  alert.symbol === "" &&
+  !rungOn(rt, alert).includes(account) &&
+  rt.audit.rules.of(account).some((rule) => rule.action === "alert" && rule.id === alert.id && isAlike(rule, alert));
 
 /**
  * Whether it has rung in MT5 for a price while the program was closed. For whose figures the others have rung then nobody

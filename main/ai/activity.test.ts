@@ -477,6 +477,19 @@ test("conditional orders that wait are told with their account, unless they are 
   expect(log.list()).toMatchObject([{ result: "2 order bersyarat menunggu", account: undefined }]);
 });
 
+test("a conditional order that MT5 has sent on another account is told with that one", () => {
+  let row: object = { kind: "conditional", status: "pending", account: "Demo:1" };
+  log = new AiActivity(
+    (account) => account,
+    undefined,
+    () => row as AutomationRow,
+  );
+  call("set_conditional_order", START, sent({ id: 4, account: "Demo:1" }));
+  row = { ...row, status: "sent", data: { result: { order: 7 }, done_on: "Real:2" } };
+  log.tick(START);
+  expect(log.list()).toMatchObject([{ account: "Real:2", steps: [{ more: "Akun Real:2, tiket 7" }] }]);
+});
+
 test.each<[string, object, object]>([
   ["waits", { status: "pending" }, { state: "done", result: "1 order bersyarat menunggu" }],
   [

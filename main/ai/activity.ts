@@ -1,3 +1,4 @@
+import { sentOn } from "../../core/automation/maybe-sent.ts";
 import type { ConditionalRow } from "../../core/automation/outcome.ts";
 import type { AutomationRow } from "../../core/automation/records.ts";
 import type { Outcome } from "../../core/risk/outcome.ts";
@@ -175,10 +176,12 @@ export class AiActivity {
       step.unheard = unheard;
       const outcome = conditionalOutcome(row);
       if (!outcome || (outcome.unsure && step.unsure)) return isNews;
-      const more = this.#more(row.account ?? undefined, outcome.more);
+      // MT5 may have been logged in to another account than the order's own.
+      const account = sentOn(row) ?? undefined;
+      const more = this.#more(account, outcome.more);
       // The broker may tell later what became of one whose answer was lost.
       const waits = outcome.unsure && step.waits;
-      Object.assign(step, { unsure: undefined, looked: undefined }, outcome, { more, waits });
+      Object.assign(step, { unsure: undefined, looked: undefined }, outcome, { more, waits }, account && { account });
       return true;
     });
     // Whatever its AI did meanwhile, an order that has gone out is the news.

@@ -115,7 +115,7 @@ function calendarList({ market, events }: Terminal, params: Params) {
 function setAlert({ expert, market }: Terminal, params: Params) {
   const kind = needText(params, "kind") as AlertKind;
   const value = needNumber(params, "value");
-  if (ACCOUNT_ALERTS.includes(kind)) return expert.addAlert(kind, "", value);
+  if (ACCOUNT_ALERTS.includes(kind)) return expert.addAlert(kind, "", value, params);
   if (kind !== "price_above" && kind !== "price_below") throw new Error(`unknown alert kind: ${kind}`);
   return expert.addAlert(kind, market.find(needText(params, "symbol")).name, value);
 }

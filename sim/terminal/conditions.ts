@@ -26,7 +26,7 @@ export function runConditions(desk: Terminal, changed: (condition: Condition) =>
     if (condition.status !== "pending") continue;
     const due = givenNumber(condition.params, "due") ?? 0;
     if (due > 0 && due <= desk.market.clock.now() / 1000) condition.status = "expired";
-    else if (met(desk, condition)) settle(desk, condition);
+    else if (desk.expert.isFor(condition.params) && met(desk, condition)) settle(desk, condition);
     else continue;
     changed(condition);
   }

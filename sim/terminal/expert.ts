@@ -20,6 +20,8 @@ export interface ExpertOptions {
   magic: number;
   maxLot: number;
   maxEntries: number;
+  /** It watches what it was given on whichever account its terminal is, as earlier ones do. */
+  anyAccount: boolean;
 }
 
 type Push = (event: string, fields: Record<string, unknown>) => void;
@@ -39,6 +41,8 @@ export class Expert {
   readonly #market: Market;
   readonly #push: Push;
   readonly #version: number;
+  /** The accounts for which alerts were set, by their id. */
+  readonly #alertsOf = new Map<number, Params>();
   #alert = 0;
 
   constructor(options: ExpertOptions, account: Account, market: Market, push: Push) {
@@ -66,7 +70,14 @@ export class Expert {
     return this.#account.tradeAllowed ? "" : "trading is not allowed on this account";
   }
 
-  addAlert(kind: AlertKind, symbol: string, threshold: number): EaAlert {
+  /** Whether its terminal is logged in to the account for which it was given this, as far as that was named. */
+  isFor({ login, server }: Params): boolean {
+    const now = this.#account.options;
+    const isSame = (!login || login === String(now.login)) && (!server || server === now.server);
+    return isSame || this.options.anyAccount;
+  }
+
+  addAlert(kind: AlertKind, symbol: string, threshold: number, account: Params = {}): EaAlert {
     const id = ++this.#alert;
     const alert: EaAlert = {
       id,
@@ -79,6 +90,7 @@ export class Expert {
     };
     alert.current = this.#watched(alert);
     this.alerts.set(id, alert);
+    this.#alertsOf.set(id, account);
     return alert;
   }
 
@@ -96,6 +108,7 @@ export class Expert {
 
   #fireAlerts(): void {
     for (const alert of this.alerts.values()) {
+      if (!this.isFor(this.#alertsOf.get(alert.id) ?? {})) continue;
       const value = this.#watched(alert);
       alert.current = value;
       if (alert.state === "fired") continue;

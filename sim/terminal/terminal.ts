@@ -84,6 +84,7 @@ const USUAL: Omit<TerminalOptions, "port"> = {
   magic: 999_001,
   maxLot: 0,
   maxEntries: 0,
+  anyAccount: false,
   historyDays: 0,
   lively: false,
   quoteEvery: 100,
