@@ -369,6 +369,7 @@ test.each<[Schedule["missed"], string, Partial<ScheduledTask>]>([
   ["catch_up", "a case", { team }],
   ["skip", "a routine", { routine: "Morning" }],
   ["catch_up", "a run that was asked for at once", { team, forced: true }],
+  ["catch_up", "a prompt", {}],
 ])(
   "with the rule %s %s waits for its account's terminal, and is missed if that stays away",
   async (missed, _, work) => {
@@ -381,6 +382,7 @@ test.each<[Schedule["missed"], string, Partial<ScheduledTask>]>([
     };
     const tasks = runner({
       lacks: ({ id }) => (away.has(id) ? "mt5" : undefined),
+      send: () => done.push("started"),
       play: started,
       team: { open: started, skipWhy: async () => undefined },
     });
@@ -397,7 +399,8 @@ test.each<[Schedule["missed"], string, Partial<ScheduledTask>]>([
     expect(get(comesBack)).toMatchObject({ status: "done", data: { runs: 1 } });
     const last_result = "missed: MT5 was not connected at its time";
     expect(get(staysAway)).toMatchObject({ status: "missed", data: { runs: 0, last_result } });
-    expect(notes).toEqual([expect.stringContaining("Terlewat: MT5 tidak terhubung")]);
+    const told = ["Hubungkan agar berjalan", "Hubungkan agar berjalan", "Terlewat: MT5 tidak terhubung"];
+    expect(notes).toEqual(told.map((words) => expect.stringContaining(words)));
   },
 );
 

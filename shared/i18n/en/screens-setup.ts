@@ -281,6 +281,8 @@ export const screensSetup = {
   "Sudah waktunya: beralih ke akun ini agar berjalan": "Due now: switch to this account for it to run",
   "Sudah waktunya, tetapi layar menampilkan akun lain. Beralih ke akunnya agar berjalan: {prompt}":
     "It is time, but the screen shows another account. Switch to its account for it to run: {prompt}",
+  "Sudah waktunya, tetapi MT5 tidak terhubung ke akunnya. Hubungkan agar berjalan: {prompt}":
+    "It is time, but MT5 is not connected to its account. Connect it for the task to run: {prompt}",
   "Terakhir terlewat: layar menampilkan akun lain pada waktunya":
     "Last one missed: the screen showed another account at the time",
   "Terlewat: layar menampilkan akun lain pada waktunya. {prompt}":
