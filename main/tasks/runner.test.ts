@@ -369,7 +369,6 @@ test.each<[Schedule["missed"], string, Partial<ScheduledTask>]>([
   ["catch_up", "a case", { team }],
   ["skip", "a routine", { routine: "Morning" }],
   ["catch_up", "a run that was asked for at once", { team, forced: true }],
-  ["catch_up", "a prompt", {}],
 ])(
   "with the rule %s %s waits for its account's terminal, and is missed if that stays away",
   async (missed, _, work) => {
@@ -403,6 +402,21 @@ test.each<[Schedule["missed"], string, Partial<ScheduledTask>]>([
     expect(notes).toEqual(told.map((words) => expect.stringContaining(words)));
   },
 );
+
+test("a prompt waits for its account's terminal, and in the end goes to an AI without it, at once if it is asked for", () => {
+  const tasks = runner({ lacks: () => "mt5" });
+  const id = add();
+  tasks.run();
+  now += 29 * MINUTE;
+  tasks.run();
+  expect([done, get(id).status]).toEqual([[], "pending"]);
+  now++;
+  tasks.run();
+  expect(get(id)).toMatchObject({ status: "done", data: { last_result: "sent to the terminal AI, without MT5" } });
+  add({ forced: true }, now);
+  tasks.run();
+  expect(done).toHaveLength(2);
+});
 
 test("a routine waits until its account is on the screen, also where its user leaves that before the first step", async () => {
   const id = add({ prompt: "", routine: "Morning", schedule: DAILY });

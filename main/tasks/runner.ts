@@ -128,6 +128,8 @@ export class TaskRunner {
         prompt: workOf(row),
       });
       this.#note(row, body, "otomasi");
+    } else if (lack === "mt5" && isPrompt(row) && (data.forced || late > graceMs(schedule) - WAIT_MS)) {
+      this.#prompt(row, ", without MT5");
     } else if (lack) {
       this.#wait(row, lack);
     } else if (data.routine !== undefined) {
@@ -267,7 +269,8 @@ export class TaskRunner {
     }
   }
 
-  #prompt(row: TaskRow): void {
+  /** An AI can do much without a terminal, and says itself what it couldn't: `without` then goes with the result. */
+  #prompt(row: TaskRow, without = ""): void {
     const { paused, send, launch, store, now, log } = this.#hooks;
     const { id, data } = row;
     const { prompt } = data;
@@ -291,7 +294,7 @@ export class TaskRunner {
       this.#typed = true;
       this.#waitsSince = undefined;
       log(`task ${id}: sent to terminal ${session}`);
-      this.#sent(row, session, "sent to the terminal AI");
+      this.#sent(row, session, `sent to the terminal AI${without}`);
       return;
     }
     // Of prompts that were missed together the first starts an AI, and it takes the others in turn.
@@ -304,7 +307,7 @@ export class TaskRunner {
     if (typeof launched === "number") {
       this.#waitsSince = undefined;
       log(`task ${id}: started an AI in a new terminal session`);
-      this.#sent(row, launched, "started an AI in the terminal");
+      this.#sent(row, launched, `started an AI in the terminal${without}`);
     } else if (launched === "wait") {
       return;
     } else if (late > NO_AI_MS) {
@@ -425,6 +428,8 @@ const earlierFirst = (a: TaskRow, b: TaskRow): number => Date.parse(a.due_at) - 
 const makerOf = ({ data, created_by }: TaskRow): string => data.forced_by ?? created_by;
 /** What that one calls itself, if it is an outside client: its own work in the window must not keep its task out. */
 const clientOf = ({ data, client }: TaskRow) => (data.forced_by ? data.forced_client : client);
+
+const isPrompt = ({ data }: TaskRow): boolean => data.routine === undefined && data.team === undefined;
 
 /** Only a task for an AI has a prompt. */
 const workOf = ({ data }: TaskRow): string => data.prompt || data.routine || data.team?.symbol || "";

@@ -114,6 +114,12 @@ test.each([
     "Terakhir dilewati: ada peluang lain yang masih berjalan di simbol ini",
   ],
   ["missed", "missed: MT5 was not connected", "Terlewat", "Terakhir terlewat: MT5 tidak terhubung pada waktunya"],
+  [
+    "done",
+    "sent to the terminal AI, without MT5",
+    "Selesai",
+    "Terakhir diserahkan ke AI tanpa MT5: lihat apa yang belum dikerjakan",
+  ],
   ["missed", "missed: no AI was running", "Terlewat", "Terakhir terlewat: tidak ada AI yang berjalan di Terminal"],
 ])("a task that ran before, is %s and last told %j reads %s", (status, last_result, text, note) => {
   const task = { status, runs: 2, last_result };

@@ -143,6 +143,7 @@ export function taskSkipNote({
 }: Pick<Task, "last_result" | "why" | "case">): string {
   const [start, note] = LEFT_OUT.find(([start]) => result?.startsWith(start)) ?? [];
   if (start && note) return joined(": ", t(note), !start.includes(":") && problemLine({ why }));
+  if (result?.endsWith("without MT5")) return t("Terakhir diserahkan ke AI tanpa MT5: lihat apa yang belum dikerjakan");
   return opened?.outcome === "failed" ? t("Terakhir: peluangnya gagal. Lihat di Tim") : "";
 }
 

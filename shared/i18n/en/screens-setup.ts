@@ -297,6 +297,8 @@ export const screensSetup = {
     "Last one missed: as many team cases were running as may run at once",
   "Terlewat: jumlah peluang Tim yang berjalan sekaligus sudah penuh. {prompt}":
     "Missed: as many team cases were running as may run at once. {prompt}",
+  "Terakhir diserahkan ke AI tanpa MT5: lihat apa yang belum dikerjakan":
+    "Last one was given to the AI without MT5: see what is left to do",
   "Terakhir terlewat: MT5 tidak terhubung pada waktunya": "Last one missed: MT5 was not connected at the time",
   "Terlewat: MT5 tidak terhubung pada waktunya. {prompt}": "Missed: MT5 was not connected at the time. {prompt}",
   "Belum pasti: periksa di MT5": "Not certain: check in MT5",
