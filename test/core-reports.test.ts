@@ -4,6 +4,7 @@ import { asProgram, begin, callerNamed } from "../core/call/call.ts";
 import { end } from "../core/team/moves/turns.ts";
 import { setCoreLang } from "../core/text/ct.ts";
 import { setLang } from "../shared/i18n/t.ts";
+import { because } from "../shared/refusals/refusals.ts";
 import type { SimulatedTerminal, TerminalOptions } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
 
@@ -260,6 +261,26 @@ test("an AI that only left an order for later didn't do nothing", async () => {
   expect((await render("daily_report")).text).toContain("AI did nothing today");
   arm("mcp");
   expect((await render("daily_report")).text).toContain("AI sent no orders");
+});
+
+test("an order that went out on another account than its own stands in the reports of both, and names both", async () => {
+  await connect();
+  await connect({ login: 2 });
+  const [own, other] = ["Demo:1", "Demo:2"];
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01, type: "market", comment: "" } as const;
+  const data = { symbol: "XAUUSD", condition: { type: "price_above", level: 5000 }, order, after_bar: 0 } as const;
+  const { automations } = core.rt;
+  const { id } = automations.add("conditional", own, data, "user", Date.now());
+  const why = [because("conditional_elsewhere", { id, on: other, of: own, sent: true })];
+  const triggered_at = new Date(Date.now() + 24 * 60 * 60_000).toISOString();
+  automations.note(id, { status: "sent", data: { ...data, triggered_at, done_on: other, result: { order: 7, why } } });
+  const told = async () => {
+    const pages = await Promise.all(["1", "2"].map((account) => render("daily_report", { account })));
+    return pages.map(({ text }) => /conditional order (BUY .*?) You/.exec(text)?.[1]);
+  };
+  expect(await told()).toEqual([expect.stringMatching(/waiting/), undefined]);
+  vi.setSystemTime(triggered_at);
+  expect(await told()).toEqual(Array(2).fill(expect.stringMatching(/sent it there, not on account .* sent$/)));
 });
 
 test("a day on which a scheduled case was opened tells how that ended", async () => {

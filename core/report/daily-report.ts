@@ -78,10 +78,11 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
       .filter((plan) => inDay(plan.created_at, plan.updated_at))
       .map((plan) => planRow(plan, isLater(plan.updated_at))),
     automations: [
-      ...rt.automations
-        .list("conditional", { account, limit: MOST.automations })
+      ...conditionalsOf(rt, account)
         .map((row) => ({ row, ended: row.data.triggered_at ?? row.data.ended_at ?? expiryOf(row) }))
-        .filter(({ row, ended }) => inDay(row.created_at, row.data.ended_at, ended))
+        .filter(({ row, ended }) =>
+          inDay(row.account === account ? row.created_at : undefined, row.data.ended_at, ended),
+        )
         .map(({ row, ended }) => conditionalRow(row, isLater(ended))),
       ...rt.automations
         .list("task", { limit: MOST.automations })
@@ -115,6 +116,13 @@ function asKnownNow(audit: AuditLog, account: string, rows: readonly AuditEntry[
     return undone ? { ...row, outcome: "failed", detail: undone.detail } : row;
   });
   return known.filter(({ id }) => !told.has(id));
+}
+
+/** Also those of others that the expert was done with here, since MT5 had been logged in to this account meanwhile. */
+function conditionalsOf({ automations }: Runtime, account: string): AutomationOf<"conditional">[] {
+  const limit = MOST.automations;
+  const others = automations.list("conditional", { limit }).filter(({ data }) => data.done_on === account);
+  return [...automations.list("conditional", { account, limit }), ...others];
 }
 
 const expiryOf = ({ status, due_at }: AutomationOf<"conditional">) => (status === "expired" ? due_at : undefined);

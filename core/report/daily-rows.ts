@@ -119,7 +119,9 @@ export function planRow(plan: TradePlan, later: boolean) {
 export function conditionalRow(row: AutomationOf<"conditional">, later: boolean) {
   const { id, data, created_by: by, client } = row;
   const status = later ? "pending" : row.status;
-  const { symbol, order, condition, error, why } = data;
+  const { symbol, order, condition, error, result } = data;
+  // A sent order tells with its result what its user must know, such as that it went out on another account.
+  const why = data.why ?? told.parse(result).why;
   const asked = conditionText(conditionedOrder(order, symbol), condition);
   const problem = !later && (why?.map(toUser).join(" ") ?? error);
   return { id, kind: ct("order bersyarat"), what: words(asked, problem && `(${problem})`), status, by, client };

@@ -5,6 +5,9 @@ import { wibMoment } from "../../shared/wib.ts";
 
 export type TaskRow = AutomationOf<"task">;
 
+/** Its account's terminal, that account on the screen, or a place among the team's cases. */
+export type Lack = "mt5" | "screen" | "place";
+
 /** So far back the daily report goes. */
 const KEEP_DAYS = 31;
 const DAY_MS = 86_400_000;

@@ -381,6 +381,7 @@ test.each<[Schedule["missed"], string, Partial<ScheduledTask>]>([
     };
     const tasks = runner({
       lacks: ({ id }) => (away.has(id) ? "mt5" : undefined),
+      send: () => done.push("started"),
       play: started,
       team: { open: started, skipWhy: async () => undefined },
     });
@@ -397,9 +398,25 @@ test.each<[Schedule["missed"], string, Partial<ScheduledTask>]>([
     expect(get(comesBack)).toMatchObject({ status: "done", data: { runs: 1 } });
     const last_result = "missed: MT5 was not connected at its time";
     expect(get(staysAway)).toMatchObject({ status: "missed", data: { runs: 0, last_result } });
-    expect(notes).toEqual([expect.stringContaining("Terlewat: MT5 tidak terhubung")]);
+    const told = ["Hubungkan agar berjalan", "Hubungkan agar berjalan", "Terlewat: MT5 tidak terhubung"];
+    expect(notes).toEqual(told.map((words) => expect.stringContaining(words)));
   },
 );
+
+test("a prompt waits for its account's terminal, and in the end goes to an AI without it, at once if it is asked for", () => {
+  const tasks = runner({ lacks: () => "mt5" });
+  const id = add();
+  tasks.run();
+  now += 29 * MINUTE;
+  tasks.run();
+  expect([done, get(id).status]).toEqual([[], "pending"]);
+  now++;
+  tasks.run();
+  expect(get(id)).toMatchObject({ status: "done", data: { last_result: "sent to the terminal AI, without MT5" } });
+  add({ forced: true }, now);
+  tasks.run();
+  expect(done).toHaveLength(2);
+});
 
 test("a routine waits until its account is on the screen, also where its user leaves that before the first step", async () => {
   const id = add({ prompt: "", routine: "Morning", schedule: DAILY });

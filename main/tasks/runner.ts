@@ -9,7 +9,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { failed, type IpcResult, type Problem } from "../../shared/result.ts";
 import { quoted } from "../fences.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
-import { outcome, type TaskRow } from "./outcome.ts";
+import { type Lack, outcome, type TaskRow } from "./outcome.ts";
 
 const WAIT_MS = 60_000;
 const NO_AI_MS = 10 * 60_000;
@@ -18,8 +18,6 @@ const MAX_NOTE = 300;
 const SMALL_STEP_MS = 60 * 60_000;
 const BROKER_CLOCK_MS = 60_000;
 const PAUSED = "trading by AI is paused";
-
-type Lack = "mt5" | "screen" | "place";
 
 /** Says how a run went that was noted as begun. */
 type Correct = (result: string, ran: boolean, why?: readonly Reason[]) => void;
@@ -41,10 +39,7 @@ export interface TaskHooks {
   namesMeant: (task: TaskRow) => { name: string; account: string }[];
   /** How a note names it; nothing while only one account is known. */
   noteName: (account: string | null) => string | undefined;
-  /**
-   * What the work needs and has to wait for: its account's terminal, that account on the screen, or a place among the
-   * team's cases.
-   */
+  /** What the work needs and has to wait for. */
   lacks: (row: TaskRow) => Lack | undefined;
   /**
    * `maker` is who made the task, or started it early: with their rights it runs. A play may wait for its user, so each
@@ -81,8 +76,8 @@ export class TaskRunner {
   /** A prompt was typed at this look. The next one waits for the next look, so that it gets a line of its own. */
   #typed = false;
   #plays = false;
-  /** What due tasks have been seen to wait for. */
-  readonly #lacked = new Map<number, Lack>();
+  /** What due tasks have been seen to wait for, since when, and whether their user was told. */
+  readonly #lacked = new Map<number, { lack: Lack; since: number; told: boolean }>();
   /** Since when prompts have been waiting for an AI that starts or is at work. */
   #waitsSince: number | undefined;
   #waits = false;
@@ -133,6 +128,8 @@ export class TaskRunner {
         prompt: workOf(row),
       });
       this.#note(row, body, "otomasi");
+    } else if (lack === "mt5" && isPrompt(row) && (data.forced || late > graceMs(schedule) - WAIT_MS)) {
+      this.#prompt(row, ", without MT5");
     } else if (lack) {
       this.#wait(row, lack);
     } else if (data.routine !== undefined) {
@@ -147,7 +144,7 @@ export class TaskRunner {
 
   #miss(row: TaskRow): void {
     const prompt = workOf(row);
-    const lacked = this.#lacked.get(row.id);
+    const lacked = this.#lacked.get(row.id)?.lack;
     if (lacked === "mt5") {
       this.#finish(row, "missed: MT5 was not connected at its time", false);
       this.#note(row, t("Terlewat: MT5 tidak terhubung pada waktunya. {prompt}", { prompt }), "otomasi");
@@ -169,14 +166,24 @@ export class TaskRunner {
   }
 
   #wait(row: TaskRow, lack: Lack): void {
-    // The user may sit in front of another account, and can help at once.
-    if (lack === "screen" && this.#lacked.get(row.id) !== lack) {
-      const body = t("Sudah waktunya, tetapi layar menampilkan akun lain. Beralih ke akunnya agar berjalan: {prompt}", {
-        prompt: workOf(row),
-      });
-      this.#note(row, body, "otomasi");
-    }
-    this.#lacked.set(row.id, lack);
+    const now = this.#hooks.now();
+    const before = this.#lacked.get(row.id);
+    const isSame = before?.lack === lack && before.since >= Date.parse(row.due_at);
+    const wait = isSame ? before : { lack, since: now, told: false };
+    this.#lacked.set(row.id, wait);
+    // The user may sit in front of another account, and can help at once. An expert comes some seconds after this program's
+    // start, and is gone as long whenever its chart changes.
+    const isNews = lack === "screen" || (lack === "mt5" && now - wait.since >= WAIT_MS);
+    if (!isNews || wait.told) return;
+    wait.told = true;
+    const prompt = workOf(row);
+    const body =
+      lack === "screen"
+        ? t("Sudah waktunya, tetapi layar menampilkan akun lain. Beralih ke akunnya agar berjalan: {prompt}", {
+            prompt,
+          })
+        : t("Sudah waktunya, tetapi MT5 tidak terhubung ke akunnya. Hubungkan agar berjalan: {prompt}", { prompt });
+    this.#note(row, body, "otomasi");
   }
 
   /** A run may have to wait. If the program ends meanwhile, its next start must not say that it was closed at the time. */
@@ -262,7 +269,8 @@ export class TaskRunner {
     }
   }
 
-  #prompt(row: TaskRow): void {
+  /** An AI can do much without a terminal, and says itself what it couldn't: `without` then goes with the result. */
+  #prompt(row: TaskRow, without = ""): void {
     const { paused, send, launch, store, now, log } = this.#hooks;
     const { id, data } = row;
     const { prompt } = data;
@@ -286,7 +294,7 @@ export class TaskRunner {
       this.#typed = true;
       this.#waitsSince = undefined;
       log(`task ${id}: sent to terminal ${session}`);
-      this.#sent(row, session, "sent to the terminal AI");
+      this.#sent(row, session, `sent to the terminal AI${without}`);
       return;
     }
     // Of prompts that were missed together the first starts an AI, and it takes the others in turn.
@@ -299,7 +307,7 @@ export class TaskRunner {
     if (typeof launched === "number") {
       this.#waitsSince = undefined;
       log(`task ${id}: started an AI in a new terminal session`);
-      this.#sent(row, launched, "started an AI in the terminal");
+      this.#sent(row, launched, `started an AI in the terminal${without}`);
     } else if (launched === "wait") {
       return;
     } else if (late > NO_AI_MS) {
@@ -420,6 +428,8 @@ const earlierFirst = (a: TaskRow, b: TaskRow): number => Date.parse(a.due_at) - 
 const makerOf = ({ data, created_by }: TaskRow): string => data.forced_by ?? created_by;
 /** What that one calls itself, if it is an outside client: its own work in the window must not keep its task out. */
 const clientOf = ({ data, client }: TaskRow) => (data.forced_by ? data.forced_client : client);
+
+const isPrompt = ({ data }: TaskRow): boolean => data.routine === undefined && data.team === undefined;
 
 /** Only a task for an AI has a prompt. */
 const workOf = ({ data }: TaskRow): string => data.prompt || data.routine || data.team?.symbol || "";

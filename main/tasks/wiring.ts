@@ -1,12 +1,11 @@
 import { serverOffsetMin } from "../../core/automation/schedule.ts";
 import { begin, callerNamed, going, PROGRAM } from "../../core/call/call.ts";
-import { waitsForScreen } from "../../core/tools/routines/play.ts";
-import { namedSymbols } from "../../shared/routines.ts";
 import { uiSourceOf } from "../../shared/settings.ts";
 import type { Program } from "../program.ts";
 import type { TerminalHost } from "../terminal/host.ts";
+import { lackOf } from "./lacks.ts";
 import { TaskRunner } from "./runner.ts";
-import { teamTaskHooks, waitsForPlace } from "./team-hooks.ts";
+import { teamTaskHooks } from "./team-hooks.ts";
 
 const LOOK_MS = 2000;
 
@@ -62,15 +61,7 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       return rt.book.namesMeant(prompt, routine?.updated_at ?? created_at);
     },
     noteName: (account) => rt.book.noteName(account),
-    // An AI can do much without a terminal, and says itself what it couldn't. So can a routine that names no symbol.
-    lacks({ account, data: { routine = "", team, forced } }) {
-      const steps = rt.routines.get(routine)?.steps ?? [];
-      const needsMt5 = team !== undefined || namedSymbols(steps).length > 0;
-      if (needsMt5 && rt.accounts.get(account ?? rt.active ?? "")?.broker.ready === false) return "mt5";
-      // Who starts one now is told at once that there is no place.
-      if (team && !forced && waitsForPlace(rt, account, team.symbol)) return "place";
-      return waitsForScreen(rt, steps, account) ? "screen" : undefined;
-    },
+    lacks: (row) => lackOf(rt, row),
     // An AI that made a routine's task plays it within its own limits; everybody else's is the program's work.
     play: (account, name, maker, revoked, client) =>
       begin(

@@ -165,9 +165,9 @@ export function TaskRow({ task, act, onEdit, onRunNow, onGoesOn }: TaskRowProps)
   const [pending, paused] = [status === "pending", status === "paused"];
   const ran = runs > 0 && !taskSkipNote(task);
   const { accounts, active } = useApp();
-  const online = accounts.find(({ key }) => key === task.account)?.online;
+  const itsAccount = accounts.find(({ key }) => key === task.account);
   const shown = !task.account || !active || active.key === task.account;
-  const waits = waitsFor(task, { online, shown }, useNow(5000));
+  const waits = waitsFor(task, { account: itsAccount, shown }, useNow(5000));
   const runNow = () =>
     runsOnceLater(task, Date.now()) ? onRunNow(task) : act(() => callTool("update_task", { id, run_now: true }));
   const stop = (call: () => Promise<IpcResult<{ goes_on?: GoesOn }>>) =>

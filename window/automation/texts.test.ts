@@ -124,6 +124,12 @@ test.each([
     "Terakhir dilewati: ada peluang lain yang masih berjalan di simbol ini",
   ],
   ["missed", "missed: MT5 was not connected", "Terlewat", "Terakhir terlewat: MT5 tidak terhubung pada waktunya"],
+  [
+    "done",
+    "sent to the terminal AI, without MT5",
+    "Selesai",
+    "Terakhir diserahkan ke AI tanpa MT5: lihat apa yang belum dikerjakan",
+  ],
   ["missed", "missed: no AI was running", "Terlewat", "Terakhir terlewat: tidak ada AI yang berjalan di Terminal"],
 ])("a task that ran before, is %s and last told %j reads %s", (status, last_result, text, note) => {
   const task = { status, runs: 2, last_result };
@@ -145,15 +151,17 @@ test("a sent order tells how its position opened otherwise", () => {
   expect(conditionalTrouble({ status: "sent", result: { order: 7 } })).toBe("");
 });
 
-test("a task whose time has come waits for an AI if it is a prompt, else for its account's terminal or screen", () => {
+test("a task whose time has come waits for its account's terminal, then a prompt for an AI, and a routine for the screen", () => {
   const now = Date.parse("2026-03-02T08:00:00Z");
   const task = { status: "pending", next_run: "2026-03-02T07:59:00.000Z", routine: undefined, team: undefined };
   const routine = { ...task, routine: "Morning" };
-  const away = { online: false, shown: false };
-  expect(waitsFor(task, away, now)).toBe("ai");
+  const [online, cutOff] = [true, false].map((brokerUp) => ({ online: true, brokerUp }));
+  const away = { account: { online: false, brokerUp: null }, shown: false };
+  const prompts = [away.account, cutOff, online, undefined].map((account) => waitsFor(task, { ...away, account }, now));
+  expect(prompts).toEqual(["mt5", "mt5", "ai", "ai"]);
   expect(waitsFor(routine, away, now)).toBe("mt5");
-  expect(waitsFor(routine, { online: true, shown: false }, now)).toBe("screen");
-  expect(waitsFor(routine, { online: true, shown: true }, now)).toBeUndefined();
+  expect(waitsFor(routine, { account: online, shown: false }, now)).toBe("screen");
+  expect(waitsFor(routine, { account: online, shown: true }, now)).toBeUndefined();
   expect(waitsFor({ ...task, next_run: "2026-03-02T08:01:00.000Z" }, away, now)).toBeUndefined();
   expect(waitsFor({ ...task, status: "missed" }, away, now)).toBeUndefined();
 });

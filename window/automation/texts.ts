@@ -5,6 +5,8 @@ import { conditionedOrder, conditionText } from "../../shared/condition-text.ts"
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { because, toUser } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
+import type { AccountView } from "../../shared/status.ts";
+import { hasBroker } from "../account/account.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { problemLine } from "../base/errors.ts";
 import { formatSigned } from "../base/format.ts";
@@ -146,6 +148,7 @@ export function taskSkipNote({
 }: Pick<Task, "last_result" | "why" | "case">): string {
   const [start, note] = LEFT_OUT.find(([start]) => result?.startsWith(start)) ?? [];
   if (start && note) return joined(": ", t(note), !start.includes(":") && problemLine({ why }));
+  if (result?.endsWith("without MT5")) return t("Terakhir diserahkan ke AI tanpa MT5: lihat apa yang belum dikerjakan");
   return opened?.outcome === "failed" ? t("Terakhir: peluangnya gagal. Lihat di Tim") : "";
 }
 
@@ -166,17 +169,17 @@ export const asksTerminal = ({ routine, team }: Pick<Task, "routine" | "team">):
   routine === undefined && !team;
 
 /**
- * What a task still waits for whose time has come: an AI that takes its prompt, its account's terminal, for a routine
- * that account on the screen, or for a team case the end of another.
+ * What a task still waits for whose time has come: its account's terminal, and but for a routine its broker; then a prompt
+ * an AI that takes it, a routine that account on the screen, and a team case the end of another.
  */
 export function waitsFor(
   task: Pick<Task, "status" | "next_run" | "routine" | "team">,
-  { online, shown }: { online: boolean | undefined; shown: boolean },
+  { account, shown }: { account: Pick<AccountView, "online" | "brokerUp"> | undefined; shown: boolean },
   now: number,
 ): "ai" | "mt5" | "screen" | "place" | undefined {
   if (task.status !== "pending" || !task.next_run || Date.parse(task.next_run) > now) return undefined;
+  if (account && !(task.routine === undefined ? hasBroker(account) : account.online)) return "mt5";
   if (asksTerminal(task)) return "ai";
-  if (online === false) return "mt5";
   if (task.team) return "place";
   return shown ? undefined : "screen";
 }

@@ -184,7 +184,7 @@ export const scheduleTaskTools = [
         repeat,
         schedule,
         prompt,
-        note: "Runs only while the app is open. Where no AI is ready in the terminal, the app starts one.",
+        note: "Runs only while the app is open. It waits a while if the account's MT5 is away. Where no AI is ready in the terminal, the app starts one.",
       };
     },
   }),

@@ -281,6 +281,8 @@ export const screensSetup = {
   "Sudah waktunya: beralih ke akun ini agar berjalan": "Due now: switch to this account for it to run",
   "Sudah waktunya, tetapi layar menampilkan akun lain. Beralih ke akunnya agar berjalan: {prompt}":
     "It is time, but the screen shows another account. Switch to its account for it to run: {prompt}",
+  "Sudah waktunya, tetapi MT5 tidak terhubung ke akunnya. Hubungkan agar berjalan: {prompt}":
+    "It is time, but MT5 is not connected to its account. Connect it for the task to run: {prompt}",
   "Terakhir terlewat: layar menampilkan akun lain pada waktunya":
     "Last one missed: the screen showed another account at the time",
   "Terlewat: layar menampilkan akun lain pada waktunya. {prompt}":
@@ -295,6 +297,8 @@ export const screensSetup = {
     "Last one missed: as many team cases were running as may run at once",
   "Terlewat: jumlah peluang Tim yang berjalan sekaligus sudah penuh. {prompt}":
     "Missed: as many team cases were running as may run at once. {prompt}",
+  "Terakhir diserahkan ke AI tanpa MT5: lihat apa yang belum dikerjakan":
+    "Last one was given to the AI without MT5: see what is left to do",
   "Terakhir terlewat: MT5 tidak terhubung pada waktunya": "Last one missed: MT5 was not connected at the time",
   "Terlewat: MT5 tidak terhubung pada waktunya. {prompt}": "Missed: MT5 was not connected at the time. {prompt}",
   "Belum pasti: periksa di MT5": "Not certain: check in MT5",
