@@ -84,7 +84,6 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, Pace> {
     },
     rules: () => ({
       terminalSends: terminalSends(shell),
-      showsSlips: !shell.pin.isLocked && shell.window.ready?.minimized === false,
       locked: shell.pin.isLocked,
       holdsOrders: shell.pin.holdsAiOrders,
       control: settings().aiUiControl,

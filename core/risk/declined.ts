@@ -25,6 +25,12 @@ export const doneBy = (confirmed: StoredPreview | Bundle): Deed => ({
   risky: !goesAtOnce(confirmed),
 });
 
+/** Whether the present work is done by its user's own press, or by an AI's for which they were asked. */
+export function isUsersYes(): boolean {
+  const { by } = theCall();
+  return by.kind === "owner" || (by.kind === "ai" && by.click?.asked === true);
+}
+
 /** Brokers append something to the name: XAUUSDm and XAUUSD.c are one to whoever says no. */
 const plain = (symbol: string): string => /^[A-Z\d]{3,}/.exec(symbol)?.[0] ?? symbol;
 
@@ -49,6 +55,16 @@ export class Declined {
     const [ai, at] = [lastingName(by), this.#guard.now()];
     if (!ai) return;
     for (const symbol of symbols) this.#try(({ declined }) => declined.keep({ ai, symbol, risky, at }));
+  }
+
+  /**
+   * What was being sent in several steps ends, as `by` has asked for. Where that was by its user's yes, no AI is to go on with
+   * the rest at once.
+   */
+  addEnded(rest: readonly (StoredPreview | Bundle)[], by: Caller): void {
+    if (!isUsersYes()) return;
+    const others = rest.filter((one) => by.kind === "owner" || lastingName(one.by) !== lastingName(by));
+    for (const preview of others) this.add(preview.by, doneBy(preview));
   }
 
   /** They have said yes to the very same after all. */

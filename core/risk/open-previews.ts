@@ -21,10 +21,10 @@ export interface Confirmable {
   /** Who prepared it. */
   by: Caller;
   /**
-   * Its answer has told an AI that its user had just declined something like it: when, and in which call. `seen`: when its slip
-   * first stood in sight.
+   * Its answer has told an AI that its user had just declined something like it: when, and in which call. `seen`: for how long
+   * its slip had stood in sight when that was last told, and when that was.
    */
-  toldNo?: { at: number; in: Call["begun"]; seen?: number };
+  toldNo?: { at: number; in: Call["begun"]; seen?: { ms: number; at: number } };
   /** Seconds from the preview on. */
   standsFor: number;
   expiresAt: number;
