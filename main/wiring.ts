@@ -109,6 +109,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, Pace> {
     appAlerts: shell.asking.appAlerts,
     hidesNumbers: shell.hidesNumbers,
     beforeTool: shell.ai.beforeTool,
+    notDone: shell.ai.notDone,
     worksOnTask: shell.ai.worksOnTask,
     ...teamHooks(shell),
     ...watchHooks(shell),

@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { BundleProgress } from "../../../shared/orders.ts";
-import { refuse } from "../../../shared/refusals/refusals.ts";
+import { because, refuse } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import { startCore } from "../../../test/core-runtime.ts";
 import { begin, OWNER } from "../../call/call.ts";
 import { TradeGuard } from "../../risk/guard.ts";
@@ -16,7 +17,13 @@ const told = ({ warnings = [] }: { warnings?: string[] }) => warnings.filter((te
 let core: Awaited<ReturnType<typeof startCore>>;
 let terminal: Awaited<ReturnType<typeof core.terminal>>;
 /** What its user is asked in the AI's bar, and answers. */
-const bar = { questions: [] as unknown[], about: "", says: "yes" };
+const bar = {
+  questions: [] as unknown[],
+  about: "",
+  beside: undefined as ToolRequest["beside"],
+  says: "yes",
+  undone: [] as (readonly Reason[])[],
+};
 /** What its user does as the first of several steps has been sent. */
 let midway: ((token: string) => unknown) | undefined;
 const hooks = {
@@ -26,8 +33,10 @@ const hooks = {
     if (act) begin(OWNER, () => act(token));
   },
   rules: () => PAPER_RULES,
-  async beforeTool({ tool, ask, work }: ToolRequest) {
+  notDone: (_: ToolRequest, why: readonly Reason[]) => void bar.undone.push(why),
+  async beforeTool({ tool, ask, work, beside }: ToolRequest) {
     if (!ask) return;
+    bar.beside = beside;
     bar.about = work?.prompt ?? "";
     bar.questions.push([tool.name, ask]);
     if (bar.says === "no") throw refuse("user_declined", { what: tool.name });
@@ -44,6 +53,7 @@ let count = 0;
 beforeEach(() => {
   name = `Model ${++count}`;
   bar.questions = [];
+  bar.undone = [];
   bar.says = "yes";
 });
 afterEach(() => void vi.restoreAllMocks());
@@ -257,6 +267,27 @@ test.each([
   expect(bar.questions).toEqual([1, 2].map(() => [tool, "declined"]));
   expect(bar.about).toContain(`SL ${input.sl}`);
   await expect(call("quick_order", buy)).rejects.toThrow(HELD);
+});
+
+test("one yes in the bar sends an order beside what is there, and tells its user what would hold it", async () => {
+  closeAll();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+  await expect.poll(async () => (await call("get_positions", {})).positions.length).toBe(1);
+  const refused = await call("preview_order", buy);
+  const from = Math.round(refused.entry_price);
+  const entry = { ...buy, side: "SELL", sl: from + 20, tps: [from - 20] };
+  decline(refused);
+  await expect(call("place_bracket_order", entry)).resolves.toMatchObject({ executed: true });
+  expect(bar.beside).toEqual([because("opposite_held", { symbol: "XAUUSD", held: "BUY", volume: 0.1 })]);
+  expect(bar.questions).toHaveLength(1);
+  expect(bar.undone).toEqual([]);
+  terminal.close(ticket);
+
+  const mend = terminal.fault("trade", { refuse: "rejected: retcode 10006", match: ({ dry }) => dry === "0" });
+  await expect(call("place_bracket_order", entry)).resolves.toMatchObject({ executed: false });
+  mend();
+  await expect(call("place_bracket_order", { ...entry, volume: 50 })).rejects.toThrow();
+  expect(bar.undone.map(([{ code }]) => code)).toEqual(["targets_unsent", "volume_above_limit"]);
 });
 
 test("what its user has cancelled of an AI's waiting orders, it doesn't set anew by itself", async () => {
