@@ -9,7 +9,7 @@ import type { ExecutionMode, QuoteEvent } from "../../shared/status.ts";
 import type { EaAutoRule, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { chooseByLimits } from "../broker/symbol-names.ts";
-import { byAi, OWNER, sourceOf, theCall } from "../call/call.ts";
+import { byAi, isAi, OWNER, sourceOf, theCall } from "../call/call.ts";
 import { whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type AuditLog, type AuditOutcome, type AuditRecord, conditionalToken } from "../store/audit.ts";
@@ -41,7 +41,7 @@ import type { QuickCheck } from "./quick-check.ts";
 import { agreeTo, asksAgain, type ShownLots } from "./recheck.ts";
 import { SentOrders } from "./sent-orders.ts";
 import { type GuardStatus, guardStatus, type RiskBudget, riskBudget } from "./status.ts";
-import { Turns } from "./turns.ts";
+import { goesAtOnce, Turns } from "./turns.ts";
 import { UnnoticedOrders } from "./unnoticed.ts";
 import { ToldFirst } from "./unread.ts";
 import { UnsureOrders } from "./unsure-orders.ts";
@@ -432,10 +432,15 @@ export class TradeGuard {
     return false;
   }
 
-  /** Its user has paused the orders of AIs: that says no to the rest of what these are sending. */
+  /**
+   * Its user has paused the orders of AIs: that says no to the rest of what these were sending. Of what they have prepared, the
+   * rest stays unsent also where its user had sent it off, but for what closes and protects.
+   */
   notePause(): void {
+    const going = this.previews.bundles().filter((one) => isAi(one.by) && !one.declined && !goesAtOnce(one));
     const coming = [...this.brackets].flatMap((bracket) => bracket.coming());
-    this.declined.addEnded([...this.previews.grids(), ...coming], OWNER);
+    this.declined.addEnded([...going, ...coming], OWNER);
+    for (const bundle of going) holdBack(bundle, because("sending_stopped"));
   }
 
   /** Why it can't be confirmed, once it has stood too long. */

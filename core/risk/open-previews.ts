@@ -195,12 +195,15 @@ export class OpenPreviews {
     return [...this.#open.values()].filter((preview) => isSame(preview.by, by));
   }
 
-  /** The grids that are being sent, or wait for their turn. */
-  grids(): Bundle[] {
+  /** What is being sent in several steps, or waits for its turn. */
+  bundles(): Bundle[] {
     const waiting = [...this.#open.values()].filter(({ awaitsTurn }) => awaitsTurn);
-    return [...this.#underWay.values(), ...waiting].flatMap((each) =>
-      "legs" in each && each.kind === "grid" ? each : [],
-    );
+    return [...this.#underWay.values(), ...waiting].flatMap((each) => ("legs" in each ? each : []));
+  }
+
+  /** The grids among these. */
+  grids(): Bundle[] {
+    return this.bundles().filter(({ kind }) => kind === "grid");
   }
 
   /** Those that were made after this one. */

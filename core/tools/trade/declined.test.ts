@@ -311,17 +311,18 @@ test("what its user has cancelled of an AI's waiting orders, it doesn't set anew
 });
 
 test.each([
-  ["stops it", (token: string) => core.rt.decline(token)],
-  ["closes all", () => core.call("close_all_now")],
-  ["pauses the orders of AIs", () => core.rt.setAiPause(true)],
-])("an AI doesn't go on by itself with a grid after its user %s midway", async (_, act) => {
+  ["stops it", (token: string) => core.rt.decline(token), confirm],
+  ["closes all", () => core.call("close_all_now"), confirm],
+  ["pauses the orders of AIs", () => core.rt.setAiPause(true), confirm],
+  ["sends it, and pauses the orders of AIs", () => core.rt.setAiPause(true), sendAsOwner],
+])("an AI doesn't go on by itself with a grid after its user %s midway", async (_, act, send) => {
   closeAll();
   const grid = { ...buy, kind: "limit", orders: 4, step: 2 };
   let acted: unknown;
   midway = (token) => {
     acted = act(token);
   };
-  const { result } = await confirm(await call("preview_grid", grid));
+  const { result } = await send(await call("preview_grid", grid));
   await acted;
   core.rt.setAiPause(false);
   expect(result.done).toBeLessThan(4);
