@@ -1,5 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
-import { type Caller, callerNamed, lastingName, theCall } from "../call/call.ts";
+import { type Caller, callerNamed, callIfAny, lastingName, theCall } from "../call/call.ts";
 import type { AuditLog } from "../store/audit.ts";
 import type { DeclinedDeed } from "../store/declined-deeds.ts";
 import type { Bundle } from "./bundles/bundle.ts";
@@ -27,8 +27,9 @@ export const doneBy = (confirmed: StoredPreview | Bundle): Deed => ({
 
 /** Whether the present work is done by its user's own press, or by an AI's for which they were asked. */
 export function isUsersYes(): boolean {
-  const { by } = theCall();
-  return by.kind === "owner" || (by.kind === "ai" && by.click?.asked === true);
+  // Whatever stops a sending must do so outside of any call, too.
+  const by = callIfAny()?.by;
+  return by?.kind === "owner" || (by?.kind === "ai" && by.click?.asked === true);
 }
 
 /** Brokers append something to the name: XAUUSDm and XAUUSD.c are one to whoever says no. */

@@ -143,6 +143,7 @@ export class TradeGuard {
   /** Changes the mode and drops all previews: their readers were told that the order would, or would not, be sent. */
   setDryRun(dryRun: boolean): void {
     if (dryRun === this.#dryRun) return;
+    if (dryRun) this.#noteCutShort();
     this.#dryRun = dryRun;
     this.forgetPreviews(true);
   }
@@ -433,14 +434,19 @@ export class TradeGuard {
   }
 
   /**
-   * Its user has paused the orders of AIs: that says no to the rest of what these were sending. Of what they have prepared, the
-   * rest stays unsent also where its user had sent it off, but for what closes and protects.
+   * Its user has paused the orders of AIs. Of what these have prepared, the rest stays unsent also where its user had sent it
+   * off, but for what closes and protects.
    */
   notePause(): void {
+    for (const bundle of this.#noteCutShort()) holdBack(bundle, because("sending_stopped"));
+  }
+
+  /** Its user ends what AIs were sending: that says no to the rest. Answers the bundles among these. */
+  #noteCutShort(): Bundle[] {
     const going = this.previews.bundles().filter((one) => isAi(one.by) && !one.declined && !goesAtOnce(one));
     const coming = [...this.brackets].flatMap((bracket) => bracket.coming());
     this.declined.addEnded([...going, ...coming], OWNER);
-    for (const bundle of going) holdBack(bundle, because("sending_stopped"));
+    return going;
   }
 
   /** Why it can't be confirmed, once it has stood too long. */

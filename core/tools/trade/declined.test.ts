@@ -314,6 +314,7 @@ test.each([
   ["stops it", (token: string) => core.rt.decline(token), confirm],
   ["closes all", () => core.call("close_all_now"), confirm],
   ["pauses the orders of AIs", () => core.rt.setAiPause(true), confirm],
+  ["goes back to simulation", () => core.rt.setDryRun(true), confirm],
   ["sends it, and pauses the orders of AIs", () => core.rt.setAiPause(true), sendAsOwner],
 ])("an AI doesn't go on by itself with a grid after its user %s midway", async (_, act, send) => {
   closeAll();
@@ -325,6 +326,7 @@ test.each([
   const { result } = await send(await call("preview_grid", grid));
   await acted;
   core.rt.setAiPause(false);
+  core.rt.setDryRun(false);
   expect(result.done).toBeLessThan(4);
   const rest = await call("preview_grid", { ...grid, orders: 2 });
   expect(told(rest)).toBe(1);
