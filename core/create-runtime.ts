@@ -332,6 +332,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     setAiPause(paused, by = "user", reason) {
       pause = paused ? aiPause(by, reason, pause?.at) : undefined;
       pausedIn = pause?.ais?.length === 1 ? talkOf() : undefined;
+      if (pause?.by === "user") for (const { guard } of accounts.values()) guard.notePause();
       // The pause holds from now on, even if its file can't be written.
       hooks.onAiPause(pause);
       try {

@@ -55,6 +55,8 @@ export interface ToolRequest {
   args: Record<string, unknown>;
   /** What it leaves to others, takes away or is about. */
   work: (Subject & Partial<Pick<LeftWork, "for" | "schedule"> & Pick<EndedWork, "by">>) | undefined;
+  /** What must be known before a yes to a new order: it adds to something, or goes against it. */
+  beside?: readonly Reason[];
   /** The name of the account that this belongs to, where the user has several. */
   whose: string | undefined;
   /** What the user must allow first. */
@@ -103,6 +105,8 @@ export interface RuntimeHooks {
   hidesNumbers: () => Promise<boolean>;
   /** Asks the user, and notes what is about to change. Fails when the user says no. */
   beforeTool: (request: ToolRequest) => Promise<void>;
+  /** The user has said yes to this, and it was not done all the same. `isSure`: nothing of it was. */
+  notDone: (request: ToolRequest, why: readonly Reason[], isSure: boolean) => void;
   /** Whether an AI in the terminal may still be at work on what this scheduled task gave it. */
   worksOnTask: (task: number) => boolean;
   /** Without the next two there is no window, and the tools that need one say so. */

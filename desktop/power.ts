@@ -56,6 +56,10 @@ export class Power extends EventEmitter<PowerEvents> {
     return this.#user === "idle";
   }
 
+  get screenLocked(): boolean {
+    return this.#screen === "locked";
+  }
+
   /** The browser knows on every system whether the screen is locked and somebody is there: ask it through the page. */
   watchThrough(window: Window): void {
     window.on("loaded", async () => {

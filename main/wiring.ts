@@ -84,7 +84,6 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, Pace> {
     },
     rules: () => ({
       terminalSends: terminalSends(shell),
-      showsSlips: !shell.pin.isLocked && shell.window.ready?.minimized === false,
       locked: shell.pin.isLocked,
       holdsOrders: shell.pin.holdsAiOrders,
       control: settings().aiUiControl,
@@ -110,6 +109,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, Pace> {
     appAlerts: shell.asking.appAlerts,
     hidesNumbers: shell.hidesNumbers,
     beforeTool: shell.ai.beforeTool,
+    notDone: shell.ai.notDone,
     worksOnTask: shell.ai.worksOnTask,
     ...teamHooks(shell),
     ...watchHooks(shell),

@@ -146,8 +146,8 @@ export interface WindowApi {
   slipAside(token: string): void;
   /** The user has put away a slip that told what became of its order. */
   slipRead(token: string): void;
-  /** It stands in sight. */
-  slipShown(token: string): Promise<void>;
+  /** It stands in sight. To be told every second, for as long as that lasts. */
+  slipShown(token: string): void;
   /** The user's no to closing positions of these symbols, which a press of this AI has asked them here. */
   closeDeclined(by: AiActor, symbols: readonly string[]): void;
   /** An AI has confirmed an order itself, which leaves now. */
@@ -319,7 +319,7 @@ export const API_TABLE = {
   slipClosed: ["message", "slipClosed"],
   slipAside: ["message", "slipAside"],
   slipRead: ["message", "slipRead"],
-  slipShown: ["request", "slipShown"],
+  slipShown: ["message", "slipShown"],
   closeDeclined: ["message", "closeDeclined"],
   onSlipLeaves: ["push", "slipLeaves"],
   onSlipAnswered: ["push", "slipAnswered"],

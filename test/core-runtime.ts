@@ -51,6 +51,7 @@ const NO_PROGRAM: RuntimeHooks = {
   onConditionalsRemoved: async () => {},
   hidesNumbers: async () => false,
   beforeTool: async () => {},
+  notDone: nothing,
   worksOnTask: () => false,
   onDrawingsChanged: nothing,
   onWatchlistsChanged: nothing,

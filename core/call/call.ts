@@ -136,6 +136,8 @@ export interface Call {
   };
   /** The user was asked for this very call, and has said yes. */
   readonly agreed?: boolean;
+  /** What stood beside the new order that they were asked for, and that the question told them of. */
+  readonly agreedBeside?: readonly unknown[];
   /** Somebody set it up beforehand, such as an order with a condition: nobody has to be at the computer now. */
   readonly arranged?: true;
   /** Whoever sends the order notes it on disk, and finds out by itself what a kill has cut short. */
@@ -214,7 +216,10 @@ export const arrangedBy = <T>(by: Caller, work: () => T): T =>
 
 /** Goes on with the present call, with these fields changed. */
 export const going = <T>(
-  how: Pick<Call, "agreed" | "noted" | "signal" | "revoked" | "takenOver" | "plannedBy" | "lane" | "atEnd" | "press">,
+  how: Pick<
+    Call,
+    "agreed" | "agreedBeside" | "noted" | "signal" | "revoked" | "takenOver" | "plannedBy" | "lane" | "atEnd" | "press"
+  >,
   work: () => T,
 ): T => calls.run({ ...theCall(), ...how }, work);
 

@@ -39,8 +39,6 @@ export interface Rules {
   pausedIn?: string;
   /** Orders of the AI in the terminal go out without their user's click. */
   terminalSends: boolean;
-  /** The window is there, and shows its user the slips of AIs. */
-  showsSlips: boolean;
   /** The PIN lock holds the window. */
   locked: boolean;
   /** The PIN lock holds new orders of AIs as well, and what else raises the risk. */

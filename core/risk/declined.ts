@@ -1,5 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
-import { type Caller, callerNamed, lastingName, theCall } from "../call/call.ts";
+import { type Caller, callerNamed, callIfAny, lastingName, theCall } from "../call/call.ts";
 import type { AuditLog } from "../store/audit.ts";
 import type { DeclinedDeed } from "../store/declined-deeds.ts";
 import type { Bundle } from "./bundles/bundle.ts";
@@ -25,6 +25,13 @@ export const doneBy = (confirmed: StoredPreview | Bundle): Deed => ({
   risky: !goesAtOnce(confirmed),
 });
 
+/** Whether the present work is done by its user's own press, or by an AI's for which they were asked. */
+export function isUsersYes(): boolean {
+  // Whatever stops a sending must do so outside of any call, too.
+  const by = callIfAny()?.by;
+  return by?.kind === "owner" || (by?.kind === "ai" && by.click?.asked === true);
+}
+
 /** Brokers append something to the name: XAUUSDm and XAUUSD.c are one to whoever says no. */
 const plain = (symbol: string): string => /^[A-Z\d]{3,}/.exec(symbol)?.[0] ?? symbol;
 
@@ -49,6 +56,16 @@ export class Declined {
     const [ai, at] = [lastingName(by), this.#guard.now()];
     if (!ai) return;
     for (const symbol of symbols) this.#try(({ declined }) => declined.keep({ ai, symbol, risky, at }));
+  }
+
+  /**
+   * What was being sent in several steps ends, as `by` has asked for. Where that was by its user's yes, no AI is to go on with
+   * the rest at once.
+   */
+  addEnded(rest: readonly (StoredPreview | Bundle)[], by: Caller): void {
+    if (!isUsersYes()) return;
+    const others = rest.filter((one) => by.kind === "owner" || lastingName(one.by) !== lastingName(by));
+    for (const preview of others) this.add(preview.by, doneBy(preview));
   }
 
   /** They have said yes to the very same after all. */

@@ -9,7 +9,7 @@ import type { ExecutionMode } from "../../shared/status.ts";
 import type { EaAutoRule, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { chooseByLimits } from "../broker/symbol-names.ts";
-import { byAi, sourceOf, theCall } from "../call/call.ts";
+import { byAi, isAi, OWNER, sourceOf, theCall } from "../call/call.ts";
 import { whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type AuditLog, type AuditOutcome, type AuditRecord, conditionalToken } from "../store/audit.ts";
@@ -26,7 +26,7 @@ import { confirmBundle } from "./bundles/send-bundle.ts";
 import { type CondEnd, type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
 import { confirmNoted } from "./cut-requests.ts";
-import { Declined, doneBy } from "./declined.ts";
+import { Declined, doneBy, isUsersYes } from "./declined.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason } from "./halt.ts";
 import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previews.ts";
@@ -41,13 +41,22 @@ import type { QuickCheck } from "./quick-check.ts";
 import { agreeTo, asksAgain, type ShownLots } from "./recheck.ts";
 import { SentOrders } from "./sent-orders.ts";
 import { type GuardStatus, guardStatus, type RiskBudget, riskBudget } from "./status.ts";
-import { Turns } from "./turns.ts";
+import { goesAtOnce, Turns } from "./turns.ts";
 import { UnnoticedOrders } from "./unnoticed.ts";
 import { ToldFirst } from "./unread.ts";
 import { UnsureOrders } from "./unsure-orders.ts";
 
 /** Nobody reads a slip and answers it within this time. */
 const ASKING_MS = 10_000;
+/** A slip of which the window hasn't told for longer isn't in sight any more. */
+const SIGHT_MS = 1500;
+
+/** For how long its user could have read the slip by then. */
+function inSight({ seen }: NonNullable<StoredPreview["toldNo"]>, now: number): number {
+  if (!seen) return 0;
+  const since = now - seen.at;
+  return since > SIGHT_MS ? seen.ms : seen.ms + since;
+}
 
 /** What a caller asked for, as the audit log keeps it. */
 export type Asked = { action: string; [field: string]: unknown };
@@ -141,6 +150,7 @@ export class TradeGuard {
   /** Changes the mode and drops all previews: their readers were told that the order would, or would not, be sent. */
   setDryRun(dryRun: boolean): void {
     if (dryRun === this.#dryRun) return;
+    if (dryRun) this.#noteCutShort();
     this.#dryRun = dryRun;
     this.forgetPreviews(true);
   }
@@ -291,15 +301,14 @@ export class TradeGuard {
     const { toldNo } = preview;
     const isTold = toldNo && toldNo.at >= no && toldNo.in !== begun && !(by.kind === "ai" && by.click);
     if (!isTold) return because("declined_ask_first", { symbols: deed.symbols });
-    const { seen = this.opts.rules().showsSlips ? confirmed : toldNo.at } = toldNo;
-    const wait = seen + ASKING_MS - confirmed;
+    const wait = ASKING_MS - inSight(toldNo, confirmed);
     return wait > 0 ? because("declined_just_told", { seconds: Math.ceil(wait / 1000) }) : undefined;
   }
 
-  /** The slip with this token stands in sight of its user. */
+  /** The slip with this token stands in sight of its user. Told every second, for as long as that lasts. */
   slipShown(token: string): void {
     const { toldNo } = this.previews.find(token) ?? {};
-    if (toldNo) toldNo.seen ??= this.now();
+    if (toldNo) toldNo.seen = { ms: inSight(toldNo, this.now()), at: this.now() };
   }
 
   #next(): string {
@@ -338,9 +347,7 @@ export class TradeGuard {
           const hasLeft = fate === "sent" || fate === "unknown";
           const order = hasLeft ? newOrderOf(preview) : undefined;
           if (order) this.#noteSent(preview.by, order);
-          const { by } = theCall();
-          const isYes = by.kind === "owner" || (by.kind === "ai" && by.click?.asked);
-          if (hasLeft && isYes) this.declined.addCancelled(preview);
+          if (hasLeft && isUsersYes()) this.declined.addCancelled(preview);
         }
       });
     });
@@ -424,10 +431,29 @@ export class TradeGuard {
     const unsent = isPaused ? "withdrawn_by_pause" : (notMeant ?? no);
     const reason = because(preview.left ? "sending_stopped" : unsent);
     holdBack(preview, reason);
-    if (preview.left) return true;
-    if (unsent === no) this.declined.add(preview.by, doneBy(preview));
+    if (preview.left) {
+      if (!how) this.declined.add(preview.by, doneBy(preview));
+      return true;
+    }
+    if (unsent === no || unsent === "withdrawn_by_pause") this.declined.add(preview.by, doneBy(preview));
     this.#reject(preview, remarks("reasons", [reason]));
     return false;
+  }
+
+  /**
+   * Its user has paused the orders of AIs. Of what these have prepared, the rest stays unsent also where its user had sent it
+   * off, but for what closes and protects.
+   */
+  notePause(): void {
+    for (const bundle of this.#noteCutShort()) holdBack(bundle, because("sending_stopped"));
+  }
+
+  /** Its user ends what AIs were sending: that says no to the rest. Answers the bundles among these. */
+  #noteCutShort(): Bundle[] {
+    const going = this.previews.bundles().filter((one) => isAi(one.by) && !one.declined && !goesAtOnce(one));
+    const coming = [...this.brackets].flatMap((bracket) => bracket.coming());
+    this.declined.addEnded([...going, ...coming], OWNER);
+    return going;
   }
 
   /** Why it can't be confirmed, once it has stood too long. */

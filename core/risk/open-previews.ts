@@ -21,10 +21,10 @@ export interface Confirmable {
   /** Who prepared it. */
   by: Caller;
   /**
-   * Its answer has told an AI that its user had just declined something like it: when, and in which call. `seen`: when its slip
-   * first stood in sight.
+   * Its answer has told an AI that its user had just declined something like it: when, and in which call. `seen`: for how long
+   * its slip had stood in sight when that was last told, and when that was.
    */
-  toldNo?: { at: number; in: Call["begun"]; seen?: number };
+  toldNo?: { at: number; in: Call["begun"]; seen?: { ms: number; at: number } };
   /** Seconds from the preview on. */
   standsFor: number;
   expiresAt: number;
@@ -195,12 +195,15 @@ export class OpenPreviews {
     return [...this.#open.values()].filter((preview) => isSame(preview.by, by));
   }
 
-  /** The grids that are being sent, or wait for their turn. */
-  grids(): Bundle[] {
+  /** What is being sent in several steps, or waits for its turn. */
+  bundles(): Bundle[] {
     const waiting = [...this.#open.values()].filter(({ awaitsTurn }) => awaitsTurn);
-    return [...this.#underWay.values(), ...waiting].flatMap((each) =>
-      "legs" in each && each.kind === "grid" ? each : [],
-    );
+    return [...this.#underWay.values(), ...waiting].flatMap((each) => ("legs" in each ? each : []));
+  }
+
+  /** The grids among these. */
+  grids(): Bundle[] {
+    return this.bundles().filter(({ kind }) => kind === "grid");
   }
 
   /** Those that were made after this one. */

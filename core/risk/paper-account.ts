@@ -207,7 +207,6 @@ export class PaperAccount {
 export const PAPER_RULES: Rules = {
   pause: undefined,
   terminalSends: true,
-  showsSlips: false,
   locked: false,
   holdsOrders: false,
   control: { terminal: "act", chat: "act", mcp: "act" },

@@ -154,7 +154,7 @@ export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<
       throw guard.refusal({ action: "close_many" }, undefined, [because("declined_ask_first", { symbols })]);
     }
   }
-  const ended = onlyProfit ? [] : endAllSending(guard);
+  const ended = onlyProfit ? [] : endAllSending(guard, theCall().by);
   const answer = await closeOpen(guard, onlyProfit);
   const why = await endLate(guard, ended, answer.known);
   if ("result" in answer) addWarnings(answer.result, why);

@@ -77,7 +77,7 @@ export class Turns {
   }
 
   /** Whether a new order of the same symbol and side was confirmed and has no answer yet. */
-  hasLike({ symbol, side }: OpenRequest): boolean {
+  hasLike({ symbol, side }: Pick<OpenRequest, "symbol" | "side">): boolean {
     const orders = [...this.#unanswered].flat();
     return orders.some((order) => order.action === "open" && order.symbol === symbol && order.side === side);
   }

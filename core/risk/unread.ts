@@ -74,6 +74,22 @@ export async function noteLook(guard: TradeGuard, { symbol: text, side }: LostOr
   for (const call of CALLS) guard.toldFirst.tell(keyOf({ symbol, side }, call), guard.now(), same);
 }
 
+/** What whoever sends this order must know of what is there, and all that this is about. */
+export async function unreadBeside(
+  guard: TradeGuard,
+  request: Pick<OpenRequest, "symbol" | "side" | "type">,
+): Promise<{ why: Reason[]; all: Known }> {
+  const { symbol, side } = request;
+  const { unsure, holdings, same } = await beside(guard, request);
+  const { server_time } = await guard.broker.checked.getAccount();
+  const why = [
+    ...(unsure ? doubtsOf(guard, request, unsure, true) : []),
+    ...addingWarnings(guard, side, symbol, holdings, server_time),
+    ...oppositeWarnings(request, symbol, holdings),
+  ];
+  return { why, all: [...same, ...holdings.filter((held) => held.side !== side).map(({ ticket }) => ticket)] };
+}
+
 /**
  * A preview tells an AI that its order adds to what is there, or goes against it. One that goes without a preview is refused
  * once for that: asked for again, it is meant. To be asked in the order's own turn, when all before it have ended.
@@ -83,19 +99,13 @@ export async function unmeantProblems(
   request: OpenRequest,
   { bracket, unread: lots = 0 }: Pick<StoredPreview, "bracket" | "unread">,
 ): Promise<Reason[]> {
-  const { by, begun, arranged } = theCall();
+  const { by, begun, arranged, agreedBeside } = theCall();
   // A click in the window has the user's permission for itself. Of a conditional order that comes true, its maker read this
   // when it was set, and nobody is there to ask again.
   if (by.kind !== "ai" || by.click || arranged) return [];
-  const { symbol, side } = request;
-  const { unsure, holdings, same } = await beside(guard, request);
-  const { server_time } = await guard.broker.checked.getAccount();
-  const why = [
-    ...(unsure ? doubtsOf(guard, request, unsure, true) : []),
-    ...addingWarnings(guard, side, symbol, holdings, server_time),
-    ...oppositeWarnings(request, symbol, holdings),
-  ];
-  const all = [...same, ...holdings.filter((held) => held.side !== side).map(({ ticket }) => ticket)];
+  const { why, all } = await unreadBeside(guard, request);
+  // Its user has read this in the question.
+  if (agreedBeside && all.every((one) => agreedBeside.includes(one))) return [];
   const order = keyOf(request, bracket ? "place_bracket_order" : "quick_order");
   const isMeant = guard.toldFirst.knows(order, guard.now(), begun.told ?? 0, all, lots);
   if (why.length === 0 || isMeant) return [];

@@ -1,8 +1,8 @@
 import { z } from "zod";
-import { isRecord } from "../../shared/is-record.ts";
-import { because, Refusal, refuse } from "../../shared/refusals/refusals.ts";
+import { isRecord, recordOf } from "../../shared/is-record.ts";
+import { because, isFor, Refusal, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { problemOf } from "../../shared/result.ts";
+import { fateOf, problemOf } from "../../shared/result.ts";
 import { accountLabel } from "../accounts/book.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
@@ -11,7 +11,7 @@ import { lacksItsBroker } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { byAi, going, lastingName, onAccount, type Thread, talkOf, theCall } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
-import { admit } from "./admit.ts";
+import { admit, type Yes } from "./admit.ts";
 import { unheardOn } from "./agent/unheard.ts";
 import { withBrokerTimes } from "./broker-times.ts";
 import { lookingFirst } from "./look-first.ts";
@@ -168,6 +168,21 @@ function unitsOf({ key }: TradingAccount, { book, bridge }: Runtime) {
 const ofAccount = (account: TradingAccount, answer: unknown, rt: Runtime): unknown =>
   isRecord(answer) ? { account: account.key, ...(readByAi() && unitsOf(account, rt)), ...answer } : answer;
 
+/** Whoever has said yes hears why it was not done, or not all of it. */
+async function toldUndone(yes: Yes | undefined, run: () => unknown): Promise<unknown> {
+  if (!yes) return run();
+  try {
+    const answer = await run();
+    const { why, executed, fate } = recordOf(answer);
+    const isShort = Array.isArray(why) && isFor(why, "targets_unsent");
+    if (isShort) yes.undone(why, executed === false && fate !== "unknown");
+    return answer;
+  } catch (error) {
+    yes.undone(reasonsOf(error), fateOf(error) === "refused" && !(error instanceof NoAnswerError));
+    throw error;
+  }
+}
+
 /** A tool as its callers get it: it passes the gate, and runs in the context of the account that it is about. */
 export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: ToolExtra) => unknown {
   const forReader = async (answer: unknown, args: Args) =>
@@ -177,8 +192,8 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     return async (args, call) => {
       const { thread } = theCall();
       if (thread) noteBeginning(thread, rt);
-      await admit(tool, "", args, rt);
-      const run = () => tool.run(args, rt, call);
+      const yes = await admit(tool, "", args, rt);
+      const run = () => toldUndone(yes, () => tool.run(args, rt, call));
       const token = String(args.confirm_token ?? "");
       const holder = [...rt.accounts.values()].find(({ guard }) => guard.previews.find(token));
       const confirmed = holder?.guard.previews.find(token);
@@ -221,11 +236,12 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     const { thread } = theCall();
     // What it sets going may happen before the client waits for it.
     if (thread && mustBeSure(args)) unheardOn(account, thread, rt);
-    const agreed = await admit(tool, account.key, args, rt);
+    const yes = await admit(tool, account.key, args, rt);
     try {
       const isOld = tool.live && readByAi() ? lacksItsBroker(account.broker) : false;
       const run = () => lookingFirst(tool, args, account, () => tool.run(args, rt, call));
-      const told = await going({ agreed }, () => onAccount(account, run));
+      const { agreed, agreedBeside } = yes ?? {};
+      const told = await toldUndone(yes, () => going({ agreed, agreedBeside }, () => onAccount(account, run)));
       const answer = (await isOld) ? markedOld(told) : told;
       if (tool.does === "previews" && isRecord(answer)) account.guard.replaceRepeated(String(answer.confirm_token));
       return namesAccount ? ofAccount(account, answer, rt) : answer;

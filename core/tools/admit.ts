@@ -1,21 +1,31 @@
-import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
-import { byAi, theCall } from "../call/call.ts";
+import { reasonsOf, refuse, refusedFor } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import type { OrderType, Side } from "../bridge/records.ts";
+import { byAi, type Call, theCall } from "../call/call.ts";
 import { permit, whyNot } from "../call/may.ts";
 import { opening } from "../risk/declined.ts";
+import { unreadBeside } from "../risk/unread.ts";
 import type { Runtime } from "../runtime.ts";
+import { requireLook } from "./look-first.ts";
 import { refusedOrder } from "./refused-order.ts";
 import type { AnyTool, Subject } from "./tool.ts";
 
+/** The user was asked whether the call may be made, and has agreed. */
+export interface Yes extends Pick<Call, "agreed" | "agreedBeside"> {
+  /** Tells them why it was not done all the same. `isSure`: nothing of it was. */
+  undone(why: readonly Reason[], isSure: boolean): void;
+}
+
 /**
  * Every call of a tool passes here, whichever door it came through. Fails when its caller, or the user, says no. Answers
- * whether the user was asked, and has agreed.
+ * nothing where nobody was asked.
  */
 export async function admit(
   tool: AnyTool,
   account: string,
   args: Record<string, unknown>,
   rt: Runtime,
-): Promise<boolean> {
+): Promise<Yes | undefined> {
   const leaves = tool.leaves?.(args, rt);
   const there = <T>(work: () => T) => (account ? rt.withAccount(account, work) : work());
   const ends = there(() => tool.ends?.(args, rt));
@@ -31,21 +41,38 @@ export async function admit(
   const wasDeclined = deed && declined.last(deed) !== undefined;
   const ask = permit(act, rt.rules()) ?? (wasDeclined ? "declined" : undefined);
   const about = async () => (ask && account ? there(() => tool.about?.(args, rt)) : undefined);
+  // What would hold the order after their yes comes before it.
+  const beside = ask && symbol ? await there(() => besideOrder(tool, symbol, args, rt)) : undefined;
   const asked: Subjects = [leaves ?? ends, await about()];
   const work = asked[0] ?? asked[1];
   const whose = rt.book.noteName(work?.account ?? account);
-  await rt.hooks.beforeTool({ tool, account, args, work, whose, ask }).catch((error) => {
+  const request = { tool, account, args, work, beside: beside?.why, whose, ask };
+  await rt.hooks.beforeTool(request).catch((error) => {
     if (deed && refusedFor(error, "user_declined", "question_stopped")) declined.add(theCall().by, deed);
     throw error;
   });
-  if (!ask) return false;
-  // While the question was open, its user may have forbidden all of this in the settings.
-  permit(act, rt.rules());
-  // A yes is for what the question named. Its user or another AI may have changed that, too.
-  const now: Subjects = [tool.leaves?.(args, rt) ?? there(() => tool.ends?.(args, rt)), await about()];
-  const other = now.find((one, at) => one && !isSame(one, asked[at]));
-  if (other) throw refuse("question_means_other", { now: other.prompt });
-  return true;
+  if (!ask) return undefined;
+  const undone: Yes["undone"] = (...why) => rt.hooks.notDone(request, ...why);
+  try {
+    // While the question was open, its user may have forbidden all of this in the settings.
+    permit(act, rt.rules());
+    // A yes is for what the question named. Its user or another AI may have changed that, too.
+    const now: Subjects = [tool.leaves?.(args, rt) ?? there(() => tool.ends?.(args, rt)), await about()];
+    const other = now.find((one, at) => one && !isSame(one, asked[at]));
+    if (other) throw refuse("question_means_other", { now: other.prompt });
+  } catch (error) {
+    undone(reasonsOf(error), true);
+    throw error;
+  }
+  return { agreed: true, agreedBeside: beside?.all, undone };
+}
+
+/** What the user must know of an order of which they read in a question alone. Fails where its AI has to look for another first. */
+async function besideOrder(tool: AnyTool, symbol: string, args: Record<string, unknown>, rt: Runtime) {
+  const account = rt.account();
+  await requireLook(tool, args, account);
+  const { side, type = "market" } = args as { side: Side; type?: OrderType };
+  return unreadBeside(account.guard, { symbol, side, type });
 }
 
 type Subjects = (Subject | undefined)[];

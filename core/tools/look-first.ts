@@ -212,6 +212,47 @@ async function sentForAi(
 }
 
 /**
+ * Refuses an order of a client that must first look for another one. Answers for which the tool's answer may be a look, and
+ * whether an order of an AI hangs.
+ */
+export async function requireLook(tool: AnyTool, args: Args, account: TradingAccount) {
+  const call = theCall();
+  // The window's call for a click goes on when the AI's own is given up.
+  const { thread } = call.press ?? call;
+  if (!thread || call.by.kind !== "ai") return { lost: [], isSending: false };
+  const asked = call.press?.at ?? steadyNow();
+  const showsOrders = SHOW_ORDERS.some((name) => name === tool.name);
+  const adds = addsUp(tool, args);
+  const isSending = (showsOrders || adds) && isSlow(account, thread, asked);
+  // Closing waits for nothing that opens.
+  const holdsUp = ({ closes, repeatable }: LostOrder) =>
+    !repeatable && (closes || tool.name !== "preview_close_position");
+  // An order that is lost while a list is being read isn't in that list.
+  const lost = lostOn(account, thread).filter((order) => showsOrders || holdsUp(order));
+  if (lost.length === 0 || !adds) return { lost, isSending };
+  const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name)));
+  const where = { account: account.key, tools: AND.format(tools), orders: AND.format(new Set(lost.map(named))) };
+  const refusal = (why: readonly Reason[]) => refusedOrder(tool, args, account, why);
+  if (isSending) throw refusal([because("order_on_its_way", where)]);
+  const parts = lost.flatMap(({ partly }) => partly ?? []);
+  const { audit } = account.guard;
+  const told = audit.lost.told(account.key);
+  // The program tells by itself of one that its end has cut short.
+  const isTold = lost.every(
+    ({ token, partly, isAnswered }) =>
+      partly || isAnswered?.() || (token && (told.has(token) || audit.outgoing.has(token))),
+  );
+  const isAnswered = lost.every((order) => order.partly || order.isAnswered?.());
+  const unread =
+    parts.length < lost.length
+      ? because("order_unread", { ...where, isAnswered, isTold })
+      : because("part_unread", { ...where, why: parts });
+  // Its lists don't count as a look then, so whoever isn't told why looks again and again.
+  const isAway = await lacksItsBroker(account.broker);
+  throw refusal(isAway ? [unread, because("look_needs_broker")] : [unread]);
+}
+
+/**
  * Once the answer to an order of a client was lost, that client gets no new one on that account before it has looked for
  * the first where it would stand: a model that is only told to look often just says the same again. While an order of any
  * AI hangs, none gets a new one, and then only after a look. What its click in the window asks for is the client's own, too.
@@ -243,35 +284,7 @@ export async function lookingFirst(
     return isSent && ai?.kind === "ai" ? sentForAi(ai, orders, account, run) : run();
   }
   const showsOrders = SHOW_ORDERS.some((name) => name === tool.name);
-  const adds = addsUp(tool, args);
-  const isSending = (showsOrders || adds) && isSlow(account, thread, asked);
-  // Closing waits for nothing that opens.
-  const holdsUp = ({ closes, repeatable }: LostOrder) =>
-    !repeatable && (closes || tool.name !== "preview_close_position");
-  // An order that is lost while a list is being read isn't in that list.
-  const lost = lostOn(account, thread).filter((order) => showsOrders || holdsUp(order));
-  if (lost.length > 0 && adds) {
-    const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name)));
-    const where = { account: account.key, tools: AND.format(tools), orders: AND.format(new Set(lost.map(named))) };
-    const refusal = (why: readonly Reason[]) => refusedOrder(tool, args, account, why);
-    if (isSending) throw refusal([because("order_on_its_way", where)]);
-    const parts = lost.flatMap(({ partly }) => partly ?? []);
-    const { audit } = account.guard;
-    const told = audit.lost.told(account.key);
-    // The program tells by itself of one that its end has cut short.
-    const isTold = lost.every(
-      ({ token, partly, isAnswered }) =>
-        partly || isAnswered?.() || (token && (told.has(token) || audit.outgoing.has(token))),
-    );
-    const isAnswered = lost.every((order) => order.partly || order.isAnswered?.());
-    const unread =
-      parts.length < lost.length
-        ? because("order_unread", { ...where, isAnswered, isTold })
-        : because("part_unread", { ...where, why: parts });
-    // Its lists don't count as a look then, so whoever isn't told why looks again and again.
-    const isAway = await lacksItsBroker(account.broker);
-    throw refusal(isAway ? [unread, because("look_needs_broker")] : [unread]);
-  }
+  const { lost, isSending } = await requireLook(tool, args, account);
   const note = () => void lostOn(account, thread).push(...orders());
   const sends = isSent && account.guard.mode === "LIVE";
   const arrived =

@@ -38,6 +38,8 @@ export interface AiActions {
   undoOffers: AiUndo["offers"];
   /** The user keeps what this AI has changed so far: the next undo leaves it. */
   settleAi: AiUndo["settle"];
+  /** Tells the user of an AI's work, in its bar. */
+  tell: WindowOperations["tell"];
   /** Told of every finished tool call of any AI. */
   aiCalled: (call: AiCallRecord) => void;
   /** Fails while the AI whose call this is may change nothing of its user's. */
@@ -194,6 +196,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       return report;
     },
     undoOffers: () => undo.offers(),
+    tell: (...note) => operations.tell(...note),
     settleAi: (...work) => undo.settle(...work),
     aiCalled(call) {
       activity.record(call);

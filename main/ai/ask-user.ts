@@ -2,7 +2,8 @@ import { lastingName, theCall } from "../../core/call/call.ts";
 import type { Question } from "../../core/call/may.ts";
 import type { AiCli } from "../../shared/ai-clients.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import { refuse } from "../../shared/refusals/refusals.ts";
+import { refuse, toUser } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { UiSource } from "../../shared/settings.ts";
 import { labelOf } from "../../shared/tool-labels.ts";
 import type { AskWindow } from "../page/ask-window.ts";
@@ -77,8 +78,24 @@ function wordsOf(kind: Question, name: string, args: Record<string, unknown>): W
   return QUESTIONS[isWatched(kind, name) ? "drawing" : kind];
 }
 
-/** What the user reads when an AI wants to do this. */
-export function askWords(kind: Question, name: string, args: Record<string, unknown>): string {
+const withReasons = (text: string, why: readonly Reason[]): string =>
+  why.length > 0 ? `${text}. ${why.map(toUser).join(" ")}` : text;
+
+/** What the user reads when an AI wants to do this. `beside`: what they must know before a yes. */
+export function askWords(
+  kind: Question,
+  name: string,
+  args: Record<string, unknown>,
+  beside: readonly Reason[] = [],
+): string {
+  const what = workWords(kind, name, args);
+  const asked =
+    kind === "declined" ? t("{what}. Baru saja Anda menolak atau membatalkan permintaan dari AI ini", { what }) : what;
+  return withReasons(asked, beside);
+}
+
+/** What an AI wants to do, as its user reads it. */
+export function workWords(kind: Question, name: string, args: Record<string, unknown>): string {
   const question = wordsOf(kind, name, args);
   if (!question) return name;
   // A task is read whole: what matters may stand at its end.
@@ -96,8 +113,19 @@ export function askWords(kind: Question, name: string, args: Record<string, unkn
   const isDeleting =
     (/^(delete|cancel)_/.test(name) && args.put_back !== true) || (question === STRUCTURE && args.action === "remove");
   const what = t((isDeleting && deletes) || question.ask, { q, n });
-  if (kind === "declined") return t("{what}. Baru saja Anda menolak atau membatalkan permintaan dari AI ini", { what });
   return isWatched(kind, name) ? t("{what}. Ada alert yang memakainya", { what }) : what;
+}
+
+/** What the user reads when they have said yes to this, and it was not done all the same. `isSure`: nothing of it was. */
+export function undoneWords(
+  kind: Question,
+  name: string,
+  args: Record<string, unknown>,
+  why: readonly Reason[],
+  isSure: boolean,
+): string {
+  const what = workWords(kind, name, args);
+  return withReasons(isSure ? t("Tidak dilakukan: {what}", { what }) : what, why);
 }
 
 const CLI_NAMES: Record<AiCli, string> = { claude: "Claude", codex: "Codex", gemini: "Gemini", qwen: "Qwen" };
@@ -117,7 +145,13 @@ export function workerInBar(source: UiSource, userData: string) {
   return { by: source, session, client, label: uiLabel(source, userData, client) };
 }
 
-export type AskUser = (source: UiSource, kind: Question, name: string, args: Record<string, unknown>) => Promise<void>;
+export type AskUser = (
+  source: UiSource,
+  kind: Question,
+  name: string,
+  args: Record<string, unknown>,
+  beside?: readonly Reason[],
+) => Promise<void>;
 
 interface AskUserHooks {
   asking: Pick<AskWindow, "ask">;
@@ -132,8 +166,8 @@ interface AskUserHooks {
 
 /** Puts an AI's wish to the user, in the window. */
 export function makeAskUser({ asking, userData, cursor, locked, scheduledAllowed }: AskUserHooks): AskUser {
-  return async (source, kind, name, args) => {
-    const what = askWords(kind, name, args);
+  return async (source, kind, name, args, beside) => {
+    const what = askWords(kind, name, args, beside);
     const worker = { ...workerInBar(source, userData), who: lastingName() };
     // Only work that is left to others has a schedule. The window puts it into words.
     // A yes to all that is like a change of a drawing must not free the alerts: that is no permission of its own.

@@ -5,12 +5,12 @@ import { begin, callerNamed } from "../../core/call/call.ts";
 import { PAPER_RULES } from "../../core/risk/paper-account.ts";
 import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
 import { setLang } from "../../shared/i18n/t.ts";
-import { refuse } from "../../shared/refusals/refusals.ts";
+import { because, refuse } from "../../shared/refusals/refusals.ts";
 import "../../test/owners-call.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { goldWatch } from "../../test/watch-plan.ts";
-import { askWords, makeAskUser, uiLabel } from "./ask-user.ts";
+import { askWords, makeAskUser, uiLabel, undoneWords } from "./ask-user.ts";
 import { beforeTool } from "./before-tool.ts";
 
 beforeEach(() => setLang("id"));
@@ -201,6 +201,12 @@ test("the question names what it is about, and who asks", () => {
   expect(askWords("risk", "ui_click", {})).toBe("ui_click");
   expect(askWords("declined", "open_team_case", { for: "team", prompt: "XAUUSD: buy" })).toBe(
     'Buka peluang tim, yang ordernya dikirim dan dijaga tanpa klik Anda: "XAUUSD: buy". Baru saja Anda menolak atau membatalkan permintaan dari AI ini',
+  );
+  const order = ["declined", "place_bracket_order", { prompt: "SELL 0.1 XAUUSD" }] as const;
+  const held = because("opposite_held", { symbol: "XAUUSD", held: "BUY", volume: 0.1 });
+  expect(askWords(...order, [held])).toMatch(/permintaan dari AI ini\. Anda memegang BUY 0.1 lot XAUUSD/);
+  expect(undoneWords(...order, [held], true)).toMatch(
+    /^Tidak dilakukan: Kirim order "SELL 0.1 XAUUSD"\. Anda memegang BUY/,
   );
 
   const folder = freshFolder();

@@ -13,15 +13,24 @@ interface BeforeToolHooks {
   noteDataWrite: (source: UiSource, tool: string, account: string, args: ToolRequest["args"]) => unknown;
 }
 
+/** What the words of its question are made of. */
+export const askedArgs = ({ args, work, whose }: ToolRequest) => ({
+  ...args,
+  schedule: undefined,
+  ...work,
+  account: whose,
+});
+
 /** What happens before an AI's tool runs: the user is asked where they want to be, and what it changes is noted. */
 export const beforeTool =
   ({ checkMayChange, askUser, noteDataWrite }: BeforeToolHooks) =>
-  async ({ tool, account, args, work, whose, ask }: ToolRequest): Promise<void> => {
+  async (request: ToolRequest): Promise<void> => {
+    const { tool, account, args, work, ask, beside } = request;
     const source = uiSourceOf(sourceOf());
     if (!source) return;
     // One that has stopped sets no other to work either. What it arranged before goes on, and it may still take back its own.
     const changes = work?.for !== undefined || (DATA_TOOLS.has(tool.name) && work?.by !== source);
     if (changes && !theCall().arranged) checkMayChange(source);
-    if (ask) await askUser(source, ask, tool.name, { ...args, schedule: undefined, ...work, account: whose });
+    if (ask) await askUser(source, ask, tool.name, askedArgs(request), beside);
     await noteDataWrite(source, tool.name, account, args);
   };

@@ -1,9 +1,10 @@
 import { maySendUnheard } from "../../core/automation/ea-told.ts";
 import type { AutomationOf } from "../../core/automation/records.ts";
-import type { TaskAccount, Thread } from "../../core/call/call.ts";
+import { sourceOf, type TaskAccount, type Thread } from "../../core/call/call.ts";
 import type { RuntimeHooks } from "../../core/runtime.ts";
 import { noteBeginning } from "../../core/tools/account-aware.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
+import { uiSourceOf } from "../../shared/settings.ts";
 import type { Note } from "../../shim/endpoint.ts";
 import { paced } from "../paced.ts";
 import { printPage } from "../page/print.ts";
@@ -12,8 +13,8 @@ import { applySettings, settingsOf } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
 import { type AiActions, createAiActions } from "./actions.ts";
 import { AiActivity, type AiCallRecord, becameIn } from "./activity.ts";
-import { makeAskUser } from "./ask-user.ts";
-import { beforeTool } from "./before-tool.ts";
+import { makeAskUser, undoneWords } from "./ask-user.ts";
+import { askedArgs, beforeTool } from "./before-tool.ts";
 import { ScheduledWork } from "./scheduled-work.ts";
 import { UiSteps } from "./ui-steps.ts";
 
@@ -22,6 +23,7 @@ const PUSH_MS = 120;
 
 export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools" | "followSettings"> {
   beforeTool: RuntimeHooks["beforeTool"];
+  notDone: RuntimeHooks["notDone"];
   /** The jobs of all AIs, newest first. */
   activity: () => AiRun[];
   /** Told of every finished tool call of any AI. */
@@ -118,6 +120,11 @@ export function governAi(shell: Shell): AiGovernance {
     async beforeTool(request) {
       await beforeAiTool(request);
       await askPin(request);
+    },
+    notDone(request, ...why) {
+      const source = uiSourceOf(sourceOf());
+      const { ask, tool } = request;
+      if (source && ask) actions.tell(source, { undone: undoneWords(ask, tool.name, askedArgs(request), ...why) });
     },
     activity: () => activity.list(),
     called(call) {

@@ -79,7 +79,9 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
     for (const { guard } of shell.services.runtime?.accounts.values() ?? []) guard.unsure.read(String(token));
   });
 
-  ipc.handle(CH.slipShown, (token) => {
+  ipc.on(CH.slipShown, (token) => {
+    // A page that works at full speed takes itself for visible.
+    if (shell.window.ready?.minimized || shell.window.power.screenLocked) return;
     for (const { guard } of shell.services.runtime?.accounts.values() ?? []) guard.slipShown(String(token));
   });
   ipc.on(CH.closeDeclined, (actor, symbols) => {

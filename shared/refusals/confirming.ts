@@ -209,7 +209,7 @@ export const CONFIRMING_REASONS = {
   }),
   /** Its preview told of the no, but nobody can have answered that yet. */
   declined_just_told: wording<{ seconds: number }>({
-    ai: "the user has just declined a request of yours, and has not had the time to read this one in the app's window. Nothing was sent, and confirm_token still works: ask them, and confirm it after their yes, {seconds} s from now at the earliest. If its slip waits behind another one there, they have to put that away first",
+    ai: "the user has just declined a request of yours, and has not had the time to read this one in the app's window. Nothing was sent, and confirm_token still works: ask them, and confirm it after their yes, {seconds} s from now at the earliest. That time runs only while the window is unlocked and shows the slip. If it waits behind another one there, they have to put that away first",
     id: "Baru saja Anda menolak permintaan dari AI ini, dan AI ini mau mengirim yang berikutnya sebelum Anda sempat membacanya. Tidak ada yang dikirim.",
     en: "You have just declined a request from this AI, and it wanted to send the next one before you could read it. Nothing was sent.",
   }),
@@ -227,7 +227,7 @@ export const CONFIRMING_REASONS = {
     en: "A later slip took the place of this one, and you have answered that. This one was not sent.",
   }),
   sending_stopped: wording({
-    ai: "the user stopped the sending before this one had left; it was not sent",
+    ai: "the user stopped the sending before this one had left; it was not sent. Leave it so unless they ask for it",
     id: "Tidak dikirim: Anda menghentikan pengiriman.",
     en: "Not sent: you stopped the sending.",
   }),
@@ -239,7 +239,7 @@ export const CONFIRMING_REASONS = {
   /** Of what was to be closed, cancelled or changed; of a new order the two before this one tell it. */
   step_undone: wording<{ deed: "close" | "cancel" | "change"; isStopped: boolean }>({
     ai: ({ deed, isStopped }) =>
-      `${{ close: "not closed, it is still open", cancel: "not cancelled, it still waits and can still fill", change: "not changed" }[deed]}: ${isStopped ? "the user stopped the sending before this one's turn" : "MT5 did not answer for one before it"}`,
+      `${{ close: "not closed, it is still open", cancel: "not cancelled, it still waits and can still fill", change: "not changed" }[deed]}: ${isStopped ? "the user stopped the sending before this one's turn. Leave it so unless they ask for it" : "MT5 did not answer for one before it"}`,
     id: ({ deed, isStopped }) =>
       `${{ close: "Tidak ditutup, masih terbuka", cancel: "Tidak dibatalkan, masih menunggu dan bisa terisi", change: "Tidak diubah" }[deed]}: ${isStopped ? "Anda menghentikan pengiriman." : "MT5 tidak menjawab untuk langkah sebelumnya."}`,
     en: ({ deed, isStopped }) =>

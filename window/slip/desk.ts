@@ -318,7 +318,9 @@ export class SlipDesk {
   async declineAis(ai?: string): Promise<void> {
     const isMeant = ({ from }: SlipRequest) => from !== undefined && (ai === undefined || from === ai);
     const asking = [...this.#waiting, ...this.#slips].filter(({ request }) => isMeant(request));
-    for (const slip of asking) if (slip.phase.at === "ready" || slip === this.shown()) await this.#withdraw(slip);
+    // The stop may have cut short what it shows: that is still to be told.
+    const goes = (slip: SlipSession) => slip.phase.at === "ready" || (slip === this.shown() && !slip.leftUndone);
+    for (const slip of asking) if (goes(slip)) await this.#withdraw(slip);
   }
 
   /** An AI sends the order that a slip asks about. */

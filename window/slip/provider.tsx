@@ -7,12 +7,14 @@ import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { emit, listen } from "../base/state/events.ts";
 import { typing, typingEnds } from "../base/state/typing.ts";
-import { behindLock } from "../base/widgets/layers.ts";
+import { behindLock, topModal } from "../base/widgets/layers.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
 import { SlipDesk } from "./desk.ts";
 import { SlipContext } from "./open-slip.ts";
 import { OrderSlip } from "./order-slip.tsx";
 import type { SlipSession } from "./session.ts";
+
+const SEEN_EVERY_MS = 1000;
 
 const newDesk = () =>
   new SlipDesk({
@@ -86,6 +88,19 @@ function useEarlyNo(slip: SlipSession, { mayCancel, mayLeave }: { mayCancel: boo
   }, [slip, mayCancel, mayLeave]);
 }
 
+/** Tells for how long an AI's slip can be read: not behind the lock or another dialog, and not in a window that nobody sees. */
+function useTellSeen(token: string | undefined): void {
+  useEffect(() => {
+    if (!token) return;
+    const tell = () => {
+      if (!document.hidden && topModal()?.matches(".slip")) windowApi.slipShown(token);
+    };
+    tell();
+    const timer = setInterval(tell, SEEN_EVERY_MS);
+    return () => clearInterval(timer);
+  }, [token]);
+}
+
 /** Stays while an AI's slips take each other's place: however fast they come, their user can put them away. */
 function SlipPlace({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
   // What came of an order comes by itself as well.
@@ -97,10 +112,7 @@ function SlipPlace({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
   const isMeant = !typing.use() || isOwn;
   const [mayCancel, mayLeave] = [isSeen && isMeant, isRested && isMeant];
   useEarlyNo(slip, { mayCancel, mayLeave });
-  const token = slip.request.preview?.confirm_token;
-  useEffect(() => {
-    if (token) void windowApi.slipShown(token);
-  }, [token]);
+  useTellSeen(slip.request.preview?.confirm_token);
   return <OrderSlip key={slip.id} {...{ slip, desk, mayCancel, mayLeave }} mayPause={isMeant} />;
 }
 

@@ -621,11 +621,14 @@ test.each([
     { ok: true, data: { ...sent.data!, result: { steps: [{ step: "order 1", error: "no" }] } } },
   ],
   ["a close that was refused", "close", { ok: false, error: "no", fate: "refused" }],
-])("%s stays on the screen until its user has put it away; the next question waits", (_, action, answer) => {
+])("%s stays on the screen until its user has put it away; the next question waits", async (_, action, answer) => {
   const { desk: slips, open } = desk();
   const first = open({ from: "one", preview: { ...preview, about: { ...about, action } } });
   slips.answered("a", answer as never);
   open({ from: "three", preview: ofSymbol("BTCUSD") });
+  expect(slips.shown()).toBe(first);
+  // The pause of the AIs may have cut it short.
+  await slips.declineAis();
   expect(slips.shown()).toBe(first);
 });
 

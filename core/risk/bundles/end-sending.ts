@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { because, reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { PendingOrder, Position } from "../../bridge/records.ts";
+import type { Caller } from "../../call/call.ts";
 import type { TradeGuard } from "../guard.ts";
 import { listedOf } from "../lost-orders.ts";
 import type { StoredPreview } from "../open-previews.ts";
@@ -63,7 +64,7 @@ export function holdBack(preview: StoredPreview | Bundle, reason: Reason): void 
 }
 
 /** Whoever closes a grid, or cancels its waiting orders, wants no more of them. Answers what was being sent. */
-export function endSending(guard: TradeGuard, { ends }: Bundle): Sending[] {
+export function endSending(guard: TradeGuard, { ends, by }: Bundle): Sending[] {
   if (!ends || guard.mode !== "LIVE") return [];
   const ended = guard.previews.grids().filter(({ grid_id }) => ends.grids.has(grid_id));
   const { levels, brackets = [] } = ends;
@@ -74,8 +75,9 @@ export function endSending(guard: TradeGuard, { ends }: Bundle): Sending[] {
       ...going.map((bracket) => changeBracket(guard, bracket, levels)),
     ];
   }
+  guard.declined.addEnded(ended, by);
   for (const grid of ended) holdBack(grid, because(ends.whole ? "grid_closed_early" : "grid_ended_early"));
-  return [...ended, ...endBrackets(guard, ends.brackets)];
+  return [...ended, ...endBrackets(guard, by, ends.brackets)];
 }
 
 /** The orders of a grid that have no answer yet. */
@@ -108,15 +110,19 @@ export function giveLevels(preview: StoredPreview, { sl, tp }: Levels): void {
   preview.request = { ...request, ...levels };
 }
 
-/** For whoever closes all positions. Answers the entries with several targets that were being sent. */
-export function endAllSending(guard: TradeGuard): BracketSending[] {
+/** For `by`, who closes all positions. Answers the entries with several targets that were being sent. */
+export function endAllSending(guard: TradeGuard, by: Caller): BracketSending[] {
   if (guard.mode !== "LIVE") return [];
-  for (const grid of guard.previews.grids()) holdBack(grid, because("grid_ended_early"));
-  return endBrackets(guard, [...guard.brackets]);
+  const grids = guard.previews.grids();
+  guard.declined.addEnded(grids, by);
+  for (const grid of grids) holdBack(grid, because("grid_ended_early"));
+  return endBrackets(guard, by, [...guard.brackets]);
 }
 
-function endBrackets({ brackets }: TradeGuard, ended: readonly BracketSending[] = []): BracketSending[] {
-  const going = ended.filter((bracket) => brackets.has(bracket) && !bracket.declined);
+function endBrackets(guard: TradeGuard, by: Caller, ended: readonly BracketSending[] = []): BracketSending[] {
+  const going = ended.filter((bracket) => guard.brackets.has(bracket) && !bracket.declined);
+  const rest = going.flatMap((bracket) => bracket.coming());
+  guard.declined.addEnded(rest, by);
   for (const bracket of going) bracket.declined = because("targets_ended_early");
   return going;
 }
@@ -143,7 +149,7 @@ export const bracketsWithin = ({ brackets }: TradeGuard, tickets: readonly numbe
  * For a single request that is about to leave: ends what is being sent and would go on without what that takes away. Answers
  * the entries with several targets of which more may have come than its preview knew.
  */
-export function endWith(guard: TradeGuard, { request, held, ofAll, brackets }: StoredPreview): BracketSending[] {
+export function endWith(guard: TradeGuard, { request, held, ofAll, brackets, by }: StoredPreview): BracketSending[] {
   if (guard.mode !== "LIVE") return [];
   const isWhole =
     request.action === "cancel" ||
@@ -151,7 +157,7 @@ export function endWith(guard: TradeGuard, { request, held, ofAll, brackets }: S
     (request.action === "close_many" && !request.only_profit);
   const tickets = isWhole ? ticketsOf(request) : [];
   const through = brackets?.filter((bracket) => !guard.brackets.has(bracket) && !bracket.declined) ?? [];
-  const ended = ofAll ? endAllSending(guard) : endBrackets(guard, brackets ?? bracketsWithin(guard, tickets));
+  const ended = ofAll ? endAllSending(guard, by) : endBrackets(guard, by, brackets ?? bracketsWithin(guard, tickets));
   for (const bracket of guard.brackets) for (const ticket of tickets) bracket.tickets.delete(ticket);
   return [...ended, ...through];
 }

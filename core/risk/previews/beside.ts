@@ -31,7 +31,7 @@ export function unsureLike(
 /** A quick order waits for its turn behind one that is on its way, so only lost ones count there. */
 export function doubtsOf(
   { turns, unsure }: TradeGuard,
-  request: OpenRequest,
+  request: Pick<OpenRequest, "symbol" | "side">,
   { found, out }: ReturnType<typeof unsureLike>,
   quick: boolean,
 ): Reason[] {

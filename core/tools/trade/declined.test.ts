@@ -1,5 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { refuse } from "../../../shared/refusals/refusals.ts";
+import type { BundleProgress } from "../../../shared/orders.ts";
+import { because, refuse } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import { startCore } from "../../../test/core-runtime.ts";
 import { begin, OWNER } from "../../call/call.ts";
 import { TradeGuard } from "../../risk/guard.ts";
@@ -15,12 +17,26 @@ const told = ({ warnings = [] }: { warnings?: string[] }) => warnings.filter((te
 let core: Awaited<ReturnType<typeof startCore>>;
 let terminal: Awaited<ReturnType<typeof core.terminal>>;
 /** What its user is asked in the AI's bar, and answers. */
-const bar = { questions: [] as unknown[], about: "", says: "yes" };
-let showsSlips = false;
+const bar = {
+  questions: [] as unknown[],
+  about: "",
+  beside: undefined as ToolRequest["beside"],
+  says: "yes",
+  undone: [] as (readonly Reason[])[],
+};
+/** What its user does as the first of several steps has been sent. */
+let midway: ((token: string) => unknown) | undefined;
 const hooks = {
-  rules: () => ({ ...PAPER_RULES, showsSlips }),
-  async beforeTool({ tool, ask, work }: ToolRequest) {
+  onBundleProgress({ token }: BundleProgress) {
+    const act = midway;
+    midway = undefined;
+    if (act) begin(OWNER, () => act(token));
+  },
+  rules: () => PAPER_RULES,
+  notDone: (_: ToolRequest, why: readonly Reason[]) => void bar.undone.push(why),
+  async beforeTool({ tool, ask, work, beside }: ToolRequest) {
     if (!ask) return;
+    bar.beside = beside;
     bar.about = work?.prompt ?? "";
     bar.questions.push([tool.name, ask]);
     if (bar.says === "no") throw refuse("user_declined", { what: tool.name });
@@ -37,6 +53,7 @@ let count = 0;
 beforeEach(() => {
   name = `Model ${++count}`;
   bar.questions = [];
+  bar.undone = [];
   bar.says = "yes";
 });
 afterEach(() => void vi.restoreAllMocks());
@@ -45,6 +62,14 @@ const guardNow = () => core.rt.accounts.get(core.rt.active!)!.guard;
 function later(ms: number): void {
   const now = guardNow().now() + ms;
   vi.spyOn(guardNow(), "now").mockReturnValue(now);
+}
+/** Its slip stands in sight for so long. */
+function show({ confirm_token }: { confirm_token: string }, seconds: number): void {
+  guardNow().slipShown(confirm_token);
+  for (let n = 0; n < seconds; n++) {
+    later(1000);
+    guardNow().slipShown(confirm_token);
+  }
 }
 const closeAll = () => {
   for (const ticket of terminal.account.positions.keys()) terminal.close(ticket);
@@ -67,25 +92,25 @@ test("after its user's no an AI trades that symbol only by a new preview that to
   const again = await call("preview_order", { ...buy, side: "SELL" });
   expect(told(again)).toBe(1);
   await expect(confirm(again)).rejects.toThrow("confirm_token still works");
-  later(10_000);
+  show(again, 10);
   await expect(confirm(again)).resolves.toMatchObject({ executed: true });
   // A yes is for what it was pressed for.
   await expect(sendAsOwner(await call("preview_order", buy))).resolves.toMatchObject({ executed: true });
   await expect(call("quick_order", buy)).rejects.toThrow(HELD);
 });
 
-test("nobody can read a slip that waits behind another", async () => {
-  showsSlips = true;
+test("only time in which its slip stands in sight lets an AI send it after a no", async () => {
   decline(await call("preview_order", buy));
   const again = await call("preview_order", buy);
   later(10_000);
   await expect(confirm(again)).rejects.toThrow("10 s from now");
-  guardNow().slipShown(again.confirm_token);
-  later(9000);
+  show(again, 4);
+  later(20_000);
+  await expect(confirm(again)).rejects.toThrow("6 s from now");
+  show(again, 5);
   await expect(confirm(again)).rejects.toThrow("1 s from now");
   later(1000);
   await expect(confirm(again)).resolves.toMatchObject({ executed: true });
-  showsSlips = false;
 });
 
 test("a no to an entry leaves free what risks no more, and after any other one nothing is", async () => {
@@ -245,6 +270,27 @@ test.each([
   await expect(call("quick_order", buy)).rejects.toThrow(HELD);
 });
 
+test("one yes in the bar sends an order beside what is there, and tells its user what would hold it", async () => {
+  closeAll();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+  await expect.poll(async () => (await call("get_positions", {})).positions.length).toBe(1);
+  const refused = await call("preview_order", buy);
+  const from = Math.round(refused.entry_price);
+  const entry = { ...buy, side: "SELL", sl: from + 20, tps: [from - 20] };
+  decline(refused);
+  await expect(call("place_bracket_order", entry)).resolves.toMatchObject({ executed: true });
+  expect(bar.beside).toEqual([because("opposite_held", { symbol: "XAUUSD", held: "BUY", volume: 0.1 })]);
+  expect(bar.questions).toHaveLength(1);
+  expect(bar.undone).toEqual([]);
+  terminal.close(ticket);
+
+  const mend = terminal.fault("trade", { refuse: "rejected: retcode 10006", match: ({ dry }) => dry === "0" });
+  await expect(call("place_bracket_order", entry)).resolves.toMatchObject({ executed: false });
+  mend();
+  await expect(call("place_bracket_order", { ...entry, volume: 50 })).rejects.toThrow();
+  expect(bar.undone.map(([{ code }]) => code)).toEqual(["targets_unsent", "volume_above_limit"]);
+});
+
 test("what its user has cancelled of an AI's waiting orders, it doesn't set anew by itself", async () => {
   closeAll();
   const { entry_price } = await call("preview_order", buy);
@@ -263,6 +309,39 @@ test("what its user has cancelled of an AI's waiting orders, it doesn't set anew
   expect(bar.questions).toEqual([]);
   bar.says = "no";
   await expect(call("set_conditional_order", sell)).rejects.toThrow("the user declined");
+});
+
+test.each([
+  ["stops it", (token: string) => core.rt.decline(token), confirm],
+  ["closes all", () => core.call("close_all_now"), confirm],
+  ["pauses the orders of AIs", () => core.rt.setAiPause(true), confirm],
+  ["goes back to simulation", () => core.rt.setDryRun(true), confirm],
+  ["sends it, and pauses the orders of AIs", () => core.rt.setAiPause(true), sendAsOwner],
+])("an AI doesn't go on by itself with a grid after its user %s midway", async (_, act, send) => {
+  closeAll();
+  const grid = { ...buy, kind: "limit", orders: 4, step: 2 };
+  let acted: unknown;
+  midway = (token) => {
+    acted = act(token);
+  };
+  const { result } = await send(await call("preview_grid", grid));
+  await acted;
+  core.rt.setAiPause(false);
+  core.rt.setDryRun(false);
+  expect(result.done).toBeLessThan(4);
+  const rest = await call("preview_grid", { ...grid, orders: 2 });
+  expect(told(rest)).toBe(1);
+  await expect(confirm(rest)).rejects.toThrow("10 s from now");
+});
+
+test("stops that its user has kept by ending their removal stay", async () => {
+  closeAll();
+  for (let n = 0; n < 8; n++) terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, own: true, sl: 1 });
+  await expect.poll(async () => (await call("get_positions", {})).positions.length).toBe(8);
+  midway = (token) => core.rt.decline(token);
+  const { result } = await confirm(await call("preview_bulk_action", { action: "clear_sl" }));
+  expect(result.steps.at(-1).error).toContain("Leave it so unless they ask for it");
+  expect(told(await call("preview_bulk_action", { action: "clear_sl" }))).toBe(1);
 });
 
 /** A click of the same AI in the window, whose user lets AIs click there unasked, or is asked. */
@@ -294,7 +373,7 @@ test("what was declined is held whichever way its AI takes, until its user is as
   expect(open()).toEqual(tickets);
   await click("preview_close_position", { ticket }, "position", true);
   const again = await call("preview_close_position", { ticket: other });
-  later(10_000);
+  show(again, 10);
   await confirm(again);
   expect(open()).toEqual([]);
 });

@@ -98,9 +98,10 @@ export async function performUiAction(
   // Others go on meanwhile: a broker may be slow.
   const outcome = answer.done && actor ? await outcomeOf(actor, request.work) : {};
   const place = screenPlace();
+  const told = { ...answer, ...outcome };
+  if (!told.done) showUndone(request, action.line);
   return {
-    ...answer,
-    ...outcome,
+    ...told,
     ...place,
     ...(place.generation !== generation && { refs: "the screen changed: earlier refs are no longer valid, map again" }),
     ...(actor && { undo: endChanges() }),

@@ -19,7 +19,12 @@ const LONGEST_QUESTION = 1200;
 /** How long the user has to come back and let a held AI go on. */
 const HOLD_IDLE_MS = 120_000;
 
-const NOTE = { line: z.string().optional(), undo: z.boolean().optional(), hold: z.string().optional() };
+const NOTE = {
+  line: z.string().optional(),
+  undo: z.boolean().optional(),
+  hold: z.string().optional(),
+  undone: z.string().optional(),
+};
 
 /** What shows the user the way, and what the main process has to tell or ask in the AI's bar. */
 export const GUIDE_OPS: Ops = {
@@ -38,11 +43,12 @@ export const GUIDE_OPS: Ops = {
       return { shown: false };
     }
     const before = guideNow();
-    const { line = before.who === whoAsks(request) ? before.line : "", undo, hold } = fieldsOf(request, NOTE);
+    const { line = before.who === whoAsks(request) ? before.line : "", undo, hold, undone } = fieldsOf(request, NOTE);
     showGuide(request, squeezeText(line, LONGEST_LINE), "act");
     if (hold) keepGuide(HOLD_IDLE_MS);
     setGuide({ hold: squeezeText(hold, LONGEST_SENTENCE) || undefined });
     if (undo) offerUndoInBar(request);
+    if (undone) setGuide({ line: squeezeText(undone, LONGEST_QUESTION), undone: true });
     return { shown: true };
   },
 
