@@ -226,6 +226,16 @@ test("the second press of an unsteady hand sends, closes and puts away nothing, 
   }
 
   await page.evaluate(() => zuv.saveSettings({ instantClose: false }));
+  // Beside a question the first press puts it away, and Buy comes under the second.
+  await cards
+    .first()
+    .getByRole("button", { name: /^(CLOSE|TAKE CUAN) / })
+    .click();
+  await page.getByRole("dialog").waitFor();
+  await pressAgain(page.getByRole("button", { name: "Buy, 1 click", includeHidden: true }));
+  await page.getByText("The screen has just changed. Click Buy once more to send.").waitFor();
+  expect(positions.size).toBe(5);
+
   await page.evaluate(`location.hash = "/ringkasan"`);
   await page.getByRole("button", { name: "Close", exact: true }).first().click();
   expect(await page.locator(".close-receipt").count()).toBeGreaterThan(0);
