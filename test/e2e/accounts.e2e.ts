@@ -165,6 +165,8 @@ test("what sends or closes at one press was chosen for its own account, and asks
   await buy(", Beast").click();
   await page.locator(".entry-card").nth(1).waitFor();
   expect(lots(cent)).toEqual([0.1, 0.01]);
+  // The second one has just come: sooner, the button would ask.
+  await page.waitForTimeout(700);
   await page.locator(".close-shown-all").click();
   await expect.poll(() => lots(cent)).toEqual([]);
   expect(lots(real)).toEqual([0.1]);

@@ -114,6 +114,26 @@ test("where another's close has dissolved a group on the chart, the next press a
   expect(positions.size).toBe(1);
 });
 
+test("a double click at the edge of TAKE CUANS closes no loss, however long the amount beside it gets", async () => {
+  const { page, terminal } = await openRoad();
+  terminal.setPrice("XAUUSD", 4818, 20);
+  terminal.setPrice("EURUSD", 1.214, 8);
+  const [loss] = ["XAUUSD", "EURUSD"].map((symbol) => terminal.open({ symbol, side: "BUY", volume: 1, own: true }));
+  terminal.setPrice("XAUUSD", 4804, 20);
+  terminal.setPrice("EURUSD", 1.2282, 8);
+  await page.evaluate(() => zuv.saveSettings({ instantCloseAll: true, instantCloseEvery: true }));
+  await page.evaluate(`location.hash = "/pasar"`);
+  await page.getByRole("button", { name: "Show Toolbox" }).click();
+  const take = page.locator(".close-shown-winners");
+  await take.getByText("+1,412.00").waitFor();
+  // Sooner, it would ask.
+  await page.waitForTimeout(700);
+  await doubleClick(take, 0.98);
+  await take.waitFor({ state: "detached" });
+  expect([...terminal.account.positions.keys()]).toEqual([loss!.ticket]);
+  expect(await page.getByRole("dialog").count()).toBe(0);
+});
+
 test("the receipts of closes never cover the account's name, nor the chart's toolbar", async () => {
   const { page, terminal } = await openRoad();
   for (let n = 0; n < 3; n++) terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
@@ -206,6 +226,16 @@ test("the second press of an unsteady hand sends, closes and puts away nothing, 
   }
 
   await page.evaluate(() => zuv.saveSettings({ instantClose: false }));
+  // Beside a question the first press puts it away, and Buy comes under the second.
+  await cards
+    .first()
+    .getByRole("button", { name: /^(CLOSE|TAKE CUAN) / })
+    .click();
+  await page.getByRole("dialog").waitFor();
+  await pressAgain(page.getByRole("button", { name: "Buy, 1 click", includeHidden: true }));
+  await page.getByText("The screen has just changed. Click Buy once more to send.").waitFor();
+  expect(positions.size).toBe(5);
+
   await page.evaluate(`location.hash = "/ringkasan"`);
   await page.getByRole("button", { name: "Close", exact: true }).first().click();
   expect(await page.locator(".close-receipt").count()).toBeGreaterThan(0);

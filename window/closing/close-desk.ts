@@ -15,7 +15,7 @@ import {
   closeProfitable,
 } from "./close-many.ts";
 import { type CloseOutcome, type CloseOutside, closeWithReceipt, noteCloses, PAGE } from "./close-one.ts";
-import { MovedRows } from "./moved-rows.ts";
+import { MovedRows, OfferedRows } from "./moved-rows.ts";
 import { type FactsOf, isGain, type ListedPosition } from "./position-rules.ts";
 import { pushCloseReceipt } from "./receipts.ts";
 import { stillWaiting } from "./still-waiting.ts";
@@ -25,6 +25,8 @@ type SeveralAsk = Exclude<CloseAsk, { kind: "one" }>;
 /** A closed position takes this long to leave its list, which isn't read again before. */
 const LEAVING_MS = 300;
 const MARKED_MS = 5000;
+/** A position around its entry price comes into profit again and again, and is taken only while it is there. */
+const AROUND_ENTRY_MS = 2000;
 
 /** The list that closes are asked from, as it is at that moment. */
 interface CloseHost {
@@ -66,6 +68,8 @@ export class CloseDesk {
   readonly #state = store<DeskState>({ ...IDLE, closed: new Set() });
   readonly state: Readable<DeskState> = this.#state;
   readonly moved = new MovedRows(true);
+  /** What the buttons that close several have in sight. */
+  readonly offered = { all: new OfferedRows(AROUND_ENTRY_MS), close: new OfferedRows() };
   readonly #host: () => CloseHost;
   readonly #outside: CloseOutside;
   #present: Run | undefined;
@@ -90,7 +94,7 @@ export class CloseDesk {
       isPressHeld("list") ||
       (this.#host().followsChart && isPressHeld("chart")) ||
       isUnaccepted() ||
-      (ask.kind === "one" && this.moved.isHeld(ask.ticket));
+      (ask.kind === "one" ? this.moved.isHeld(ask.ticket) : this.offered[ask.kind].isHeld(ask.tickets));
     const instant = atOnce && !held;
     if (!instant || ask.kind === "close") this.#state.patch({ ask });
     if (instant) void this.run(ask);

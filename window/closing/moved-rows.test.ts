@@ -76,6 +76,37 @@ test("a press on a row whose profit has just gone asks, as its button reads CLOS
 });
 
 test.each([
+  ["all", "goes on as one around its entry price comes back", false],
+  ["close", "asks anew as one comes back", true],
+] as const)("a press on %s asks until what has come can be seen there, and %s", (kind, _, again) => {
+  vi.useFakeTimers();
+  vi.stubGlobal("requestAnimationFrame", (paint: () => void) => paint());
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    vi.useRealTimers();
+  });
+  vi.advanceTimersByTime(30_000);
+  const desk = deskOf();
+  const isAskedWith = (...tickets: number[]) => {
+    desk.offered[kind].change(rows(...tickets));
+    desk.ask(kind === "all" ? { kind, tickets } : { kind, tickets, locked: 0 }, true);
+    const { busy } = desk.state.get();
+    desk.putAway();
+    desk.cancel();
+    return !busy;
+  };
+  isAskedWith(1, 2);
+  vi.advanceTimersByTime(500);
+  expect([isAskedWith(1, 2), isAskedWith(1), isAskedWith(1, 3)]).toEqual([false, false, true]);
+  vi.advanceTimersByTime(499);
+  expect(isAskedWith(1, 3)).toBe(true);
+  vi.advanceTimersByTime(1);
+  expect([isAskedWith(1, 3), isAskedWith(1)]).toEqual([false, false]);
+  vi.advanceTimersByTime(300);
+  expect(isAskedWith(1, 3)).toBe(again);
+});
+
+test.each([
   ["at once, a second after that press", 200, 1000],
   ["later, a second after the row was seen to move", 800, 1800],
 ])("the next row can be closed again where the press before closed its own %s", async (_, movedAt, freeAt) => {

@@ -44,6 +44,19 @@ let pressedAt: number | undefined;
 for (const type of ["click", "keydown"])
   globalThis.document?.addEventListener(type, ({ timeStamp }) => (pressedAt = timeStamp), true);
 
+/** A busy window paints late, too, and nobody sees what has changed before that. */
+function noteOncePainted(
+  meantFrom: Map<number, number>,
+  tickets: readonly number[],
+  from: (painted: number) => number,
+): void {
+  const note = (time: number) => {
+    for (const ticket of tickets) meantFrom.set(ticket, time);
+  };
+  note(Number.POSITIVE_INFINITY);
+  requestAnimationFrame(() => note(from(performance.now())));
+}
+
 /** One list's rows that have moved. The same position may stand still in another list. */
 export class MovedRows {
   /** From when on a press on a row is meant for it; on the page's clock. */
@@ -67,22 +80,43 @@ export class MovedRows {
       if (unwatched) return painted + AIM_MS;
       return isPrompt ? latest + AGAIN_MS : painted + AGAIN_MS;
     };
-    if (tickets.length > 0) this.#note(tickets, meantFrom);
+    if (tickets.length > 0) noteOncePainted(this.#meantFrom, tickets, meantFrom);
     if (!unwatched && othersMoved(before, now)) holdPresses("row");
-  }
-
-  #note(tickets: readonly number[], meantFrom: (painted: number) => number): void {
-    const seen = (from: number) => {
-      for (const ticket of tickets) this.#meantFrom.set(ticket, from);
-    };
-    seen(Number.POSITIVE_INFINITY);
-    // A busy window paints late, too, and nobody sees the move before that.
-    requestAnimationFrame(() => seen(meantFrom(performance.now())));
   }
 
   /** Whether a press on this row may have been meant for another. */
   isHeld(ticket: number): boolean {
     return isPressHeld("row") || (pressedAt ?? performance.now()) < (this.#meantFrom.get(ticket) ?? 0);
+  }
+}
+
+/**
+ * What a button that closes several has on offer. A hand that was on its way already means those that could be seen there
+ * when it set out.
+ */
+export class OfferedRows {
+  #offered: readonly number[] = [];
+  /** From when on a press is meant for a position, too; on the page's clock. */
+  readonly #meantFrom = new Map<number, number>();
+  readonly #lastThere = new Map<number, number>();
+  readonly #knownMs: number;
+
+  /** `knownMs`: one that has been away for no longer is no surprise. */
+  constructor(knownMs = 0) {
+    this.#knownMs = knownMs;
+  }
+
+  change(now: readonly Listed[]): void {
+    const at = performance.now();
+    for (const ticket of this.#offered) this.#lastThere.set(ticket, at);
+    this.#offered = now.map(({ ticket }) => ticket);
+    const come = this.#offered.filter((ticket) => !(at - this.#lastThere.get(ticket)! <= this.#knownMs));
+    if (come.length > 0) noteOncePainted(this.#meantFrom, come, (painted) => painted + AIM_MS);
+  }
+
+  /** Whether a press that closes these may have been meant for fewer. */
+  isHeld(tickets: readonly number[]): boolean {
+    return tickets.some((ticket) => (pressedAt ?? performance.now()) < (this.#meantFrom.get(ticket) ?? 0));
   }
 }
 

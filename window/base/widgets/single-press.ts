@@ -44,8 +44,8 @@ function hasComeUnder({ timeStamp, clientX, clientY }: PointerEvent, control: El
 
 /** The latest press that was meant for what it fell on. */
 let meant: Press | undefined;
-/** Where the pointer pressed last; nowhere for who has used a key since. */
-export const lastPressedAt = (): Readonly<Record<"x" | "y", number>> | undefined => meant;
+/** Where the pointer pressed last, and on what; nowhere for who has used a key since. */
+export const lastPressedAt = (): Readonly<Pick<Press, "x" | "y" | "on">> | undefined => meant;
 
 /** How long after the first the latest press came, where it fell on what that one had brought under the hand. */
 let strayAfter: number | undefined;
@@ -78,13 +78,17 @@ globalThis.document?.addEventListener(
   true,
 );
 
+/** Whether a click fell on what the press before it, right there and at most `againMs` ago, has brought under the pointer. */
+export const isOnNewcomer = ({ detail }: Pick<MouseEvent, "detail">, againMs = AGAIN_MS): boolean =>
+  detail > 0 && strayAfter !== undefined && strayAfter < againMs;
+
 /**
  * Whether a click or a press is the second of a hand that meant one: of a double click, or one on what has only just come
  * under the pointer, at most `againMs` ago. Whoever works fast on a button that stays where it is isn't held up by the latter.
  */
-export const isSecondPress = ({ detail }: Pick<MouseEvent, "detail">, againMs = AGAIN_MS): boolean =>
+export const isSecondPress = (event: Pick<MouseEvent, "detail">, againMs = AGAIN_MS): boolean =>
   // Presses while the button was still disabled did nothing, so they don't count as the first of a double click.
-  detail > 1 + idlePresses || (detail > 0 && strayAfter !== undefined && strayAfter < againMs);
+  event.detail > 1 + idlePresses || isOnNewcomer(event, againMs);
 
 globalThis.document?.addEventListener(
   "keydown",

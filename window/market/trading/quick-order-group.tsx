@@ -6,12 +6,14 @@ import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
 import { useApp } from "../../base/app-context.ts";
 import { lotText, withDecimalSign } from "../../base/format.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
+import { holdPresses } from "../../base/state/held-presses.ts";
 import { ONE_PRESS } from "../../base/state/moving-screen.ts";
 import { selectText } from "../../base/state/stray-keys.ts";
 import { sideName } from "../../base/type-name.ts";
 import { aiConfirm, aiTrades } from "../../base/widgets/ai-marks.ts";
 import { takeTyped } from "../../base/widgets/focus.ts";
 import { pressOnce } from "../../base/widgets/keys.ts";
+import { isOnNewcomer, lastPressedAt } from "../../base/widgets/single-press.ts";
 import { quoteStore } from "../../candles/quote-store.ts";
 import { QuoteCell } from "../../candles/quote-views.tsx";
 import { useQuickOrderMode } from "../../orders/quick-mode.ts";
@@ -68,6 +70,10 @@ function SideButton({ side }: { side: Side }) {
     // After a click with the mouse the button gives up the focus: a later Enter or Space is meant for something else.
     if (event.detail > 0) event.currentTarget.blur();
     if (!account || !active || refusesLot(quickLot)) return;
+    // A double click beside a dialog closes it, and would send an order. Whoever goes on pressing Buy means it, though the
+    // button was drawn anew.
+    const goesOn = lastPressedAt()?.on.matches(".quick-side");
+    if (mode !== "slip" && !goesOn && isOnNewcomer(event)) holdPresses("screen");
     const click = { account, symbol, side, lot: quickLot.lot, digits, click: quoteStore.get(symbol)?.[field] };
     const made = { repeated: event.detail > 1, age: performance.now() - event.timeStamp };
     const how = { mode, seen, accountName: accountName(active, numbersHidden) };

@@ -4,6 +4,7 @@ import { Amount } from "../../account/figures.tsx";
 import { aiConfirm, aiTrades } from "../../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
+import { isSecondPress } from "../../base/widgets/single-press.ts";
 import { BoltIcon } from "../../closing/bolt-icon.tsx";
 import { profitSum } from "../../closing/close-ask.ts";
 import { entriesText, type ListedPosition } from "../../closing/position-rules.ts";
@@ -51,7 +52,10 @@ export function SideControls({ panel }: { panel: Panel }) {
 
 const ticketsOf = (positions: readonly ListedPosition[]) => positions.map(({ ticket }) => ticket);
 
-/** Closes what is shown: those in profit, or all. The second keeps its place while the first comes and goes. */
+/**
+ * Closes what is shown: those in profit, or all. The second keeps its place while the first comes and goes. A press that was
+ * meant for what has just covered them asks.
+ */
 export function CloseShownButtons({ panel }: { panel: Panel }) {
   const { figures, desk, busy, currency, table, view, scope, scopeName, positions, can } = panel;
   const { closable, winners, losing, locked } = figures;
@@ -71,7 +75,9 @@ export function CloseShownButtons({ panel }: { panel: Panel }) {
           disabled={busy}
           {...aiConfirm("position", entriesText(winners), exactly(instantWinners))}
           {...aiTrades(winners.map(({ symbol }) => symbol))}
-          onClick={() => desk.ask({ kind: "all", tickets: ticketsOf(winners) }, instantWinners)}
+          onClick={(event) =>
+            desk.ask({ kind: "all", tickets: ticketsOf(winners) }, instantWinners && !isSecondPress(event))
+          }
         >
           <b>TAKE CUANS {instantWinners && <BoltIcon />}</b>
           <Amount value={round(profitSum(winners))} currency={currency} />
@@ -90,7 +96,12 @@ export function CloseShownButtons({ panel }: { panel: Panel }) {
         {...aiConfirm("position", entriesText(closable), exactly(instantAll))}
         {...aiTrades(closable.map(({ symbol }) => symbol))}
         title={t("Menutup semua posisi yang tampil, untung maupun rugi. Angkanya perkiraan dari floating saat ini.")}
-        onClick={() => desk.ask({ kind: "close", tickets: ticketsOf(closable), locked, only: view.f }, instantAll)}
+        onClick={(event) =>
+          desk.ask(
+            { kind: "close", tickets: ticketsOf(closable), locked, only: view.f },
+            instantAll && !isSecondPress(event),
+          )
+        }
       >
         <b>
           {t("TUTUP SEMUA")} {instantAll && <BoltIcon />}

@@ -45,6 +45,10 @@ export function usePanel(props: PositionsPanelProps) {
   const shown = useMemo(() => shownPositions(positions, view, can), [positions, view, can]);
   const waiting = useMemo(() => shownOrders(orders, view, can, priceFor), [orders, view, can, priceFor]);
   const figures = useMemo(() => listFigures(shown, closed, can), [shown, closed, can]);
+  useLayoutEffect(() => {
+    desk.offered.all.change(figures.winners);
+    desk.offered.close.change(figures.closable);
+  }, [desk, figures]);
 
   const row = (entry: ListedPosition | ListedOrder): RowProps => ({
     name: nameOf(entry.symbol),
