@@ -176,8 +176,10 @@ export const ticketOutcome = z.object({
   currency: z.string().nullable(),
   /** The lots that were filled, which may be less than was ordered; earlier versions didn't note them. */
   lot: z.number().optional(),
-  /** In units of the risk that it started with. */
+  /** The profit in units of the money that it started with at risk. */
   r: z.number().nullable(),
+  /** That money. Earlier versions didn't note it, and counted R by the price alone. */
+  risk_money: z.number().optional(),
   /** Its user closed it, here or in MT5. */
   by_user: z.boolean().optional(),
 });

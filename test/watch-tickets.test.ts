@@ -46,7 +46,7 @@ test("a position's stop moves only towards profit; closed early, its result coun
   expect((await acted(gold, { do: "close", ...on })).status_note).toContain("lebih awal (+5,00): It is time.");
   // Its card and its watch's results don't wait for the next look.
   const { kind, r, profit, closed_at } = booked().outcome!;
-  expect([kind, r, profit]).toEqual(["closed", 0.5, expect.closeTo(terminal.account.balance - 10_000)]);
+  expect([kind, r, profit]).toEqual(["closed", 0.49, expect.closeTo(terminal.account.balance - 10_000)]);
   expect(profit).toBeLessThan(5);
   expect(watchBoard(rt, BOARD_SETTINGS, null).findings[0]).toMatchObject({
     ...{ sl: 1995, lot: 0.01, size: { risk_money: 5 } },
@@ -251,6 +251,28 @@ test("nothing is done that a round decided by what its user has changed since", 
   edit({ brief: "Only buy, and never close early.", every_min: 60, sizing: { mode: "lot", lot: 0.02 } });
   await desk.onReport(later);
   expect(terminal.account.positions.size).toBe(0);
+});
+
+test("a gain that its costs have eaten up is a loss, also where an earlier version counted it by the price", async () => {
+  const { booked, gold, on, terminal, tickUntil, rt, watches } = await entered(GOLD_BUY, 100);
+  terminal.setPrice("XAUUSD", 2001);
+  terminal.close(on.ticket);
+  await tickUntil(() => booked().outcome);
+  const told = () => {
+    const {
+      watches: [{ tally, results }],
+      findings,
+    } = watchBoard(rt, BOARD_SETTINGS, null);
+    expect(tally).toEqual({ won: 0, lost: 1, unfilled: 0, net_r: -0.1 });
+    for (const { outcome } of [results[0], findings[0]]) expect(outcome).toMatchObject({ profit: -1, r: -0.1 });
+    const brief = briefFor(watches, gold, { now: Date.now(), language: "id" });
+    expect(brief).toMatch(/-0\.1 R\.[\s\S]*0 won, 1 lost, 0 never filled; net -0\.1 R/);
+  };
+  told();
+  const { risk_money, ...outcome } = booked().outcome!;
+  expect(risk_money).toBe(10);
+  watches.tickets.setOutcome(booked(), { ...outcome, r: 0.1 });
+  told();
 });
 
 test("an order that joined an older position is not told as never filled", async () => {

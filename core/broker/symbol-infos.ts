@@ -1,6 +1,14 @@
 import { refusedFor } from "../../shared/refusals/refusals.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import type { Broker } from "./broker.ts";
+import { lineBroke } from "./line.ts";
+
+/** None where the terminal can't tell them, as of a symbol that is gone. Throws when the line fails. */
+export const infoIfAny = (broker: Broker, symbol: string): Promise<SymbolInfo | undefined> =>
+  broker.getSymbolInfo(symbol).catch(async (error) => {
+    if (await lineBroke(broker, error)) throw error;
+    return undefined;
+  });
 
 /**
  * The facts of every symbol that is open, and of `extra`; one after another, so that an order can come between. An open

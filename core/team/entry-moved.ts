@@ -1,7 +1,7 @@
 import type { Position } from "../bridge/records.ts";
-import { lineBroke } from "../broker/line.ts";
 import { pricesSince } from "../broker/prices-since.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
+import { infoIfAny } from "../broker/symbol-infos.ts";
 import type { Job } from "./job.ts";
 import { type SentCase, samePrice } from "./readings.ts";
 
@@ -45,10 +45,7 @@ async function canFillThere(job: Job, one: SentCase, { price_open: filled, time 
   if (isBefore && order_type === "limit") return false;
   if (Math.abs(filled - planned) <= SLIPPAGE * Math.abs(planned - sl)) return true;
 
-  const info = await job.broker.getSymbolInfo(symbol).catch(async (error) => {
-    if (await lineBroke(job.broker, error)) throw error;
-    return undefined;
-  });
+  const info = await infoIfAny(job.broker, symbol);
   if (!info) return true;
   const { server_time } = await job.broker.getAccount();
   const sent = Date.parse(execution.sent_at) / 1000 + serverUtcOffsetHours(server_time, job.now()) * 3600;

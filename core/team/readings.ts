@@ -1,11 +1,10 @@
 import type { TeamCase, TeamExecution, TeamPlan } from "../../shared/team.ts";
 import { loosens } from "../analysis/changed-since.ts";
-import { moneyPerPrice } from "../analysis/money-per-price.ts";
 import { directionOf, lotsOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Deal, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
-import { dealResult } from "../desks/deal-result.ts";
+import { dealResult, inRisk, moneyAtRisk } from "../desks/deal-result.ts";
 import { fixed } from "../risk/volume.ts";
 
 export type PlannedCase = TeamCase & { plan: TeamPlan };
@@ -99,6 +98,5 @@ export function resultOf({ plan, execution }: SentCase, deals: readonly Deal[], 
   // The price may jump over an order that waits: it was sized for the way from its own price.
   const from = (price: number) => (plan.order_type === "market" ? price : plan.entry_from);
   const distance = sum(fills, ({ volume, price }) => volume * Math.abs(from(price) - plan.sl));
-  const risked = info ? moneyPerPrice(info) * distance : 0;
-  return { lot, profit: fixed(money, 2), r: risked > 0 ? fixed(money / risked, 2) : null };
+  return { lot, profit: fixed(money, 2), r: inRisk(money, moneyAtRisk(info, distance)) };
 }

@@ -3,6 +3,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { hasItsBroker, lineBroke } from "../broker/line.ts";
+import { infoIfAny } from "../broker/symbol-infos.ts";
 import { completeFill } from "../desks/complete-fill.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { knownRules } from "../risk/auto-stops.ts";
@@ -275,10 +276,7 @@ async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
   if (one.status === "active") {
     const why = one.execution.tickets.flatMap((ticket) => whyClosed(job.guard, ticket) ?? []);
     if (why.length > 0) job.move(noticeOnce(why.map(toUser).join(" ")));
-    const info = await job.broker.getSymbolInfo(one.symbol).catch(async (error) => {
-      if (await lineBroke(job.broker, error)) throw error;
-      return undefined;
-    });
+    const info = await infoIfAny(job.broker, one.symbol);
     return void job.move(closed(resultOf(one, deals, info)));
   }
   // The broker removes by itself what has waited too long.

@@ -6,6 +6,7 @@ import type { WatchFinding, WatchTicket } from "../../shared/watch.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
+import { infoIfAny } from "../broker/symbol-infos.ts";
 import { going } from "../call/call.ts";
 import { completeFill } from "../desks/complete-fill.ts";
 import { daysSince } from "../desks/find-order.ts";
@@ -300,9 +301,10 @@ export async function settle({ key, watches, broker, guard, now, changed }: Job,
     broker.getAccount(),
   ]);
   for (const own of closed) {
+    const info = await infoIfAny(broker, own.symbol);
     const why = whyClosed(guard, own.ticket);
     const byUs = why !== undefined || watches.actions.hasClosed(own);
-    const outcome = outcomeOf(own, watches.findings.get(own.finding_id), deals, account, now(), byUs);
+    const outcome = outcomeOf(own, watches.findings.get(own.finding_id), deals, account, now(), info, byUs);
     if (!outcome) continue;
     noteMended(watches, own, why);
     watches.tickets.setOutcome(own, outcome);

@@ -4,9 +4,9 @@ import { inTimeOrder, isClosing, isTrade } from "../analysis/deals.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { NOISE, round, roundOrNull } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
-import type { AccountInfo, Deal } from "../bridge/records.ts";
+import type { AccountInfo, Deal, SymbolInfo } from "../bridge/records.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
-import { dealResult } from "../desks/deal-result.ts";
+import { dealResult, inRisk, moneyAtRisk } from "../desks/deal-result.ts";
 import { iso } from "../iso.ts";
 import { stepDecimals } from "../risk/volume.ts";
 import { orderComment } from "./order.ts";
@@ -32,11 +32,12 @@ const ASKED = ["CLIENT", "MOBILE", "WEB", "EXPERT"];
 
 /** How a ticket that the books have closed ended; null while its deals don't tell. `byUs`: its AI closed it, or the program. */
 export function outcomeOf(
-  { ticket, side, first_sl, levels, closed_at }: WatchTicket,
+  { ticket, first_sl, levels, closed_at }: WatchTicket,
   finding: WatchFinding | undefined,
   history: readonly Deal[],
   account: Pick<AccountInfo, "currency" | "server_time">,
   now: number,
+  info?: SymbolInfo,
   byUs = false,
 ): TicketOutcome | null {
   const deals = inTimeOrder(history.filter((deal) => deal.position_id === ticket && isTrade(deal)));
@@ -65,23 +66,38 @@ export function outcomeOf(
   const digits = Math.max(2, ...deals.map(({ price }) => stepDecimals(price)));
   const offset = serverUtcOffsetHours(account.server_time, now);
   const timeOf = ({ time }: Deal) => iso((time - offset * 3600) * 1000);
+  const result = dealResult(deals);
+  const risked = moneyAtRisk(info, risk * (lotsOf(entries) || lotsOf(exits)));
   return {
     kind: toldKind(last) ?? (near(finding?.tp) ? "tp" : guessed),
     filled_at: entries.length > 0 ? timeOf(entries[0]) : null,
     closed_at: timeOf(last),
     entry: roundOrNull(entry, digits),
     exit: roundOrNull(exit, digits),
-    profit: roundOrNull(dealResult(deals)),
+    profit: roundOrNull(result),
     currency: account.currency,
     lot: lotsOf(exits),
-    r: entry === undefined ? null : roundOrNull((side === "buy" ? exit - entry : entry - exit) / risk),
+    r: inRisk(result, risked),
+    ...(risked !== undefined && { risk_money: round(risked) }),
     ...(!byUs && ASKED.includes(last.reason ?? "") && { by_user: true }),
   };
 }
 
+/**
+ * Earlier versions counted R by the price alone, and costs may have made a loss of such a gain. What the order was sized to
+ * lose at its stop tells it then, as it does where the broker gave no tick value.
+ */
+export function withCosts(outcome: TicketOutcome, finding: WatchFinding | undefined): TicketOutcome {
+  if (outcome.risk_money !== undefined) return outcome;
+  const { size, lot: sent } = finding ?? {};
+  const part = sent ? (outcome.lot ?? sent) / sent : 0;
+  return { ...outcome, r: inRisk(outcome.profit, size ? size.risk_money * part : undefined) };
+}
+
 export function tally(results: readonly { outcome: TicketOutcome }[]): WatchTally {
   const filled = results.map(({ outcome }) => outcome).filter(({ kind }) => kind !== "not_filled");
-  const won = filled.filter(({ r, profit }) => (r ?? profit ?? 0) > 0).length;
+  // A small result is 0.00 R.
+  const won = filled.filter(({ r, profit }) => (profit ?? r ?? 0) > 0).length;
   const net = sum(filled, ({ r }) => r ?? 0);
   return { won, lost: filled.length - won, unfilled: results.length - filled.length, net_r: round(net) };
 }

@@ -1,7 +1,7 @@
 import { round } from "../../core/analysis/round.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import { atBroker } from "../../core/team/readings.ts";
-import { tally } from "../../core/watch/outcome.ts";
+import { tally, withCosts } from "../../core/watch/outcome.ts";
 import type { WatchResult } from "../../core/watch/store/store.ts";
 import type { WatchBoardData, WatchBoardFinding, WatchBoardResult, WatchBoardWatch } from "../../shared/desks.ts";
 import { mayBeReal } from "../../shared/status.ts";
@@ -138,7 +138,7 @@ function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBo
     leaves_stop: open && ticket.own_sl === null && looksAfter(watch),
     team: team_case === null ? null : boardCase(caseOf(rt, team_case)),
     // What was sent without a stop had no risk to count its result in. The AI still judges its idea by the stop that it gave.
-    outcome: outcome && !finding.size ? { ...outcome, r: null } : outcome,
+    outcome: outcome && (finding.size ? withCosts(outcome, finding) : { ...outcome, r: null }),
   };
 }
 

@@ -37,7 +37,7 @@ function resultLines(results: WatchResult[]): string[] {
   if (results.length === 0) return [];
   const { won, lost, unfilled, net_r } = tally(results);
   return [
-    "How this watch's earlier entries ended, from the app's books, newest first (R is the result in units of the risk the entry started with):",
+    "How this watch's earlier entries ended, from the app's books, newest first (R is the result after swap and commission, in units of the money the entry started with at risk):",
     ...results.map(resultLine),
     `Of these ${results.length} entries: ${won} won, ${lost} lost, ${unfilled} never filled; net ${signed(net_r)} R.`,
     "Judge your own setups by this. Do not repeat one that keeps losing unless something is clearly different now, and then say so in the reason.",

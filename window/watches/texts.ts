@@ -67,7 +67,7 @@ export const outcomeRText = ({ kind, r }: TicketOutcome): string => (kind === "n
 
 /** As a class name. */
 export function outcomeTone({ kind, r, profit }: TicketOutcome): "gain" | "loss" | "muted" {
-  const result = kind === "not_filled" ? 0 : (r ?? profit ?? 0);
+  const result = kind === "not_filled" ? 0 : (profit ?? r ?? 0);
   return result > 0 ? "gain" : result < 0 ? "loss" : "muted";
 }
 

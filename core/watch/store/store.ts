@@ -24,6 +24,7 @@ import { iso } from "../../iso.ts";
 import { type Db, openDb, sql, tx } from "../../store/db.ts";
 import { readJson } from "../../store/json.ts";
 import type { StoredRow } from "../../store/snapshot.ts";
+import { withCosts } from "../outcome.ts";
 import { Actions } from "./actions.ts";
 import { Findings } from "./findings.ts";
 import { RemovedWatches } from "./removed.ts";
@@ -261,11 +262,10 @@ export class WatchStore {
 
   /** The latest closed first. */
   results(watchId: number): WatchResult[] {
-    return this.tickets
-      .settled(watchId, RESULTS_TOLD)
-      .flatMap((ticket) =>
-        ticket.outcome ? { ticket, outcome: ticket.outcome, finding: this.findings.get(ticket.finding_id) } : [],
-      );
+    return this.tickets.settled(watchId, RESULTS_TOLD).flatMap((ticket) => {
+      const finding = this.findings.get(ticket.finding_id);
+      return ticket.outcome ? { ticket, outcome: withCosts(ticket.outcome, finding), finding } : [];
+    });
   }
 
   /** All of these writes, or none. */
