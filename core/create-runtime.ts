@@ -261,7 +261,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       return onAccount(account, async () => {
         const preview = account.guard.previews.find(token);
         // A watch notes by itself what came of its order.
-        const ofWatch = rt.watchDesk.confirm(token);
+        const ofWatch = rt.watchDesk.confirm(token, clicked);
         const answer = await (ofWatch ?? account.guard.confirm(token, undefined, clicked, shown));
         if (answer.executed && !ofWatch) await noteConfirmed(account.guard, token, preview, answer);
         const request = preview && "request" in preview ? preview.request : undefined;

@@ -165,6 +165,19 @@ test("a finding that waits is sent once on its user's word, passed on, or expire
   expect([kinds().slice(2), opens()]).toEqual([["waiting", "sent", "skipped", "expired"], 1]);
 });
 
+test("a finding's order isn't sent once the price has left the one at which its user pressed, and waits again", async () => {
+  const { watch, found, rt, call, watches, terminal, opens } = await watchCore({
+    limits: { max_deviation_points: 500 },
+  });
+  const [{ id }] = await found(watch({ entry: "ask" }), {});
+  const press = async (clicked_price: number) =>
+    call("confirm_trade", { confirm_token: (await rt.watchDesk.preview(id)).confirm_token, clicked_price });
+  await expect(press(1994)).rejects.toThrow("has moved from 1994 to 2000");
+  expect([watches.findings.get(id)?.status, opens()]).toEqual(["waiting", 0]);
+  await press(1998);
+  expect(terminal.commands("trade").find(({ params }) => isOpening(params))?.params.deviation).toBe("300");
+});
+
 test("an opportunity that is found again takes the place of its question; another side or watch has its own", async () => {
   const { watch, found, watches } = await watchCore();
   const gold = watch({ entry: "ask" });

@@ -11,7 +11,7 @@ import { ct } from "../text/ct.ts";
 import { act, ownTicket, refuseAction, unsureAction } from "./act.ts";
 import { careFor, followAll, Looks } from "./care.ts";
 import { hand, type TeamHandOver } from "./hand-over.ts";
-import { type Books, endFinding, isOverdue, type Job, type WatchEvent } from "./job.ts";
+import { type Books, endFinding, isOverdue, type Job, type WatchEvent, type Yes } from "./job.ts";
 import type { SizedOrder } from "./order.ts";
 import { priceLeft } from "./prices.ts";
 import { dayIsFull, prepare, resume, sendClaimed, sender, sendShown } from "./send.ts";
@@ -128,13 +128,16 @@ export class WatchDesk {
     return { ...preview, ...remarks("warnings", why), expires_in_s };
   }
 
-  /** Sends the order of a finding that the user was shown. Answers nothing for a token that isn't of one. */
-  confirm(token: string): Promise<ConfirmResult> | undefined {
+  /**
+   * Sends the order of a finding that the user was shown. Answers nothing for a token that isn't of one. `clicked`: what the
+   * market stood at as they said yes.
+   */
+  confirm(token: string, clicked?: number): Promise<ConfirmResult> | undefined {
     const shown = this.#shown.get(token);
-    return shown && this.#sendShown(token, shown);
+    return shown && this.#sendShown({ confirm_token: token, clicked }, shown);
   }
 
-  async #sendShown(token: string, { id, account, sized }: Shown): Promise<ConfirmResult> {
+  async #sendShown(yes: Yes, { id, account, sized }: Shown): Promise<ConfirmResult> {
     const finding = this.#waiting(id);
     const { watches, changed } = this.#books;
     const job = { ...this.#books, ...account };
@@ -144,7 +147,7 @@ export class WatchDesk {
     if (full) throw refuse("finding_refused", { why: full.text });
     watches.findings.claimFinding(id, "waiting", "sending");
     changed();
-    return this.#flying(id, () => onAccount(account, () => sendShown(job, finding, sized, token)));
+    return this.#flying(id, () => onAccount(account, () => sendShown(job, finding, sized, yes)));
   }
 
   /** The user passes on a finding. */

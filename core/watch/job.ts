@@ -86,17 +86,24 @@ export function isFoundAgain({ watches }: Books, { watch_id, round_id, symbol, s
 
 export const isOverdue = ({ now }: Books, { valid_until }: WatchFinding): boolean => Date.parse(valid_until) <= now();
 
+/** What sends a preview. `clicked`: what the market stood at as its user pressed the button in the slip. */
+export interface Yes {
+  confirm_token: string;
+  clicked?: number;
+}
+
 /**
  * Sends a request through the gate in the watch's name, so that the pause of trading by AI holds it, or in the user's
  * if they pressed the button. A request that was made in simulation is never sent, even if the mode has changed since.
  */
-export function asWatch({ guard }: Job, watchId: number, preview: () => Promise<{ confirm_token: string }>) {
+export function asWatch({ guard }: Job, watchId: number, preview: () => Promise<Yes>) {
   const { by, begun } = theCall();
   return inNameOf(by.kind === "owner" ? by : { kind: "seat", seat: watchSource(watchId) }, async () => {
     if (begun.mode === "DRY_RUN" && guard.mode === "LIVE") {
       throw refuse("simulation_ended");
     }
-    return guard.confirm((await preview()).confirm_token);
+    const { confirm_token, clicked } = await preview();
+    return guard.confirm(confirm_token, undefined, clicked);
   });
 }
 

@@ -25,6 +25,7 @@ import {
   isOverdue,
   type Job,
   limitReached,
+  type Yes,
 } from "./job.ts";
 import { leftByPrice, orderComment, orderFor, orderText, placedText, type SizedOrder } from "./order.ts";
 
@@ -117,12 +118,12 @@ export async function sendClaimed(job: Job, finding: WatchFinding): Promise<void
  * Sends the order of a finding that was claimed as "sending", as its user was shown it. If nothing has left it throws, and
  * the finding waits again: its user can mend what was in the way.
  */
-export async function sendShown(job: Job, finding: WatchFinding, shown: SizedOrder, token: string) {
+export async function sendShown(job: Job, finding: WatchFinding, shown: SizedOrder, yes: Yes) {
   const { findings } = job.watches;
   const { id } = finding;
   /** It may have been void for some seconds, or for as long as its user read the slip. */
   const takenOver = async () => ended(await endedByPrice(job, finding));
-  const send = () => sendSized(job, finding, shown, async () => ({ confirm_token: token }));
+  const send = () => sendSized(job, finding, shown, async () => yes);
   const answer = await going({ takenOver }, send).catch((error) => {
     findings.claimFinding(id, "sending", "waiting");
     job.changed();
@@ -140,7 +141,7 @@ function sendSized(
   job: Job,
   { id, watch_id }: WatchFinding,
   { order, size, serverTime }: SizedOrder,
-  preview: () => Promise<{ confirm_token: string }>,
+  preview: () => Promise<Yes>,
 ) {
   const note = (left?: Parameters<typeof job.watches.findings.setFindingSize>[1]) => {
     job.watches.findings.setFindingSize(id, left);
