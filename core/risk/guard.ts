@@ -360,7 +360,7 @@ export class TradeGuard {
     shown?: ShownLots,
   ): Promise<ConfirmResult> {
     try {
-      if ("legs" in preview) return await confirmBundle(this, preview);
+      if ("legs" in preview) return await confirmBundle(this, preview, clicked);
       preview.clicked = clicked ?? preview.clicked;
       if (shown && !byAi()) agreeTo(preview, shown);
       return await confirmNoted(this, preview, () => confirmNow(this, preview, checked));

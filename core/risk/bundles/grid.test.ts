@@ -131,6 +131,17 @@ test("a grid whose first order would open far from its previewed price is judged
   expect((await guard.confirm(fine.confirm_token)).result.comment).toBe("5 of 5 done");
 });
 
+test("a grid isn't sent once its first order would open beyond the price deviation from the click", async () => {
+  const { guard, paper } = paperGuard({ max_deviation_points: 500 });
+  const { ask } = paper.gold;
+  const press = async (clicked: number) =>
+    guard.confirm((await guard.previewGrid(grid)).confirm_token, undefined, clicked);
+  await expect(press(ask - 6)).rejects.toThrow("since the click");
+  expect(paper.sent).toEqual([]);
+  await press(ask - 3);
+  expect(paper.sent[0]).toMatchObject({ type: "market", deviation: 200 });
+});
+
 test("a mode switched while a grid is sent keeps the rest of it from going, and what has left gets its total target", async () => {
   const { guard, paper, rows } = paperGuard();
   const { confirm_token } = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });

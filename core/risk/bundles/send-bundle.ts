@@ -19,7 +19,7 @@ import { aiStopReason } from "../halt.ts";
 import { closing } from "../own-closes.ts";
 import { assistantEntries, goneOrder } from "../ownership.ts";
 import { guardPersistence, LOST_MS } from "../persistence.ts";
-import { asksAgain, recheckAgreed, recheckGain, recheckGrid } from "../recheck.ts";
+import { asksAgain, recheckAgreed, recheckClicked, recheckGain, recheckGrid } from "../recheck.ts";
 import { HangingError } from "../shown-done.ts";
 import { requestsOf, ticketsOf } from "../turns.ts";
 import { closedUnanswered } from "../unclosed.ts";
@@ -57,10 +57,11 @@ const CUT_IN = [
 
 type Unwritten = Pick<ConfirmResult, "audit_error" | "why">;
 
-export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
+/** `clicked`: what the market stood at as its user said yes. */
+export async function confirmBundle(guard: TradeGuard, bundle: Bundle, clicked?: number): Promise<ConfirmResult> {
   refuseStopped(guard, bundle);
   refuseRevoked(guard, bundle);
-  await refuseMovedPrice(guard, bundle);
+  await refuseMovedPrice(guard, bundle, clicked);
   const lost = await recheckGain(
     guard,
     bundle,
@@ -370,13 +371,17 @@ function refuseRevoked(guard: TradeGuard, bundle: Bundle): void {
 }
 
 /** A grid goes as one trade or not at all. */
-async function refuseMovedPrice(guard: TradeGuard, bundle: Bundle): Promise<void> {
+async function refuseMovedPrice(guard: TradeGuard, bundle: Bundle, clicked?: number): Promise<void> {
   const orders = ordersOf(bundle);
   if (orders.length === 0) return;
+  const [{ preview: first }] = bundle.legs;
+  first.clicked = clicked;
   const check = async () => {
     const problems = await recheckGrid(guard, orders);
     // Refused alone later, the order at the market would leave the others without it.
-    return problems.length > 0 ? problems : recheckAgreed(guard, bundle.legs[0].preview);
+    return problems.length > 0
+      ? problems
+      : [...(await recheckAgreed(guard, first)), ...(await recheckClicked(guard, first))];
   };
   const problems = await guardPersistence(guard)(check).catch((error) => {
     guard.auditSafe("failed", { ...bundleRow(bundle), detail: problemOf(error) });
