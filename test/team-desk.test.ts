@@ -4,12 +4,13 @@ import { asProgram, begin, callerNamed } from "../core/call/call.ts";
 import { lookForMissing } from "../core/risk/missing-levels.ts";
 import { PAPER_RULES } from "../core/risk/paper-account.ts";
 import { guardPending, guardSkip } from "../core/team/moves/order.ts";
-import { end } from "../core/team/moves/turns.ts";
+import { submitRiskReview } from "../core/team/moves/risk.ts";
+import { end, start, submitAnalysis } from "../core/team/moves/turns.ts";
 import { isFor } from "../shared/refusals/refusals.ts";
 import type { TeamPlan } from "../shared/team.ts";
 import { sleepAt } from "./sleep-at.ts";
 import { teamCore } from "./team-core.ts";
-import { isOpening } from "./team-plan.ts";
+import { GOLD_PLAN, isOpening } from "./team-plan.ts";
 
 vi.setConfig({ testTimeout: 20_000 });
 
@@ -205,6 +206,24 @@ describe("sending", () => {
       call("submit_risk_review", { decision: "approve", reason: "go" }),
     );
     expect([(await desk.execute(id)).outcome, terminal.sent]).toEqual(["expired", 0]);
+  });
+
+  test("an approval that comes back for another review never buys more than its user has read of", async () => {
+    const { open, team, desk, terminal, told } = await teamCore();
+    const id = open({ mode: "advisor" });
+    const decide = async (decision: "approve" | "approve_reduced", max_lot?: number) => {
+      await desk.riskChecks(id);
+      return team.move(id, submitRiskReview("risk", { decision, max_lot, reason: "So." })).risk;
+    };
+    team.move(id, start());
+    team.move(id, submitAnalysis("analyst", { plan: GOLD_PLAN }));
+    await decide("approve_reduced", 0.02);
+    terminal.setPrice("XAUUSD", 2003);
+    expect((await desk.execute(id, { byUser: true })).status).toBe("risk_review");
+    terminal.setPrice("XAUUSD", 2000);
+    expect(await decide("approve")).toMatchObject({ decision: "approve_reduced", lot: 0.1, lock: { lot: 0.02 } });
+    expect(told(id)).toContain("Lotnya tetap 0,02 seperti disetujui sebelumnya, bukan 0,1.");
+    expect((await desk.execute(id, { byUser: true })).execution?.lot).toBe(0.02);
   });
 
   test.each([false, true])(

@@ -40,7 +40,7 @@ const noteData = z.object({
   objections: maybe(z.array(z.string())),
   severity: maybe(level),
   lot: maybe(z.number()),
-  /** The lot that was approved. */
+  /** The lot that was approved; of an approval, what the plan's risk would buy. */
   was: maybe(z.number()),
   split: maybe(z.array(z.number())),
   tickets: maybe(z.array(z.number())),
@@ -109,9 +109,9 @@ function bodyOf({ kind, role, text, data: stored }: ShownNote, one: ShownCase, c
     case "veto":
       return { verdict: t("DITOLAK"), text };
     case "approved": {
-      const { lot, split = [] } = data;
+      const { lot = 0, was = lot, split = [] } = data;
       return {
-        verdict: one.risk.decision === "approve_reduced" ? t("DISETUJUI, LOT DIKECILKAN") : t("DISETUJUI"),
+        verdict: lot < was ? t("DISETUJUI, LOT DIKECILKAN") : t("DISETUJUI"),
         text,
         ...(split.length > 1 && {
           split: t("Lot total {lot}, dibagi {split}", { lot: figure(lot), split: splitText(split) }),

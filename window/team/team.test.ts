@@ -189,7 +189,7 @@ test.each<[ShownNote["role"], ShownNote["kind"], ShownNote["data"], object]>([
   [
     "risk",
     "approved",
-    { lot: 0.08, split: [0.04, 0.04] },
+    { lot: 0.08, was: 0.1, split: [0.04, 0.04] },
     { tone: "ok", verdict: "DISETUJUI, LOT DIKECILKAN", split: "Lot total 0,08, dibagi 0,04 + 0,04" },
   ],
   ["challenger", "challenge", { objections: [] }, { text: "Tidak ada keberatan.", automatic: false }],

@@ -75,7 +75,7 @@ export const submitRiskReview =
     turn(now, role, "risk_review");
     if (!now.plan) throw unfit("there is no plan to review");
     const { risk } = now;
-    const { decision } = given;
+    let { decision } = given;
     const reason = flat(given.reason, 500);
     if (!reason) throw unfit("give the reason in a sentence");
     if (decision === "reject") {
@@ -95,7 +95,9 @@ export const submitRiskReview =
       throw unfit(`cannot approve: ${failed.join(", ")} failed. Reject, with the reason.`);
     }
 
-    const allowed = approvedLot(now, risk.lot, given);
+    const wanted = approvedLot(now, risk.lot, given);
+    // Its user has read of the earlier lot, and whoever saw no order go presses again for that one.
+    const allowed = Math.min(wanted, risk.approved_before ?? wanted);
     const n = now.plan.tps.length;
     const m = risk.min_lot ? Math.min(n, Math.floor(allowed / risk.min_lot + NOISE)) : n;
     // Fit the lot again: the first order takes what doesn't divide, and can be larger with a smaller total.
@@ -105,6 +107,11 @@ export const submitRiskReview =
       { lot, m, n },
     );
     const { plan, notes } = trimTargets(now.plan, m, why);
+    if (allowed < wanted) {
+      decision = "approve_reduced";
+      const text = ct("Lotnya tetap {lot} seperti disetujui sebelumnya, bukan {was}.", { lot, was: wanted });
+      notes.push({ role: "app", kind: "notice", text });
+    }
     const expires_at = iso(time + approvalMinutes * 60_000);
     const lock = { hash: lockHash(now.symbol, plan, lot), lot, approved_at: iso(time), expires_at };
     const split = risk.lot_step ? splitLot(lot, plan.tps.length, risk.lot_step) : [];
@@ -140,7 +147,7 @@ export const reReview =
   (now, { notes }) => {
     turn(now, "app", "approved");
     const text = flat(why, SENTENCE);
-    const risk = { ...now.risk, lock: null };
+    const risk = { ...now.risk, lock: null, approved_before: now.risk.lock?.lot };
     if (notes().some(({ kind }) => kind === "re_review")) {
       return {
         status: "done",

@@ -45,6 +45,7 @@ export const team = {
     "The guard had already moved the SL of {tickets} to {sl}: {reason}",
   "Modal akun atau batas lot sudah berubah dan tidak cukup lagi untuk lot rencana ini.":
     "The account's equity or the lot limit has changed and no longer pays for this plan's lot.",
+  "Lotnya tetap {lot} seperti disetujui sebelumnya, bukan {was}.": "The lot stays {lot} as approved before, not {was}.",
   "Modal akun atau batas lot sudah berubah, jadi lotnya {lot}, bukan {was}.":
     "The account's equity or the lot limit has changed, so the lot is {lot} instead of {was}.",
   "SL dan TP posisi {set} sekarang terpasang.": "The SL and TP of {set} are set now.",
