@@ -14,6 +14,7 @@ import { going, theCall } from "../call/call.ts";
 import type { BracketUnderWay } from "../store/outgoing-orders.ts";
 import { setFirstRule } from "./auto-stops.ts";
 import { type BracketSending, giveLevels } from "./bundles/end-sending.ts";
+import { asRest, hasLeft } from "./bundles/step-outcome.ts";
 import { announce, arrived } from "./bundles/under-way.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { distanceProblems, unreachedProblems } from "./distances.ts";
@@ -164,8 +165,9 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
         const { executed, fate, result } = await persist(() => confirmLeg(i));
         legs.push({ ...leg, sent: executed, ...(fate && { fate }), result });
       } catch (error) {
-        failure = hasLeft(legs) ? reasonsOf(error).map(ofRest) : reasonsOf(error);
-        legs.push({ ...leg, sent: false, fate: fateOf(error), error: errorText(error), why: failure });
+        const problem = { error: errorText(error), why: reasonsOf(error) };
+        legs.push(asRest({ ...leg, sent: false, fate: fateOf(error), ...problem }, legs));
+        failure = legs[i].why;
       }
       if (mode === "LIVE") ruling.push(setBreakEven(guard, request, legs[i]));
     }
@@ -175,7 +177,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   await whole.sending;
   guard.brackets.delete(whole);
   if (failure !== undefined) guard.previews.discard(tokens);
-  if (failure && isFor(failure, "order_unmeant", "declined_ask_first")) {
+  if (failure && !hasLeft(legs) && isFor(failure, "order_unmeant", "declined_ask_first")) {
     if (isNoted) arrived(guard, row.token);
     throw new Refusal(failure);
   }
@@ -221,12 +223,6 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
     ...(!live && failure === undefined && { note: "DRY_RUN: the broker accepted every leg, but nothing was sent." }),
   };
 }
-
-const hasLeft = (legs: readonly BracketLeg[]) => legs.some(({ sent, fate }) => sent || fate === "unknown");
-
-/** Whoever reads that no order was sent would ask for all of them again. */
-const ofRest = (reason: Reason): Reason =>
-  isFor([reason], "ai_paused", "ai_orders_held") ? { ...reason, facts: { ...reason.facts, rest: true } } : reason;
 
 /** After a lost answer that order may have left: only those after it are surely missing. */
 function unsentReason(legs: readonly BracketLeg[], why: readonly Reason[]): Reason {
@@ -357,7 +353,8 @@ async function setBreakEven(
   try {
     const ticket = leg.result?.order;
     if (typeof ticket !== "number") throw new Error("MT5 gave no ticket");
-    const setRule = () => setFirstRule(guard, ticket, { be_trigger, be_offset });
+    // Whatever its user has declined since, what has been sent gets the protection that it was asked for with.
+    const setRule = () => going({ agreed: true }, () => setFirstRule(guard, ticket, { be_trigger, be_offset }));
     const { executed } = await guardPersistence(guard)(setRule, { twice: true });
     if (!executed) throw new Error("DRY_RUN was switched on meanwhile");
     leg.break_even = { be_trigger, be_offset };

@@ -384,10 +384,12 @@ export class TradeGuard {
     if (!preview) return;
     const isOver = preview.declined || this.expired(preview);
     const isHeld = preview.onlyUserSends && !preview.left && !isOver && byAi();
+    // Whoever has ended it, or has paused the AIs, reads that, and not of a no that came with it.
+    const isEnded = isOver || aiStopReason(this) || (newOrderOf(preview) && theCall().revoked?.());
     const reason = isHeld
       ? because("slip_unread")
       : (whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules()) ??
-        (isOver ? undefined : this.#afterNo(preview, confirmedAt)) ??
+        (isEnded ? undefined : this.#afterNo(preview, confirmedAt)) ??
         leftBehind(this, preview));
     if (!reason) return;
     this.#reject(preview, remarks("reasons", [reason]));

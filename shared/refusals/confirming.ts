@@ -202,10 +202,19 @@ export const CONFIRMING_REASONS = {
     id: "Baru saja Anda menolak atau membatalkan permintaan dari AI ini.",
     en: "You have just declined or cancelled a request from this AI.",
   }),
-  declined_ask_first: wording<{ symbols: readonly string[] }>({
-    ai: "the user has just declined or cancelled a request of yours, and what you do on {symbols} waits for their yes now. Nothing was sent, and the same call sends nothing later either. Ask them first. If they want this, make a preview of it, and confirm that one after their yes",
-    id: "Permintaan dari AI ini baru saja Anda tolak atau batalkan, jadi yang berikutnya untuk {symbols} tidak dikirim. AI diminta bertanya dulu kepada Anda.",
-    en: "You have just declined or cancelled a request from this AI, so its next one for {symbols} was not sent. The AI was told to ask you first.",
+  declined_ask_first: wording<{ symbols: readonly string[]; rest?: true }>({
+    ai: ({ rest, symbols }) =>
+      rest
+        ? `the user has just declined or cancelled a request of yours, so the rest was not sent, and what you do on ${symbols.join(", ")} waits for their yes now. Ask them first`
+        : `the user has just declined or cancelled a request of yours, and what you do on ${symbols.join(", ")} waits for their yes now. Nothing was sent, and the same call sends nothing later either. Ask them first. If they want this, make a preview of it, and confirm that one after their yes`,
+    id: ({ rest, symbols }) =>
+      rest
+        ? "Permintaan dari AI ini baru saja Anda tolak atau batalkan, jadi sisanya tidak dikirim."
+        : `Permintaan dari AI ini baru saja Anda tolak atau batalkan, jadi yang berikutnya untuk ${symbols.join(", ")} tidak dikirim. AI diminta bertanya dulu kepada Anda.`,
+    en: ({ rest, symbols }) =>
+      rest
+        ? "You have just declined or cancelled a request from this AI, so the rest was not sent."
+        : `You have just declined or cancelled a request from this AI, so its next one for ${symbols.join(", ")} was not sent. The AI was told to ask you first.`,
   }),
   /** Its preview told of the no, but nobody can have answered that yet. */
   declined_just_told: wording<{ seconds: number }>({

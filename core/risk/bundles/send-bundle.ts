@@ -38,7 +38,7 @@ import { targetEarly } from "./early-target.ts";
 import { endSending, hasEnded } from "./end-sending.ts";
 import { setBasket } from "./final-target.ts";
 import { closeReached } from "./reached-grids.ts";
-import { answeredStep, goneStep, shortfall, toldOnce, undone } from "./step-outcome.ts";
+import { answeredStep, asRest, goneStep, shortfall, toldOnce, undone } from "./step-outcome.ts";
 import { announce, arrived } from "./under-way.ts";
 
 /** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order that late. */
@@ -206,10 +206,10 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     }
     // If the line kept this step from leaving, the step has already waited for it: the rest isn't tried.
     if (silences > 1 || (lineFailed && step.fate !== "unknown")) end ??= because("rest_unsent");
-    steps.push(step);
+    steps.push(asRest(step, steps));
     if (step.error !== undefined) failed += 1;
     bundle.done = steps.length;
-    report(step);
+    report(steps[steps.length - 1]);
     target?.look();
   };
   /** Others may come, or go first, while it sends. */

@@ -1,6 +1,7 @@
 import { type BundleStep, countEntries } from "../../../shared/orders.ts";
-import { because, isFor, toAi } from "../../../shared/refusals/refusals.ts";
+import { because, isFor, Refusal, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import { type Problem, problemOf } from "../../../shared/result.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
 import type { ConfirmResult } from "../confirm.ts";
 import { ticketsOf } from "../turns.ts";
@@ -61,6 +62,17 @@ export function undone(request: TradeRequest, reason: Reason): Reason {
   if (request.action === "open" || !isFor([reason], "sending_stopped", "rest_unsent")) return reason;
   const deed = request.action === "cancel" ? "cancel" : request.action.startsWith("close") ? "close" : "change";
   return because("step_undone", { deed, isStopped: isFor([reason], "sending_stopped") });
+}
+
+export const hasLeft = (steps: readonly Pick<BundleStep, "sent" | "fate">[]): boolean =>
+  steps.some(({ sent, fate }) => sent || fate === "unknown");
+
+/** Whoever reads that no order was sent, though some of those before it were, would ask for all of them again. */
+export function asRest<Step extends Partial<Problem>>(step: Step, before: Parameters<typeof hasLeft>[0]): Step {
+  const { why = [] } = step;
+  if (!hasLeft(before) || !isFor(why, "ai_paused", "ai_orders_held", "declined_ask_first")) return step;
+  const rest = why.map(({ code, facts }) => ({ code, facts: { ...facts, rest: true } }));
+  return { ...step, ...problemOf(new Refusal(rest)) };
 }
 
 const numbersIn = ({ step }: BundleStep): readonly string[] => step.match(/\d+/g) ?? [];

@@ -26,13 +26,21 @@ const bar = {
 };
 /** What its user does as the first of several steps has been sent. */
 let midway: ((token: string) => unknown) | undefined;
+/** And as an AI's next order leaves. */
+let leaving: (() => unknown) | undefined;
+let holdsOrders = false;
 const hooks = {
+  onAiSends() {
+    const act = leaving;
+    leaving = undefined;
+    if (act) begin(OWNER, act);
+  },
   onBundleProgress({ token }: BundleProgress) {
     const act = midway;
     midway = undefined;
     if (act) begin(OWNER, () => act(token));
   },
-  rules: () => PAPER_RULES,
+  rules: () => ({ ...PAPER_RULES, holdsOrders }),
   notDone: (_: ToolRequest, why: readonly Reason[]) => void bar.undone.push(why),
   async beforeTool({ tool, ask, work, beside }: ToolRequest) {
     if (!ask) return;
@@ -332,6 +340,39 @@ test.each([
   const rest = await call("preview_grid", { ...grid, orders: 2 });
   expect(told(rest)).toBe(1);
   await expect(confirm(rest)).rejects.toThrow("10 s from now");
+});
+
+test("of a grid that the lock cuts short nobody reads that no order was sent", async () => {
+  closeAll();
+  midway = () => {
+    holdsOrders = true;
+  };
+  const { result } = await confirm(await call("preview_grid", { ...buy, kind: "limit", orders: 2, step: 2 }));
+  holdsOrders = false;
+  const why = [{ code: "ai_orders_held", facts: { rest: true } }];
+  expect(result.steps).toMatchObject([{ sent: true }, { sent: false, why }]);
+});
+
+test.each([
+  ["declines another request", (token: string) => core.rt.decline(token), "declined_ask_first"],
+  ["pauses the orders of AIs", () => core.rt.setAiPause(true), "ai_paused"],
+  ["closes all", () => core.call("close_all_now"), "targets_ended_early"],
+])("an AI reads which of its targets were sent when its user %s midway", async (_, act, code) => {
+  closeAll();
+  const order = { ...buy, symbol: "EURUSD" };
+  const { entry_price: from, confirm_token } = await call("preview_order", order);
+  let acted: unknown;
+  leaving = () => {
+    acted = act(confirm_token);
+  };
+  const entry = { ...order, volume: 0.02, sl: from - 0.003, tps: [from + 0.003, from + 0.004], be_trigger: 0.001 };
+  const { legs, why } = await call("place_bracket_order", entry);
+  await acted;
+  core.rt.setAiPause(false);
+  expect(legs).toMatchObject([{ sent: true }, { sent: false, why: [{ code }] }]);
+  expect(why).toMatchObject([{ code: "targets_unsent", facts: { unsent: 1 } }]);
+  // Its protection comes a moment later where the AIs are paused.
+  expect(legs[0].break_even !== undefined).toBe(code === "declined_ask_first");
 });
 
 test("stops that its user has kept by ending their removal stay", async () => {
