@@ -40,20 +40,33 @@ test("what is asked while the page loads waits for it to listen, and nothing is 
   const early = expect(asking.ask("chart", "chart", { op: "view_set" }, 1000)).rejects.toThrow("in time");
   await vi.advanceTimersByTimeAsync(1000);
   await early;
-  void asking.appAlerts({ op: "list" });
-  void asking.ask("chart", "screen", { op: "ui" });
+  const asked = [asking.appAlerts({ op: "set" }), asking.ask("chart", "screen", { op: "ui" })];
   asking.tell("onNavigate", "pasar");
   expect(sent).toEqual([]);
   const heard = [
-    ["onAlertRequest", 2, { op: "list" }],
+    ["onAlertRequest", 2, { op: "set" }],
     ["onChartRequest", 3, { op: "ui" }],
     ["onNavigate", "pasar"],
   ];
   asking.heard();
   expect(sent).toEqual(heard);
   asking.begin();
+  for (const one of asked) await expect(one).rejects.toThrow("MAY have been done");
   asking.heard();
   expect(sent).toEqual(heard);
+});
+
+test("a question to the user is over with its page, and one that waits for the next page isn't", async () => {
+  const { asking, sent } = window();
+  const questions = ["ui_ask", "pin_ask"].map((op) => asking.ask("chart", "screen", { op }));
+  asking.begin();
+  for (const question of questions) await expect(question).rejects.toThrow("ask again if it is still wanted");
+  const next = asking.ask("chart", "screen", { op: "ui_ask" });
+  asking.begin();
+  asking.heard();
+  expect(sent.at(-1)).toEqual(["onChartRequest", 3, { op: "ui_ask" }]);
+  asking.reply(3, { ok: true });
+  await next;
 });
 
 test("a closed or silent window is told, and a late answer changes nothing", async () => {

@@ -15,7 +15,11 @@ interface AskWindowHooks {
   open: () => boolean;
 }
 
+/** They have the page ask its user, and do nothing by themselves. */
+const QUESTIONS: ReadonlySet<string> = new Set(["ui_ask", "pin_ask"]);
+
 interface Waiting {
+  op: string;
   resolve: (data: unknown) => void;
   reject: (error: Error) => void;
   timer: NodeJS.Timeout;
@@ -50,7 +54,7 @@ export class AskWindow {
         this.#unheard.delete(id);
         reject(refuse("window_silent", { what }));
       };
-      this.#waiting.set(id, { resolve, reject, timer: setTimeout(late, limitMs) });
+      this.#waiting.set(id, { op: request.op, resolve, reject, timer: setTimeout(late, limitMs) });
       this.#send(id, () => this.#hooks.push(KINDS[kind], id, request));
     });
   }
@@ -68,6 +72,12 @@ export class AskWindow {
   /** The page is gone, and a new one may load. It isn't asked again what the one before it has heard, and may have done. */
   begin(): void {
     this.#hears = false;
+    for (const [id, { op, reject, timer }] of this.#waiting) {
+      if (this.#unheard.has(id)) continue;
+      this.#waiting.delete(id);
+      clearTimeout(timer);
+      reject(refuse(QUESTIONS.has(op) ? "question_page_gone" : "window_gone_midway"));
+    }
   }
 
   /** The page listens. */

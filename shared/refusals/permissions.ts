@@ -292,6 +292,11 @@ export const PERMISSION_REASONS = {
     id: "Tidak dilakukan, karena akun berganti atau ZUV terkunci sebelum Anda menjawab: {what}.",
     en: "Not done, since the account changed or ZUV was locked before you answered: {what}.",
   }),
+  question_page_gone: wording({
+    ai: "the app's window was closed or loaded anew before the user answered, so it was not done. They have not declined it: ask again if it is still wanted.",
+    id: "Tidak dilakukan, karena jendela ZUV ditutup atau dimuat ulang sebelum Anda menjawab.",
+    en: "Not done, since the ZUV window was closed or loaded anew before you answered.",
+  }),
   pin_not_given: wording({
     ai: "the user did not enter the PIN that guards this, so it was not done. Do not look for another way.",
     id: "PIN belum dimasukkan, jadi ini tidak dilakukan.",

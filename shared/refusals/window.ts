@@ -16,6 +16,11 @@ export const WINDOW_REASONS = {
     id: "Jendela Zuvara tidak menjawab tepat waktu. Coba lagi.",
     en: "The Zuvara window didn't answer in time. Try again.",
   }),
+  window_gone_midway: wording({
+    ai: "the app's window was closed or loaded anew before it answered. Ask again for what only reads; anything else MAY have been done, so look first",
+    id: "Jendela Zuvara ditutup atau dimuat ulang sebelum menjawab, jadi ini MUNGKIN sudah dilakukan. Periksa dulu sebelum mencoba lagi.",
+    en: "The Zuvara window was closed or loaded anew before it answered, so this MAY have been done. Look before you try again.",
+  }),
   window_out_of_sight: wording({
     ai: "The Zuvara window is minimized or hidden, so there is nothing to capture. Ask the user to show the window.",
     id: "Jendela Zuvara diperkecil atau tersembunyi, jadi gambarnya tidak bisa diambil. Tampilkan jendelanya dulu.",
