@@ -138,6 +138,8 @@ export interface Call {
   readonly agreed?: boolean;
   /** What stood beside the new order that they were asked for, and that the question told them of. */
   readonly agreedBeside?: readonly unknown[];
+  /** What the market stood at in that question: a new order that opens there is held to it. */
+  readonly agreedAt?: number;
   /** Somebody set it up beforehand, such as an order with a condition: nobody has to be at the computer now. */
   readonly arranged?: true;
   /** Whoever sends the order notes it on disk, and finds out by itself what a kill has cut short. */
@@ -218,7 +220,17 @@ export const arrangedBy = <T>(by: Caller, work: () => T): T =>
 export const going = <T>(
   how: Pick<
     Call,
-    "agreed" | "agreedBeside" | "noted" | "signal" | "revoked" | "takenOver" | "plannedBy" | "lane" | "atEnd" | "press"
+    | "agreed"
+    | "agreedBeside"
+    | "agreedAt"
+    | "noted"
+    | "signal"
+    | "revoked"
+    | "takenOver"
+    | "plannedBy"
+    | "lane"
+    | "atEnd"
+    | "press"
   >,
   work: () => T,
 ): T => calls.run({ ...theCall(), ...how }, work);

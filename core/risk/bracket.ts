@@ -38,8 +38,9 @@ export interface BracketRequest {
   /** Of all orders together. */
   volume: number;
   sl?: number;
-  /** As for a single order. */
+  /** As for a single order. That of the click holds the first one: the others follow it. */
   worst_price?: number;
+  clicked_price?: number;
   /** One order for each target. */
   tps: readonly number[];
   comment?: string;
@@ -101,8 +102,8 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   let { expires_in_minutes } = request;
   async function previewLeg(i: number): Promise<void> {
     // The first one answers for all, so that none is left out once others are open.
-    const unread = i === 0 ? request.volume : undefined;
-    const own = { volume: volumes[i], tp: tps[i], bracket: token, unread };
+    const first = i === 0 && { unread: request.volume, clicked_price: request.clicked_price };
+    const own = { volume: volumes[i], tp: tps[i], bracket: token, ...first };
     const leg = { symbol, side, type, price, worst_price, sl, comment, ...own };
     const preview = await guard.previewOpen({ ...leg, expires_in_minutes }).catch((error) => {
       const takesNoEnd = retcodeOf(errorText(error)) === RETCODE_INVALID_EXPIRATION;

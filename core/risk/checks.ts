@@ -6,6 +6,7 @@ import { orderSide } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
+import { theCall } from "../call/call.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
 
@@ -85,7 +86,8 @@ const worseBy = ({ side, clicked_price: clicked }: Clicked, { bid, ask }: Symbol
 export function leftClickProblems({ max_deviation_points }: RiskLimits, click: Clicked, info: SymbolInfo): Reason[] {
   if (worseBy(click, info) <= max_deviation_points * info.point + NOISE) return [];
   const now = click.side === "BUY" ? info.ask : info.bid;
-  return [because("price_left_click", { limit: "max_deviation_points", clicked: click.clicked_price!, now })];
+  const asked = theCall().agreedAt !== undefined && ({ asked: true } as const);
+  return [because("price_left_click", { limit: "max_deviation_points", clicked: click.clicked_price!, now, ...asked })];
 }
 
 /** How far the price may still get worse in the range of the order's plan; below 0 once it has left that. */

@@ -11,7 +11,7 @@ import { refusedOrder } from "./refused-order.ts";
 import type { AnyTool, Subject } from "./tool.ts";
 
 /** The user was asked whether the call may be made, and has agreed. */
-export interface Yes extends Pick<Call, "agreed" | "agreedBeside"> {
+export interface Yes extends Pick<Call, "agreed" | "agreedBeside" | "agreedAt"> {
   /** Tells them why it was not done all the same. `isSure`: nothing of it was. */
   undone(why: readonly Reason[], isSure: boolean): void;
 }
@@ -64,7 +64,7 @@ export async function admit(
     undone(reasonsOf(error), true);
     throw error;
   }
-  return { agreed: true, agreedBeside: beside?.all, undone };
+  return { agreed: true, agreedBeside: beside?.all, agreedAt: beside?.price, undone };
 }
 
 /** What the user must know of an order of which they read in a question alone. Fails where its AI has to look for another first. */
@@ -72,7 +72,9 @@ async function besideOrder(tool: AnyTool, symbol: string, args: Record<string, u
   const account = rt.account();
   await requireLook(tool, args, account);
   const { side, type = "market" } = args as { side: Side; type?: OrderType };
-  return unreadBeside(account.guard, { symbol, side, type });
+  const { why, all } = await unreadBeside(account.guard, { symbol, side, type });
+  const cost = await tool.costs?.(args, rt);
+  return { why: cost ? [cost.why, ...why] : why, all, price: cost?.price };
 }
 
 type Subjects = (Subject | undefined)[];

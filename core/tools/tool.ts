@@ -44,6 +44,13 @@ export interface Subject {
   account?: string;
 }
 
+/** What an order costs that an AI wants to send, as its user reads it before they say yes. */
+export interface OrderCost {
+  /** What the market stood at by then: one that opens there is held to it. */
+  price: number;
+  why: Reason;
+}
+
 /** What one account answered, when all were asked. */
 export interface AccountRow<Answer = unknown> {
   account: string;
@@ -123,6 +130,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>, NoI
    * like it to this AI, they are asked whether it may, and so they are for whatever it `leaves` to others.
    */
   opensUnseen?(input: z.output<z.ZodObject<Input>>, rt: Runtime): string | Promise<string>;
+  /** Of what it `opensUnseen`. Asked only when its user is. */
+  costs?(input: z.output<z.ZodObject<Input>>, rt: Runtime): Promise<OrderCost>;
   /** Also offered to a model that is weak with many tools. */
   essential?: true;
   /** Takes something away for good, or may have orders sent later: clients should ask their user about it. */

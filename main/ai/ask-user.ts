@@ -2,7 +2,7 @@ import { lastingName, theCall } from "../../core/call/call.ts";
 import type { Question } from "../../core/call/may.ts";
 import type { AiCli } from "../../shared/ai-clients.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import { refuse, toUser } from "../../shared/refusals/refusals.ts";
+import { isFor, refuse, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { UiSource } from "../../shared/settings.ts";
 import { labelOf } from "../../shared/tool-labels.ts";
@@ -167,12 +167,14 @@ interface AskUserHooks {
 /** Puts an AI's wish to the user, in the window. */
 export function makeAskUser({ asking, userData, cursor, locked, scheduledAllowed }: AskUserHooks): AskUser {
   return async (source, kind, name, args, beside) => {
-    const what = askWords(kind, name, args, beside);
+    // What they have declined isn't asked again at each new price.
+    const lasting = beside?.filter((reason) => !isFor([reason], "order_costs"));
+    const [what, same] = [beside, lasting].map((why) => askWords(kind, name, args, why));
     const worker = { ...workerInBar(source, userData), who: lastingName() };
     // Only work that is left to others has a schedule. The window puts it into words.
     // A yes to all that is like a change of a drawing must not free the alerts: that is no permission of its own.
     const like = isWatched(kind, name) ? name : kind;
-    const question = { op: "ui_ask", kind: like, what, schedule: args.schedule, ...worker, cursor: cursor() };
+    const question = { op: "ui_ask", kind: like, what, same, schedule: args.schedule, ...worker, cursor: cursor() };
     const ask = whileWanted(
       (request, limitMs) => asking.ask("chart", "screen", request, limitMs),
       question,

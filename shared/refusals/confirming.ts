@@ -1,5 +1,5 @@
 import { senderText } from "./permissions.ts";
-import { accountName, firstOf, number, type Reason, wording } from "./wording.ts";
+import { accountName, firstOf, money, number, type Reason, wording } from "./wording.ts";
 
 const ofAccount = (account?: string): string => (account ? ` of account "${account}"` : "");
 
@@ -150,10 +150,23 @@ export const CONFIRMING_REASONS = {
     id: "Klik ini menunggu terlalu lama, jadi tidak ada yang dikirim.",
     en: "This click waited too long, so nothing was sent.",
   }),
-  price_left_click: wording<{ limit: "max_deviation_points"; clicked: number; now: number }>({
-    ai: "the price has moved from {clicked} to {now} since the click, which is more than {limit}, so the order was not sent",
-    id: "Harga sudah {now}, padahal {clicked} saat diklik: melebihi deviasi harga, jadi order tidak dikirim.",
-    en: "The price is {now} by now, and was {clicked} at the click: beyond the price deviation, so no order was sent.",
+  /** `asked`: its user had read the earlier price in the question about an AI's order. */
+  price_left_click: wording<{ limit: "max_deviation_points"; clicked: number; now: number; asked?: true }>({
+    ai: ({ limit, clicked, now, asked }) =>
+      `the price has moved from ${clicked} to ${now} since the ${asked ? "user was asked" : "click"}, which is more than ${limit}, so the order was not sent${asked ? ". If it is still wanted, make the same call again: they are then asked at the new price" : ""}`,
+    id: ({ clicked, now, asked }) =>
+      `Harga sudah ${number(now)}, padahal ${number(clicked)} saat ${asked ? "Anda ditanya" : "diklik"}: melebihi deviasi harga, jadi order tidak dikirim.`,
+    en: ({ clicked, now, asked }) =>
+      `The price is ${number(now)} by now, and was ${number(clicked)} ${asked ? "when you were asked" : "at the click"}: beyond the price deviation, so no order was sent.`,
+  }),
+  /** In the question about an AI's order. */
+  order_costs: wording<{ price: number; loss?: { amount: number; currency: string } }>({
+    ai: ({ price, loss }) =>
+      `the price is ${price} now${loss ? `, and the stop loses ${loss.amount} ${loss.currency}` : ""}`,
+    id: ({ price, loss }) =>
+      `Harga sekarang ${number(price)}${loss ? `, rugi ${money(loss.amount)} ${loss.currency} jika kena SL` : ""}.`,
+    en: ({ price, loss }) =>
+      `The price is ${number(price)} now${loss ? `, loss ${money(loss.amount)} ${loss.currency} if SL is hit` : ""}.`,
   }),
   price_left_range: wording<{ worst: number; now: number }>({
     ai: "the price is {now} by now, and this order was planned for no worse price than {worst}, so it was not sent",

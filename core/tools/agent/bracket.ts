@@ -7,13 +7,17 @@ import { directionOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
+import { theCall } from "../../call/call.ts";
 import type { Bracket, BracketRequest } from "../../risk/bracket.ts";
 import { bracketSize } from "../../risk/bracket-size.ts";
 import { refuseStray } from "../../risk/distances.ts";
+import { atStop } from "../../risk/loss.ts";
+import { entryPrice } from "../../risk/previews/new-order.ts";
 import { moveValue } from "../market/move-value.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { orderType, price, side } from "../trade/inputs.ts";
+import { orderCost } from "./order-cost.ts";
 
 interface BracketSizing {
   from: string;
@@ -71,6 +75,21 @@ async function sizeByRisk(
   };
 }
 
+type Size = Partial<Record<"volume" | "risk_percent" | "risk_usd", number>>;
+
+/** The lots of all orders together, and how they were worked out where that was left to this program. */
+async function sized(
+  account: TradingAccount,
+  order: Parameters<typeof sizeByRisk>[1],
+  { volume, risk_percent, risk_usd }: Size,
+): Promise<{ volume: number; sizing?: BracketSizing }> {
+  const given = [volume, risk_percent, risk_usd].filter((amount) => amount !== undefined);
+  if (given.length !== 1) throw unfit("give exactly one of volume, risk_percent, risk_usd");
+  if (volume) return { volume };
+  const sizing = await sizeByRisk(account, order, { amount: given[0], inUsd: risk_usd !== undefined });
+  return { volume: sizing.lots, sizing };
+}
+
 export const bracketTools = [
   defineTool({
     name: "place_bracket_order",
@@ -113,14 +132,21 @@ export const bracketTools = [
       const size = volume ?? (risk_percent ? `${risk_percent}%` : `${risk_usd} USD`);
       return { prompt: `${side} ${size} ${symbol}${price ? ` @ ${price}` : ""}, SL ${sl}, TP ${tps.join(" / ")}` };
     },
+    async costs({ type, ...given }, rt) {
+      const account = rt.account();
+      const order = { ...given, type: orderType(type, given.price) };
+      const { volume } = await sized(account, order, given);
+      return orderCost(account, order, (info, currency) =>
+        atStop(info, currency, entryPrice(order, info), order.sl, volume),
+      );
+    },
     async run({ volume, risk_percent, risk_usd, type, ...order }, rt): Promise<Bracket & { sizing?: BracketSizing }> {
       const request = { ...order, type: orderType(type, order.price) };
-      const given = [volume, risk_percent, risk_usd].filter((amount) => amount !== undefined);
-      if (given.length !== 1) throw unfit("give exactly one of volume, risk_percent, risk_usd");
       const account = rt.account();
-      if (volume) return account.guard.bracket({ ...request, volume });
-      const sizing = await sizeByRisk(account, request, { amount: given[0], inUsd: risk_usd !== undefined });
-      return { ...(await account.guard.bracket({ ...request, volume: sizing.lots })), sizing };
+      const size = await sized(account, request, { volume, risk_percent, risk_usd });
+      const clicked_price = request.type === "market" ? theCall().agreedAt : undefined;
+      const bracket = await account.guard.bracket({ ...request, volume: size.volume, clicked_price });
+      return { ...bracket, ...(size.sizing && { sizing: size.sizing }) };
     },
   }),
 ];

@@ -27,6 +27,7 @@ import type { Runtime } from "../../runtime.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { orderType, price, side } from "../trade/inputs.ts";
+import { orderCost } from "./order-cost.ts";
 
 const MAX_WAITING = 10;
 
@@ -165,6 +166,11 @@ export const conditionalTools = [
       const info = await broker.getSymbolInfo(await resolveSymbol(broker, symbol));
       if (!isLevelPassed({ condition }, info)) return { prompt: text };
       return { prompt: `${text}. ${toUser(because("conditional_level_passed", { condition, type: order.type }))}` };
+    },
+    costs({ condition: type, level, timeframe, ...given }, rt) {
+      const order = { ...given, type: orderType(given.type, given.price), comment: "zuv-cond" };
+      const planned = { condition: { type, level, timeframe }, order };
+      return orderCost(rt.account(), order, (info, currency) => lossWhenMet(planned, info, currency));
     },
     async run(
       { symbol: text, condition: type, level: asked, timeframe: tf, valid_minutes, note, beside = [], ...given },

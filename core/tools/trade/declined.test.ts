@@ -22,6 +22,8 @@ const bar = {
   about: "",
   beside: undefined as ToolRequest["beside"],
   says: "yes",
+  /** What happens while they read. */
+  meanwhile: () => {},
   undone: [] as (readonly Reason[])[],
 };
 /** What its user does as the first of several steps has been sent. */
@@ -47,6 +49,7 @@ const hooks = {
     bar.beside = beside;
     bar.about = work?.prompt ?? "";
     bar.questions.push([tool.name, ask]);
+    bar.meanwhile();
     if (bar.says === "no") throw refuse("user_declined", { what: tool.name });
   },
 };
@@ -287,7 +290,7 @@ test("one yes in the bar sends an order beside what is there, and tells its user
   const entry = { ...buy, side: "SELL", sl: from + 20, tps: [from - 20] };
   decline(refused);
   await expect(call("place_bracket_order", entry)).resolves.toMatchObject({ executed: true });
-  expect(bar.beside).toEqual([because("opposite_held", { symbol: "XAUUSD", held: "BUY", volume: 0.1 })]);
+  expect(bar.beside).toContainEqual(because("opposite_held", { symbol: "XAUUSD", held: "BUY", volume: 0.1 }));
   expect(bar.questions).toHaveLength(1);
   expect(bar.undone).toEqual([]);
   terminal.close(ticket);
@@ -297,6 +300,27 @@ test("one yes in the bar sends an order beside what is there, and tells its user
   mend();
   await expect(call("place_bracket_order", { ...entry, volume: 50 })).rejects.toThrow();
   expect(bar.undone.map(([{ code }]) => code)).toEqual(["targets_unsent", "volume_above_limit"]);
+});
+
+test("its user is asked at a price, and the order isn't sent far from it", async () => {
+  closeAll();
+  terminal.setPrice("XAUUSD", 4800, 20);
+  decline(await call("preview_order", buy));
+  const costs = (price: number, amount: number) => because("order_costs", { price, loss: { amount, currency: "USD" } });
+  const level = { condition: "price_above", level: 4810, sl: 4780 };
+  bar.says = "no";
+  await expect(call("set_conditional_order", { ...buy, ...level })).rejects.toThrow("the user declined");
+  expect(bar.beside).toContainEqual(costs(4800.2, 30.2));
+
+  bar.says = "yes";
+  bar.meanwhile = () => terminal.setPrice("XAUUSD", 4808, 20);
+  const place = () => call("place_bracket_order", { ...buy, sl: 4780, tps: [4830] });
+  await expect(place()).rejects.toThrow("from 4800.2 to 4808.2 since the user was asked");
+  expect(bar.beside).toContainEqual(costs(4800.2, 20.2));
+  await expect(place()).resolves.toMatchObject({ executed: true });
+  expect(bar.beside).toContainEqual(costs(4808.2, 28.2));
+  bar.meanwhile = () => {};
+  terminal.setPrice("XAUUSD", null);
 });
 
 test("what its user has cancelled of an AI's waiting orders, it doesn't set anew by itself", async () => {

@@ -39,7 +39,7 @@ export async function checkUiPermission(demands: Demand[], request: WindowReques
     throw isPermissionKind(kind) ? refuse("permission_never", { kind }) : refuse("control_not_for_ai");
   }
   for (const [kind, { about, trades }] of questions) {
-    await askUserConsent(request, kind, about ? `${sentence} (${about})` : sentence, trades);
+    await askUserConsent(request, kind, about ? `${sentence} (${about})` : sentence, { trades });
   }
   return { asked: questions.size > 0, isVague };
 }

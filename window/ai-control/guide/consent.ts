@@ -61,23 +61,23 @@ function ask(kind: string, text: string, onRefusal: (refusal: Refusal) => void):
 
 /**
  * Asks in the bar of a guide that is shown. Comes back only when the user allowed it. `trades` is what it would trade,
- * by `aiTrades`: a no that was given now tells it on.
+ * by `aiTrades`: a no that was given now tells it on. `question` is what it asks, without what changes by the minute.
  */
 export async function askUserConsent(
   request: WindowRequest,
   kind: string,
   sentence: string,
-  trades?: string,
+  { trades, question = sentence }: { trades?: string; question?: string } = {},
 ): Promise<void> {
-  const question = `${whoAsks(request)}|${kind}|${sentence}`;
+  const key = `${whoAsks(request)}|${kind}|${question}`;
   checkStillWanted(request);
-  const before = refused.get(question);
+  const before = refused.get(key);
   if (before && (before.answer === "declined" || Date.now() - before.at < AWAY_MS)) {
     throw refusalOf(before.answer, sentence);
   }
   if (pendingAnswer) throw refuse("another_question_open");
 
-  const answer = await ask(kind, sentence, (refusal) => refused.set(question, { answer: refusal, at: Date.now() }));
+  const answer = await ask(kind, sentence, (refusal) => refused.set(key, { answer: refusal, at: Date.now() }));
   if (answer !== "allowed") throw refusalOf(answer, sentence, trades);
 }
 

@@ -91,6 +91,16 @@ test.each([
   expect(await asked).toContain("did not answer within 45 s");
 });
 
+test("an order that was declined isn't asked for again at each new price", async () => {
+  const order = (price: number) => ask(`Buy at ${price}`, "declined", { same: "Buy" });
+  const first = order(4800);
+  answerConsent(false);
+  expect([await first, await order(4801)]).toEqual([
+    expect.stringContaining("the user declined: Buy at 4800"),
+    expect.stringContaining("the user declined: Buy at 4801"),
+  ]);
+});
+
 test("its user reads in their own words what became of a question", async () => {
   const asked = Promise.resolve(GUIDE_OPS.ui_ask({ kind: "alert", what: "Hapus alert" }));
   answerConsent(false);

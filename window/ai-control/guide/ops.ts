@@ -53,16 +53,17 @@ export const GUIDE_OPS: Ops = {
   },
 
   ui_ask(request) {
-    const fields = { kind: z.string(), what: z.string(), schedule: z.custom<Schedule>(isRecord).optional() };
-    const { kind, what: asked, schedule } = fieldsOf(request, fields);
+    const schedules = z.custom<Schedule>(isRecord).optional();
+    const fields = { kind: z.string(), what: z.string(), same: z.string().optional(), schedule: schedules };
+    const { kind, what: asked, same = asked, schedule } = fieldsOf(request, fields);
     // The time comes first: whoever says yes to a long prompt must have seen how often it runs.
     const when = schedule ? [`${scheduleText(schedule)}.`, scheduleEndText(schedule), ownClockText(schedule)] : [];
-    const what = [...when, asked].filter(Boolean).join(" ");
+    const [what, question] = [asked, same].map((text) => [...when, text].filter(Boolean).join(" "));
     return beforeOthers(request, async () => {
       const line = squeezeText(what, LONGEST_LINE);
       showGuide(request, line, "act");
       try {
-        await askUserConsent(request, kind, squeezeText(what, LONGEST_QUESTION));
+        await askUserConsent(request, kind, squeezeText(what, LONGEST_QUESTION), { question });
       } catch (error) {
         showUndone(request, line);
         throw error;
