@@ -1,5 +1,6 @@
 import { EventEmitter, once } from "node:events";
 import { dirname, join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { leaveCloses, tellCutCloses } from "../core/risk/cut-closes.ts";
 import { damagedFile } from "../core/store/db.ts";
 import { setCoreLang } from "../core/text/ct.ts";
@@ -39,6 +40,7 @@ import { tellUnsentClicks, WaitingClicks } from "./waiting-clicks.ts";
 import type { MainWindow } from "./window.ts";
 
 const BOARD_PUSH_MS = 150;
+const LOOK_MS = 500;
 
 interface ShellEvents {
   /** Settings were saved; both records are whole. */
@@ -275,7 +277,13 @@ export class Shell extends EventEmitter<ShellEvents> {
   /** Asks the user; answers the number of the pressed button. */
   readonly ask = (box: MessageBox): Promise<number> => {
     const place = { title: "Zuvara", profile: join(this.app.userData, "browser-question") };
-    return showMessage(this.window.ready, place, box);
+    return showMessage(this.window.ready, place, box).catch(async (error) => {
+      // The page may have been loaded anew, and have taken along what nobody had read.
+      do await sleep(LOOK_MS, undefined, { ref: false });
+      while (box.unasked && !this.quit.begun && !this.window.ready);
+      if (!box.unasked || this.quit.begun) throw error;
+      return this.ask(box);
+    });
   };
 
   readonly focus = async (): Promise<void> => {

@@ -49,7 +49,11 @@ test("a grid that was cut short by a kill is told, and so is its closing; its us
   const { page: next, program: second } = await openProgram(dataDir);
   const told = next.getByRole("alertdialog", { name: "Pengiriman grid XAUUSD terputus" });
   // The third one is looked for with patience.
-  await told.getByText("dari 3 order ada 1 yang terisi dan 1 yang menunggu.").waitFor({ timeout: 40_000 });
+  const text = told.getByText("dari 3 order ada 1 yang terisi dan 1 yang menunggu.");
+  await text.waitFor({ timeout: 40_000 });
+  // Nobody has answered it yet.
+  await next.reload();
+  await text.waitFor();
   // Another one may run on the same symbol.
   const name = await told.getByText(/^Grid \d\d\.\d\d\.\d\d · BUY XAUUSD · [\d.,]+\n/).textContent();
   // The target that it was to get is set now.

@@ -63,6 +63,7 @@ function SideButton({ side }: { side: Side }) {
   const waysOn = useWaysOn();
   const queue = useBeastQueue();
   const flying = quickOrders.flying.usePart((out) => (account ? out.get(account) : undefined));
+  const isAnswered = quickOrders.answered.usePart((out) => account !== undefined && out.get(account)?.side === side);
   const field = side === "BUY" ? "ask" : "bid";
   const what = `${lotText(quickLot.lot)} lot ${facts?.symbol ?? symbol}`;
 
@@ -94,7 +95,7 @@ function SideButton({ side }: { side: Side }) {
         }
         disabled={!facts || !connected || brokerDown}
         // Not `disabled`, which would take the focus that the next order needs.
-        aria-disabled={(mode !== "beast" && flying !== undefined) || undefined}
+        aria-disabled={(mode !== "beast" && (flying !== undefined || isAnswered)) || undefined}
         onKeyDown={pressOnce}
         onClick={press}
         {...aiConfirm("order", `${what}, ${t("tanpa SL")}`, `${mode} ${what}`)}

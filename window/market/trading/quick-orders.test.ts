@@ -152,7 +152,24 @@ test("an order is told as late from three seconds on until its answer comes", as
   await vi.advanceTimersByTimeAsync(200);
   expect(orders.late.get().get("main")).toMatchObject({ side: "BUY", symbol: "XAUUSD" });
   await answer(filled(1));
-  expect([orders.late.get().size, orders.flying.get().size]).toEqual([0, 1]);
+  expect([orders.late.get().size, orders.flying.get().size]).toEqual([0, 0]);
+});
+
+test("right after the answer a press on the same side still belongs to that order, and one on the other side is a new one", async () => {
+  const { press, answer, calls } = openButtons();
+  press();
+  await answer(previewed());
+  await answer(filled(1));
+  press();
+  expect(calls).toHaveLength(2);
+  press({}, "main", "SELL");
+  expect(calls[2]).toMatchObject(["preview_order", { side: "SELL" }]);
+  await vi.advanceTimersByTimeAsync(500);
+  await answer(previewed());
+  await answer(filled(2));
+  await vi.advanceTimersByTimeAsync(500);
+  press();
+  expect(calls).toHaveLength(5);
 });
 
 test("while an order like it has no answer, one click opens the slip, which says so", async () => {

@@ -100,6 +100,8 @@ const without =
 export class QuickOrders {
   /** The side of the one-click order that is out on each account. */
   readonly flying = store<ReadonlyMap<string, Side>>(new Map());
+  /** The side whose order has just been answered: a press there still belongs to it, while one on the other side turns around. */
+  readonly answered = store<ReadonlyMap<string, { side: Side }>>(new Map());
   /** The one-click order of each account whose answer is long in coming: its buttons are held until then. */
   readonly late = store<ReadonlyMap<string, QuickClick>>(new Map());
   /** The question about Beast is open. */
@@ -135,6 +137,7 @@ export class QuickOrders {
       if (this.flying.get().get(account) !== side) this.#clickedOther.add(account);
       return this.#outside.untaken(text);
     }
+    if (mode !== "beast" && this.answered.get().get(account)?.side === side) return;
     if (mode === "slip") return openSlip(slipOf(click));
     // The choice of a mode is the account's, so the account comes first.
     if (asksForAccount()) return;
@@ -144,6 +147,7 @@ export class QuickOrders {
     if (mode === "beast" && !seen) return this.asking.set(true);
     if (mode === "beast") return this.#outside.enqueue(click, () => openSlip(slipOf(click)));
     this.flying.update((out) => new Map(out).set(account, side));
+    this.answered.update(without(account));
     this.#halted.delete(account);
     this.#clickedOther.delete(account);
     const timer = setTimeout(() => this.late.update((out) => new Map(out).set(account, click)), LATE_MS);
@@ -154,10 +158,12 @@ export class QuickOrders {
       this.#outside.underWay(click, false);
       clearTimeout(timer);
       this.late.update(without(account));
-      // A press that was on its way already when the answer came still belongs to this order: of an unsteady hand where the
-      // broker was quick, of an impatient one where it was slow.
-      await new Promise((over) => setTimeout(over, DOUBLE_MS));
       this.flying.update(without(account));
+      // Of an unsteady hand where the broker was quick, of an impatient one where it was slow.
+      const order = { side };
+      this.answered.update((out) => new Map(out).set(account, order));
+      await new Promise((over) => setTimeout(over, DOUBLE_MS));
+      if (this.answered.get().get(account) === order) this.answered.update(without(account));
     }
   }
 
