@@ -42,6 +42,19 @@ async function begin(options: CoreOptions = {}): Promise<void> {
   });
 }
 
+const statusDesk = () =>
+  new StatusDesk({
+    runtime: () => core.rt,
+    app: { version: "", packaged: false },
+    dataDir: "",
+    maxAccounts: () => maxAccounts,
+    conflicts: () => unseen.conflicts,
+    listening: () => true,
+    error: () => undefined,
+    startFailed: () => false,
+    push: () => {},
+  });
+
 beforeEach(async () => {
   setLang("id");
   maxAccounts = 1;
@@ -73,17 +86,7 @@ test("an alert is told with its account's name; behind a locked window only that
 
 test("a trade is soon among its account's figures: the lock screen tells how many positions go on", async () => {
   const terminal = await core.terminal({ login: 7 });
-  const status = new StatusDesk({
-    runtime: () => core.rt,
-    app: { version: "", packaged: false },
-    dataDir: "",
-    maxAccounts: () => 1,
-    conflict: () => undefined,
-    listening: () => true,
-    error: () => undefined,
-    startFailed: () => false,
-    push: () => {},
-  });
+  const status = statusDesk();
   const positions = () => status.status().accounts[0].last?.positions;
   await vi.waitUntil(() => positions() === 0, 8000);
   terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
@@ -222,11 +225,11 @@ test("two charts whose experts push each other out are told", async () => {
   const one = { login: 7, reconnectEvery: 5 };
   await core.terminal(one);
   const other = await startTerminal({ ...one, port: Number(core.rt.bridge.address.split(":")[1]) });
-  await vi.waitUntil(() => unseen.conflict?.code === "taking_turns");
-  const at = unseen.conflict;
+  await vi.waitUntil(() => unseen.conflicts.at(-1)?.code === "taking_turns");
+  const at = unseen.conflicts.at(-1);
   // It stays told through the next turns.
   await once(core.rt.bridge, "connected");
-  expect(unseen.conflict).toBe(at);
+  expect(unseen.conflicts.at(-1)).toBe(at);
   await other.stop();
 });
 
@@ -235,11 +238,25 @@ test("an account too many is told until it finds a place", async () => {
   const port = Number(core.rt.bridge.address.split(":")[1]);
   const second = await startTerminal({ login: 8, port, reconnectEvery: 50 });
   await once(core.rt.bridge, "rejected");
-  expect(unseen.conflict).toMatchObject({ login: "8" });
+  expect(unseen.conflicts.at(-1)).toMatchObject({ login: "8" });
   await first.stop();
   await once(core.rt.bridge, "connected");
-  expect(unseen.conflict).toBeUndefined();
+  expect(unseen.conflicts.at(-1)).toBeUndefined();
   await second.stop();
+});
+
+test("a second claim to an account is shown until the one who made it has gone", async () => {
+  const shown = () => statusDesk().status().bridge.conflict;
+  await core.terminal({ login: 7 });
+  const port = Number(core.rt.bridge.address.split(":")[1]);
+  const other = await startTerminal({ login: 7, port, token: "another", reconnectEvery: 50 });
+  await vi.waitUntil(() => shown()?.code === "in_use");
+  await other.stop();
+  vi.useFakeTimers({ now: Date.now() + 14_000, toFake: ["Date"] });
+  expect(shown()).toMatchObject({ code: "in_use" });
+  vi.setSystemTime(Date.now() + 2000);
+  expect(shown()).toBeNull();
+  vi.useRealTimers();
 });
 
 test("what befalls another account puts no second claim out of sight", async () => {
@@ -255,9 +272,9 @@ test("what befalls another account puts no second claim out of sight", async () 
   };
   await claim(7);
   await (await claim(8)).stop();
-  expect(unseen.conflict).toMatchObject({ login: "8" });
+  expect(unseen.conflicts.at(-1)).toMatchObject({ login: "8" });
   const connected = once(core.rt.bridge, "connected");
   await core.terminal({ login: 8 });
   await connected;
-  expect(unseen.conflict).toMatchObject({ login: "7" });
+  expect(unseen.conflicts.at(-1)).toMatchObject({ login: "7" });
 });

@@ -179,7 +179,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       app: { version, packaged: switches.packaged },
       dataDir: userData,
       maxAccounts: () => this.settings?.maxAccounts,
-      conflict: () => this.unseen.conflict,
+      conflicts: () => this.unseen.conflicts,
       listening: () => this.listening,
       error: () => this.startupError ?? this.bridgeError?.(),
       startFailed: () => this.startupError !== undefined,

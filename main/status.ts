@@ -1,4 +1,5 @@
 import { type KnownAccount, spokenName } from "../core/accounts/book.ts";
+import { accountKey } from "../core/accounts/key.ts";
 import { alertsAreOut } from "../core/risk/own-alerts.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { FIRST_SETTINGS } from "../shared/defaults.ts";
@@ -6,7 +7,8 @@ import type { AccountConflict, AccountSummary, AccountView, AppStatus } from "..
 import { paced } from "./paced.ts";
 import type { Push } from "./page/push.ts";
 
-const CONFLICT_SHOWN_MS = 90_000;
+/** Two experts that push each other out are noted once a minute. */
+const TURNS_SHOWN_MS = 90_000;
 /** Ten experts send a heartbeat a second each; all that the window shows of it is an age in seconds. */
 const HEARTBEATS_MS = 1000;
 const CHANGES_MS = 30;
@@ -16,7 +18,7 @@ interface StatusHooks {
   app: AppStatus["app"];
   dataDir: string;
   maxAccounts: () => number | undefined;
-  conflict: () => AccountConflict | undefined;
+  conflicts: () => readonly AccountConflict[];
   listening: () => boolean;
   /** What keeps the program or its bridge from working, in the language in force. */
   error: () => string | undefined;
@@ -48,6 +50,12 @@ function accountView(known: KnownAccount, label: string, rt: Runtime): AccountVi
     lastSeen,
   };
 }
+
+/** An expert that was turned away greets again every few seconds, until it is closed. With no other there it isn't refused. */
+const goesOn = ({ code, login, server, at }: AccountConflict, { bridge }: Runtime): boolean =>
+  code === "taking_turns"
+    ? Date.now() - at < TURNS_SHOWN_MS
+    : bridge.connected && bridge.isTurningAway(accountKey(login, server));
 
 /** The one record by which the window knows how the program stands. */
 export class StatusDesk {
@@ -102,10 +110,9 @@ export class StatusDesk {
   }
 
   #bridge(rt: Runtime | undefined): AppStatus["bridge"] {
-    const { listening, error, conflict: lastConflict } = this.#hooks;
-    const conflict = lastConflict();
-    const shown = conflict && Date.now() - conflict.at < CONFLICT_SHOWN_MS ? conflict : null;
-    const state = { listening: listening(), error: error() ?? null, conflict: shown };
+    const { listening, error, conflicts } = this.#hooks;
+    const conflict = (rt && conflicts().findLast((one) => goesOn(one, rt))) ?? null;
+    const state = { listening: listening(), error: error() ?? null, conflict };
     const active = rt?.active;
     const away = {
       connected: false,

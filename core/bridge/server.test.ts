@@ -416,7 +416,9 @@ test("a stranger can't take over an account whose session still answers, and kee
   const ping = bridge.request(A, "ping");
   owner.reply(1, "pong");
   await ping;
+  expect(bridge.isTurningAway(A)).toBe(true);
   vi.advanceTimersByTime(14_000);
+  expect(bridge.isTurningAway(A)).toBe(false);
   expect(await stranger()).toBe("refused");
   vi.advanceTimersByTime(1000);
   expect(await stranger()).toBe("accepted");

@@ -126,6 +126,8 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   /** The experts that keep no conditional orders any more since they were turned away. */
   readonly #disarmed = new Set<string>();
   readonly #rejectNotedAt = new Map<string, number>();
+  /** When an expert of each account was last turned away. */
+  readonly #turnedAwayAt = new Map<string, number>();
   readonly #brokerClocks = new Map<string, BrokerClock>();
   readonly #events: PushedEvent[] = [];
 
@@ -214,6 +216,12 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   hasRival(account: string): boolean {
     const takenAt = this.#takenAt.get(account);
     return takenAt !== undefined && steadyNow() - takenAt < TURN_MS;
+  }
+
+  /** Whether an expert of the account is being turned away: it greets again every few seconds. */
+  isTurningAway(account: string): boolean {
+    const at = this.#turnedAwayAt.get(account);
+    return at !== undefined && steadyNow() - at < HEARTBEAT_STALE_MS;
   }
 
   /** Whether an expert other than the account's own of now may still run, with all that it was given to keep. */
@@ -355,6 +363,8 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     const info = { login, server, build: /^\d{1,9}$/.exec(build)?.[0] ?? "", ea, connectedAt: new Date() };
     const session = new BridgeSession(key, token, info, socket, this.#options.bulkGhostMs ?? BULK_GHOST_MS);
     const refuse = (why: Pick<BridgeRejection, "reason" | "code" | "connected">, line: string) => {
+      if (this.#turnedAwayAt.size >= MAX_REJECT_NOTES) this.#turnedAwayAt.clear();
+      this.#turnedAwayAt.set(key, steadyNow());
       const isNews = this.#noteRejection({ ...why, account: key, login, server, build }, line);
       void this.#turnAway(session, why.code === "in_use" && (isNews || !this.#disarmed.has(session.expert)));
       return session;

@@ -132,7 +132,7 @@ async function startGrid(outcome: "executed" | "failed", read?: Promise<void>) {
   const basket = { action: "basket", id: 7, target: 20, tickets: tickets.join(",") };
   core.rt.audit.record(outcome, { action: "basket", request: basket, account: core.rt.active });
   const rules = () => core.rt.audit.rules.of(core.rt.active!);
-  return { rt: core.rt, terminal, tickets, rules, told, whileClosed };
+  return { rt: core.rt, call: core.call, terminal, tickets, rules, told, whileClosed };
 }
 
 test.each<[string, "executed" | "failed", "away" | "heard", [price: number, reason: DealReason][], number[][]]>([
@@ -250,6 +250,7 @@ test.each([
   "is set again, also in simulation",
   "is set again, also if the program was closed as it left",
   "is set again, also if the program was closed as it came back",
+  "is set again, also if the first look for it fails",
 ])(
   "what an expert has dropped while its terminal was on another account %s",
   async (how) => {
@@ -278,6 +279,7 @@ test.each([
     expect(armedAccounts(rt)).toEqual([]);
     terminal.expert.autos.clear();
     terminal.expert.baskets.clear();
+    if (how.endsWith("fails")) terminal.fault("baskets", { refuse: "failed: busy", times: 1 });
     if (how.endsWith("back")) rt = await whileClosed(() => logIn(50_012_345));
     else await logIn(50_012_345);
     const held = () => [...terminal.expert.autos.values(), ...terminal.expert.baskets.values()];
@@ -296,6 +298,52 @@ test.each([
   },
   40_000,
 );
+
+test("what an expert refuses after a change of account is told with the reason, and tried again until it takes it", async () => {
+  const { rt, call, terminal, tickets, rules, told } = await startGrid("executed");
+  const account = rt.active!;
+  const [stop, removed] = tickets;
+  for (const ticket of tickets) {
+    terminal.expert.autos.set(ticket, { ticket, symbol: "XAUUSD", be_trigger: 5, be_offset: 1, trail: 0 });
+  }
+  terminal.expert.baskets.set(7, { id: 7, target: 20, tickets });
+  terminal.drop();
+  await expect.poll(rules, { timeout: 10_000 }).toHaveLength(3);
+  const deleted = await call("set_alert", { kind: "equity_below", value: 3000 });
+  await call("set_alert", { kind: "equity_below", value: 4000 });
+
+  const refusal = terminal.fault("alert_set", { refuse: "failed: no price yet" });
+  for (const login of [7, 50_012_345]) {
+    await terminal.offline();
+    Object.assign(terminal.options, { login });
+    terminal.expert.autos.clear();
+    terminal.expert.baskets.clear();
+    terminal.expert.blockedBy = "Algo Trading is switched off in the terminal toolbar";
+    await terminal.online();
+    await expect.poll(() => rt.bridge.isConnected(`Zuvara-Demo:${login}`)).toBe(true);
+    await expect.poll(() => terminal.expert.alerts.size).toBe(0);
+  }
+  const warnings = () => rt.events.recent({ kind: "warning", account }).flatMap(({ data }) => data.why);
+  const why = [expect.objectContaining({ code: "algo_trading_off" })];
+  await expect.poll(warnings, { timeout: 15_000 }).toHaveLength(3);
+  expect(warnings()).toEqual(
+    expect.arrayContaining([
+      expect.objectContaining({ code: "alerts_wait" }),
+      { code: "grid_target_waits", facts: { why } },
+      { code: "auto_stop_waits", facts: { tickets, why } },
+    ]),
+  );
+  // Its user doesn't want these any more.
+  await expect(call("delete_alert", { which: deleted.id })).rejects.toThrow("not found");
+  rt.audit.rules.noteRemoval(account, removed, true);
+  refusal();
+  terminal.expert.blockedBy = "";
+  const { autos, baskets, alerts } = terminal.expert;
+  const held = () => [...autos.keys(), ...baskets.keys(), ...[...alerts.values()].map(({ threshold }) => threshold)];
+  await expect.poll(held, { timeout: 12_000 }).toEqual([stop, 7, 4000]);
+  await expect.poll(warnings).toHaveLength(5);
+  expect(told).toEqual([]);
+}, 40_000);
 
 test("a grid that passed its target while its terminal was on another account gets it again once it is below", async () => {
   const { rt, terminal, tickets, told } = await startGrid("executed");

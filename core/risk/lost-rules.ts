@@ -1,5 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
-import { because } from "../../shared/refusals/refusals.ts";
+import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { groupBy } from "../analysis/group-by.ts";
 import { orderSide } from "../analysis/positions.ts";
@@ -8,7 +8,7 @@ import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { asProgram } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
-import type { ExpertRule, GuardingRule } from "../store/expert-rules.ts";
+import type { AlertRule, ExpertRule, GuardingRule } from "../store/expert-rules.ts";
 import { canMoveStop } from "./auto-stops.ts";
 import type { CutGrid } from "./bundles/cut-grids.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
@@ -35,8 +35,13 @@ type BasketRule = Extract<ExpertRule, { action: "basket" }>;
 
 /** The accounts whose owed targets are just being looked at. */
 const owing = new Set<string>();
-/** The grids whose target an expert has refused again. */
-const refused = new Refused(500);
+/**
+ * What an expert has refused as it was to get it again, by its `nameOf`, and the looks that have failed. While Algo Trading is
+ * off it refuses all, and once that is on again its user counts on their stops: no pause is long.
+ */
+const refused = new Refused<string>(500, 15_000);
+/** So many refusals in a row are told: fewer may pass within seconds. */
+const TOLD_AFTER = 4;
 /** The accounts whose expert has greeted, and whose terminal may still list too little. */
 const unsettled = new Set<string>();
 /** The accounts whose experts are being asked. */
@@ -51,10 +56,17 @@ const telling = new Map<string, readonly GuardingRule[]>();
  */
 export async function tellLostRules(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
-  if (!known?.broker.ready || looking.has(account)) return;
+  if (!known?.broker.ready) return;
+  const look = lookOf(rt, account);
+  if (looking.has(account)) {
+    refused.note(known.guard, look);
+    return;
+  }
   looking.add(account);
   try {
-    const found = await findLostRules(rt, known).finally(() => looking.delete(account));
+    const found = await findLostRules(rt, known, look)
+      .catch((error) => void noteRefusal(rt, known, look, error))
+      .finally(() => looking.delete(account));
     if (!found || telling.has(account)) return;
     const { lost, rules } = found;
     telling.set(account, rules);
@@ -75,10 +87,15 @@ export async function tellLostRules(rt: Runtime, account: string): Promise<void>
   await tellLostRules(rt, account);
 }
 
+/** A terminal that has connected since may still list too little, and gets a look of its own once it has settled. */
+const lookOf = ({ bridge }: Runtime, account: string): string =>
+  `the look for what the EA has lost since ${bridge.infoOf(account).connectedAt?.toISOString()}`;
+
 /** Sets again what can be, and answers what its user must be told of, if anything. */
 async function findLostRules(
   rt: Runtime,
   known: TradingAccount,
+  look: string,
 ): Promise<{ lost: LostRules; rules: readonly GuardingRule[] } | undefined> {
   const { key: account, broker } = known;
   const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
@@ -103,6 +120,7 @@ async function findLostRules(
   // Whoever sends a grid, or tells that it was cut short, sees to its target.
   const sending = rt.audit.outgoing.grids(account).map(({ request }) => request.grid_id);
   const gone: GuardingRule[] = [];
+  const refusals: Refusal[] = [];
   for (const rule of [...rt.audit.rules.of(account), ...wereGone.filter((rule) => !isTold(rule))]) {
     if (rule.action === "alert" || (rule.action === "basket" && sending.includes(rule.id))) continue;
     const isHeld = held.some((one) => isSame(one, rule));
@@ -112,9 +130,11 @@ async function findLostRules(
     }
     if (isHeld) continue;
     const [first] = neededFor(rule, positions, orders);
-    const isBack = first && !rule.gone && (await asProgram(() => setBack(rt, known, rule, first.symbol), known));
+    const isBack =
+      first && !rule.gone && (await asProgram(() => setBack(rt, known, rule, first.symbol, refusals), known));
     if (!isBack) gone.push(rule);
   }
+  tellRefused(known, refusals);
   const grids = gone.some(({ action }) => action === "basket") ? await known.guard.listGrids() : [];
   const owed = rt.audit.rules.of(account).filter((rule) => rule.action === "basket" && rule.unset);
   const lost: LostRules = { account, stops: [], grids: [], passed: [] };
@@ -148,9 +168,10 @@ async function findLostRules(
     const before = rt.audit.rules.of(account).find((one) => isSame(one, rule));
     rt.audit.rules.keep(account, { ...before, ...rule });
   }
-  // A terminal that refuses an alert mustn't keep its user from hearing of the stops.
-  await putAlertsBack(rt, known).catch((error) =>
-    rt.log(`lost alerts could not be set again (${account}):`, errorText(error)),
+  // A terminal that can't tell its alerts mustn't keep its user from hearing of the stops.
+  await putAlertsBack(rt, known).then(
+    () => refused.forget(known.guard, look),
+    (error) => noteRefusal(rt, known, look, error),
   );
   for (const rule of gone) if (neededFor(rule, positions, orders).length === 0) rt.audit.rules.drop(account, rule);
   return rules.length > 0 ? { lost, rules } : undefined;
@@ -172,7 +193,7 @@ const passedTarget = (rule: GuardingRule, profit: number): number | undefined =>
 export async function setOwedTargets(rt: Runtime, known: TradingAccount): Promise<void> {
   const { key, broker, guard } = known;
   const { rules } = rt.audit;
-  const owed = owedTargets(guard).filter(({ id }) => !refused.isPausing(guard, id));
+  const owed = owedTargets(guard).filter((rule) => !refused.isPausing(guard, nameOf(rule)));
   const isLookedAt = () => unsettled.has(key) || looking.has(key);
   if (owed.length === 0 || owing.has(key) || isLookedAt()) return;
   owing.add(key);
@@ -191,6 +212,71 @@ export async function setOwedTargets(rt: Runtime, known: TradingAccount): Promis
     if (!isOfLine(error)) throw error;
   } finally {
     owing.delete(key);
+  }
+}
+
+/**
+ * Gives the expert the automatic stops and alerts that it has refused to take back, as soon as it takes them. Where the look
+ * for what it has lost has failed, that is done again.
+ */
+export async function setRefusedBack(rt: Runtime, known: TradingAccount): Promise<void> {
+  const { key, broker, guard } = known;
+  if (looking.has(key)) return;
+  const isDue = (name: string) => refused.has(guard, name) && !refused.isPausing(guard, name);
+  const look = lookOf(rt, key);
+  // Once the terminal has its broker back, a look follows by itself.
+  if (rt.bridge.brokerUp(key) === false) return refused.forget(guard, look);
+  if (isDue(look)) return tellLostRules(rt, key);
+  const due = rt.audit.rules.of(key).filter((rule) => isDue(nameOf(rule)));
+  const stops = due.filter((rule) => rule.action === "auto");
+  const hasAlerts = due.some(({ action }) => action === "alert");
+  if (unsettled.has(key) || (stops.length === 0 && !hasAlerts)) return;
+  looking.add(key);
+  try {
+    const positions = stops.length > 0 ? await broker.getPositions() : [];
+    const refusals: Refusal[] = [];
+    for (const rule of stops) {
+      const [position] = neededFor(rule, positions, []);
+      // It has closed, or somebody has set its rule since.
+      if (!position || !rule.strayed) refused.forget(guard, nameOf(rule));
+      else await setBack(rt, known, rule, position.symbol, refusals);
+    }
+    tellRefused(known, refusals);
+    if (hasAlerts) await putAlertsBack(rt, known);
+  } catch (error) {
+    // It is tried again once the line is back.
+    if (!isOfLine(error)) throw error;
+  } finally {
+    looking.delete(key);
+  }
+}
+
+/** An alert gets another number each time that it is set. */
+const nameOf = (rule: Known | AlertRule): string =>
+  "threshold" in rule
+    ? `setting alert ${[rule.kind, rule.threshold, rule.symbol].filter(Boolean).join(" ")}`
+    : `setting ${rule.action} ${rule.id}`;
+
+/** Notes what has failed, and is tried again; answers whether the user is to hear of it now. */
+function noteRefusal(rt: Runtime, { key, guard }: TradingAccount, name: string, error: unknown): boolean {
+  refused.note(guard, name);
+  const times = refused.times(guard, name);
+  if (times === 1) rt.log(`${name} has failed (${key}), and is tried until it works:`, errorText(error));
+  return times === TOLD_AFTER;
+}
+
+interface Refusal {
+  ticket: number;
+  symbol: string;
+  error: unknown;
+}
+
+/** Tells of the stops that stand still since the expert refuses their rules. */
+function tellRefused({ guard }: TradingAccount, refusals: readonly Refusal[]): void {
+  for (const [symbol, together] of groupBy(refusals, (one) => one.symbol)) {
+    const tickets = together.map(({ ticket }) => ticket);
+    const why = [because("auto_stop_waits", { tickets, why: reasonsOf(together[0].error) })];
+    guard.opts.onTrouble?.({ event: "warning", symbol, why });
   }
 }
 
@@ -267,10 +353,17 @@ export function noteExpert({ audit, book, bridge }: Runtime, account: string): v
 
 /**
  * Gives the expert again what went missing as its terminal, or that of the expert before it, was on another account; answers
- * whether it has it now. Of a rule that is missing for another reason nobody knows who has taken it back. It gets them in
- * simulation, too: that doesn't end what protects real positions.
+ * whether it has it now, or gets that stop as soon as it takes it. `refusals` gets what its user is to hear of. Of a rule that
+ * is missing for another reason nobody knows who has taken it back. It gets them in simulation, too: that doesn't end what
+ * protects real positions.
  */
-async function setBack(rt: Runtime, known: TradingAccount, rule: GuardingRule, symbol: string): Promise<boolean> {
+async function setBack(
+  rt: Runtime,
+  known: TradingAccount,
+  rule: GuardingRule,
+  symbol: string,
+  refusals: Refusal[],
+): Promise<boolean> {
   const { key, broker, guard } = known;
   if (!rule.strayed) return false;
   if (rule.action === "basket") return !rule.unset && setLate(rt, known, rule, "grid_target_back");
@@ -282,17 +375,22 @@ async function setBack(rt: Runtime, known: TradingAccount, rule: GuardingRule, s
   // A change that is just leaving knows better.
   const left = await guard.turns.look(request);
   try {
-    const isWanted = rt.audit.rules.of(key).some((one) => isSame(one, rule));
-    if (!isWanted || (await broker.getAutoRules()).some(({ ticket }) => ticket === id)) return true;
+    const now = rt.audit.rules.of(key).find((one) => isSame(one, rule));
+    const isWanted = now?.action === "auto" && !now.removing;
+    if (!isWanted || (await broker.getAutoRules()).some(({ ticket }) => ticket === id)) {
+      refused.forget(guard, nameOf(rule));
+      return true;
+    }
     await broker.trade(request, false);
     guard.auditSafe("executed", { action: "auto", symbol, request, account: key });
   } catch (error) {
     if (isOfLine(error)) throw error;
-    rt.log(`the automatic stop of ${id} could not be set again (${key}):`, errorText(error));
-    return false;
+    if (noteRefusal(rt, known, nameOf(rule), error)) refusals.push({ ticket: id, symbol, error });
+    return true;
   } finally {
     left();
   }
+  refused.forget(guard, nameOf(rule));
   tellBack(known, rule, symbol);
   void moveOverdueStops(guard, [id], asked, rt.bridge.brokerTimeAt(key, Date.parse(rule.strayed)));
   return true;
@@ -304,23 +402,29 @@ async function setBack(rt: Runtime, known: TradingAccount, rule: GuardingRule, s
  */
 export async function setLate(
   rt: Runtime,
-  { key, guard }: TradingAccount,
+  known: TradingAccount,
   { id, target }: Pick<BasketRule, "id" | "target">,
   told: "grid_target_late" | "grid_target_back" = "grid_target_late",
 ): Promise<boolean> {
+  const { key, guard } = known;
+  const name = nameOf({ action: "basket", id });
   const grid = (await guard.listGrids()).find(({ grid_id }) => grid_id === id);
   if (!grid || !target || !(grid.floating < target) || isReplaced(grid)) return false;
   // A part of it may have reached that just now, and the rest is being closed.
   if (rt.audit.owed.reachedGrids(key).some((reached) => reached.id === id)) return false;
   try {
     await setTarget(guard, grid, target);
-    refused.forget(guard, id);
+    refused.forget(guard, name);
   } catch (error) {
     // It is tried again once the line is back.
     if (isOfLine(error)) throw error;
-    rt.log(`the target of grid ${id} could not be set late (${key}):`, errorText(error));
     rt.audit.rules.note(key, { action: "basket", id, target, tickets: "" }, true);
-    refused.note(guard, id);
+    // Of one that it never got its user has heard already.
+    const hadIt = rt.audit.rules.of(key).some((rule) => rule.action === "basket" && rule.id === id && rule.strayed);
+    if (noteRefusal(rt, known, name, error) && hadIt) {
+      const why = [because("grid_target_waits", { why: reasonsOf(error) })];
+      guard.opts.onTrouble?.({ event: "warning", symbol: grid.symbol, why });
+    }
     return false;
   }
   guard.opts.onTrouble?.({ event: "warning", symbol: grid.symbol, why: [because(told, { target })] });
@@ -363,21 +467,34 @@ function neededFor(rule: ExpertRule, positions: readonly Position[], orders: rea
   return positions.filter((position) => position.ticket === rule.id && canMoveStop(rule, position));
 }
 
-/** Sets those alerts again that the expert has lost. One that it refuses stays noted for the next time. */
+/** Sets those alerts again that the expert has lost. One that it refuses is tried again until it takes it. */
 async function putAlertsBack(rt: Runtime, account: TradingAccount): Promise<void> {
+  const { key, broker, guard } = account;
+  const alerts = () => rt.audit.rules.of(key).filter((rule) => rule.action === "alert");
+  // What is set from now on may be missing in the list that comes.
+  const known = alerts();
   const listed = await ownAlerts(rt, account);
-  const refused: unknown[] = [];
   const setBy: SetBy = new Map();
-  for (const rule of rt.audit.rules.of(account.key)) {
-    if (rule.action !== "alert" || listed.some((one) => isAlike(one, rule))) continue;
+  const untold: { rule: AlertRule; error: unknown }[] = [];
+  for (const rule of known) {
     const { kind, threshold, symbol = "", by } = rule;
-    await account.broker.setAlert(kind, threshold, symbol).then(
-      ({ id }) => setBy.set(id, by),
-      (error) => refused.push(error),
-    );
+    // It may have been deleted, or have rung, while the ones before it were set.
+    const isMissing = alerts().some((one) => isAlike(one, rule)) && !listed.some((one) => isAlike(one, rule));
+    try {
+      if (isMissing) setBy.set((await broker.setAlert(kind, threshold, symbol)).id, by);
+      refused.forget(guard, nameOf(rule));
+    } catch (error) {
+      if (isOfLine(error)) throw error;
+      if (noteRefusal(rt, account, nameOf(rule), error)) untold.push({ rule, error });
+    }
   }
   await noteAlerts(rt, account, setBy);
-  if (refused.length > 0) throw refused[0];
+  if (untold.length === 0) return;
+  const currency = rt.book.get(key)?.last?.currency ?? undefined;
+  const waiting = untold.map(({ rule: { symbol, kind, threshold } }) => ({ symbol, kind, threshold, currency }));
+  const symbol = [...new Set(untold.flatMap(({ rule }) => rule.symbol || []))].join(", ");
+  const why = [because("alerts_wait", { alerts: waiting, why: reasonsOf(untold[0].error) })];
+  guard.opts.onTrouble?.({ event: "warning", symbol, why });
 }
 
 /** The AI that has just set an alert, by the alert's number; nothing for anybody else. */

@@ -1,15 +1,13 @@
 import { isPausing } from "../desks/pause.ts";
 import type { TradeGuard } from "./guard.ts";
 
-const LONGEST_MS = 60_000;
-
 /** What was refused to the program on each account, and is tried again after longer and longer pauses. */
 export class Refused<Key = number> {
-  readonly #firstMs: number;
+  readonly #pauses: readonly [first: number, longest: number];
   readonly #known = new WeakMap<TradeGuard, Map<Key, { times: number; at: number }>>();
 
-  constructor(firstMs = 2000) {
-    this.#firstMs = firstMs;
+  constructor(firstMs = 2000, longestMs = 60_000) {
+    this.#pauses = [firstMs, longestMs];
   }
 
   has(guard: TradeGuard, key: Key): boolean {
@@ -22,7 +20,7 @@ export class Refused<Key = number> {
 
   isPausing(guard: TradeGuard, key: Key): boolean {
     const last = this.#known.get(guard)?.get(key);
-    return last !== undefined && isPausing(last.times, guard.now() - last.at, [this.#firstMs, LONGEST_MS]);
+    return last !== undefined && isPausing(last.times, guard.now() - last.at, this.#pauses);
   }
 
   note(guard: TradeGuard, key: Key): void {

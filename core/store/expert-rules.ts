@@ -43,7 +43,7 @@ export type ExpertRule =
   | AlertRule;
 
 /** A symbol's price, or a figure of the account. */
-interface AlertRule {
+export interface AlertRule {
   action: "alert";
   id: number;
   kind: AlertKind;
@@ -96,8 +96,8 @@ export class ExpertRules {
     if (rule.action === "auto" && !rule.be_trigger && !rule.trail) this.drop(account, { ...rule, id });
     else {
       const before = this.of(account).find((one) => one.action === rule.action && one.id === id);
-      const hadPart = before?.action === "basket" && before.unset !== true;
-      this.keep(account, { ...rule, id, ...(unset && { unset: hadPart ? "unsure" : unset }) });
+      const { unset: lacked, strayed } = before?.action === "basket" ? before : { unset: true };
+      this.keep(account, { ...rule, id, ...(unset && { unset: lacked === true ? unset : "unsure", strayed }) });
     }
   }
 

@@ -18,9 +18,9 @@ export class Unseen {
     return this.#alerts;
   }
 
-  /** The latest of those that aren't settled. */
-  get conflict(): AccountConflict | undefined {
-    return [...this.#conflicts.values()].at(-1);
+  /** Those that aren't settled, the latest last. */
+  get conflicts(): AccountConflict[] {
+    return [...this.#conflicts.values()];
   }
 
   conflicting(conflict: AccountConflict): void {

@@ -346,6 +346,13 @@ export const CONFIRMING_REASONS = {
     en: ({ tickets }) =>
       `The EA has forgotten the automatic stop (break-even or trailing stop) of ${firstOf(tickets)}: the SL stays where it is. Set it again if you still need it.`,
   }),
+  auto_stop_waits: wording<{ tickets: readonly number[]; why: readonly Reason[] }>({
+    ai: "WARNING: since MT5 was logged in to another account, the EA does not have the automatic stop rule (break-even or trailing stop) of {tickets}, and it refuses to take it back: {why}. The stop loss stays where it is meanwhile. The app sets the rule again as soon as the EA takes it. Tell the user at once",
+    id: ({ tickets, why }, say) =>
+      `Sejak MT5 login ke akun lain, stop otomatis (break-even atau trailing stop) ${firstOf(tickets)} belum terpasang lagi: ${why.map(say).join(" ")} Sementara itu SL-nya tetap di tempat terakhir. ZUV memasangnya lagi begitu MT5 menerimanya.`,
+    en: ({ tickets, why }, say) =>
+      `Since MT5 was logged in to another account, the automatic stop (break-even or trailing stop) of ${firstOf(tickets)} is not set again yet: ${why.map(say).join(" ")} The SL stays where it is meanwhile. ZUV sets it again as soon as MT5 accepts it.`,
+  }),
   auto_stop_back: wording<{ ticket: number }>({
     ai: "the EA has the automatic stop rule of position {ticket} again, which it had lost: it moves the stop loss on as the price gains. Tell the user",
     id: "EA punya lagi stop otomatis #{ticket} yang sempat hilang: SL posisi itu digeser lagi ke arah untung. Untuk menghapusnya, klik “otomatis” di samping SL-nya.",

@@ -1,6 +1,6 @@
 import { type EaAlertWords, eaAlertText } from "../alert-kinds.ts";
 import { type PutBackPart, partsText } from "../undo-parts.ts";
-import { wording } from "./wording.ts";
+import { type Reason, wording } from "./wording.ts";
 
 /** What is kept for an account, as AIs name it, and as its user does. */
 const KEPT = {
@@ -76,6 +76,14 @@ export const KEPT_REASONS = {
       `EA di MT5 ini masih menyimpan alert yang sudah dihapus atau sudah terpicu: ${alerts.map(eaAlertText).join("; ")}. ZUV sudah menghapusnya dari EA.`,
     en: ({ alerts }) =>
       `The EA in this MT5 still had what was deleted or has fired already: ${alerts.map(eaAlertText).join("; ")}. ZUV has deleted it from the EA.`,
+  }),
+  alerts_wait: wording<{ alerts: readonly EaAlertWords[]; why: readonly Reason[] }>({
+    ai: ({ alerts, why }, say) =>
+      `WARNING: nobody watches these alerts now (${alerts.map(({ symbol, kind, threshold }) => [symbol, kind, threshold].filter(Boolean).join(" ")).join("; ")}): the EA has lost them, and refuses to take them back: ${why.map(say).join("; ")}. The app sets them again as soon as the EA takes them. Tell the user at once`,
+    id: ({ alerts, why }, say) =>
+      `Alert di EA ini sedang tidak dipantau: ${alerts.map(eaAlertText).join("; ")}. MT5 menolak memasangnya lagi: ${why.map(say).join(" ")} ZUV memasangnya lagi begitu MT5 menerimanya.`,
+    en: ({ alerts, why }, say) =>
+      `Nobody watches these alerts of the EA now: ${alerts.map(eaAlertText).join("; ")}. MT5 refuses to set them again: ${why.map(say).join(" ")} ZUV sets them again as soon as MT5 accepts them.`,
   }),
 
   // Watchlists
