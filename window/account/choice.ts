@@ -1,5 +1,4 @@
 import type { AppStatus } from "../../shared/status.ts";
-import { actorNow } from "../base/data/actor.ts";
 import { currentAccountKey } from "../base/state/account-key.ts";
 import { store } from "../base/state/store.ts";
 import { notTaken } from "../base/state/untaken-presses.ts";
@@ -43,9 +42,9 @@ export function noteVisit(account: string, why: "to look" | undefined): void {
 
 export const isVisited = (account: string): boolean => visit?.account === account;
 
-/** Asked at each press of Sell and Buy. True at the first one, however late, on an account that is only visited. */
-export function meetsVisited(account: string): boolean {
-  if (actorNow() || visit?.account !== account || visit.told) return false;
-  visit.told = true;
-  return true;
+/** Whether the user hasn't met yet that the account they only visit is the active one, however long ago they came. */
+export const isUnmetVisit = (account: string): boolean => isVisited(account) && !visit?.told;
+
+export function meetVisit(): void {
+  if (visit) visit.told = true;
 }

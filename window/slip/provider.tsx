@@ -36,7 +36,7 @@ function useOffers(desk: SlipDesk): void {
       }
       const ofChat = client === "chat";
       // Within quotes it stays a name, whatever a client calls itself.
-      const sender = ofChat ? "AI Chat" : /^claude/i.test(name) ? "Claude" : `“${name}”`;
+      const sender = ofChat ? "AI Chat" : /^claude([- ](ai|code|desktop))?$/i.test(name) ? "Claude" : `“${name}”`;
       const title = t("Preview dari {name}", { name: sender });
       const onClose = () => {
         windowApi.slipClosed(offer.preview.confirm_token);

@@ -2,7 +2,6 @@ import { z } from "zod";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import type { EditableSettings, SettingsView } from "../../shared/settings.ts";
-import { actorNow } from "../base/data/actor.ts";
 import { currentAccountKey, useAccountKey } from "../base/state/account-key.ts";
 import { unlessHeld } from "../base/state/held-presses.ts";
 import { saveSettings, settings, useSetting } from "../base/state/settings.ts";
@@ -59,12 +58,11 @@ export function noteNewlyLive(accounts: string[]): void {
   newlyLive.set(accounts);
 }
 
-/** Asked at each press of Sell and Buy. True at the user's first one since LIVE was switched on, however late. */
-export function meetsLive(account: string): boolean {
-  const accounts = newlyLive.get();
-  if (actorNow() || !accounts.includes(account)) return false;
-  newlyLive.set(accounts.filter((one) => one !== account));
-  return true;
+/** Whether the user hasn't met yet that LIVE was switched on, however long ago. */
+export const isNewlyLive = (account: string): boolean => newlyLive.get().includes(account);
+
+export function meetLive(account: string): void {
+  newlyLive.set(newlyLive.get().filter((one) => one !== account));
 }
 
 export interface QuickOrderChange {

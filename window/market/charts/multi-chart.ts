@@ -111,13 +111,8 @@ export function meetActiveChart(): void {
   if (!actorNow()) meant = undefined;
 }
 
-/** Asked at each press of Sell and Buy. True at the first one, however late, on a symbol that may not be the one meant. */
-export function meetsOtherSymbol(): boolean {
-  if (actorNow() || meant === undefined) return false;
-  const isAnother = meant !== chosenSymbol.get();
-  meant = undefined;
-  return isAnother;
-}
+/** Whether the active chart's symbol may not be the one that the user means, however long ago it came. */
+export const isOtherSymbol = (): boolean => meant !== undefined && meant !== chosenSymbol.get();
 
 /**
  * Keeps the stored charts in step with the main one; answers how to stop. An account that is met anew first gives the

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { asActor } from "../../base/data/actor.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { noteListedName } from "../../symbols/listed-name.ts";
-import { meetsLotOfAi, type QuickLot, quickLotField, useQuickLot } from "./quick-lot.ts";
+import { isLotOfAi, type QuickLot, quickLotField, useQuickLot } from "./quick-lot.ts";
 
 let lot: QuickLot;
 function Field({ symbol }: { symbol: string }) {
@@ -17,16 +17,15 @@ function lotOn(account: string, symbol = "XAUUSD"): QuickLot {
   return lot;
 }
 
-test("the user meets a lot that an AI has set once, before a press sends it; it goes back to what it was", () => {
+test("a lot that an AI has set stays its own until the user has met it; it goes back to what it was", () => {
   lotOn("Real:2", "GBPUSD").setLotText("0.01");
   const before = quickLotField("Real:2", "GBPUSD").text;
   asActor({ source: "chat" }, () => {
     lotOn("Real:2", "GBPUSD").setLotText("0.15");
-    expect(meetsLotOfAi("Real:2", "GBPUSD")).toBe(false);
   });
-  expect([1, 2].map(() => meetsLotOfAi("Real:2", "GBPUSD"))).toEqual([true, false]);
+  expect(isLotOfAi("Real:2", "GBPUSD")).toBe(true);
   quickLotField("Real:2", "GBPUSD").putBack(before);
-  expect(lotOn("Real:2", "GBPUSD").lot).toBe(0.01);
+  expect([lotOn("Real:2", "GBPUSD").lot, isLotOfAi("Real:2", "GBPUSD")]).toEqual([0.01, false]);
 });
 
 test("a lot that was typed on one account never stands ready on another, nor for another symbol", () => {

@@ -28,12 +28,11 @@ const lotOfAi = storedBy(
 
 const setByAi = (account: string | undefined, symbol: string) => lotOfAi(account, listedName(account, symbol));
 
-/** Asked at each press of Sell and Buy. True at the user's first one on a lot that an AI has set, however long ago. */
-export function meetsLotOfAi(account: string, symbol: string): boolean {
-  const left = setByAi(account, symbol);
-  if (actorNow() || !left.get()) return false;
-  left.clear();
-  return true;
+/** Whether the lot is an AI's that the user hasn't met yet, however long ago it was set. */
+export const isLotOfAi = (account: string, symbol: string): boolean => setByAi(account, symbol).get();
+
+export function meetLotOfAi(account: string, symbol: string): void {
+  setByAi(account, symbol).clear();
 }
 
 interface TypedLot {

@@ -1,9 +1,12 @@
+import { createElement } from "react";
+import { renderToStaticMarkup } from "react-dom/server";
 import { beforeEach, expect, test, vi } from "vitest";
 import { layoutForCount } from "../../../shared/chart-layouts.ts";
 import { setLang } from "../../../shared/i18n/t.ts";
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../../shared/result.ts";
 import { noteVisit } from "../../account/choice.ts";
+import { asActor } from "../../base/data/actor.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { holdPresses, holdUntilHere } from "../../base/state/held-presses.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
@@ -12,6 +15,7 @@ import { noteNewlyLive } from "../../slip/quick-settings.ts";
 import { changeSlot, chooseLayout, followMainChart, mayMean, meetActiveChart } from "../charts/multi-chart.ts";
 import { CLICK, filled, heldCalls, LOST, refusal, VALIDATED } from "../quick-queue/testing.ts";
 import { setSymbol } from "../state.ts";
+import { useQuickLot } from "./quick-lot.ts";
 import { QuickOrders, type QuickPress } from "./quick-orders.ts";
 
 setLang("id");
@@ -23,6 +27,13 @@ const previewed = (mode = "LIVE"): IpcResult => ({ ok: true, data: { mode, confi
 vi.useFakeTimers();
 // No press is held any more for what the test before has changed.
 beforeEach(() => void vi.advanceTimersByTime(3000));
+
+/** An AI sets the lot for the clicks of these tests. */
+function LotOfAi() {
+  const { setLotText } = useQuickLot(CLICK.symbol, undefined, undefined);
+  asActor({ source: "chat" }, () => setLotText("0.1"));
+  return null;
+}
 
 function openButtons() {
   const tool = heldCalls();
@@ -268,6 +279,20 @@ test("on an account that its user only went to look at, the first click sends no
   vi.advanceTimersByTime(3000);
   press({}, "chosen");
   expect(calls).toHaveLength(2);
+});
+
+test("the question about an AI's lot is answered by the same click soon after, and by no later or other one", () => {
+  const { press, askAgain, calls } = openButtons();
+  setCurrentAccountKey("main");
+  renderToStaticMarkup(createElement(LotOfAi));
+  const sides = ["BUY", "BUY", "SELL", "SELL"] as const;
+  const sent = [60_000, 60_000, 3000, 3000].map((pause, at) => {
+    vi.advanceTimersByTime(pause);
+    press({}, "main", sides[at]);
+    return calls.length;
+  });
+  expect([sent, askAgain.mock.calls.length]).toEqual([[0, 0, 0, 1], 3]);
+  expect(askAgain).toHaveBeenLastCalledWith("Lot 0,10 diatur oleh AI. Klik Sell sekali lagi untuk mengirim.");
 });
 
 test("what sends at once since practice asks once more on each account after LIVE was switched on, however late", () => {

@@ -2,7 +2,8 @@ import type { Side, TradeReply } from "../../../core/bridge/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { isFor } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import { asksForAccount, isVisited, meetsVisited } from "../../account/choice.ts";
+import { asksForAccount, isUnmetVisit, isVisited, meetVisit } from "../../account/choice.ts";
+import { actorNow } from "../../base/data/actor.ts";
 import type { CallTool } from "../../base/data/tools.ts";
 import { problemLine } from "../../base/errors.ts";
 import { formatNumber, lotText } from "../../base/format.ts";
@@ -12,11 +13,11 @@ import { isStrayKey } from "../../base/state/stray-keys.ts";
 import { sideName } from "../../base/type-name.ts";
 import { DOUBLE_MS } from "../../base/widgets/single-press.ts";
 import type { SlipRequest } from "../../slip/open-slip.ts";
-import { meetsLive, type QuickMode } from "../../slip/quick-settings.ts";
+import { isNewlyLive, meetLive, type QuickMode } from "../../slip/quick-settings.ts";
 import { LATE_MS, PRESS_MS } from "../../slip/session.ts";
 import type { WayOn, WaysOn } from "../../slip/ways-on.ts";
 import { ask, confirm, type Failed } from "../../slip/without-slip.ts";
-import { meetsOtherSymbol } from "../charts/multi-chart.ts";
+import { isOtherSymbol, meetActiveChart } from "../charts/multi-chart.ts";
 import {
   againstText,
   type Fill,
@@ -28,11 +29,35 @@ import {
   unkeptText,
 } from "../quick-queue/job.ts";
 import { ASKS_FIRST } from "../quick-queue/queue.ts";
-import { meetsLotOfAi } from "./quick-lot.ts";
+import { isLotOfAi, meetLotOfAi } from "./quick-lot.ts";
 import type { UnsureOrder } from "./unsure-orders.ts";
 
 /** A press that the window reads later than this was made while it hung, on a price that stood still. */
 const HUNG_MS = 1000;
+/** So long a click answers the question of the one before it, which stands for as long. */
+const ANSWER_MS = 9000;
+
+/** What a click on Sell or Buy acts on, and its user may not know of yet, however long ago it came. */
+const NEWS = [
+  { place: "mode", isUnmet: ({ account }) => isNewlyLive(account), meet: ({ account }) => meetLive(account) },
+  { place: "account", isUnmet: ({ account }) => isUnmetVisit(account), meet: meetVisit },
+  { place: "symbol", isUnmet: isOtherSymbol, meet: meetActiveChart },
+  {
+    place: "lot",
+    isUnmet: ({ account, symbol }) => isLotOfAi(account, symbol),
+    meet: ({ account, symbol }) => meetLotOfAi(account, symbol),
+  },
+] as const satisfies readonly {
+  place: string;
+  isUnmet(click: QuickClick): boolean;
+  meet(click: QuickClick): void;
+}[];
+
+interface Question {
+  click: QuickClick;
+  at: number;
+  news: readonly (typeof NEWS)[number][];
+}
 
 export interface QuickPress {
   mode: QuickMode;
@@ -113,6 +138,8 @@ export class QuickOrders {
   readonly #halted = new Set<string>();
   /** The accounts where the other side was clicked while their one-click order was out. */
   readonly #clickedOther = new Set<string>();
+  /** What the latest click on each account was held for, until one is let through. */
+  readonly #asked = new Map<string, Question>();
 
   constructor(outside: QuickOutside) {
     this.#outside = outside;
@@ -180,14 +207,19 @@ export class QuickOrders {
    * Whether the buttons have just come under the hand, or to belong to another account, chart or symbol, or to send real
    * orders or the lot of an AI.
    */
-  #isHeld({ account, symbol, side, lot }: QuickClick, accountName: string, inRows: boolean): boolean {
+  #isHeld(click: QuickClick, accountName: string, inRows: boolean): boolean {
+    const { account, symbol, side, lot } = click;
     if (isStrayKey()) {
       this.#outside.askAgain(strayKeyText());
       return true;
     }
-    if (meetsLive(account)) holdPresses("mode");
-    if (meetsVisited(account)) holdPresses("account");
-    if (meetsOtherSymbol()) holdPresses("symbol");
+    const unmet = actorNow() ? [] : NEWS.filter(({ isUnmet }) => isUnmet(click));
+    const asked = this.#questionOf(click);
+    const hold = (news: typeof unmet) => {
+      for (const one of news) if (!asked?.news.includes(one)) holdPresses(one.place);
+      this.#asked.set(account, { click, at: Date.now(), news });
+    };
+    hold(unmet.filter(({ place }) => place !== "lot"));
     const askAgain = (text: string) =>
       this.#outside.askAgain(
         inRows ? `${text} ${t("Tunggu sebentar dulu: klik yang beruntun tidak dihitung.")}` : text,
@@ -197,8 +229,12 @@ export class QuickOrders {
     const [place] = places.filter((one) => isPressHeld(one, inRows));
     const name = sideName(side);
     if (!place) {
-      if (meetsLotOfAi(account, symbol)) holdPresses("lot");
-      if (!isPressHeld("lot", inRows)) return false;
+      hold(unmet);
+      if (!isPressHeld("lot", inRows)) {
+        for (const { meet } of unmet) meet(click);
+        this.#asked.delete(account);
+        return false;
+      }
       const what = { name, lot: lotText(lot) };
       askAgain(t("Lot {lot} diatur oleh AI. Klik {name} sekali lagi untuk mengirim.", what));
       return true;
@@ -227,6 +263,13 @@ export class QuickOrders {
     };
     askAgain(texts[place]());
     return true;
+  }
+
+  /** The question that this click answers: the very same click was held a moment ago. */
+  #questionOf({ account, symbol, side, lot }: QuickClick): Question | undefined {
+    const asked = this.#asked.get(account);
+    const isSame = asked?.click.symbol === symbol && asked.click.side === side && asked.click.lot === lot;
+    return isSame && Date.now() - asked.at < ANSWER_MS ? asked : undefined;
   }
 
   async #sendAtOnce(click: QuickClick, { openSlip, waysOn }: Pick<QuickPress, "openSlip" | "waysOn">): Promise<void> {
