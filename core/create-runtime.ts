@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { errorText } from "../shared/error-text.ts";
 import { refuse } from "../shared/refusals/refusals.ts";
@@ -104,9 +105,11 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   }
 
   const pauseFile = join(dirname(cfg.riskFile), "ai-pause.json");
+  // Without the file there is no pause: one that got lost would lift the user's emergency stop.
+  const pauseCopy = join(dirname(cfg.storeDb), "ai-pause.json");
   let pause: AiPause | undefined;
   try {
-    pause = readAiPause(pauseFile);
+    pause = readAiPause(existsSync(pauseFile) ? pauseFile : pauseCopy);
   } catch (error) {
     log("could not read the AI pause:", errorText(error));
     // The unreadable file may hold a pause that the user set: only the user lifts it.
@@ -335,6 +338,11 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       if (pause?.by === "user") for (const { guard } of accounts.values()) guard.notePause();
       // The pause holds from now on, even if its file can't be written.
       hooks.onAiPause(pause);
+      try {
+        writeAiPause(pauseCopy, pause);
+      } catch (error) {
+        log("could not write the copy of the AI pause:", errorText(error));
+      }
       try {
         writeAiPause(pauseFile, pause);
       } catch (error) {

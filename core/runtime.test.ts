@@ -210,6 +210,17 @@ test.each([true, false])(
   },
 );
 
+test.each([true, false])("an AI pause that was set to %s is so without its file", async (paused) => {
+  await start();
+  const { folder } = core;
+  core.rt.setAiPause(!paused, "user");
+  core.rt.setAiPause(paused, "user");
+  await core.stop();
+  rmSync(join(folder, "ai-pause.json"));
+  await start({ folder });
+  expect(core.rt.aiPause() !== undefined).toBe(paused);
+});
+
 test("a pause that can't be kept holds, and never counts as kept", async () => {
   await start();
   mkdirSync(join(core.folder, "ai-pause.json"));

@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
+import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { EaCondEntry } from "../bridge/records.ts";
 import type { Ask } from "../bridge/server.ts";
 import { asProgram } from "../call/call.ts";
@@ -33,6 +34,9 @@ const ARM_GRACE_MS = 10_000;
 const FITS_MS = 10_000;
 /** So long the emergency stop, a save of limits and a quit wait for a terminal. */
 const TELL_MS = 3000;
+
+/** By expert, the orders that it kept before this program began, and had no more when it was first heard since then. */
+const dropped = new WeakMap<TradingAccount, Map<string, ReadonlySet<number>>>();
 
 /**
  * Tells every expert at once how the mode, the pause and the limits stand now, and takes out of it what those refuse.
@@ -142,7 +146,8 @@ async function takeOut(rt: Runtime, account: string, share: ReadonlySet<number>)
     // It may have been triggered since the list was read.
     if (status && status !== "pending") await settle(rt, row, { status, result: "" });
     // Others may take it out at the same time. If nobody did, the expert has lost it.
-    else if (status || isTaken || !(await endedUnseen(rt, row, Date.now()))) watchHere(rt, row);
+    else if (status || isTaken || !((await endedUnseen(rt, row, Date.now())) || endedDropped(rt, row)))
+      watchHere(rt, row);
   }
 }
 
@@ -168,12 +173,40 @@ async function giveBack(rt: Runtime, account: string, share: ReadonlySet<number>
 }
 
 async function followEntries(rt: Runtime, account: string, entries: readonly EaCondEntry[]): Promise<void> {
+  noteDropped(rt, account, entries);
   const unknown: EaCondEntry[] = [];
   try {
     for (const entry of entries) await followEntry(rt, account, entry, unknown);
   } finally {
     if (unknown.length > 0) tellRemoved(rt, account, unknown);
   }
+}
+
+/**
+ * Notes which orders the expert has dropped while this program was closed. It lives on, so it hasn't lost them: they were
+ * cancelled or sent since, and an older copy of the data folder was put back, or its newest entries were lost.
+ */
+function noteDropped(rt: Runtime, account: string, entries: readonly EaCondEntry[]): void {
+  const expert = rt.bridge.expertOf(account);
+  const known = dropped.get(rt.account()) ?? new Map<string, ReadonlySet<number>>();
+  if (!expert || known.has(expert)) return;
+  const held = new Set(entries.map(({ id }) => id));
+  const kept = leftToExperts(rt, account).filter(
+    ({ created_at, data }) => data.ea_expert === expert && Date.parse(created_at) < rt.startedAt,
+  );
+  known.set(expert, new Set(kept.map(({ id }) => id).filter((id) => !held.has(id))));
+  dropped.set(rt.account(), known);
+}
+
+/** Ends an order that its expert has dropped: given to it again, it would be sent against its user's will, or twice. */
+function endedDropped(rt: Runtime, row: ConditionalRow): boolean {
+  const isDropped =
+    dropped
+      .get(rt.account())
+      ?.get(row.data.ea_expert ?? "")
+      ?.has(row.id) ?? false;
+  if (isDropped) end(rt, row, "unknown", [because("conditional_dropped")]);
+  return isDropped;
 }
 
 /** Their user counts on them: an older copy of the data folder may have been put back, or the data may have begun anew. */
@@ -329,6 +362,7 @@ async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<
   }
   // The expert never confirmed this order. Its maker wasn't told that it waits, and may have set it again.
   if (!data.ea_params) return end(rt, row, "rejected", [because("conditional_cut_short")]);
+  if (endedDropped(rt, row)) return;
   if (await endedUnoffered(rt, row)) return;
   // The expert that was pushed out may still keep this order, and would send it as well.
   if (rt.bridge.hasRival(row.account!) || awaitsExpert(rt, row, now)) return;

@@ -1090,6 +1090,31 @@ describe("orders that the expert keeps", () => {
     expect([...terminal.expert.conditions.keys()]).toEqual([ids[0]]);
   });
 
+  test.each([
+    ["given to it", undefined],
+    ["watched here", ["EURUSD"]],
+  ])(
+    "that it dropped while this program was closed end, those that it loses later are %s again",
+    async (_, allowed) => {
+      await start("1.27");
+      const [dropped, lost] = [await arm(2010), await arm(2020)];
+      await pass();
+      const { conditions } = terminal.expert;
+      await core.stop();
+      await apart(() => start("1.27", { folder: core.folder }));
+      terminal.expert.conditions.set(lost, conditions.get(lost)!);
+      if (allowed) core.rt.saveDefaultLimits({ ...core.rt.riskFile().default, allowed_symbols: allowed });
+      await core.rt.tellExperts();
+      terminal.expert.conditions.clear();
+      eaCondsDirty(ACCOUNT);
+      await pass(Date.now() + 10_001);
+      expect([...terminal.expert.conditions.keys()]).toEqual(allowed ? [] : [lost]);
+      expect([row(lost)?.status, notes.length]).toEqual(["pending", 1]);
+      const why = [{ code: "conditional_dropped" }];
+      expect(row(dropped)).toMatchObject({ status: "failed", data: { fate: "unknown", why } });
+    },
+  );
+
   test("that it lost wait on when the only order like them was there before they were set", async () => {
     await start("1.27");
     terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, comment: "zuv-cond" });

@@ -171,6 +171,11 @@ export const AUTOMATION_REASONS = {
     id: "Ada order serupa yang dibuka sesudah order ini dipasang, mungkin oleh ZUV lain atau sebelum cadangan datanya dikembalikan. Order MUNGKIN sudah terkirim: periksa posisi dan order pending sebelum memasangnya lagi.",
     en: "An order like it was opened since it was set, perhaps by another ZUV or before a backup of its data was put back. It MAY have been sent: check the positions and pending orders before setting it again.",
   }),
+  conditional_dropped: wording({
+    ai: "the EA had it, and has it no more: it was cancelled or sent since, but the app's data doesn't know of that, as after an older copy of the data folder was put back. It was not given to the EA again. Check get_positions / get_pending_orders, and ask the user before setting it again",
+    id: "EA tidak lagi menyimpannya: order ini sudah dibatalkan atau terkirim, tetapi data ZUV tidak mencatatnya, misalnya karena salinan lama datanya dikembalikan. Order tidak dipasang lagi. Periksa posisi dan order pending, lalu pasang lagi bila masih diinginkan.",
+    en: "The EA no longer keeps it: it was cancelled or sent, but ZUV's data doesn't know of that, as after an older copy of it was put back. The order wasn't given to the EA again. Check the positions and pending orders, and set it again if you still want it.",
+  }),
   cancel_not_kept: wording({
     ai: "it is cancelled now, but this could not be written to the disk yet: if there is no room before the app closes, it waits again at the next start. Tell the user.",
     id: "Sudah dibatalkan, tetapi belum bisa disimpan. Jika disk masih penuh saat ZUV ditutup, ini menunggu lagi saat ZUV dibuka. Periksa ruang di disk.",

@@ -49,8 +49,8 @@ export const salinan: WrittenSection = {
       "Conditional orders, automatic stops, grid targets and EA alerts are also kept by the EA in the old MT5, which goes on sending and closing while that MT5 runs. Cancel conditional orders before you move, and set them again there: ZUV doesn't give them to the new MT5 while the old one can still send them.",
     ],
     [
-      "Salinan lama yang dikembalikan juga membawa kembali yang sudah Anda batalkan sejak itu. Order bersyarat di antaranya bisa terkirim begitu ZUV dibuka, bila harga sudah di levelnya. Matikan dulu Algo Trading di MT5, buka ZUV, lalu batalkan di [Otomasi] yang tidak Anda inginkan lagi.",
-      "An old copy that is put back also brings back what you have cancelled since. A conditional order among it can be sent as soon as ZUV opens, if the price is at its level by then. Switch off Algo Trading in MT5 first, open ZUV, and cancel in [Otomasi] what you no longer want.",
+      "Salinan lama yang dikembalikan juga membawa kembali yang sudah Anda batalkan sejak itu, dan tidak mengenal [Jeda order AI] yang Anda tekan sejak itu. Order bersyarat di antaranya bisa terkirim begitu ZUV dibuka, bila harga sudah di levelnya. Matikan dulu Algo Trading di MT5, buka ZUV, lalu batalkan di [Otomasi] yang tidak Anda inginkan lagi.",
+      "An old copy that is put back also brings back what you have cancelled since, and doesn't know of a [Jeda order AI] that you have pressed since. A conditional order among it can be sent as soon as ZUV opens, if the price is at its level by then. Switch off Algo Trading in MT5 first, open ZUV, and cancel in [Otomasi] what you no longer want.",
     ],
   ],
 };
