@@ -40,9 +40,12 @@ test("a rule whose answer stays out is listed while the expert has it", async ()
     return (await core.call("get_positions")).positions[0].auto_stop ?? false;
   };
   expect([await isListed(), await isListed()]).toEqual([true, true]);
-  terminal.expert.autos.clear();
+  const { confirm_token } = await core.call("preview_auto_stop", { ticket, be_trigger: 0, trail: 0 });
+  const removing = core.call("confirm_trade", { confirm_token }).catch(() => {});
+  await expect.poll(() => terminal.expert.autos.size).toBe(0);
+  expect(await isListed()).toBe(false);
   core.rt.audit.rules.keep(account.key, { action: "auto", id: ticket, setting: true });
   expect(await isListed()).toBe(false);
   await core.stop();
-  await setting;
+  await Promise.all([setting, removing]);
 });

@@ -73,11 +73,10 @@ async function findStuck({ broker, guard }: TradingAccount, look: Looks): Promis
   const behind = new Map<number, Behind>();
   const ticksOf = new Map<string, string>();
   const stuck: StuckStop[] = [];
+  const unsure = unsureRules(guard);
   const standing = await standingStops(guard);
-  noteSet(
-    guard,
-    standing.map(({ rule }) => rule.ticket),
-  );
+  const held = standing.map(({ rule }) => rule.ticket);
+  noteHeld(guard, unsure, held);
   for (const { rule, position, belongsAt: to } of standing) {
     if (position) noteRuledStop(guard, position);
     if (!position || to === undefined) continue;
@@ -98,12 +97,20 @@ async function findStuck({ broker, guard }: TradingAccount, look: Looks): Promis
   return stuck;
 }
 
-/** Of the rules whose setting had no answer, those that the expert has by now stay noted. */
-function noteSet({ audit, opts }: TradeGuard, held: readonly number[]): void {
+/** The positions whose rules are being set or removed, or where that had no answer. */
+const unsureRules = ({ audit, opts }: TradeGuard): number[] =>
+  audit.rules
+    .of(opts.accountKey ?? "")
+    .flatMap((rule) => (rule.action === "auto" && (rule.setting || rule.removing) ? rule.id : []));
+
+/** Of the rules that were `unsure` before the expert was asked, those that it has stay noted. */
+function noteHeld(guard: TradeGuard, unsure: readonly number[], held: readonly number[]): void {
+  const { audit, opts } = guard;
   const account = opts.accountKey ?? "";
+  const still = unsureRules(guard);
   for (const rule of audit.rules.of(account)) {
-    if (rule.action !== "auto" || !rule.setting) continue;
-    if (held.includes(rule.id)) audit.rules.keep(account, { ...rule, setting: undefined });
+    if (rule.action !== "auto" || !unsure.includes(rule.id) || !still.includes(rule.id)) continue;
+    if (held.includes(rule.id)) audit.rules.keep(account, { ...rule, setting: undefined, removing: undefined });
     else audit.rules.drop(account, rule);
   }
 }
