@@ -5,8 +5,14 @@ import type { Reason } from "./refusals/wording.ts";
 export const isUnread = (why: readonly Reason[] | undefined): boolean =>
   isFor(why, "levels_unchecked", "volume_unread");
 
-/** What their user must know once the rest was `read`. */
+/** Whether a position lacks a level that was ordered. The program goes on trying to set it. */
+export const isLeftOut = (why: readonly Reason[] | undefined): boolean =>
+  isFor(why, "opened_without_stop", "opened_without_target", "stop_set_late");
+
+/** What their user must know once the rest was `read`, or what was left out is set. */
 export const onceRead = (why: readonly Reason[], read: readonly Reason[]): Reason[] => [
-  ...why.filter((reason) => !isUnread([reason]) && !read.some(({ code }) => code === reason.code)),
+  ...why.filter(
+    (reason) => !isUnread([reason]) && !isLeftOut([reason]) && !read.some(({ code }) => code === reason.code),
+  ),
   ...read,
 ];

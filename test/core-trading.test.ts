@@ -207,6 +207,27 @@ test.each<Caller>([OWNER, { kind: "ai", client: "mcp" }])(
   },
 );
 
+test("an order's result follows what became of the levels that the broker left out", async () => {
+  const terminal = await start();
+  terminal.setPrice("XAUUSD", 2000, 0);
+  terminal.account.takesLevels = false;
+  const account = core.rt.online()[0];
+  const codes = ({ result }: ConfirmResult) => (result as { why: { code: string }[] }).why.map(({ code }) => code);
+  for (const [times, ...told] of [
+    [2, "opened_without_stop", "opened_without_target"],
+    [1, "stop_set_late", "opened_without_target"],
+  ] as const) {
+    terminal.fault("trade", { ...REFUSES_LEVELS, times });
+    const confirm_token = await previewed({ sl: 1990, tp: 2010 });
+    expect(codes(await confirm(confirm_token))).toEqual(told);
+    const later = async () => {
+      await asProgram(() => lookForMissing(account), account);
+      return codes((core.rt.outcomeOf(confirm_token) as { data: ConfirmResult }).data);
+    };
+    await expect.poll(later, { timeout: 10_000 }).toEqual(["levels_set_late"]);
+  }
+});
+
 test("whoever gives a position one of the levels that it lacks still gets the other", async () => {
   const terminal = await start();
   terminal.setPrice("XAUUSD", 2000, 0);

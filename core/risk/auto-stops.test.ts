@@ -26,23 +26,33 @@ test("a rule that somebody has removed isn't set again for the entry that brough
   await core.stop();
 });
 
-test("a rule whose answer stays out is listed while the expert has it", async () => {
+test("a rule whose answer stays out is known as the expert has it", async () => {
   const core = await startCore();
   const terminal = await core.terminal();
   terminal.setPrice("XAUUSD", 2000);
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, own: true });
   const [account] = core.rt.online();
   terminal.fault("trade", { silent: true, match: ({ action, dry }) => action === "auto" && dry === "0" });
-  const setting = setFirstRule(account.guard, ticket, { be_trigger: 5 }).catch(() => {});
+  const unanswered = [setFirstRule(account.guard, ticket, { be_trigger: 5 }).catch(() => {})];
   await expect.poll(() => terminal.expert.autos.size).toBe(1);
   const isListed = async () => {
     await asProgram(() => lookForStuckStops(core.rt, account));
     return (await core.call("get_positions")).positions[0].auto_stop ?? false;
   };
   expect([await isListed(), await isListed()]).toEqual([true, true]);
-  terminal.expert.autos.clear();
+  const change = async (distances: object) => {
+    const { confirm_token } = await core.call("preview_auto_stop", { ticket, ...distances });
+    unanswered.push(core.call("confirm_trade", { confirm_token }).catch(() => {}));
+  };
+  await change({ be_trigger: 5, trail: 3 });
+  await expect.poll(() => terminal.expert.autos.get(ticket)?.trail).toBe(3);
+  expect(await isListed()).toBe(true);
+  expect(core.rt.audit.rules.of(account.key)).toMatchObject([{ id: ticket, trail: 3 }]);
+  await change({});
+  await expect.poll(() => terminal.expert.autos.size).toBe(0);
+  expect(await isListed()).toBe(false);
   core.rt.audit.rules.keep(account.key, { action: "auto", id: ticket, setting: true });
   expect(await isListed()).toBe(false);
   await core.stop();
-  await setting;
+  await Promise.all(unanswered);
 });

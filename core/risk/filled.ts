@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
-import { isUnread, onceRead } from "../../shared/once-read.ts";
+import { isLeftOut, isUnread, onceRead } from "../../shared/once-read.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
 import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -227,10 +227,13 @@ export async function noteConfirmed(
   if (why.length === 0) return;
   addWarnings(result, why);
   noteTrouble(guard, token, why);
-  if (isUnread(why)) void readLate(guard, token, carried, why);
+  if (isUnread(why) || isLeftOut(why)) void readLate(guard, token, carried, why);
 }
 
-/** Whoever has read that something isn't known yet reads what it is, once the terminal has told. */
+/**
+ * Whoever has read that something isn't known yet reads what it is, once the terminal has told. Of a level that the broker left
+ * out they read once it is set.
+ */
 async function readLate(
   guard: TradeGuard,
   token: string,
@@ -240,10 +243,28 @@ async function readLate(
   // The answer comes first.
   await sleep(LOOK_MS, undefined, { ref: false });
   const look = () => noteFilled(guard, carried, isFor(why, "volume_unread"), true);
-  const read = await lookUntil(look, (found) => !isUnread(found), AGAIN_MS);
-  if (!read || isUnread(read)) return;
-  noteTrouble(guard, token, onceRead(why, read));
-  guard.opts.onLookedFor?.(token);
+  for (let told = why; ; ) {
+    const owed = owedLevels(guard, carried);
+    const read = await lookUntil(look, (found) => !isUnread(found), AGAIN_MS);
+    if (!read || isUnread(read)) return;
+    told = onceRead(told, read);
+    noteTrouble(guard, token, told);
+    guard.opts.onLookedFor?.(token);
+    if (!isLeftOut(told) || !owed) return;
+    while (owedLevels(guard, carried) === owed) await sleep(AGAIN_MS, undefined, { ref: false });
+  }
+}
+
+/** What the program is still to set on the positions of these orders, in one text; nothing if that can't be read any more. */
+function owedLevels({ audit, opts }: TradeGuard, carried: readonly Carried[]): string {
+  try {
+    const missing = audit.owed.missingLevels(opts.accountKey ?? "");
+    const those = missing.filter(({ ticket }) => carried.some(({ reply }) => reply.order === ticket));
+    return those.map(({ ticket, sl, tp }) => `${ticket} ${sl} ${tp}`).join();
+  } catch (error) {
+    opts.log?.("what is still to be set could not be read:", errorText(error));
+    return "";
+  }
 }
 
 /** For whoever reads later what became of the preview. */

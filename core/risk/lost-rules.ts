@@ -124,7 +124,7 @@ async function findLostRules(
   for (const rule of [...rt.audit.rules.of(account), ...wereGone.filter((rule) => !isTold(rule))]) {
     if (rule.action === "alert" || (rule.action === "basket" && sending.includes(rule.id))) continue;
     const isHeld = held.some((one) => isSame(one, rule));
-    if (rule.action === "auto" && (rule.removing || rule.setting) && !isHeld) {
+    if (rule.action === "auto" && (rule.removing || rule.setting === true) && !isHeld) {
       rt.audit.rules.drop(account, rule);
       continue;
     }

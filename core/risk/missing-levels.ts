@@ -30,13 +30,15 @@ export interface MissingLevels {
   tp: number;
 }
 
+type SetLate = "levels_set_late" | "stop_set_late";
+
 interface Look {
   /** The price of each position when something was last refused to it. */
   refusedAt: Map<number, number>;
   /** Those that the last look didn't find: one that two looks in a row miss has closed. */
   unlisted: Set<number>;
-  /** Those that were given what they lacked. */
-  set: Set<number>;
+  /** What was told of those that were given what they lacked, or only their stop. */
+  set: Map<number, SetLate>;
   /** What its user was told of each position that was closed, if only in part. */
   closed: Map<number, Reason>;
 }
@@ -88,11 +90,14 @@ function keep({ audit, opts }: TradeGuard, missing: MissingLevels): void {
 /** What the program has done since its start about levels that these positions lacked. */
 export function mended(guard: TradeGuard, tickets: readonly number[]): Reason[] {
   const { set, closed } = looks.get(guard) ?? {};
-  const late = tickets.filter((ticket) => set?.has(ticket));
-  return [
-    ...(late.length > 0 ? [because("levels_set_late", { tickets: late })] : []),
-    ...tickets.flatMap((ticket) => closed?.get(ticket) ?? []),
-  ];
+  return [...setLate(tickets, set), ...tickets.flatMap((ticket) => closed?.get(ticket) ?? [])];
+}
+
+function setLate(tickets: readonly number[], set?: ReadonlyMap<number, SetLate>): Reason[] {
+  return (["levels_set_late", "stop_set_late"] as const).flatMap((code) => {
+    const those = tickets.filter((ticket) => set?.get(ticket) === code);
+    return those.length > 0 ? because(code, { tickets: those }) : [];
+  });
 }
 
 /** Why the program has closed this position by itself, if it has since its start. */
@@ -150,7 +155,7 @@ export async function lookForMissing(account: TradingAccount): Promise<void> {
 async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Promise<Reason[]> {
   const { audit, broker, opts } = guard;
   if (!(await hasItsBroker(broker))) return [];
-  const look = looks.get(guard) ?? { refusedAt: new Map(), unlisted: new Set(), set: new Set(), closed: new Map() };
+  const look = looks.get(guard) ?? { refusedAt: new Map(), unlisted: new Set(), set: new Map(), closed: new Map() };
   looks.set(guard, look);
   const set: number[] = [];
   const closed: Reason[] = [];
@@ -193,7 +198,7 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
       }
       const rest = await setLevels(guard, one);
       set.push(ticket);
-      look.set.add(ticket);
+      look.set.set(ticket, rest ? "stop_set_late" : "levels_set_late");
       if (rest) {
         keep(guard, rest);
         continue;
@@ -207,7 +212,7 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
       look.refusedAt.set(ticket, position.price_current);
     }
   }
-  return [...(set.length > 0 ? [because("levels_set_late", { tickets: set })] : []), ...closed];
+  return [...setLate(set, look.set), ...closed];
 }
 
 /** The level at which the position would be closed by now. */

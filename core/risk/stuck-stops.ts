@@ -3,11 +3,11 @@ import type { TradingAccount } from "../accounts/trading-account.ts";
 import { groupBy } from "../analysis/group-by.ts";
 import { directionOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
-import type { Position } from "../bridge/records.ts";
+import type { EaAutoRule, Position } from "../bridge/records.ts";
 import { isOfLine } from "../broker/line.ts";
 import type { Runtime } from "../runtime.ts";
 import { steadyNow } from "../steady-clock.ts";
-import { standingStops } from "./auto-stops.ts";
+import { isSameRule, standingStops } from "./auto-stops.ts";
 import type { TradeGuard } from "./guard.ts";
 import { noteRuledStop } from "./overdue-stops.ts";
 
@@ -73,11 +73,10 @@ async function findStuck({ broker, guard }: TradingAccount, look: Looks): Promis
   const behind = new Map<number, Behind>();
   const ticksOf = new Map<string, string>();
   const stuck: StuckStop[] = [];
+  const unsure = unsureRules(guard);
   const standing = await standingStops(guard);
-  noteSet(
-    guard,
-    standing.map(({ rule }) => rule.ticket),
-  );
+  const held = standing.map(({ rule }) => rule);
+  noteHeld(guard, unsure, held);
   for (const { rule, position, belongsAt: to } of standing) {
     if (position) noteRuledStop(guard, position);
     if (!position || to === undefined) continue;
@@ -98,13 +97,26 @@ async function findStuck({ broker, guard }: TradingAccount, look: Looks): Promis
   return stuck;
 }
 
-/** Of the rules whose setting had no answer, those that the expert has by now stay noted. */
-function noteSet({ audit, opts }: TradeGuard, held: readonly number[]): void {
+/** The positions whose rules are being set or removed, or where that had no answer. */
+const unsureRules = ({ audit, opts }: TradeGuard): number[] =>
+  audit.rules
+    .of(opts.accountKey ?? "")
+    .flatMap((rule) => (rule.action === "auto" && (rule.setting || rule.removing) ? rule.id : []));
+
+/** Notes what the expert has of the rules that were `unsure` before it was asked. */
+function noteHeld(guard: TradeGuard, unsure: readonly number[], held: readonly EaAutoRule[]): void {
+  const { audit, opts } = guard;
   const account = opts.accountKey ?? "";
+  const still = unsureRules(guard);
   for (const rule of audit.rules.of(account)) {
-    if (rule.action !== "auto" || !rule.setting) continue;
-    if (held.includes(rule.id)) audit.rules.keep(account, { ...rule, setting: undefined });
-    else audit.rules.drop(account, rule);
+    if (rule.action !== "auto" || !unsure.includes(rule.id) || !still.includes(rule.id)) continue;
+    const now = held.find(({ ticket }) => ticket === rule.id);
+    if (now) {
+      const { be_trigger, be_offset, trail } = now;
+      const stuck = isSameRule(rule, now) ? rule.stuck : undefined;
+      const settled = { setting: undefined, removing: undefined, stuck };
+      audit.rules.keep(account, { ...rule, be_trigger, be_offset, trail, ...settled });
+    } else if (rule.removing || rule.setting === true) audit.rules.drop(account, rule);
   }
 }
 

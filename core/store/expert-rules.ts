@@ -20,8 +20,8 @@ export type ExpertRule =
       stuck?: { sl: number; to: number; isOwed?: true };
       /** It is being taken back, or that had no answer. */
       removing?: true;
-      /** It is being set, or that had no answer, and nobody has seen yet whether the expert has it. */
-      setting?: true;
+      /** It is being set, or that had no answer, and nobody has seen yet whether the expert has it. "anew": it had one before. */
+      setting?: true | "anew";
       gone?: Gone;
       /** When its account lost the expert that had it, which is on another account or was: it may have dropped it there. */
       strayed?: string;
@@ -122,8 +122,10 @@ export class ExpertRules {
   /** Without `setting`, it was refused. */
   noteSetting(account: string, { ticket: id, ...rule }: AutoRequest, setting?: true): void {
     const known = this.#all(account).find((one) => one.action === "auto" && one.id === id);
-    if (!known && setting) this.keep(account, { ...rule, id, setting });
-    else if (known?.action === "auto" && known.setting && !setting) this.drop(account, known);
+    if (known?.action !== "auto") {
+      if (setting) this.keep(account, { ...rule, id, setting });
+    } else if (known.setting !== true) this.keep(account, { ...known, setting: setting && "anew" });
+    else if (!setting) this.drop(account, known);
   }
 
   /** What the account's expert was given to watch, as far as nobody has taken it back, and it hasn't lost it. */

@@ -325,6 +325,12 @@ export const CONFIRMING_REASONS = {
     en: ({ tickets }) =>
       `The broker opened #${tickets.join(", #")} without the SL or TP. ZUV has set what was missing, as planned.`,
   }),
+  /** Their take profit was refused once more. */
+  stop_set_late: wording<{ tickets: readonly number[] }>({
+    ai: "the broker had opened {tickets} without the stop loss that was ordered; the app has set it now",
+    id: ({ tickets }) => `Broker membuka #${tickets.join(", #")} tanpa SL. ZUV sudah memasang SL-nya sesuai rencana.`,
+    en: ({ tickets }) => `The broker opened #${tickets.join(", #")} without the SL. ZUV has set that, as planned.`,
+  }),
   closed_past_level: wording<{ ticket: number; level: number }>({
     ai: "the broker had opened {ticket} without the stop loss or take profit, and the price was past {level} already, so the app has closed the position. Tell the user",
     id: "Broker membuka #{ticket} tanpa SL atau TP, dan harga sudah melewati {level}. ZUV sudah menutup posisinya.",

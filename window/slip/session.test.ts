@@ -139,7 +139,10 @@ test("what happens to the account or the mode does not touch an order on its way
   expect(slips.shown()).toBe(slip);
 });
 
-test("what a slow terminal left open goes from the slip once it is read; what else was wrong stays", async () => {
+test.each([
+  ["what a slow terminal left open", "read", [because("levels_unchecked"), because("volume_unread")]],
+  ["a level that the broker left out", "set", [because("opened_without_stop", { tickets: [7] })]],
+])("%s goes from the slip once it is %s; what else was wrong stays", async (_, __, openEnded) => {
   const { desk: slips, open, asked } = desk();
   const slip = open({ preview });
   const pressed = slip.confirm();
@@ -148,7 +151,7 @@ test("what a slow terminal left open goes from the slip once it is read; what el
     return { ok: true, data: { mode: "LIVE", executed: true, result } } as const;
   };
   const other = because("auto_stops_move_back", { n: 1 });
-  asked[0].answer(told(other, because("levels_unchecked"), because("volume_unread")));
+  asked[0].answer(told(other, ...openEnded));
   await pressed;
   slips.answered("a", told(because("filled_in_part", { filled: 1, volume: 2 })));
   const why = [other, { code: "filled_in_part" }];
