@@ -166,8 +166,12 @@ test("charts beside the active one keep their dates, scale and kind, and follow 
   await frame(3).locator(".mk-frame-body").click();
   await note.waitFor({ state: "attached" });
   expect(await top()).toBe(before);
+  // Nor does it ever move what stands beside the charts, as the lists of positions do.
+  const beside = () => page.locator(".mk-body").boundingBox();
+  const place = await beside();
   await page.mouse.move(5, 5);
   await note.waitFor();
+  expect(await beside()).toEqual(place);
 });
 
 test("a chart keeps its date on another screen, among more charts and beside the active one", async () => {

@@ -148,6 +148,10 @@ test("the receipts of closes never cover the account's name, nor the chart's too
   await expect.poll(() => page.locator(".close-receipt").count()).toBe(3);
   await page.getByRole("radio", { name: "M5", exact: true }).click({ timeout: 1000 });
   await page.getByRole("button", { name: /switch account/ }).click({ timeout: 1000 });
+  await page.keyboard.press("Escape");
+  // The charts are lower than the receipt by now, and its head can still be pressed.
+  await page.setViewportSize({ width: 1024, height: 640 });
+  await page.locator(".close-receipt").last().getByRole("button").click({ timeout: 1000 });
 });
 
 test("the table keeps its order under a hand that closes one row after the other, whatever the price does", async () => {

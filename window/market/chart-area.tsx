@@ -1,11 +1,15 @@
 import { t } from "../../shared/i18n/t.ts";
+import { AccountChoiceNote } from "../account/choice-note.tsx";
 import { ChartGrid } from "./charts/chart-grid.tsx";
 import { DrawingRail } from "./drawings/controls.tsx";
+import { NotesRow } from "./notes-row.tsx";
 import { type FrameRail, MarketRail, SidePanel } from "./panel/side-panel.tsx";
 import { MarketPlot } from "./plot/market-plot.tsx";
 import { ToolboxPlace } from "./positions/positions.tsx";
 import { RangeBar } from "./range-bar.tsx";
 import { TerminalPlace } from "./terminal.tsx";
+import { DroppedOrdersNote } from "./trading/dropped-note.tsx";
+import { UnsureOrdersNote } from "./trading/unsure-note.tsx";
 
 export function ChartArea({ RightRail }: { RightRail: FrameRail }) {
   return (
@@ -14,9 +18,17 @@ export function ChartArea({ RightRail }: { RightRail: FrameRail }) {
       <TerminalPlace side="left" />
       <DrawingRail />
       <section className="mk-chart" aria-label={t("Grafik")}>
-        <ChartGrid>
-          <MarketPlot />
-        </ChartGrid>
+        <div className="mk-view">
+          <div className="mk-notices">
+            <AccountChoiceNote />
+            <UnsureOrdersNote />
+            <DroppedOrdersNote />
+            <NotesRow />
+          </div>
+          <ChartGrid>
+            <MarketPlot />
+          </ChartGrid>
+        </div>
         <RangeBar />
         <ToolboxPlace side="bottom" />
         <TerminalPlace side="bottom" />

@@ -11,7 +11,6 @@ import { Errands } from "./errands.ts";
 import { Handles } from "./handles/handles.ts";
 import { MarketKeys } from "./keys.ts";
 import { OpenMenu } from "./menus/open-menu.tsx";
-import { NotesRow } from "./notes-row.tsx";
 import { MarketSeasonality } from "./panel/seasonality.tsx";
 import type { FrameRail } from "./panel/side-panel.tsx";
 import { resetScreenStores } from "./screen-store.ts";
@@ -74,10 +73,6 @@ export function MarketScreen({ RightRail, RoutineMenu }: MarketScreenProps) {
           <WhileConnected>
             <div className="market">
               <Toolbar RoutineMenu={RoutineMenu} />
-              <AccountChoiceNote />
-              <UnsureOrdersNote />
-              <DroppedOrdersNote />
-              <NotesRow />
               <ChartArea RightRail={RightRail} />
             </div>
             <OpenMenu />

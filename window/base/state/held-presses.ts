@@ -1,6 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { type Failure, failed } from "../../../shared/result.ts";
 import { isStrayKey } from "./stray-keys.ts";
+import { takeStrayPress } from "./stray-presses.ts";
 import { isOperated, notTaken } from "./untaken-presses.ts";
 
 const PLACES = ["mode", "account", "chart", "symbol", "row", "list", "lot", "screen"] as const;
@@ -53,12 +54,13 @@ export async function holdUntilHere(place: Place, change: Promise<unknown>): Pro
  * What always holds: right after a change the first press does nothing real, nor does any that follows before the reason can
  * be seen; the next one does, however fast the presses come. Only a row of presses that began before the change does nothing
  * until it pauses; `inRows`: so does every row, where people press again and again. A key does nothing real on a button to
- * which the keyboard has only come back.
+ * which the keyboard has only come back, nor does the pointer on one that has just taken another's place.
  */
 export function isPressHeld(place: Place, inRows = false): boolean {
   // What is operated by its name is meant, wherever it stands. An AI's press is for what that AI knows of the list.
   if ((place === "screen" || place === "list") && isOperated()) return false;
   if (place === "screen" && isStrayKey()) return true;
+  if (place === "screen" && takeStrayPress()) holdPresses("screen");
   const now = performance.now();
   const isHeld = now < heldUntil[place] || awaited.has(place);
   const goesOn = now - atIt[place] < PAUSE_MS;

@@ -61,6 +61,17 @@ test.each<[string, TradeLine[], string[], TradeLook["labelSide"]?]>([
   expect(placed.map((label) => `${label.side} ${label.x} ${label.y}`)).toEqual(expected);
 });
 
+test.each([
+  [200, "BUY 0.02 lot, −0.30"],
+  [100, "BUY 0.02 lot"],
+  [80, "BUY 0.02…"],
+])("on a plot %i wide a label keeps its beginning: %s", (plotW, expected) => {
+  const entry = line("entry", 200, { label: "BUY 0.02 lot, −0.30", pl: { chars: 5, tone: "down" } });
+  const [placed] = placeLabels([{ line: entry, y: 200 }], { plotW, top: 0 }, "right", (text) => 7 * text.length);
+  expect(placed.line.label).toBe(expected);
+  expect(placed.x - placed.width).toBeGreaterThanOrEqual(0);
+});
+
 test("a stop's label at the left edge stands behind a grid's text and a crowd's badge", () => {
   const taken = [
     { x: 14, y: 185, width: 180, height: 14 },

@@ -4,7 +4,7 @@ import { strokeAcross } from "../../base/chart/lines/price-lines.ts";
 import { clipped, fillHaloText, snap } from "../../base/chart/paint/pixels.ts";
 import type { PriceScale } from "../../base/chart/scales/price-scale.ts";
 import { kindColor, lineStyle, type TradeLook } from "./line-style.ts";
-import { inSight, type PlacedLabel } from "./place-labels.ts";
+import { inSight, PLATE_MARGIN, type PlacedLabel } from "./place-labels.ts";
 import { SHORT_LINE_PX, type TradeLine } from "./trade-line.ts";
 
 /** The height kept clear for a label: less than lies between two labels, since cleared areas must not overlap. */
@@ -21,7 +21,7 @@ function paintPlate({ ctx, ratio }: Easel, { side, x, y, width }: PlacedLabel, f
   ctx.fillStyle = fill;
   ctx.globalAlpha = 0.75;
   ctx.beginPath();
-  ctx.roundRect(snap(left - 4, ratio), snap(y - 8, ratio), snap(width + 8, ratio), 15, 3);
+  ctx.roundRect(snap(left - PLATE_MARGIN, ratio), snap(y - 8, ratio), snap(width + 2 * PLATE_MARGIN, ratio), 15, 3);
   ctx.fill();
   ctx.globalAlpha = 1;
 }

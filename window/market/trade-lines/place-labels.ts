@@ -11,6 +11,8 @@ const LABEL_BELOW = 14;
 const LABEL_GAP = 12;
 /** Of the text. */
 export const LABEL_H = 12;
+/** Of the plate behind it, on either side. */
+export const PLATE_MARGIN = 4;
 /** From a line to a label whose height its buttons would touch. */
 export const BUTTONS_REACH = 13 + LABEL_H / 2;
 
@@ -48,6 +50,21 @@ const isBesideClose = ({ type }: TradeLine, at: number, lines: readonly ShownLin
   );
 
 /**
+ * On a narrow chart a label keeps its beginning, which tells the side and the lot: its last parts go, whole, since a part of a
+ * figure reads as another.
+ */
+function shortened(line: TradeLine, room: number, measure: (text: string) => number): TradeLine {
+  if (measure(line.label) <= room) return line;
+  const fitting = (text: string, between: RegExp, end = "") => {
+    const parts = text.split(between);
+    while (parts.length > 1 && measure(parts.join("") + end) > room) parts.pop();
+    return parts.join("") + end;
+  };
+  const head = fitting(line.label, /(?=, | · )/);
+  return { ...line, label: measure(head) > room ? fitting(head, /(?= )/, "…") : head, pl: undefined };
+}
+
+/**
  * Where labels stand so that none covers another. Those that meet stand side by side; what several trades come to stands
  * on the other side of its line, if there is room. The levels' labels and those of others' trades leave a part of the
  * width to the rest: no order of one's own may go unnamed. In compact mode the buttons stand just before the labels, and
@@ -62,13 +79,15 @@ export function placeLabels(
   taken: readonly Area[] = [],
 ): PlacedLabel[] {
   const placed: PlacedLabel[] = [];
-  for (const { line, y: lineY } of lines) {
-    const onLeft = !line.short && (labelSide === "left" || (isLevel(line) && labelSide === "split"));
+  for (const { line: whole, y: lineY } of lines) {
+    const onLeft = !whole.short && (labelSide === "left" || (isLevel(whole) && labelSide === "split"));
     const side = onLeft ? "left" : "right";
+    const edge = onLeft ? Math.min(96, plotW / 4) : plotW - 8;
+    const line = shortened(whole, (onLeft ? plotW - edge : edge) - PLATE_MARGIN, measure);
     const width = measure(line.label);
     const nearTo = (y: number) => placed.filter((other) => other.side === side && Math.abs(other.y - y) < LABEL_ROOM);
     const spotAt = (y: number) => {
-      let x = onLeft ? Math.min(96, plotW / 4) : plotW - 8;
+      let x = edge;
       for (const area of onLeft ? taken : []) {
         const apart = Math.abs(area.y + area.height / 2 - y);
         if (apart < (area.height + LABEL_H) / 2) x = Math.max(x, area.x + area.width + LABEL_GAP);
