@@ -138,8 +138,11 @@ export interface Call {
   readonly agreed?: boolean;
   /** What stood beside the new order that they were asked for, and that the question told them of. */
   readonly agreedBeside?: readonly unknown[];
-  /** What the market stood at in that question: a new order that opens there is held to it. */
-  readonly agreedAt?: number;
+  /**
+   * What that question said of a new order: one that opens at the market is held to its price, and one that is sized by its
+   * risk to its lots.
+   */
+  readonly agreedTo?: { price: number; lots: number };
   /** Somebody set it up beforehand, such as an order with a condition: nobody has to be at the computer now. */
   readonly arranged?: true;
   /** Whoever sends the order notes it on disk, and finds out by itself what a kill has cut short. */
@@ -222,7 +225,7 @@ export const going = <T>(
     Call,
     | "agreed"
     | "agreedBeside"
-    | "agreedAt"
+    | "agreedTo"
     | "noted"
     | "signal"
     | "revoked"

@@ -232,7 +232,9 @@ function unsentReason(legs: readonly BracketLeg[], why: readonly Reason[]): Reas
   // Whoever has ended it doesn't want the rest.
   const isWanted = hasLeft(legs) && missing.length > 0 && !isFor(why, "targets_ended_early");
   const rest = isWanted && { rest: { volume, tps: missing.map(({ tp }) => tp) } };
-  return because("targets_unsent", { n: legs.length, unsent: missing.length, why, ...rest });
+  const unsure = legs.filter(({ fate }) => fate === "unknown").length;
+  const counts = { n: legs.length, unsent: missing.length, ...(unsure > 0 && { unsure }) };
+  return because("targets_unsent", { ...counts, why, ...rest });
 }
 
 /** `of`: the tokens of those of its orders that it is about. */

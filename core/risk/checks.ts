@@ -86,7 +86,7 @@ const worseBy = ({ side, clicked_price: clicked }: Clicked, { bid, ask }: Symbol
 export function leftClickProblems({ max_deviation_points }: RiskLimits, click: Clicked, info: SymbolInfo): Reason[] {
   if (worseBy(click, info) <= max_deviation_points * info.point + NOISE) return [];
   const now = click.side === "BUY" ? info.ask : info.bid;
-  const asked = theCall().agreedAt !== undefined && ({ asked: true } as const);
+  const asked = theCall().agreedTo !== undefined && ({ asked: true } as const);
   return [because("price_left_click", { limit: "max_deviation_points", clicked: click.clicked_price!, now, ...asked })];
 }
 

@@ -240,9 +240,9 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     try {
       const isOld = tool.live && readByAi() ? lacksItsBroker(account.broker) : false;
       const run = () => lookingFirst(tool, args, account, () => tool.run(args, rt, call));
-      const { agreed, agreedBeside, agreedAt } = yes ?? {};
+      const { agreed, agreedBeside, agreedTo } = yes ?? {};
       const told = await toldUndone(yes, () =>
-        going({ agreed, agreedBeside, agreedAt }, () => onAccount(account, run)),
+        going({ agreed, agreedBeside, agreedTo }, () => onAccount(account, run)),
       );
       const answer = (await isOld) ? markedOld(told) : told;
       if (tool.does === "previews" && isRecord(answer)) account.guard.replaceRepeated(String(answer.confirm_token));

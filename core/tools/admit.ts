@@ -11,7 +11,7 @@ import { refusedOrder } from "./refused-order.ts";
 import type { AnyTool, Subject } from "./tool.ts";
 
 /** The user was asked whether the call may be made, and has agreed. */
-export interface Yes extends Pick<Call, "agreed" | "agreedBeside" | "agreedAt"> {
+export interface Yes extends Pick<Call, "agreed" | "agreedBeside" | "agreedTo"> {
   /** Tells them why it was not done all the same. `isSure`: nothing of it was. */
   undone(why: readonly Reason[], isSure: boolean): void;
 }
@@ -64,7 +64,7 @@ export async function admit(
     undone(reasonsOf(error), true);
     throw error;
   }
-  return { agreed: true, agreedBeside: beside?.all, agreedAt: beside?.price, undone };
+  return { agreed: true, agreedBeside: beside?.all, agreedTo: beside?.cost, undone };
 }
 
 /** What the user must know of an order of which they read in a question alone. Fails where its AI has to look for another first. */
@@ -74,7 +74,7 @@ async function besideOrder(tool: AnyTool, symbol: string, args: Record<string, u
   const { side, type = "market" } = args as { side: Side; type?: OrderType };
   const { why, all } = await unreadBeside(account.guard, { symbol, side, type });
   const cost = await tool.costs?.(args, rt);
-  return { why: cost ? [cost.why, ...why] : why, all, price: cost?.price };
+  return { why: cost ? [cost.why, ...why] : why, all, cost };
 }
 
 type Subjects = (Subject | undefined)[];

@@ -48,6 +48,7 @@ export interface Subject {
 export interface OrderCost {
   /** What the market stood at by then: one that opens there is held to it. */
   price: number;
+  lots: number;
   why: Reason;
 }
 

@@ -160,13 +160,13 @@ export const CONFIRMING_REASONS = {
       `The price is ${number(now)} by now, and was ${number(clicked)} ${asked ? "when you were asked" : "at the click"}: beyond the price deviation, so no order was sent.`,
   }),
   /** In the question about an AI's order. */
-  order_costs: wording<{ price: number; loss?: { amount: number; currency: string } }>({
-    ai: ({ price, loss }) =>
-      `the price is ${price} now${loss ? `, and the stop loses ${loss.amount} ${loss.currency}` : ""}`,
-    id: ({ price, loss }) =>
-      `Harga sekarang ${number(price)}${loss ? `, rugi ${money(loss.amount)} ${loss.currency} jika kena SL` : ""}.`,
-    en: ({ price, loss }) =>
-      `The price is ${number(price)} now${loss ? `, loss ${money(loss.amount)} ${loss.currency} if SL is hit` : ""}.`,
+  order_costs: wording<{ price: number; lots: number; loss?: { amount: number; currency: string } }>({
+    ai: ({ price, lots, loss }) =>
+      `${lots} lot, the price is ${price} now${loss ? `, and the stop loses ${loss.amount} ${loss.currency}` : ""}`,
+    id: ({ price, lots, loss }) =>
+      `${number(lots)} lot, harga sekarang ${number(price)}${loss ? `, rugi ${money(loss.amount)} ${loss.currency} jika kena SL` : ""}.`,
+    en: ({ price, lots, loss }) =>
+      `${number(lots)} lot, the price is ${number(price)} now${loss ? `, loss ${money(loss.amount)} ${loss.currency} if SL is hit` : ""}.`,
   }),
   price_left_range: wording<{ worst: number; now: number }>({
     ai: "the price is {now} by now, and this order was planned for no worse price than {worst}, so it was not sent",

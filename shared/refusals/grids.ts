@@ -364,9 +364,11 @@ export const GRID_REASONS = {
    * `unsent`: how many surely haven't left; none if the last one's answer was lost. `rest`: those, where others of the entry
    * have left.
    */
+  /** `unsure`: beside the unsent ones, those whose answer was lost. */
   targets_unsent: wording<{
     n: number;
     unsent: number;
+    unsure?: number;
     why: readonly Reason[];
     rest?: { volume: number; tps: readonly number[] };
   }>({
@@ -377,10 +379,10 @@ export const GRID_REASONS = {
       const cause = why.map(say).join("; ").replace(/\.$/, "");
       return `not every leg was sent: ${cause}. Check get_positions before doing anything else.${alone ?? ""}`;
     },
-    id: ({ n, unsent, why }, say) =>
-      `${unsent > 0 ? `${unsent} dari ${n} order tidak berhasil: ` : ""}${why.map(say).join(" ")}`,
-    en: ({ n, unsent, why }, say) =>
-      `${unsent > 0 ? `${unsent} of ${n} orders did not go through: ` : ""}${why.map(say).join(" ")}`,
+    id: ({ n, unsent, unsure, why }, say) =>
+      `${unsent > 0 ? `${unsent} dari ${n} order tidak berhasil${unsure ? `, dan ${unsure} lagi MUNGKIN sudah terkirim` : ""}: ` : ""}${why.map(say).join(" ")}`,
+    en: ({ n, unsent, unsure, why }, say) =>
+      `${unsent > 0 ? `${unsent} of ${n} orders did not go through${unsure ? `, and ${unsure} more MAY have been sent` : ""}: ` : ""}${why.map(say).join(" ")}`,
   }),
   targets_ended_early: wording({
     ai: "an entry with several targets was still being sent when all of it was closed or cancelled: no more of it is sent",

@@ -34,6 +34,7 @@ const positive = z.number().positive();
 /** Who gives more percent has most likely meant money, and nobody confirms this order. */
 const MOST_PERCENT = 10;
 
+/** Once its user was asked, it never gets more lots than they have read of: the price may have come near the stop since. */
 async function sizeByRisk(
   { broker, guard }: TradingAccount,
   { symbol, side, type, price, sl, tps }: Omit<BracketRequest, "volume"> & { sl: number },
@@ -64,7 +65,12 @@ async function sizeByRisk(
   if (money > equity) throw unfit(`risk_usd ${amount} is more than the whole equity of ${equity} ${currency}`);
   const lossPerLot = moveValue(info) * worthAt(sl, info, currency) * lostDistance(distance, info);
   const risk = { money, lossPerLot, targets: tps.length, unitsPerUsd: units };
-  const { lots, capped } = bracketSize(risk, info, guard.limits);
+  const size = bracketSize(risk, info, guard.limits);
+  const { lots: most = size.lots } = theCall().agreedTo ?? {};
+  const { lots, capped } =
+    size.lots > most
+      ? { lots: most, capped: `the user agreed to ${most} lot; by now the risk allows ${size.lots}` }
+      : size;
   return {
     from: inUsd ? `${amount} USD` : `${amount}% of equity`,
     risk_money: round(money),
@@ -136,7 +142,7 @@ export const bracketTools = [
       const account = rt.account();
       const order = { ...given, type: orderType(type, given.price) };
       const { volume } = await sized(account, order, given);
-      return orderCost(account, order, (info, currency) =>
+      return orderCost(account, { ...order, volume }, (info, currency) =>
         atStop(info, currency, entryPrice(order, info), order.sl, volume),
       );
     },
@@ -144,7 +150,7 @@ export const bracketTools = [
       const request = { ...order, type: orderType(type, order.price) };
       const account = rt.account();
       const size = await sized(account, request, { volume, risk_percent, risk_usd });
-      const clicked_price = request.type === "market" ? theCall().agreedAt : undefined;
+      const clicked_price = request.type === "market" ? theCall().agreedTo?.price : undefined;
       const bracket = await account.guard.bracket({ ...request, volume: size.volume, clicked_price });
       return { ...bracket, ...(size.sizing && { sizing: size.sizing }) };
     },

@@ -9,7 +9,7 @@ import type { OrderCost } from "../tool.ts";
 /** The loss is left out where nobody tells what the price is worth. */
 export async function orderCost(
   { broker }: TradingAccount,
-  { symbol, side }: { symbol: string; side: Side },
+  { symbol, side, volume: lots }: { symbol: string; side: Side; volume: number },
   lossOf: (info: SymbolInfo, currency: string) => AtStop,
 ): Promise<OrderCost> {
   const [info, { currency }] = await Promise.all([
@@ -19,5 +19,5 @@ export async function orderCost(
   const price = side === "BUY" ? info.ask : info.bid;
   const { loss } = lossOf(info, currency);
   const lost = Number.isFinite(loss) && { loss: { amount: fixed(loss, 2), currency } };
-  return { price, why: because("order_costs", { price, ...lost }) };
+  return { price, lots, why: because("order_costs", { price, lots, ...lost }) };
 }

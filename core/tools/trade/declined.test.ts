@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { BundleProgress } from "../../../shared/orders.ts";
 import { because, refuse } from "../../../shared/refusals/refusals.ts";
@@ -23,7 +24,7 @@ const bar = {
   beside: undefined as ToolRequest["beside"],
   says: "yes",
   /** What happens while they read. */
-  meanwhile: () => {},
+  meanwhile: (): unknown => undefined,
   undone: [] as (readonly Reason[])[],
 };
 /** What its user does as the first of several steps has been sent. */
@@ -49,7 +50,7 @@ const hooks = {
     bar.beside = beside;
     bar.about = work?.prompt ?? "";
     bar.questions.push([tool.name, ask]);
-    bar.meanwhile();
+    await bar.meanwhile();
     if (bar.says === "no") throw refuse("user_declined", { what: tool.name });
   },
 };
@@ -302,11 +303,12 @@ test("one yes in the bar sends an order beside what is there, and tells its user
   expect(bar.undone.map(([{ code }]) => code)).toEqual(["targets_unsent", "volume_above_limit"]);
 });
 
-test("its user is asked at a price, and the order isn't sent far from it", async () => {
+test("its user is asked at a price and for lots: the order isn't sent far from the one, nor with more than the other", async () => {
   closeAll();
   terminal.setPrice("XAUUSD", 4800, 20);
   decline(await call("preview_order", buy));
-  const costs = (price: number, amount: number) => because("order_costs", { price, loss: { amount, currency: "USD" } });
+  const costs = (price: number, amount: number) =>
+    because("order_costs", { price, lots: 0.01, loss: { amount, currency: "USD" } });
   const level = { condition: "price_above", level: 4810, sl: 4780 };
   bar.says = "no";
   await expect(call("set_conditional_order", { ...buy, ...level })).rejects.toThrow("the user declined");
@@ -319,6 +321,15 @@ test("its user is asked at a price, and the order isn't sent far from it", async
   expect(bar.beside).toContainEqual(costs(4800.2, 20.2));
   await expect(place()).resolves.toMatchObject({ executed: true });
   expect(bar.beside).toContainEqual(costs(4808.2, 28.2));
+
+  bar.meanwhile = () => {
+    terminal.setPrice("XAUUSD", 4783, 20);
+    // What was read a moment ago still counts as fresh.
+    return sleep(301);
+  };
+  const { volume: _, ...unsized } = buy;
+  const byRisk = call("place_bracket_order", { ...unsized, sl: 4780, tps: [4830], risk_usd: 30 });
+  await expect(byRisk).resolves.toMatchObject({ total_volume: 0.01, sizing: { lots: 0.01, loss_at_stop: 3.2 } });
   bar.meanwhile = () => {};
   terminal.setPrice("XAUUSD", null);
 });
