@@ -3,7 +3,8 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import type { SimulatedTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { begin, callerNamed } from "../call/call.ts";
-import { putAlertsBack, putWaitingAlertsBack } from "./alerts-back.ts";
+import { tellLostRules } from "../risk/lost-rules.ts";
+import { madeAlerts, putAlertsBack, putWaitingAlertsBack } from "./alerts-back.ts";
 import "../../test/owners-call.ts";
 
 const ACCOUNT = "Zuvara-Demo:50012345";
@@ -38,6 +39,25 @@ test("what a terminal that is away can't put back is done once it is there, also
   add(1.5);
   for (const _ of [1, 2]) await putWaitingAlertsBack(core.rt, Date.now());
   expect(thresholds()).toEqual([1.3]);
+});
+
+test("an alert that is put back while its terminal is on another account isn't set again there", async () => {
+  const logIn = async (login: number) => {
+    Object.assign(terminal.options, { login });
+    terminal.drop();
+    await expect.poll(() => core.rt.bridge.isConnected(`Zuvara-Demo:${login}`)).toBe(true);
+  };
+  const [account, alert] = [core.rt.accounts.get(ACCOUNT)!, { kind: "equity_below", value: 4000 }];
+  await begin(callerNamed("mcp", "Gemini"), () => core.call("set_alert", alert));
+  const set = await madeAlerts(core.rt, account);
+  await logIn(7);
+  await tellLostRules(core.rt, "Zuvara-Demo:7");
+  expect(thresholds()).toEqual([]);
+  expect(await putAlertsBack(core.rt, ACCOUNT, { set, deleted: [] })).toMatchObject({ done: 0 });
+  await logIn(50_012_345);
+  await putWaitingAlertsBack(core.rt, Date.now());
+  await tellLostRules(core.rt, ACCOUNT);
+  expect(thresholds()).toEqual([]);
 });
 
 test("an alert that its user has set again stays the only one; another AI's doesn't stand for it", async () => {

@@ -25,8 +25,10 @@ export async function madeAlerts(rt: Runtime, { key, broker }: TradingAccount): 
   return listed.map((alert) => ({ ...alert, by: alert.state === "active" ? makers.get(alert.id) : undefined }));
 }
 
+type Made = Parameters<typeof isAlike>[0] & Pick<MadeAlert, "id" | "by">;
+
 /** Whoever changes an alert or puts it back gives it another number: an AI's is known by what it is, and by its maker. */
-export const isSameAlert = (one: MadeAlert, other: MadeAlert): boolean =>
+export const isSameAlert = (one: Made, other: Made): boolean =>
   isAlike(one, other) && (one.id === other.id || (one.by !== undefined && one.by === other.by));
 
 const count = ({ set, deleted }: AlertsBack): number => set.length + deleted.length;
@@ -49,16 +51,17 @@ async function undone(rt: Runtime, account: TradingAccount, { set, deleted }: Al
 async function carryOut(rt: Runtime, account: TradingAccount, asked: AlertsBack): Promise<Outcome> {
   const { key, broker } = account;
   const todo = await undone(rt, account, asked);
+  // Else what the expert has lost, or is to lose now, would be set again.
+  for (const rule of rt.audit.rules.of(key)) {
+    const isMeant = (alert: MadeAlert) => rule.action === "alert" && isSameAlert(rule, alert);
+    if ([...asked.set, ...todo.set].some(isMeant)) rt.audit.rules.drop(key, rule);
+  }
   const errors = new Map<MadeAlert, unknown>();
   const setBy = new Map<number, string | undefined>();
   const each = (alerts: readonly MadeAlert[], putBack: (alert: MadeAlert) => Promise<unknown>) =>
     alerts.map((alert) => putBack(alert).catch((error) => errors.set(alert, error)));
   await Promise.all([
-    ...each(todo.set, ({ id }) => {
-      // Else it would be taken for one that the expert has lost, and be set again.
-      rt.audit.rules.drop(key, { action: "alert", id });
-      return broker.deleteAlerts(id);
-    }),
+    ...each(todo.set, ({ id }) => broker.deleteAlerts(id)),
     ...each(todo.deleted, async ({ kind, threshold, symbol, by }) => {
       const { id } = await broker.setAlert(kind, threshold, symbol || undefined);
       setBy.set(id, by);

@@ -341,7 +341,8 @@ test("what an expert refuses after a change of account is told with the reason, 
   const { autos, baskets, alerts } = terminal.expert;
   const held = () => [...autos.keys(), ...baskets.keys(), ...[...alerts.values()].map(({ threshold }) => threshold)];
   await expect.poll(held, { timeout: 12_000 }).toEqual([stop, 7, 4000]);
-  await expect.poll(warnings).toHaveLength(5);
+  await expect.poll(warnings).toHaveLength(6);
+  expect(warnings()).toContainEqual(expect.objectContaining({ code: "alerts_back" }));
   expect(told).toEqual([]);
 }, 40_000);
 

@@ -1,5 +1,7 @@
+import type { EaAlertWords } from "../../shared/alert-kinds.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { groupBy } from "../analysis/group-by.ts";
 import { orderSide } from "../analysis/positions.ts";
@@ -476,12 +478,14 @@ async function putAlertsBack(rt: Runtime, account: TradingAccount): Promise<void
   const listed = await ownAlerts(rt, account);
   const setBy: SetBy = new Map();
   const untold: { rule: AlertRule; error: unknown }[] = [];
+  const back: AlertRule[] = [];
   for (const rule of known) {
     const { kind, threshold, symbol = "", by } = rule;
     // It may have been deleted, or have rung, while the ones before it were set.
     const isMissing = alerts().some((one) => isAlike(one, rule)) && !listed.some((one) => isAlike(one, rule));
     try {
       if (isMissing) setBy.set((await broker.setAlert(kind, threshold, symbol)).id, by);
+      if (isMissing && refused.times(guard, nameOf(rule)) >= TOLD_AFTER) back.push(rule);
       refused.forget(guard, nameOf(rule));
     } catch (error) {
       if (isOfLine(error)) throw error;
@@ -489,12 +493,16 @@ async function putAlertsBack(rt: Runtime, account: TradingAccount): Promise<void
     }
   }
   await noteAlerts(rt, account, setBy);
-  if (untold.length === 0) return;
   const currency = rt.book.get(key)?.last?.currency ?? undefined;
-  const waiting = untold.map(({ rule: { symbol, kind, threshold } }) => ({ symbol, kind, threshold, currency }));
-  const symbol = [...new Set(untold.flatMap(({ rule }) => rule.symbol || []))].join(", ");
-  const why = [because("alerts_wait", { alerts: waiting, why: reasonsOf(untold[0].error) })];
-  guard.opts.onTrouble?.({ event: "warning", symbol, why });
+  const tell = (rules: readonly AlertRule[], reasonFor: (alerts: EaAlertWords[]) => Reason) => {
+    if (rules.length === 0) return;
+    const alerts = rules.map(({ symbol, kind, threshold }) => ({ symbol, kind, threshold, currency }));
+    const symbol = [...new Set(rules.flatMap((rule) => rule.symbol || []))].join(", ");
+    guard.opts.onTrouble?.({ event: "warning", symbol, why: [reasonFor(alerts)] });
+  };
+  const waiting = untold.map(({ rule }) => rule);
+  tell(waiting, (alerts) => because("alerts_wait", { alerts, why: reasonsOf(untold[0].error) }));
+  tell(back, (alerts) => because("alerts_back", { alerts }));
 }
 
 /** The AI that has just set an alert, by the alert's number; nothing for anybody else. */

@@ -85,6 +85,12 @@ export const KEPT_REASONS = {
     en: ({ alerts, why }, say) =>
       `Nobody watches these alerts of the EA now: ${alerts.map(eaAlertText).join("; ")}. MT5 refuses to set them again: ${why.map(say).join(" ")} ZUV sets them again as soon as MT5 accepts them.`,
   }),
+  alerts_back: wording<{ alerts: readonly EaAlertWords[] }>({
+    ai: ({ alerts }) =>
+      `the EA watches these alerts again: ${alerts.map(({ symbol, kind, threshold }) => [symbol, kind, threshold].filter(Boolean).join(" ")).join("; ")}`,
+    id: ({ alerts }) => `Alert ini dipantau EA lagi: ${alerts.map(eaAlertText).join("; ")}.`,
+    en: ({ alerts }) => `The EA watches these alerts again: ${alerts.map(eaAlertText).join("; ")}.`,
+  }),
 
   // Watchlists
   watchlist_gone: wording<{ name: string; advice?: string }>({
