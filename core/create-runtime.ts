@@ -143,6 +143,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
           .filter(({ data }) => data.symbol === symbol)
           .map(({ id, data: { order, condition } }) => ({ id, order, condition })),
       watchOf: (ticket) => stores.watches.ofTicket(key, ticket),
+      dealsBetween: (since, until) => events.tradesBetween(since, until, key),
       onBundleProgress: hooks.onBundleProgress,
       onAiSends: hooks.onAiSends,
       onLookedFor(token) {

@@ -424,6 +424,7 @@ describe("exports", () => {
   test.each([
     ["export_data", { what: "history" }],
     ["get_trade_history", { days: 0 }],
+    ["get_trade_history", { days: 365 }],
   ])("%s says to an AI that the terminal may not hold all deals", async (tool, input) => {
     const asked = () => begin({ kind: "ai", client: "mcp" }, () => core.call(tool, { account: "1", ...input }));
     expect(await asked()).not.toHaveProperty("warnings");

@@ -1,6 +1,8 @@
+import { once } from "node:events";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
+import { runAutomations } from "../core/automation/runner.ts";
 import { asProgram, begin, type Caller, callerNamed, OWNER } from "../core/call/call.ts";
 import { lookForMissing } from "../core/risk/missing-levels.ts";
 import type { ConfirmResult } from "../shared/orders.ts";
@@ -372,6 +374,41 @@ test("a restart doesn't lift the limit of orders in an hour", async () => {
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 3_600_000 });
   await restart();
   expect(await core.call("quick_order", buy)).toMatchObject({ executed: true });
+});
+
+test("the day's loss limit holds while a terminal that has just opened lacks some of today's deals", async () => {
+  core = await startCore({ limits: { max_daily_loss_usd: 20 } });
+  const terminal = await core.terminal({ clock: () => Date.now() });
+  terminal.setPrice("XAUUSD", 2350, 0);
+  const { result } = await confirm(await previewed({ volume: 0.1 }));
+  const order = { ...buy, sl: 2395, condition: "price_above", level: 2400 };
+  const { id } = await core.call("set_conditional_order", order);
+  terminal.setPrice("XAUUSD", 2347, 0);
+  terminal.close(result.order);
+  // A deal counts once its second is over: the terminal's list may be as old as that.
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 1000 });
+  const reopen = async (deals: typeof terminal.account.deals) => {
+    await terminal.offline();
+    const taken = terminal.account.deals.splice(0);
+    terminal.account.deals.push(...deals);
+    const back = once(core.rt.bridge, "connected");
+    await terminal.online();
+    await back;
+    return taken;
+  };
+  const today = await reopen([]);
+  for (const tool of ["quick_order", "preview_order"]) {
+    await expect(core.call(tool, buy)).rejects.toThrow("lacks 2 of today's deals");
+  }
+  await expect(core.call("get_risk_budget")).rejects.toThrow("lacks 2 of today's deals");
+  await core.rt.tellExperts();
+  expect(terminal.expert.conditions.has(id)).toBe(false);
+  terminal.setPrice("XAUUSD", 2400, 0);
+  await asProgram(() => runAutomations(core.rt, Date.now()));
+  const waits = { status: "pending", data: { blocked: [{ code: "day_deals_missing" }] } };
+  expect(core.rt.automations.get(id)).toMatchObject(waits);
+  await reopen(today);
+  await expect(core.call("quick_order", buy)).rejects.toThrow("the assistant is 30 USD down today");
 });
 
 test("a refusal lists every reason, and the audit log keeps them with who asked", async () => {

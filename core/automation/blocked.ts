@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import { errorText } from "../../shared/error-text.ts";
-import { because } from "../../shared/refusals/refusals.ts";
+import { because, reasonsOf, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { blocksOf } from "../bridge/expert-words.ts";
@@ -97,9 +97,14 @@ export async function noteBlocked(rt: Runtime, rows: readonly ConditionalRow[]):
     });
   }
   const entries = await assistantEntries(guard, broker);
-  const day = followsDay(guard) ? await dayAtStops(guard, entries, [], broker) : undefined;
+  const lost: Reason[] = [];
+  const unread = (error: unknown): undefined => {
+    if (!refusedFor(error, "day_deals_missing")) throw error;
+    lost.push(...reasonsOf(error));
+  };
+  const day = followsDay(guard) ? await dayAtStops(guard, entries, [], broker).catch(unread) : undefined;
   // That orders at the broker may still fill doesn't block these.
-  const lost = day ? dailyLossProblems(limits, day.currency, { ...day, waiting: 0 }) : [];
+  if (day) lost.push(...dailyLossProblems(limits, day.currency, { ...day, waiting: 0 }));
   const forAll = [...blocksOf(await broker.getTradeLimits()), ...entriesProblems(limits, entries.count), ...lost];
   forAll.push(...hoursProblems(guard), ...(limits.unseen ? [] : standingProblems(guard)));
   for (const row of rows) {

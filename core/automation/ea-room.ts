@@ -1,3 +1,4 @@
+import { refusedFor } from "../../shared/refusals/refusals.ts";
 import { NOISE } from "../analysis/round.ts";
 import { UnreadableFigureError } from "../bridge/figures.ts";
 import type { TradeGuard } from "../risk/guard.ts";
@@ -30,7 +31,7 @@ export async function expertsShare(
   }
   const fitting = await fitTogether(guard, [...leaving, ...allowed]).catch((error) => {
     // Nobody knows then what the day has left.
-    if (error instanceof UnreadableFigureError) return [];
+    if (error instanceof UnreadableFigureError || refusedFor(error, "day_deals_missing")) return [];
     throw error;
   });
   return new Set(fitting.map(({ id }) => id));

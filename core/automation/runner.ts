@@ -66,7 +66,7 @@ export function endCutShort(rt: Runtime): void {
 async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow[], now: number): Promise<void> {
   const failed = (row: ConditionalRow) => (error: unknown) => {
     rt.log(`conditional ${row.id}: ${errorText(error)}`);
-    if (!refusedFor(error, "log_unwritten")) return;
+    if (!refusedFor(error, "log_unwritten", "day_deals_missing")) return;
     const why = reasonsOf(error);
     if (heldBack(rt, row, why, now)) noteHeldBack(rt, row, why);
     noteOn(rt, row.id, why);

@@ -39,6 +39,8 @@ export interface GuardOptions {
   /** The conditional orders that wait on the account for this symbol. */
   conditionalsOn?: (symbol: string) => readonly WaitingConditional[];
   watchOf?: (ticket: number) => TicketWatch | undefined;
+  /** The tickets of the deals that this program knows of between two of the broker's times. */
+  dealsBetween?: (since: number, until: number) => readonly number[];
   onBundleProgress?: (progress: BundleProgress) => void;
   /** An AI sends the order with this token by itself, right now. */
   onAiSends?: (token: string) => void;

@@ -11,6 +11,7 @@ import { fills } from "../analysis/stress.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Deal, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
+import { LineError } from "../broker/line.ts";
 import { infosFor } from "../broker/symbol-infos.ts";
 import { unitsPerUsd, unitsPerUsdWith } from "../broker/usd-rates.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -92,12 +93,25 @@ export async function dayResult(
 ): Promise<DayResult> {
   const dayStart = Math.floor(serverTime / DAY_S) * DAY_S;
   const deals = await guard.broker.checked.getHistory(HISTORY_DAYS);
+  requireWholeDay(guard, deals, dayStart, serverTime);
   const ours = new Set(deals.filter((deal) => owns(guard, deal)).map((deal) => deal.position_id));
   const realized = deals
     .filter((deal) => deal.time >= dayStart && (owns(guard, deal) || ours.has(deal.position_id)))
     .reduce((sum, deal) => sum + dealNet(deal), 0);
   const floating = positions.reduce((sum, position) => sum + position.profit + position.swap, 0);
   return { realized, floating, total: realized + floating, waiting: orders.length, deals };
+}
+
+/**
+ * A terminal that has just opened may still be fetching its deals, and the day's loss would seem smaller than it is. Those
+ * that were made since `now` are not looked for: the list may be as old as that.
+ */
+function requireWholeDay({ limits, opts }: TradeGuard, deals: readonly Deal[], dayStart: number, now: number): void {
+  if (limits.max_daily_loss_usd === null) return;
+  const listed = new Set(deals.map(({ ticket }) => ticket));
+  const missing = opts.dealsBetween?.(dayStart, now).filter((ticket) => !listed.has(ticket)) ?? [];
+  if (missing.length > 0)
+    throw new LineError([because("day_deals_missing", { limit: DAY_LOSS, deals: missing.length })]);
 }
 
 /** Told once the day's limit is reached: whoever trusts in it must know what it doesn't hold back. */

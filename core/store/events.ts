@@ -121,6 +121,15 @@ export class EventStore {
     return sql<{ event_time: number | null }>(this.#db, query).get(dealKey(ticket, account))?.event_time ?? undefined;
   }
 
+  /** The tickets of the stored trades that were made between two of the broker's times. */
+  tradesBetween(sinceUnix: number, untilUnix: number, account: string): number[] {
+    const query = `SELECT CAST(data ->> 'deal' AS INTEGER) AS ticket FROM events
+       WHERE account = ? AND kind = 'deal' AND event_time >= ? AND event_time < ?
+         AND dedupe IS NOT NULL AND data ->> 'type' IN ('BUY', 'SELL')`;
+    const rows = sql<{ ticket: number }>(this.#db, query).all(account, sinceUnix, untilUnix);
+    return rows.map(({ ticket }) => ticket);
+  }
+
   /** Whether the expert told of this deal as it was made. */
   wasPushed(ticket: number, account: string): boolean {
     const query = "SELECT 1 FROM events WHERE dedupe = ? AND source = 'push'";

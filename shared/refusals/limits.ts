@@ -216,6 +216,11 @@ export const LIMIT_REASONS = {
     id: "Kalau order bersyarat lain yang menunggu ({orders}) juga terkirim dan semua stop loss kena, hasil asisten hari ini menjadi −{loss} USD; batas rugi harian {most} USD. Yang syaratnya terpenuhi saat batas itu tidak cukup lagi akan ditolak.",
     en: "If the other waiting conditional orders ({orders}) are sent too and every stop loss is hit, the assistant will be {loss} USD down today; the daily limit is {most} USD. Those whose condition comes true when the limit has no room left are refused.",
   }),
+  day_deals_missing: wording<{ limit: "max_daily_loss_usd"; deals: number }>({
+    ai: "the history in MT5 lacks {deals} of today's deals that this app knows of, so the daily loss limit cannot be checked. MT5 may still be loading them: try again in a moment. If they stay away: History tab > right click > All History in MT5. Closing, cancelling and tightening stops still work",
+    id: "History di MT5 belum memuat semua deal hari ini (kurang {deals}), jadi batas rugi harian belum bisa diperiksa. Coba lagi sebentar lagi. Kalau tetap begitu, buka tab History di MT5, klik kanan, pilih All History.",
+    en: "The history in MT5 doesn't hold all of today's deals yet ({deals} missing), so the daily loss limit can't be checked. Try again in a moment. If it stays so, open the History tab in MT5, right-click, and choose All History.",
+  }),
   day_loss_not_in_usd: wording<{ limit: "max_daily_loss_usd"; currency: string }>({
     ai: "max_daily_loss_usd is set but {currency} cannot be converted to USD",
     id: "Batas rugi harian terpasang, tetapi {currency} tidak bisa dihitung ke USD.",

@@ -58,8 +58,9 @@ export const tradeHistoryTools = [
         .map((deal) => ({ ...deal, net: nets.get(deal.ticket) ?? dealNet(deal) }));
       const closing = listed.filter(isClosing);
       const { server_time, balance } = await broker.getAccount();
-      // Only the whole history tells, and nobody waits for that who asks for a part. The window has its Analytic screen for it.
-      const warnings = byAi() && days === 0 ? shortHistory(await broker.getHistory(0, true), balance).warnings : [];
+      // Only the whole history tells, and nobody waits for that who asks for a few days. The window has its Analytic screen for it.
+      const isLong = days === 0 || days > HISTORY_DAYS;
+      const warnings = byAi() && isLong ? shortHistory(await broker.getHistory(0, true), balance).warnings : [];
       const opening = deals.filter((deal) => isTrade(deal) && deal.entry === "IN");
       const hint = `Only the latest ${limit} deals are listed; closed_trades, realized_profit and per_symbol cover all of them. Use fewer days, a symbol, or a higher limit (up to 5000) for the rest.`;
       const closed = capRows(listed, limit, hint);
