@@ -145,6 +145,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       watchOf: (ticket) => stores.watches.ofTicket(key, ticket),
       onBundleProgress: hooks.onBundleProgress,
       onAiSends: hooks.onAiSends,
+      onTurn: hooks.onTurn,
       onLookedFor(token) {
         const outcome = rt.outcomeOf(token);
         if (outcome && (outcome.ok || outcome.fate !== "unknown")) hooks.onLostKnown(token, outcome);
