@@ -146,6 +146,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       dealsBetween: (since, until) => events.tradesBetween(since, until, key),
       onBundleProgress: hooks.onBundleProgress,
       onAiSends: hooks.onAiSends,
+      onTurn: hooks.onTurn,
       onLookedFor(token) {
         const outcome = rt.outcomeOf(token);
         if (outcome && (outcome.ok || outcome.fate !== "unknown")) hooks.onLostKnown(token, outcome);

@@ -79,6 +79,8 @@ export interface RuntimeHooks {
   onBundleProgress: (progress: BundleProgress) => void;
   /** An AI sends the order with this token by itself, right now. */
   onAiSends: (token: string) => void;
+  /** What was confirmed in the window with this token has to wait for what was sent before it, or its turn has come. */
+  onTurn: (token: string, hasCome: boolean) => void;
   /** It is known now what became of the order with this token, whose answer was lost or left something open. */
   onLostKnown: (token: string, outcome: Outcome) => void;
   /** These new orders have gone out while the one with this token waits for an answer. */

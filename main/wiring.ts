@@ -91,6 +91,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, Pace> {
     }),
     onBundleProgress: (progress) => push("onBundleProgress", { ...progress, account: progress.account ?? "" }),
     onAiSends: (token) => push("onSlipLeaves", token),
+    onTurn: (token, hasCome) => push(hasCome ? "onSlipLeaves" : "onSlipWaits", token),
     onLostKnown: (token, outcome) => shell.offers.answered(token, outcome),
     onAlsoSent: (token, orders) => shell.offers.alsoSent(token, orders),
     onGridCut: (grid) => tellCutGrid(shell, grid),

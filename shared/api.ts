@@ -150,7 +150,9 @@ export interface WindowApi {
   slipShown(token: string): void;
   /** The user's no to closing positions of these symbols, which a press of this AI has asked them here. */
   closeDeclined(by: AiActor, symbols: readonly string[]): void;
-  /** An AI has confirmed an order itself, which leaves now. */
+  /** What the user has confirmed has to wait for what was sent before it. */
+  onSlipWaits: Push<[token: string]>;
+  /** An AI has confirmed an order itself, or the turn has come of what waited: it leaves now. */
   onSlipLeaves: Push<[token: string]>;
   /** An AI client confirmed the offered order itself, or it is known now what became of one whose answer was lost. */
   onSlipAnswered: Push<[token: string, answer: IpcResult<ConfirmResult>]>;
@@ -321,6 +323,7 @@ export const API_TABLE = {
   slipRead: ["message", "slipRead"],
   slipShown: ["message", "slipShown"],
   closeDeclined: ["message", "closeDeclined"],
+  onSlipWaits: ["push", "slipWaits"],
   onSlipLeaves: ["push", "slipLeaves"],
   onSlipAnswered: ["push", "slipAnswered"],
   onSlipAlsoSent: ["push", "slipAlsoSent"],

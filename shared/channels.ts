@@ -66,6 +66,7 @@ export const CH = {
   slipAside: "slip:aside",
   slipRead: "slip:read",
   slipShown: "slip:shown",
+  slipWaits: "slip:waits",
   slipLeaves: "slip:leaves",
   slipAnswered: "slip:answered",
   slipAlsoSent: "slip:also-sent",

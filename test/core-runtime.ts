@@ -38,6 +38,7 @@ const NO_PROGRAM: RuntimeHooks = {
   rules: () => PAPER_RULES,
   onBundleProgress: nothing,
   onAiSends: nothing,
+  onTurn: nothing,
   onLostKnown: nothing,
   onAlsoSent: nothing,
   onGridCut: async () => {},

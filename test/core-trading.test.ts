@@ -70,6 +70,45 @@ test("a press that the program reads too late, as it had hung, opens nothing, bu
   expect(terminal.account.positions.has(ticket)).toBe(false);
 });
 
+test("a press on a slip waits for what is being sent before it, however long that takes; a quick one doesn't", async () => {
+  const turns: [string, boolean][] = [];
+  const terminal = await start({ hooks: { onTurn: (...turn) => turns.push(turn) } });
+  const grid = await core.call("preview_grid", { ...buy, kind: "limit", orders: 4, step: 2 });
+  const [slip, quick] = [await previewed(), await previewed()];
+  terminal.fault("trade", { delay: 100, match: ({ dry }) => dry === "0" });
+  const sending = confirm(grid.confirm_token);
+  const pressed = (confirm_token: string, waits_turn?: true) =>
+    core.call("confirm_trade", { confirm_token, waits_turn, leaves_by: Date.now() + 200 });
+  const after = pressed(slip, true);
+  await expect(pressed(quick)).rejects.toThrow("waited longer");
+  await Promise.all([sending, after]);
+  expect(turns.filter(([token]) => token === slip)).toEqual([
+    [slip, false],
+    [slip, true],
+  ]);
+  expect([terminal.account.positions.size, terminal.account.orders.size]).toEqual([2, 3]);
+});
+
+test.each([
+  ["all positions are closed", "close_all_now", 1],
+  ["all waiting orders are cancelled", "preview_bulk_action", 0],
+])("an order that still waits for its turn when %s isn't sent after that", async (_, tool, waiting) => {
+  const terminal = await start();
+  const grid = await core.call("preview_grid", { ...buy, kind: "limit", orders: 9, step: 2 });
+  const tokens = [await previewed(), await previewed({ type: "limit", price: 1500 })];
+  terminal.fault("trade", { delay: 100, match: ({ dry, action }) => dry === "0" && action === "open" });
+  const sending = confirm(grid.confirm_token);
+  await expect.poll(() => terminal.account.orders.size).toBeGreaterThan(0);
+  const queued = Promise.allSettled(tokens.map(confirm));
+  const { confirm_token } = await core.call(tool, tool === "close_all_now" ? {} : { action: "cancel_pending" });
+  if (confirm_token) await confirm(confirm_token);
+  await sending;
+  const [atMarket, limit] = await queued;
+  expect([atMarket.status, limit.status]).toEqual(waiting ? ["rejected", "fulfilled"] : ["fulfilled", "rejected"]);
+  const alone = [...terminal.account.orders.values()].filter(({ comment }) => !comment.startsWith("ZUV grid"));
+  expect(alone).toHaveLength(waiting);
+});
+
 test("an order that may have waited for longer than it was good for, while the program stood still, isn't sent", async () => {
   const terminal = await start();
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 8000 });

@@ -44,6 +44,8 @@ export interface GuardOptions {
   onBundleProgress?: (progress: BundleProgress) => void;
   /** An AI sends the order with this token by itself, right now. */
   onAiSends?: (token: string) => void;
+  /** What was confirmed in the window with this token has to wait for what was sent before it, or its turn has come. */
+  onTurn?: (token: string, hasCome: boolean) => void;
   /** The program has looked for the order with this token, whose answer was lost or left something open. */
   onLookedFor?: (token: string) => void;
   /** A new order has gone out, or may have, whichever way. */

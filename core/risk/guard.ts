@@ -329,9 +329,14 @@ export class TradeGuard {
   confirm(token: string, checked?: QuickCheck, clicked?: number, shown?: ShownLots): Promise<ConfirmResult> {
     const confirmed = this.previews.find(token);
     const confirmedAt = this.now();
+    const { by } = theCall();
+    const isPress = by.kind === "owner" || (by.kind === "ai" && by.click);
+    const waits = isPress && confirmed && this.turns.isTaken && !goesAtOnce(confirmed);
+    if (waits) this.opts.onTurn?.(token, false);
     if (confirmed) confirmed.awaitsTurn = true;
     return this.turns.take(confirmed, async () => {
       if (confirmed) confirmed.awaitsTurn = false;
+      if (waits) this.opts.onTurn?.(token, true);
       this.#checkSender(token, confirmedAt);
       return this.previews.spend(token, async (preview) => {
         if (preview.onlyUserSends && !preview.declined) this.declined.takeBack(preview.by, doneBy(preview));

@@ -195,6 +195,13 @@ export class OpenPreviews {
     return [...this.#open.values()].filter((preview) => isSame(preview.by, by));
   }
 
+  /** The single new orders that wait for their turn. */
+  queued(): StoredPreview[] {
+    const isQueued = (each: StoredPreview | Bundle): each is StoredPreview =>
+      each.awaitsTurn === true && "request" in each && each.request.action === "open" && !each.bracket;
+    return [...this.#open.values()].filter(isQueued);
+  }
+
   /** What is being sent in several steps, or waits for its turn. */
   bundles(): Bundle[] {
     const waiting = [...this.#open.values()].filter(({ awaitsTurn }) => awaitsTurn);

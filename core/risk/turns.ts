@@ -52,6 +52,11 @@ export class Turns {
     return Promise.race([all, sleep(ms, false, { ref: false })]);
   }
 
+  /** Whoever comes now has to wait, but for what goes at once. */
+  get isTaken(): boolean {
+    return this.#isServing;
+  }
+
   take<T>(of: Confirmed | undefined, work: () => Promise<T>): Promise<T> {
     if (of && goesAtOnce(of)) return work();
     const requests = of && requestsOf(of);

@@ -302,10 +302,18 @@ export const GRID_REASONS = {
     id: "Target total belum terpasang untuk seluruh grid: {why} ZUV memasangnya begitu MT5 menerimanya, kecuali untungnya sudah sampai di sana.",
     en: "The total profit target is not set for the whole grid yet: {why} ZUV sets it as soon as MT5 accepts it, unless the profit is there already.",
   }),
-  grid_orders_stay: wording<{ orders: number }>({
-    ai: "{orders} order(s) of this grid stay and can still open positions; close_all cancels them too",
-    id: "{orders} order grid ini tetap menunggu dan masih bisa membuka posisi.",
-    en: "Orders of this grid that go on waiting, and can still open positions: {orders}.",
+  /** `coming`: so many more are still being sent. */
+  grid_orders_stay: wording<{ orders: number; coming?: number }>({
+    ai: ({ orders, coming }) =>
+      `${orders} order(s) of this grid stay${coming ? `, ${coming} more are still being sent,` : ""} and can still open positions; close_all cancels them too`,
+    id: ({ orders, coming }) =>
+      coming
+        ? `Grid ini masih dikirim: ${orders} order menunggu dan ${coming} order berikutnya masih bisa membuka posisi.`
+        : `${orders} order grid ini tetap menunggu dan masih bisa membuka posisi.`,
+    en: ({ orders, coming }) =>
+      coming
+        ? `This grid is still being sent. Its orders that can still open positions: ${orders} waiting, ${coming} still to come.`
+        : `Orders of this grid that go on waiting, and can still open positions: ${orders}.`,
   }),
   grid_target_cut: wording<{ target: number }>({
     ai: "the profit target of this grid ({target}, in the account's currency) was not set, since the program ended while it sent the grid: the EA doesn't close it at that profit",
@@ -403,6 +411,22 @@ export const GRID_REASONS = {
     ai: "{orders} order(s) are still being sent and KEEP their {level}: look again once they have come, and tell the user",
     id: "Masih ada {orders} order yang sedang dikirim, dan {level}-nya TETAP terpasang. Periksa lagi setelah semuanya tiba.",
     en: "Orders still being sent that KEEP their {level}: {orders}. Check again once all have come.",
+  }),
+  turn_ended: wording({
+    ai: "all positions were closed, or the waiting orders cancelled, while this order waited for its turn: it was not sent",
+    id: "Semua posisi ditutup atau order menunggu dibatalkan saat order ini masih menunggu giliran, jadi tidak dikirim.",
+    en: "All positions were closed or waiting orders cancelled while this order waited for its turn, so it was not sent.",
+  }),
+  coming_cancelled: wording<{ orders: number }>({
+    ai: "more is still being sent of what this cancels: the {orders} order(s) still to come are not sent then",
+    id: "Entry atau grid ini masih dikirim: {orders} order berikutnya ikut dibatalkan.",
+    en: "This is still being sent. Orders still to come that are cancelled, too: {orders}.",
+  }),
+  /** Only some of the orders of their grid are cancelled. */
+  coming_not_cancelled: wording<{ orders: number }>({
+    ai: "the grid of these orders is still being sent, and this does NOT cancel the {orders} order(s) still to come: preview_grid_action does. Tell the user",
+    id: "Grid dari order ini masih dikirim: {orders} order berikutnya TIDAK ikut dibatalkan.",
+    en: "The grid of these orders is still being sent. Orders still to come that this does NOT cancel: {orders}.",
   }),
   /** Its first positions were closed, and it had been sent whole by then. */
   targets_opened_since: wording<{ tickets: readonly number[] }>({

@@ -20,46 +20,51 @@ interface BulkManageMenuProps extends BulkScope {
   /** The key of the account whose entries they are. */
   account: string;
   scopeName: string;
+  /** The one symbol that the list shows. */
+  symbol?: string;
   /** The one side that the list shows. */
   side?: "BUY" | "SELL";
+  /** The kinds of orders that the list shows; none for all. */
+  kinds?: Bulk["order_types"];
   digits: number;
   onChanged(): void;
   /** For the bar above a table. */
   compact?: boolean;
 }
 
-/** One action on everything that a list shows, and on nothing else, through the slip. */
+/**
+ * One action on everything that a list shows, and on nothing else, through the slip. Of a grid that is being sent the list
+ * shows the first orders only: whoever cancels all of them means those to come as well, so a cancel names no tickets.
+ */
 export function BulkManageMenu(props: BulkManageMenuProps) {
-  const { account, side, scopeName, digits, onChanged, compact = false } = props;
+  const { account, symbol, side, kinds, scopeName, digits, onChanged, compact = false } = props;
   const openSlip = useSlip();
   const shown = bulkTickets(props);
-  const item = (
-    label: string,
-    tickets: number[],
-    action: Bulk["action"],
-    title = label,
-    order_types?: Bulk["order_types"],
-  ): MenuItem => ({
+  const item = (label: string, tickets: number[], what: Omit<Bulk, "account" | "side">, title = label): MenuItem => ({
     label,
     note: String(tickets.length),
     when: tickets.length > 0,
     run: () => {
-      const args = { account, action, tickets, ...(order_types && { order_types }), ...(side && { side }) };
+      const args = { account, ...what, ...(side && { side }) };
       openSlip({ title, tool: "preview_bulk_action", args, digits, onDone: onChanged });
     },
   });
+  const clear = (label: string, tickets: number[], action: "clear_sl" | "clear_tp") =>
+    item(label, tickets, { action, tickets });
+  const cancel = (label: string, tickets: number[], title: string, order_types = kinds) =>
+    item(label, tickets, { action: "cancel_pending", symbol, order_types }, title);
   const [firstKind, ...otherKinds] = PENDING_TYPES.map(([type, kind]) =>
-    item(kind, shown.ofType(type), "cancel_pending", t("Batalkan semua {kind}", { kind }), [type]),
+    cancel(kind, shown.ofType(type), t("Batalkan semua {kind}", { kind }), [type]),
   );
   const items: MenuItem[] = [
     {
       heading: t("Berlaku untuk {where}", { where: side ? `${side} ${scopeName}` : scopeName }),
-      ...item(t("Hapus semua TP"), shown.tp, "clear_tp"),
+      ...clear(t("Hapus semua TP"), shown.tp, "clear_tp"),
     },
-    { danger: true, ...item(t("Hapus semua SL"), shown.sl, "clear_sl") },
+    { danger: true, ...clear(t("Hapus semua SL"), shown.sl, "clear_sl") },
     { heading: t("Batalkan order pending"), ...firstKind },
     ...otherKinds,
-    item(t("Semua order pending"), shown.pending, "cancel_pending", t("Batalkan semua order pending")),
+    cancel(t("Semua order pending"), shown.pending, t("Batalkan semua order pending")),
   ];
   return (
     <Menu

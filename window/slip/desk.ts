@@ -323,7 +323,11 @@ export class SlipDesk {
     for (const slip of asking) if (goes(slip)) await this.#withdraw(slip);
   }
 
-  /** An AI sends the order that a slip asks about. */
+  waits = (token: string): void => {
+    for (const slip of this.#slips) slip.waits(token);
+  };
+
+  /** An AI sends the order that a slip asks about, or the turn has come of one that waited. */
   leaves = (token: string): void => {
     for (const slip of [...this.#slips, ...this.#waiting]) slip.leaves(token);
   };

@@ -4,15 +4,15 @@ import type { ToolAnswer } from "../base/data/tools.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { type SlipPreview, stepTickets } from "./preview.ts";
 
-type Grid = Pick<ToolAnswer<"list_grids">[number], "waiting"> & { positions: readonly { ticket: number }[] };
+type Grid = Pick<ToolAnswer<"list_grids">[number], "waiting" | "coming"> & { positions: readonly { ticket: number }[] };
 
 /** What is left of a grid once the positions that its slip names are closed: orders of it may have filled since. */
-export function gridRestTexts({ steps }: Pick<SlipPreview, "steps">, { positions, waiting }: Grid): string[] {
+export function gridRestTexts({ steps }: Pick<SlipPreview, "steps">, { positions, waiting, coming }: Grid): string[] {
   const closed = stepTickets(steps);
   const others = positions.filter(({ ticket }) => !closed.includes(ticket)).length;
   return [
     ...(others > 0 ? [t("{n} posisi lain tetap terbuka.", { n: others })] : []),
-    ...(waiting > 0 ? [toUser(because("grid_orders_stay", { orders: waiting }))] : []),
+    ...(waiting > 0 || coming ? [toUser(because("grid_orders_stay", { orders: waiting, coming }))] : []),
   ];
 }
 

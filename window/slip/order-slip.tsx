@@ -82,12 +82,12 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
   const ways = "why" in phase ? waysOn(phase.why, slip.account, tool === "preview_order" ? args : undefined) : [];
 
   let foot: ReactNode;
-  if (phase.at === "confirming" && steps > 0) {
+  if (phase.at === "confirming" && (steps > 0 || phase.progress.waits)) {
     foot = (
       <>
         <SlipProgress
           progress={phase.progress}
-          total={steps}
+          total={Math.max(steps, 1)}
           live={phase.preview.mode === "LIVE"}
           deed={deedOf(phase.preview)}
           isStopped={isStopped}

@@ -70,7 +70,8 @@ test("whoever cancels all pending orders reads what still waits", () => {
 test("progress estimates the rest from the third step on, and keeps refused and unanswered apart", () => {
   const at = (done: number, failed = 0, unsure = 0) => {
     const last = { done, ok: done - failed, failed } as BundleProgress;
-    return progressView({ since: 0, last: done ? last : undefined, recent: [], unsure }, 5, 6000);
+    const progress = { since: 0, waits: false, begun: 0, recent: [], unsure };
+    return progressView({ ...progress, last: done ? last : undefined }, 5, 6000);
   };
   expect(at(0)).toMatchObject({ current: 1, left: undefined, sums: "0 berhasil · 6 detik" });
   expect(at(2).left).toBeUndefined();

@@ -148,6 +148,7 @@ export function SlipOutcome({ answer, sentBy, preview, units, account, children 
         preview={preview}
         cancels={steps?.flatMap(({ step, error }) => (error === undefined ? step : []))}
         account={account}
+        isOver
       />
       <SlipGridRest preview={preview} account={account} />
       {skippedTexts(told.result).map((text) => (

@@ -14,9 +14,9 @@ interface ProgressView {
   sums: string;
 }
 
-export function progressView({ since, last, unsure }: SlipProgressState, total: number, now: number): ProgressView {
+export function progressView({ begun, last, unsure }: SlipProgressState, total: number, now: number): ProgressView {
   const { done = 0, ok = 0, failed = 0 } = last ?? {};
-  const spent = Math.max(0, now - since);
+  const spent = Math.max(0, now - begun);
   const elapsed = Math.round(spent / 1000);
   const left = done >= 3 && done < total ? Math.round(((spent / done) * (total - done)) / 1000) : undefined;
   const refused = failed - unsure;
@@ -49,7 +49,11 @@ export function SlipProgress({ progress, total, live, deed, isStopped }: SlipPro
   return (
     <div className="slip-progress">
       <p className="slip-progress-head" role="status">
-        {live ? sending : t("Memvalidasi order {n} dari {total}…", n)}
+        {progress.waits
+          ? t("Menunggu giliran: yang sebelumnya masih dikirim…")
+          : live
+            ? sending
+            : t("Memvalidasi order {n} dari {total}…", n)}
       </p>
       <div
         className={done > 0 ? "slip-progress-bar" : "slip-progress-bar slip-progress-idle"}

@@ -47,6 +47,7 @@ function useOffers(desk: SlipDesk): void {
     };
     const stops = [
       windowApi.onSlip(show),
+      windowApi.onSlipWaits(desk.waits),
       windowApi.onSlipLeaves(desk.leaves),
       windowApi.onSlipAnswered(desk.answered),
       windowApi.onSlipAlsoSent(desk.alsoSent),

@@ -74,7 +74,7 @@ test("a slip asks for its preview on the account it was opened on, and sends the
   const pressed = [slip.confirm(), slip.confirm()];
   const leaves_by = clock.now + 5000;
   expect(asked.slice(1).map(({ tool, args }) => [tool, args])).toEqual([
-    ["confirm_trade", { confirm_token: "a", leaves_by }],
+    ["confirm_trade", { confirm_token: "a", leaves_by, waits_turn: true }],
   ]);
   asked[1].answer(sent);
   await Promise.all(pressed);
@@ -446,6 +446,19 @@ test("a press that was held up leaves the question open to another one, and coun
   expect([slip.phase.at, slip.missed]).toEqual(["ready", "held up"]);
   void slip.confirm();
   expect(asked).toHaveLength(2);
+});
+
+test("what waits for others to be sent isn't told as being sent, and counts from its turn on", () => {
+  const { desk: slips, open, clock } = desk();
+  const slip = open({ preview });
+  void slip.confirm();
+  const told = () => slip.phase.at === "confirming" && [slip.phase.progress.waits, slip.phase.progress.begun];
+  const pressed = clock.now;
+  slips.waits("a");
+  expect(told()).toEqual([true, pressed]);
+  clock.now += 9000;
+  slips.leaves("a");
+  expect(told()).toEqual([false, clock.now]);
 });
 
 test("a slip whose order its AI is just sending doesn't ask about it any more", () => {

@@ -32,6 +32,10 @@ const ARRIVES_MS = 10_000;
 
 export interface SlipProgressState {
   since: number;
+  /** For what was sent before it. */
+  waits: boolean;
+  /** When its turn came. */
+  begun: number;
   last: BundleProgress | undefined;
   /** The last few steps, oldest first. */
   recent: readonly BundleStep[];
@@ -92,7 +96,10 @@ const lacksAnswer = (phase: SlipPhase): boolean =>
 export const hangs = (phase: SlipPhase, now: number): boolean =>
   phase.at === "confirming" && now - phase.progress.since >= LATE_MS;
 
-const noProgress = (since: number): SlipProgressState => ({ since, last: undefined, recent: [], unsure: 0 });
+const noProgress = (since: number): SlipProgressState => ({
+  ...{ since, waits: false, begun: since },
+  ...{ last: undefined, recent: [], unsure: 0 },
+});
 
 function progressAfter(before: SlipProgressState, report: BundleProgress): SlipProgressState {
   const { step } = report;
@@ -299,7 +306,8 @@ export class SlipSession {
     this.#set({ at: "confirming", preview, progress: noProgress(since) });
     const clicked_price = this.#marketPrice ?? marketEntry(preview) ?? undefined;
     const shown_lots = shown && shownLots(shown);
-    const order = { confirm_token: token, clicked_price, shown_lots, leaves_by: since - age + PRESS_MS };
+    const leaves_by = since - age + PRESS_MS;
+    const order = { confirm_token: token, clicked_price, shown_lots, leaves_by, waits_turn: true };
     const answer = await this.#outcome(this.#outside.call("confirm_trade", order));
     // It stays open to another press.
     if (!answer.ok && isFor(answer.why, "click_too_old")) return this.#miss(phase, "held up");
@@ -329,12 +337,24 @@ export class SlipSession {
     return this.#missed;
   }
 
-  /** An AI sends it by itself. What its entry is from now on may be the order's own doing. */
+  /** Its user has sent it, and what was sent before it goes first. */
+  waits(token: string): void {
+    const phase = this.#phase;
+    if (phase.at !== "confirming" || phase.preview.confirm_token !== token) return;
+    this.#set({ ...phase, progress: { ...phase.progress, waits: true } });
+  }
+
+  /** Its turn has come, or an AI sends it by itself. What its entry is from now on may be the order's own doing. */
   leaves(token: string): void {
     const phase = this.#phase;
-    if (phase.at !== "ready" || phase.preview.confirm_token !== token) return;
+    if (previewOf(phase)?.confirm_token !== token) return;
+    const now = this.#outside.now();
+    if (phase.at === "confirming" && phase.progress.waits) {
+      this.#set({ ...phase, progress: { ...phase.progress, waits: false, begun: now } });
+    }
+    if (phase.at !== "ready") return;
     this.#isLate = true;
-    this.#set({ at: "confirming", preview: phase.preview, progress: noProgress(this.#outside.now()) });
+    this.#set({ at: "confirming", preview: phase.preview, progress: noProgress(now) });
   }
 
   /** Its user has sent it from a page that was loaded anew since. */

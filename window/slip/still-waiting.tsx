@@ -1,4 +1,6 @@
+import { gridIdOf } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { isFor } from "../../shared/refusals/refusals.ts";
 import { type Armed, mayOpenText } from "../account/armed.ts";
 import { alertsForTeam } from "../alerts/store.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
@@ -17,11 +19,24 @@ export function leftWaitingText(
   return mayOpenText(orders.filter(({ ticket }) => !cancelled.includes(ticket)).length, armed, alerts);
 }
 
+/** Where it ends what is still being sent: without those that have come of the same grids since the preview. */
+export function withoutEnded<Order extends { ticket: number; comment: string }>(
+  { steps = [], why }: Pick<SlipPreview, "steps" | "why">,
+  orders: readonly Order[],
+): readonly Order[] {
+  if (!isFor(why, "coming_cancelled")) return orders;
+  const cancelled = stepTickets(steps);
+  const ended = orders.filter(({ ticket }) => cancelled.includes(ticket)).map(({ comment }) => gridIdOf(comment));
+  return orders.filter(({ comment }) => !gridIdOf(comment) || !ended.includes(gridIdOf(comment)));
+}
+
 interface SlipStillWaitingProps {
   preview: SlipPreview;
   /** The steps that cancel an order, or have done so. */
   cancels: string[] | undefined;
   account: string | undefined;
+  /** It was sent. */
+  isOver?: boolean;
 }
 
 /** How many positions have opened since a preview that was to close all of them. */
@@ -34,7 +49,7 @@ export function openedBeside(
 }
 
 /** Whoever cancels all pending orders, or closes all positions, is told of what can open positions all the same. */
-export function SlipStillWaiting({ preview, cancels = [], account }: SlipStillWaitingProps) {
+export function SlipStillWaiting({ preview, cancels = [], account, isOver }: SlipStillWaitingProps) {
   const { bulk_action, scope, of_all = false } = preview;
   const positions = useTool("get_positions", { account }, 2000, of_all).data?.positions;
   const opened = of_all && positions ? openedBeside(preview, positions) : 0;
@@ -43,7 +58,9 @@ export function SlipStillWaiting({ preview, cancels = [], account }: SlipStillWa
   const automations = useTool("list_automations", { account, kind: "task" }, 2000, isOfAll).data;
   if (!isOfAll) return null;
   const armed = automations?.armed.find((one) => one.account === account);
-  const waiting = leftWaitingText(cancels, pending?.orders ?? [], armed, account ? alertsForTeam(account) : 0);
+  const orders = pending?.orders ?? [];
+  const left = isOver ? orders : withoutEnded(preview, orders);
+  const waiting = leftWaitingText(cancels, left, armed, account ? alertsForTeam(account) : 0);
   const text = joined(" ", opened > 0 && t("{n} posisi terbuka sementara itu.", { n: opened }), waiting);
   return (
     text && (

@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import { deal } from "../../analysis/sample-account.ts";
+import type { PendingType } from "../../bridge/records.ts";
 import type { ConfirmResult } from "../confirm.ts";
 import { paperGuard } from "../paper-account.ts";
 import type { GridRequest } from "./grid-legs.ts";
@@ -118,6 +119,32 @@ describe("bulk actions", () => {
       });
       for (const { why = [] } of [sent, result]) expect(why.map((reason) => reason.code)).toEqual(code ? [code] : []);
       expect(come().filter((entry) => entry[level] === 0)).toHaveLength(isAll ? 4 : 1);
+    },
+  );
+
+  test.each([
+    ["all", {}, 3, "coming_cancelled", 0],
+    ["all of its kind, of which none is listed yet", { order_types: ["BUY_LIMIT"] }, 1, "coming_cancelled", 0],
+    ["another kind", { order_types: ["SELL_STOP"] }, 3, undefined, 3],
+    ["one by its ticket", { tickets: true }, 3, "coming_not_cancelled", 2],
+  ] as const)(
+    "a cancel of waiting orders ends a grid that is being sent if all of it is meant: %s",
+    async (_, { tickets, ...what }: { tickets?: true; order_types?: readonly PendingType[] }, sent, code, left) => {
+      const { guard, paper } = paperGuard();
+      for (const type of ["BUY_LIMIT", "SELL_STOP"] as const) paper.wait({ type });
+      const ofGrid = () => paper.orders.filter(({ comment }) => comment.startsWith("ZUV grid"));
+      let preview: ReturnType<typeof guard.previewBulkAction> | undefined;
+      let cancelled: Promise<unknown> | undefined;
+      paper.onAsk = async (command) => {
+        if (command !== "trade" || paper.sent.length !== sent || preview) return;
+        const named = tickets && { tickets: [ofGrid()[0].ticket] };
+        preview = guard.previewBulkAction({ action: "cancel_pending", ...what, ...named });
+        cancelled = guard.confirm((await preview).confirm_token);
+      };
+      await guard.confirm((await guard.previewGrid(grid)).confirm_token);
+      await cancelled;
+      expect((await preview)?.why?.map((reason) => reason.code)).toEqual(code && [code]);
+      expect(ofGrid()).toHaveLength(left);
     },
   );
 });

@@ -11,7 +11,7 @@ import type { StoredPreview } from "../open-previews.ts";
 import { mayManage } from "../ownership.ts";
 import { ticketsOf } from "../turns.ts";
 import { brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewSteps } from "./bundle.ts";
-import { bracketsWithin, comingOf, type GridsEnd, noteListed } from "./end-sending.ts";
+import { bracketsWithin, comingOf, type GridsEnd, noteListed, waitsAs } from "./end-sending.ts";
 import { gridIdOf } from "./grid-legs.ts";
 
 export interface BulkActionRequest {
@@ -57,7 +57,7 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
   }
 
   // The previews take time in which more may come.
-  const ends = action === "cancel_pending" ? endsOf(guard, orders, taken) : undefined;
+  const ends = action === "cancel_pending" ? endsOf(guard, request, symbol, orders, taken) : undefined;
   const rules = action === "clear_sl" ? await knownRules(guard) : [];
   const steps = [
     ...found.positions.filter((each) => taken.includes(each)).map((each) => positionStep(guard, action, each, rules)),
@@ -69,7 +69,9 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
   const changed = taken.filter(({ ticket }) => cleared.has(ticket));
   const where = request.tickets ? [...new Set(changed.map((item) => item.symbol))].join(", ") : symbol;
   const scope = `${side ? `${side} ` : ""}${where ?? "every symbol"}`;
-  const still = action === "cancel_pending" ? undefined : stillComing(guard, request, symbol, entries, cleared);
+  const still = ends
+    ? { ends, warnings: comingWarnings(guard, ends, taken) }
+    : stillComing(guard, request, symbol, entries, cleared);
 
   const told = previews.flatMap(({ why = [] }) => why);
   const once = told.filter((reason) =>
@@ -79,7 +81,7 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ...(await brokerAwayWarnings(guard)),
     ...(skipped.length > 0 ? [leftOutFor(skipped)] : []),
     ...movedByRules(previews),
-    ...(still?.warnings ?? []),
+    ...still.warnings,
     ...new Map(once.map((reason) => [toAi(reason), reason])).values(),
   ];
   const positionCount = legs.filter((leg) => leg.label.startsWith("position ")).length;
@@ -101,23 +103,38 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     steps: legs.map((leg) => leg.label),
   };
-  return guard.storeBundle(
-    { kind: "bulk", legs, symbol: symbol ?? "", grid_id: 0, ends: ends ?? still?.ends },
-    asked,
-    figures,
-  );
+  return guard.storeBundle({ kind: "bulk", legs, symbol: symbol ?? "", grid_id: 0, ends: still.ends }, asked, figures);
 }
 
-/** The grids, and the entries with several targets that are being sent, of which it cancels all that waits. */
-function endsOf(guard: TradeGuard, orders: readonly PendingOrder[], taken: readonly { ticket: number }[]): GridsEnd {
+/**
+ * The grids, and the entries with several targets that are being sent, of which it cancels all that waits. Whoever names no
+ * tickets means what is still to come as well, though none of it may be listed yet.
+ */
+function endsOf(
+  guard: TradeGuard,
+  { side, tickets, order_types: kinds }: BulkActionRequest,
+  symbol: string | undefined,
+  orders: readonly PendingOrder[],
+  taken: readonly { ticket: number }[],
+): GridsEnd {
+  const isMeant = (coming: StoredPreview) => {
+    const type = waitsAs(coming);
+    if (tickets || !type || (symbol && coming.symbol !== symbol)) return false;
+    return (!side || orderSide(type) === side) && (kinds?.includes(type) ?? true);
+  };
+  const comingGrids = guard.previews.grids().filter((grid) => comingOf(grid).some(({ preview }) => isMeant(preview)));
+  const comingBrackets = [...guard.brackets].filter((bracket) => bracket.coming().some(isMeant));
+  const queued = guard.previews.queued().filter(isMeant);
   const idOf = ({ comment }: PendingOrder) => gridIdOf(comment);
   const going = new Set(taken.map(({ ticket }) => ticket));
   const stay = new Set(orders.filter(({ ticket }) => !going.has(ticket)).map(idOf));
-  const grids = new Set(orders.flatMap((order) => idOf(order) ?? []).filter((id) => !stay.has(id)));
-  const brackets = bracketsWithin(guard, [...going]);
+  const listed = orders.flatMap((order) => idOf(order) ?? []).filter((id) => !stay.has(id));
+  const grids = new Set([...listed, ...comingGrids.map(({ grid_id }) => grid_id)]);
+  const brackets = [...new Set([...bracketsWithin(guard, [...going]), ...comingBrackets])];
   return {
     grids,
     brackets,
+    queued,
     whole: false,
     async rest(done) {
       const now = grids.size + brackets.length > 0 ? await guard.broker.getPendingOrders() : [];
@@ -127,6 +144,26 @@ function endsOf(guard: TradeGuard, orders: readonly PendingOrder[], taken: reado
       return left.map((order) => orderStep(guard, "cancel_pending", order));
     },
   };
+}
+
+/** What is still to come of the orders that it cancels, and whether that ends as well. */
+function comingWarnings(
+  guard: TradeGuard,
+  { grids, brackets = [], queued = [] }: GridsEnd,
+  taken: readonly { comment: string }[],
+): Reason[] {
+  const touched = new Set(taken.map(({ comment }) => gridIdOf(comment)));
+  const sending = guard.previews.grids().filter(({ declined }) => !declined);
+  const unsent = (some: typeof sending) => sum(some, (grid) => comingOf(grid).length);
+  const ended =
+    unsent(sending.filter(({ grid_id }) => grids.has(grid_id))) +
+    sum(brackets, (bracket) => bracket.coming().length) +
+    queued.length;
+  const kept = unsent(sending.filter(({ grid_id }) => touched.has(grid_id) && !grids.has(grid_id)));
+  return [
+    ...(ended > 0 ? [because("coming_cancelled", { orders: ended })] : []),
+    ...(kept > 0 ? [because("coming_not_cancelled", { orders: kept })] : []),
+  ];
 }
 
 /**

@@ -41,6 +41,8 @@ export interface GridsEnd {
   /** Their ids. */
   grids: ReadonlySet<number>;
   brackets?: readonly BracketSending[];
+  /** Single orders that waited for their turn: they end with these. */
+  queued?: readonly StoredPreview[];
   /** Their positions are closed as well. */
   whole: boolean;
   /** They don't end, and what is still to come of them gets these. */
@@ -77,11 +79,25 @@ export function endSending(guard: TradeGuard, { ends, by }: Bundle): Sending[] {
   }
   guard.declined.addEnded(ended, by);
   for (const grid of ended) holdBack(grid, because(ends.whole ? "grid_closed_early" : "grid_ended_early"));
+  endQueued(guard, by, ends.queued);
   return [...ended, ...endBrackets(guard, by, ends.brackets)];
+}
+
+/** Of these, what still waits for its turn stays unsent. */
+function endQueued(guard: TradeGuard, by: Caller, orders: readonly StoredPreview[] = []): void {
+  const rest = orders.filter(({ awaitsTurn }) => awaitsTurn);
+  guard.declined.addEnded(rest, by);
+  for (const order of rest) holdBack(order, because("turn_ended"));
 }
 
 /** The orders of a grid that have no answer yet. */
 export const comingOf = ({ legs, done = 0 }: Bundle): Bundle["legs"] => legs.slice(done);
+
+/** As what a new order will wait at the broker; nothing for one at the market. */
+export function waitsAs({ request }: StoredPreview): PendingOrder["type"] | undefined {
+  if (request.action !== "open" || request.price === undefined) return undefined;
+  return `${request.side}_${request.type}`.toUpperCase() as PendingOrder["type"];
+}
 
 /** Answers what to wait for: an order that was just on its way still has the old levels. */
 function changeSending(grid: Bundle, levels: Levels): Sending {
@@ -116,6 +132,8 @@ export function endAllSending(guard: TradeGuard, by: Caller): BracketSending[] {
   const grids = guard.previews.grids();
   guard.declined.addEnded(grids, by);
   for (const grid of grids) holdBack(grid, because("grid_ended_early"));
+  const atMarket = guard.previews.queued().filter((order) => !waitsAs(order));
+  endQueued(guard, by, atMarket);
   return endBrackets(guard, by, [...guard.brackets]);
 }
 

@@ -14,7 +14,7 @@ import { mayManage } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
 import { fixed } from "../volume.ts";
 import { type Bundle, brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewWhole } from "./bundle.ts";
-import { comingOf, type GridsEnd } from "./end-sending.ts";
+import { comingOf, type GridsEnd, waitsAs } from "./end-sending.ts";
 import { closedResult } from "./grid-result.ts";
 import { givenTickets, membersOf, owedTargets } from "./grid-target.ts";
 import { type GridGroup, groupGrids } from "./group-grids.ts";
@@ -27,6 +27,8 @@ const LOOK_MS = 500;
 export async function listGrids(guard: TradeGuard): Promise<GridGroup[]> {
   const { broker } = guard;
   const targets = broker.basketSupported() ? broker.listBaskets().catch(() => []) : [];
+  const sending = guard.previews.grids().filter(({ declined }) => !declined);
+  const unsent = new Map(sending.map((grid) => [grid.grid_id, comingOf(grid)]));
   await broker.prime({});
   const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
   const managed = (entry: Position | PendingOrder) => mayManage(guard, entry);
@@ -39,8 +41,10 @@ export async function listGrids(guard: TradeGuard): Promise<GridGroup[]> {
     const basket_profit = baskets.find((basket) => basket.id === grid.grid_id)?.target ?? null;
     const given = basket_profit && !missing ? givenTickets(guard, grid.grid_id) : undefined;
     const added = given ? membersOf(grid).filter((ticket) => !given.includes(ticket)) : [];
+    const coming = comingTo(grid, unsent.get(grid.grid_id) ?? []).length;
     return {
       ...grid,
+      ...(coming > 0 && { coming }),
       basket_profit,
       ...(missing && { target_not_set_yet: missing }),
       ...(added.length > 0 && { not_watched: added }),
@@ -119,8 +123,8 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
     warnings.push(because("grid_target_stays", { target: grid.basket_profit }));
   }
   if (coming.length > 0) warnings.push(because("grid_still_coming", { orders: coming.length }));
-  if (action === "close" && grid.waiting > 0) {
-    warnings.push(because("grid_orders_stay", { orders: grid.waiting }));
+  if (action === "close" && (grid.waiting > 0 || grid.coming)) {
+    warnings.push(because("grid_orders_stay", { orders: grid.waiting, coming: grid.coming }));
   }
   const closes = action === "close" || action === "close_all";
   const [told] = closes ? await Promise.race([withClosed(guard, [grid]), sleep(LOOK_MS, [], { ref: false })]) : [];
@@ -223,12 +227,13 @@ const without = (
 
 /** Those of a grid's unsent orders that aren't listed by now, as they will wait. */
 function comingTo({ positions, orders, started: time }: GridGroup, unsent: Bundle["legs"]): GridOrder[] {
-  return unsent.flatMap(({ preview: { request } }) => {
-    if (request.action !== "open" || request.price === undefined) return [];
-    const { side, type, price: price_open, volume, sl = 0, tp = 0 } = request;
+  return unsent.flatMap(({ preview }) => {
+    const { request } = preview;
+    const type = waitsAs(preview);
+    if (!type || request.action !== "open" || request.price === undefined) return [];
+    const { price: price_open, volume, sl = 0, tp = 0 } = request;
     if ([...positions, ...orders].some((entry) => entry.price_open === price_open)) return [];
-    const kind = `${side}_${type}`.toUpperCase() as GridOrder["type"];
-    return { ticket: 0, kind: "order", type: kind, time, price_open, volume, sl, tp };
+    return { ticket: 0, kind: "order", type, time, price_open, volume, sl, tp };
   });
 }
 

@@ -458,6 +458,21 @@ describe("actions on a grid", () => {
     await expect(guard.previewGridAction(5, "close")).rejects.toThrow("grid 5 has no open position or waiting order");
   });
 
+  test("who closes its positions while it is being sent is told of the orders still to come", async () => {
+    const { guard, paper } = paperGuard();
+    const { confirm_token, grid_id } = await guard.previewGrid(grid);
+    let preview: ReturnType<typeof guard.previewGridAction> | undefined;
+    paper.onAsk = async (command) => {
+      if (command !== "trade" || paper.sent.length !== 2) return;
+      preview ??= guard.previewGridAction(grid_id, "close");
+      await preview;
+    };
+    await guard.confirm(confirm_token);
+    expect((await preview)?.why).toEqual([because("grid_orders_stay", { orders: 1, coming: 3 })]);
+    const [listed] = await guard.listGrids();
+    expect([listed.waiting, listed.coming]).toEqual([4, undefined]);
+  });
+
   test("what others have closed or cancelled before its turn counts as done", async () => {
     const { guard, paper, order } = filled();
     const { confirm_token } = await guard.previewGridAction(5, "close_all");

@@ -27,6 +27,8 @@ export interface GridGroup<Time = number> {
   orders: (GridMember<Time> & { kind: "order"; type: PendingOrder["type"] })[];
   filled: number;
   waiting: number;
+  /** So many more of its orders are still being sent. */
+  coming?: number;
   volume_filled: number;
   average_open: number | null;
   floating: number;

@@ -17,6 +17,8 @@ export const price = z.number().positive().optional();
 export const clickedPrice = price.meta(FROM_WINDOW);
 /** The moment, by the computer's clock, after which the user's press opens nothing any more. */
 export const leavesBy = z.number().optional().meta(FROM_WINDOW);
+/** The slip stays with the user's press, and tells them that it waits while others are being sent. */
+export const waitsTurn = z.boolean().optional().meta(FROM_WINDOW);
 /** Of each position that the user closes, by ticket: what it held on the screen. */
 export const shownLots = z.record(z.string(), z.number().positive()).optional().meta(FROM_WINDOW);
 

@@ -5,7 +5,7 @@ import { addWarnings, heldAgainst, noteFilled } from "../../risk/filled.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { BUNDLE_LIMIT_MS, clickedPrice, leavesBy, lots, shownLots, side } from "./inputs.ts";
+import { BUNDLE_LIMIT_MS, clickedPrice, leavesBy, lots, shownLots, side, waitsTurn } from "./inputs.ts";
 import { openedSince, stillWaiting } from "./still-waiting.ts";
 
 /**
@@ -43,9 +43,12 @@ export const sendingTools = [
       clicked_price: clickedPrice,
       shown_lots: shownLots,
       leaves_by: leavesBy,
+      waits_turn: waitsTurn,
     },
-    async run({ confirm_token, clicked_price, shown_lots, leaves_by }, rt) {
-      const answer = await openingBy(leaves_by, () => rt.confirm(confirm_token, clicked_price, shown_lots));
+    async run({ confirm_token, clicked_price, shown_lots, leaves_by = Number.POSITIVE_INFINITY, waits_turn }, rt) {
+      // Read in time, it may wait for as long as what was sent before it takes.
+      const moment = waits_turn && Date.now() <= leaves_by ? undefined : leaves_by;
+      const answer = await openingBy(moment, () => rt.confirm(confirm_token, clicked_price, shown_lots));
       // Whoever sends an order on an account that the program made the active one has accepted it.
       if (!byAi() && answer.account === rt.active && rt.active !== rt.chosen) rt.setActive(rt.active);
       return answer;

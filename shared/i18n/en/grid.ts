@@ -142,6 +142,7 @@ export const grid = {
   "Posisi #{ticket}": "Position #{ticket}",
   "{done} dari {total} berhasil": "{done} of {total} went through",
   "Mengirim order {n} dari {total}…": "Sending order {n} of {total}…",
+  "Menunggu giliran: yang sebelumnya masih dikirim…": "Waiting for its turn: what came before is still being sent…",
   "Memvalidasi order {n} dari {total}…": "Validating order {n} of {total}…",
   "Kemajuan pengiriman": "Sending progress",
   "{n} berhasil": "{n} went through",

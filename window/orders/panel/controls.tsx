@@ -10,14 +10,14 @@ import { profitSum } from "../../closing/close-ask.ts";
 import { entriesText, type ListedPosition } from "../../closing/position-rules.ts";
 import { useInstantCloseAll, useInstantCloseEvery } from "../../slip/quick-settings.ts";
 import { BulkManageMenu } from "../bulk-menu.tsx";
-import { shownPositions, sideOf } from "./lists.ts";
+import { KINDS_SHOWN, shownPositions, sideOf } from "./lists.ts";
 import type { Panel } from "./use-panel.ts";
 
 export const NO_FILTERS = { f: "all", of: "all", buy: false, sell: false, own: false } as const;
 
 /** The sides, only one's own, and the menu that works on what is shown. */
 export function SideControls({ panel }: { panel: Panel }) {
-  const { view, setView, account, shown, shownOrders, can, scopeName, digits, onChanged, table } = panel;
+  const { view, setView, account, shown, shownOrders, can, scope, scopeName, digits, onChanged, table } = panel;
   const entries = table ? [...shown, ...shownOrders] : view.kind === "pos" ? shown : shownOrders;
   return (
     <>
@@ -43,7 +43,9 @@ export function SideControls({ panel }: { panel: Panel }) {
       <BulkManageMenu
         {...{ account, entries, can, scopeName, digits, onChanged }}
         orders={shownOrders}
+        symbol={scope}
         side={sideOf(view)}
+        kinds={KINDS_SHOWN[view.of]}
         compact={table}
       />
     </>

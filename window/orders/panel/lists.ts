@@ -39,6 +39,13 @@ export const ORDER_FILTERS = {
   stop: (order: ListedOrder) => !isLimitOrder(order),
 };
 
+/** The kinds of orders that these let through; none for all. */
+export const KINDS_SHOWN: Record<keyof typeof ORDER_FILTERS, ListedOrder["type"][] | undefined> = {
+  all: undefined,
+  limit: ["BUY_LIMIT", "SELL_LIMIT"],
+  stop: ["BUY_STOP", "SELL_STOP", "BUY_STOP_LIMIT", "SELL_STOP_LIMIT"],
+};
+
 export function shownPositions(
   scoped: readonly ListedPosition[],
   view: PositionsViewState,
