@@ -3,7 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import type { AppStatus } from "../../shared/status.ts";
 import { accountColourClass } from "../account/account.ts";
 import { noteVisit } from "../account/choice.ts";
-import { AccountChoiceNote, AccountQuestion } from "../account/choice-note.tsx";
+import { AccountQuestion } from "../account/choice-note.tsx";
 import { mayTakeElsewhere, watchUser } from "../ai-control/guide/user-idle.ts";
 import { noteActiveAccount } from "../ai-control/map/refs.ts";
 import { AiOverlay } from "../ai-control/overlay/overlay.tsx";
@@ -27,8 +27,7 @@ import { WorkBars } from "../base/widgets/work-bars.tsx";
 import { CloseReceipts } from "../closing/close-receipts.tsx";
 import { useListedOrders, useListedPositions } from "../closing/use-listed-positions.ts";
 import { FirstRunDialog } from "../connection/first-run.tsx";
-import { DroppedOrdersNote } from "../market/trading/dropped-note.tsx";
-import { UnsureOrdersNote } from "../market/trading/unsure-note.tsx";
+import { OrderNotes } from "../market/trading/order-notes.tsx";
 import { overviewTab } from "../orders/overview-tab.ts";
 import { PinGate } from "../pin/gate.tsx";
 import { RoutinePlayQuestion } from "../routines/play-question.tsx";
@@ -186,14 +185,8 @@ export function AppRoot() {
                   <RecorderBar />
                 </WorkBars>
                 <CloseReceipts />
-                {/* The market screen has them under its toolbar, where they don't move Sell and Buy under the hand. */}
-                {route !== "pasar" && (
-                  <>
-                    <AccountChoiceNote />
-                    <UnsureOrdersNote />
-                    <DroppedOrdersNote />
-                  </>
-                )}
+                {/* The market screen has them above its charts, where they move no button under the hand. */}
+                {route !== "pasar" && <OrderNotes />}
                 <div className="shell-row">
                   <main
                     id="content"

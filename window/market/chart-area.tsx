@@ -1,5 +1,4 @@
 import { t } from "../../shared/i18n/t.ts";
-import { AccountChoiceNote } from "../account/choice-note.tsx";
 import { ChartGrid } from "./charts/chart-grid.tsx";
 import { DrawingRail } from "./drawings/controls.tsx";
 import { NotesRow } from "./notes-row.tsx";
@@ -8,8 +7,7 @@ import { MarketPlot } from "./plot/market-plot.tsx";
 import { ToolboxPlace } from "./positions/positions.tsx";
 import { RangeBar } from "./range-bar.tsx";
 import { TerminalPlace } from "./terminal.tsx";
-import { DroppedOrdersNote } from "./trading/dropped-note.tsx";
-import { UnsureOrdersNote } from "./trading/unsure-note.tsx";
+import { OrderNotes } from "./trading/order-notes.tsx";
 
 export function ChartArea({ RightRail }: { RightRail: FrameRail }) {
   return (
@@ -20,9 +18,7 @@ export function ChartArea({ RightRail }: { RightRail: FrameRail }) {
       <section className="mk-chart" aria-label={t("Grafik")}>
         <div className="mk-view">
           <div className="mk-notices">
-            <AccountChoiceNote />
-            <UnsureOrdersNote />
-            <DroppedOrdersNote />
+            <OrderNotes />
             <NotesRow />
           </div>
           <ChartGrid>

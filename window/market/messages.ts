@@ -4,7 +4,8 @@ import { screenStore } from "./screen-store.ts";
 import { chosenSymbol } from "./state.ts";
 
 const NOTE_MS = 7000;
-const QUICK_MS = 9000;
+/** So long a question stands that the next press answers, too. */
+export const QUICK_MS = 9000;
 
 /** What became of something that was done to the chart. */
 export interface Note {

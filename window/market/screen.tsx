@@ -1,6 +1,5 @@
 import { type ComponentType, type ReactNode, useEffect } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { AccountChoiceNote } from "../account/choice-note.tsx";
 import { countRender } from "../base/count-render.ts";
 import { EaMissingState, KeptMark, useAway } from "../connection/wait.tsx";
 import { AlertDialogHost } from "./alerts/dialog-host.tsx";
@@ -20,9 +19,8 @@ import { StudiesProvider } from "./studies/context.tsx";
 import { StudyDialogs } from "./studies/dialogs.tsx";
 import { TerminalPlace, TerminalSwitch } from "./terminal.tsx";
 import { Toolbar } from "./toolbar/toolbar.tsx";
-import { DroppedOrdersNote } from "./trading/dropped-note.tsx";
+import { OrderNotes } from "./trading/order-notes.tsx";
 import { TradingHost } from "./trading/trading-host.tsx";
-import { UnsureOrdersNote } from "./trading/unsure-note.tsx";
 import "./screen.css";
 
 function WhileConnected({ children }: { children: ReactNode }) {
@@ -41,9 +39,7 @@ function WhileConnected({ children }: { children: ReactNode }) {
       <TerminalPlace side="left" />
       <div className="mk-chart">
         <div className="screen">
-          <AccountChoiceNote />
-          <UnsureOrdersNote />
-          <DroppedOrdersNote />
+          <OrderNotes />
           <EaMissingState what={t("Data pasar")} />
         </div>
         <TerminalPlace side="bottom" />

@@ -97,8 +97,12 @@ export const hangs = (phase: SlipPhase, now: number): boolean =>
   phase.at === "confirming" && now - phase.progress.since >= LATE_MS;
 
 const noProgress = (since: number): SlipProgressState => ({
-  ...{ since, waits: false, begun: since },
-  ...{ last: undefined, recent: [], unsure: 0 },
+  since,
+  waits: false,
+  begun: since,
+  last: undefined,
+  recent: [],
+  unsure: 0,
 });
 
 function progressAfter(before: SlipProgressState, report: BundleProgress): SlipProgressState {

@@ -1,4 +1,5 @@
 import { holdPresses } from "./held-presses.ts";
+import { GLIDE_MS } from "./stray-presses.ts";
 
 /** Spread it on what holds buttons that do something real at one press: they move wherever it moves. */
 export const ONE_PRESS = { "data-one-press": "" };
@@ -7,8 +8,6 @@ export const ONE_PRESS = { "data-one-press": "" };
 const LATE_MS = 1000;
 /** Nobody aims so finely that another button comes under the hand by less. */
 const NEAR_PX = 8;
-/** The screen glides on for as long after the wheel has turned. */
-const GLIDE_MS = 300;
 
 let underWay = 0;
 let frame = 0;

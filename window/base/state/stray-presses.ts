@@ -4,7 +4,7 @@ const BUTTONS = "button, [role=button]";
 const AIM_MS = 1000;
 const LOOK_MS = 200;
 /** A list glides on for as long after its user has turned the wheel. */
-const GLIDE_MS = 300;
+export const GLIDE_MS = 300;
 /** A hand that only trembles, or presses, is at rest. */
 const REST_PX = 8;
 

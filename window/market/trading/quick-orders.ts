@@ -18,6 +18,7 @@ import { LATE_MS, PRESS_MS } from "../../slip/session.ts";
 import type { WayOn, WaysOn } from "../../slip/ways-on.ts";
 import { ask, confirm, type Failed } from "../../slip/without-slip.ts";
 import { isOtherSymbol, meetActiveChart } from "../charts/multi-chart.ts";
+import { QUICK_MS } from "../messages.ts";
 import {
   againstText,
   type Fill,
@@ -34,8 +35,6 @@ import type { UnsureOrder } from "./unsure-orders.ts";
 
 /** A press that the window reads later than this was made while it hung, on a price that stood still. */
 const HUNG_MS = 1000;
-/** So long a click answers the question of the one before it, which stands for as long. */
-const ANSWER_MS = 9000;
 
 /** What a click on Sell or Buy acts on, and its user may not know of yet, however long ago it came. */
 const NEWS = [
@@ -265,11 +264,11 @@ export class QuickOrders {
     return true;
   }
 
-  /** The question that this click answers: the very same click was held a moment ago. */
+  /** The question that this click answers: the very same click was held, and the reason still stands. */
   #questionOf({ account, symbol, side, lot }: QuickClick): Question | undefined {
     const asked = this.#asked.get(account);
     const isSame = asked?.click.symbol === symbol && asked.click.side === side && asked.click.lot === lot;
-    return isSame && Date.now() - asked.at < ANSWER_MS ? asked : undefined;
+    return isSame && Date.now() - asked.at < QUICK_MS ? asked : undefined;
   }
 
   async #sendAtOnce(click: QuickClick, { openSlip, waysOn }: Pick<QuickPress, "openSlip" | "waysOn">): Promise<void> {
