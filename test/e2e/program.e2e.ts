@@ -147,9 +147,12 @@ unixTest(
     symlinkSync(findBrowser()!, browser);
     const program = start(dataDir, { ZUV_BROWSER: browser });
     await program.page();
+    // A browser that ends while the program starts ends that, too.
+    await until("the window's start", () => program.output().includes("renderer ready"));
     rmSync(browser);
-    // Another child of the program's may still be at work, such as the shell that it asks for its path.
-    for (const id of descendants(program.child.pid!).reverse()) if (isRunning(id)) process.kill(id, "SIGKILL");
+    // The browser before its own processes: otherwise their end is told as a loss of its own. Another child of the
+    // program's may still be at work, such as the shell that it asks for its path.
+    for (const id of descendants(program.child.pid!)) if (isRunning(id)) process.kill(id, "SIGKILL");
     await until("the failure in the log", () => program.output().includes("renderer not brought back"));
     symlinkSync(findBrowser()!, browser);
     await once(startProgram({ dataDir }).child, "exit");
