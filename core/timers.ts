@@ -4,6 +4,7 @@ import type { TradingAccount } from "./accounts/trading-account.ts";
 import { putWaitingAlertsBack } from "./automation/alerts-back.ts";
 import { runAutomations } from "./automation/runner.ts";
 import { asProgram, onAccount } from "./call/call.ts";
+import { lookForBlockedTrading } from "./risk/blocked-trading.ts";
 import { closeReached } from "./risk/bundles/reached-grids.ts";
 import { setLateRules } from "./risk/cut-brackets.ts";
 import { tellUnsure } from "./risk/cut-unsure.ts";
@@ -61,6 +62,7 @@ const REPEATED: readonly Repeated[] = [
   owed("refused stops and alerts", 2000, setRefusedBack),
   owed("owed stops", 2000, (_, account) => lookForOwedStops(account)),
   owed("automatic stops", 3000, lookForStuckStops),
+  owed("blocked trading", 3000, lookForBlockedTrading),
   {
     name: "alerts to be put back",
     everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,

@@ -18,3 +18,19 @@ test.each([
   expect(reach()).toBeLessThan(days + 10);
   await core.stop();
 });
+
+test("a real account that comes later tells of the default limits that were made for another", async () => {
+  const core = await startCore({ limits: { max_lot_per_order: 3 } });
+  const join = (login: number, tradeMode: "real" | "demo") => core.terminal({ login, server: "Live", tradeMode });
+  const told = () =>
+    core.rt.events.recent({ account: null, kind: "warning" }).map(({ account, data }) => [account, data.why]);
+  await join(1, "real");
+  await join(2, "demo");
+  const last = await join(3, "real");
+  const why = [{ code: "limits_on_new_account", facts: { most: 3 } }];
+  await expect.poll(told).toEqual([["Live:3", why]]);
+  last.drop();
+  await expect.poll(() => core.rt.bridge.isConnected("Live:3")).toBe(true);
+  expect(told()).toHaveLength(1);
+  await core.stop();
+});

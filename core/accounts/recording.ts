@@ -1,5 +1,7 @@
 import type { AlertLogRecord } from "../../shared/app-alerts.ts";
+import { FIRST_LIMITS } from "../../shared/defaults.ts";
 import { errorText } from "../../shared/error-text.ts";
+import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { closedByBroker } from "../analysis/deals.ts";
 import type { AccountInfo } from "../bridge/records.ts";
@@ -142,10 +144,24 @@ export async function meetAccount(rt: Runtime, account: string): Promise<void> {
   if (rt.book.get(account)?.last) return;
   try {
     const read = await readFigures(rt, account);
-    if (read?.info.currency) keepFigures(rt, account, read.info, read.positions);
+    if (!read?.info.currency) return;
+    keepFigures(rt, account, read.info, read.positions);
+    tellLooseLimits(rt, account);
   } catch (error) {
     rt.log(`could not read a new account (${account}):`, errorText(error));
   }
+}
+
+/**
+ * Whoever loosens the default limits is asked about each other account that they know. One that comes later, perhaps with
+ * another size of lot, has them as well.
+ */
+function tellLooseLimits({ accounts, book }: Runtime, key: string): void {
+  const guard = accounts.get(key)?.guard;
+  const most = guard?.limits.max_lot_per_order ?? 0;
+  if (most <= FIRST_LIMITS.max_lot_per_order || book.list().length < 2 || book.get(key)?.demo) return;
+  const why = [because("limits_on_new_account", { most })];
+  guard?.opts.onTrouble?.({ event: "warning", symbol: "", why });
 }
 
 /** Notes the account's equity, and its last figures for the time while its terminal is away. */

@@ -458,7 +458,7 @@ export async function tellReached(
 }
 
 /** What is open and counts on this rule. */
-function neededFor(rule: ExpertRule, positions: readonly Position[], orders: readonly PendingOrder[]) {
+export function neededFor(rule: ExpertRule, positions: readonly Position[], orders: readonly PendingOrder[]) {
   if (rule.action === "basket") {
     // What has the grid's comment from somebody else was never to close with it.
     const given = rule.unset || !rule.tickets ? undefined : rule.tickets.split(",").map(Number);

@@ -190,9 +190,10 @@ export class Notifier {
     }
     // What refused a close stands before whoever pressed it.
     if (event.event === "warning") {
-      // An alert on the account's figures has no symbol.
-      const symbol = String(event.symbol || t("Alert"));
-      const title = t("Periksa {symbol}, akun {label}", { symbol, label: account.label });
+      const { label } = account;
+      const title = event.symbol
+        ? t("Periksa {symbol}, akun {label}", { symbol: String(event.symbol), label })
+        : t("Periksa akun {label}", { label });
       this.#show({ title, body: troubleText(event.why), route: "ringkasan" }, account);
     }
     if (event.event === "basket") {

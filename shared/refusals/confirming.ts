@@ -6,6 +6,10 @@ const ofAccount = (account?: string): string => (account ? ` of account "${accou
 /** Why a database can't be written. */
 const inIndonesian = (cause: string): string => cause.replace("database or disk is full", "disk penuh");
 
+/** What waits, as "stop otomatis: 2, order bersyarat: 1", in the order of these names. */
+const listed = (counts: readonly number[], names: readonly string[]): string =>
+  counts.flatMap((count, at) => (count > 0 ? `${names[at]}: ${count}` : [])).join(", ");
+
 type Deed = "cancel" | "change" | "close";
 
 /** What may have happened although its answer was lost, and where that shows. */
@@ -351,6 +355,21 @@ export const CONFIRMING_REASONS = {
       `EA melupakan stop otomatis (break-even atau trailing stop) ${firstOf(tickets)}: SL-nya tetap di tempat terakhir. Pasang lagi bila masih perlu.`,
     en: ({ tickets }) =>
       `The EA has forgotten the automatic stop (break-even or trailing stop) of ${firstOf(tickets)}: the SL stays where it is. Set it again if you still need it.`,
+  }),
+  limits_on_new_account: wording<{ most: number }>({
+    ai: "this account is new to the app, and the default risk limits hold on it too: up to {most} lots for each order. Tell the user: limits for this account alone are set in Settings > MT5 accounts",
+    id: ({ most }) =>
+      `Akun ini baru, dan batas risiko bawaan Anda juga berlaku di sini: sampai ${number(most)} lot per order. Nilai satu lot bisa lain dari akun sebelumnya; batas untuk akun ini saja diatur di Pengaturan > Akun MT5.`,
+    en: ({ most }) =>
+      `This account is new, and your default risk limits hold here too: up to ${number(most)} lot for each order. One lot may be worth more than on your other accounts; set limits for this account alone in Settings > MT5 accounts.`,
+  }),
+  /** How many automatic stops, targets of grids and conditional orders count on the EA. */
+  trading_blocked: wording<{ why: readonly Reason[]; stops: number; targets: number; orders: number }>({
+    ai: "WARNING: MT5 does not let the EA trade on this account: {why}. Until it does, {stops} automatic stop rules do not move their stop loss, {targets} grids are not closed at their target, and {orders} conditional orders are not sent. Tell the user at once",
+    id: ({ why, stops, targets, orders }, say) =>
+      `MT5 memblokir trading di akun ini: ${why.map(say).join(" ")} Yang tidak berjalan sampai itu beres: ${listed([stops, targets, orders], ["stop otomatis", "target grid", "order bersyarat"])}.`,
+    en: ({ why, stops, targets, orders }, say) =>
+      `MT5 blocks trading on this account: ${why.map(say).join(" ")} What doesn't work until that is solved: ${listed([stops, targets, orders], ["automatic stops", "grid targets", "conditional orders"])}.`,
   }),
   auto_stop_waits: wording<{ tickets: readonly number[]; why: readonly Reason[] }>({
     ai: "WARNING: since MT5 was logged in to another account, the EA does not have the automatic stop rule (break-even or trailing stop) of {tickets}, and it refuses to take it back: {why}. The stop loss stays where it is meanwhile. The app sets the rule again as soon as the EA takes it. Tell the user at once",

@@ -67,6 +67,7 @@ export function RiskLimitsSection() {
           <p>
             {areDefaults &&
               `${t("Berlaku di tiap akun, kecuali batas yang diatur sendiri di akun itu (di bagian Akun MT5). Dihitung per akun, tidak ada batas gabungan.")} `}
+            {!areDefaults && `${t("Akun yang tersambung nanti juga memakai batas ini.")} `}
             {t(
               "Berlaku untuk setiap order dari aplikasi, AI Chat, dan Claude. Kosongkan kolom opsional untuk tanpa batas. Perubahan berlaku begitu disimpan.",
             )}

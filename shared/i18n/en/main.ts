@@ -165,6 +165,7 @@ export const main = {
   "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.":
     "Its positions were closed and its remaining orders cancelled. Result {profit} {currency}.",
   "Periksa {symbol}, akun {label}": "Check {symbol}, account {label}",
+  "Periksa akun {label}": "Check account {label}",
   "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil seluruh grid {profit} {currency}.":
     "Its positions were closed and its remaining orders cancelled. Result of the whole grid {profit} {currency}.",
   "{symbol} {reason}, akun {label}": "{symbol} {reason}, account {label}",

@@ -111,6 +111,7 @@ export const screensFigures = {
   // Settings: default risk limits
   "Batas risiko": "Risk limits",
   "Batas risiko bawaan": "Default risk limits",
+  "Akun yang tersambung nanti juga memakai batas ini.": "An account that connects later has these limits too.",
   "Berlaku di tiap akun, kecuali batas yang diatur sendiri di akun itu (di bagian Akun MT5). Dihitung per akun, tidak ada batas gabungan.":
     "Used by every account, except for the limits that it sets itself (in the MT5 accounts section). Counted per account; there is no combined limit.",
   "Berlaku untuk setiap order dari aplikasi, AI Chat, dan Claude. Kosongkan kolom opsional untuk tanpa batas. Perubahan berlaku begitu disimpan.":

@@ -1,0 +1,34 @@
+import { expect, test } from "vitest";
+import { startCore } from "../../test/core-runtime.ts";
+import { asProgram } from "../call/call.ts";
+import { lookForBlockedTrading } from "./blocked-trading.ts";
+import "../../test/owners-call.ts";
+
+test("each time that MT5 blocks trading for longer, its user hears once what doesn't work meanwhile", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const told = () => core.rt.events.recent({ kind: "warning" }).flatMap(({ data }) => data.why);
+  const look = async (blockedBy: string, times = 3) => {
+    terminal.expert.blockedBy = blockedBy;
+    for (let i = 0; i < times; i++) await asProgram(() => lookForBlockedTrading(core.rt, core.rt.online()[0]));
+  };
+  const off = "Algo Trading is switched off in the terminal toolbar";
+  // Nothing counts on it.
+  await look(off, 5);
+  await look("");
+
+  terminal.setPrice("XAUUSD", 2000, 0);
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, own: true });
+  const { confirm_token } = await core.call("preview_auto_stop", { ticket, trail: 5 });
+  await core.call("confirm_trade", { confirm_token });
+  await look(off, 2);
+  await look("");
+  expect(told()).toEqual([]);
+  await look(off, 6);
+  const facts = { why: [expect.objectContaining({ code: "algo_trading_off" })], stops: 1, targets: 0, orders: 0 };
+  expect(told()).toEqual([{ code: "trading_blocked", facts }]);
+  await look("");
+  await look(off);
+  expect(told()).toHaveLength(2);
+  await core.stop();
+});
