@@ -404,6 +404,14 @@ export const CONFIRMING_REASONS = {
     en: ({ tickets }) =>
       `The break-even of #${tickets.join(", #")} is NOT set: the SL does not move to the entry price by itself. ZUV keeps trying; you can also set an automatic stop, or move the SL yourself.`,
   }),
+  /** The rule was an AI's, and so was the entry. */
+  break_even_paused: wording<{ tickets: readonly number[] }>({
+    ai: "the break-even rule that was ordered for {tickets} had not been set when trading by AI was paused, and the app leaves it unset, also once that is resumed: the stop loss doesn't move to the entry price by itself. Tell the user, who can set an automatic stop in the app",
+    id: ({ tickets }) =>
+      `Break-even #${tickets.join(", #")} dari AI belum terpasang saat order AI dijeda. ZUV tidak memasangnya lagi, juga setelah order AI dilanjutkan: SL tidak pindah sendiri ke harga entry. Bila masih perlu, pasang stop otomatis atau geser SL sendiri.`,
+    en: ({ tickets }) =>
+      `The AI's break-even of #${tickets.join(", #")} was not set yet when AI orders were paused. ZUV no longer sets it, not even once they are resumed: the SL does not move to the entry price by itself. If you still need it, set an automatic stop or move the SL yourself.`,
+  }),
   filled_above_risk: wording<{ loss: number; most: number }>({
     ai: "WARNING: filled at a worse price than quoted: the loss at the stop is now {loss} USD, above the user's limit of {most} USD per order. Tell the user; moving the stop closer or closing a part brings it back",
     id: "Terisi di harga yang lebih buruk: rugi di stop sekarang {loss} USD, di atas batas risiko per order ({most} USD). Dekatkan SL, atau tutup sebagian di MT5.",
