@@ -10,7 +10,7 @@ import { exact, sum } from "../analysis/sum.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import type { Side, SymbolInfo, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
-import { going, theCall } from "../call/call.ts";
+import { byAi, going, theCall } from "../call/call.ts";
 import type { BracketUnderWay } from "../store/outgoing-orders.ts";
 import { setFirstRule } from "./auto-stops.ts";
 import { type BracketSending, giveLevels } from "./bundles/end-sending.ts";
@@ -248,6 +248,7 @@ function underWay(
   return {
     ...{ side, comment, server_time, waits: type !== "market" },
     legs: tps.map((tp, i) => ({ token: tokens[i], tp })).filter(({ token }) => of.includes(token)),
+    ...(byAi() && { by_ai: true }),
     ...(be_trigger > 0 && { break_even: { be_trigger, be_offset } }),
   };
 }
@@ -367,6 +368,9 @@ async function setBreakEven(
     if (refusedFor(error, "beyond_target", "position_gone", "ea_position_gone")) return undefined;
     const note = `target ${leg.target}: break-even not set (${errorText(error)})`;
     if (refusedFor(error, "auto_stop_set_since", "changed_since")) return { note };
-    return { note: `${note}; the app tries again by itself in a moment, and tells the user`, owed: leg };
+    const next = refusedFor(error, "ai_paused")
+      ? "unless that is resumed within seconds, the app leaves it unset for good, and tells the user"
+      : "the app tries again by itself in a moment, and tells the user";
+    return { note: `${note}; ${next}`, owed: leg };
   }
 }

@@ -4,7 +4,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Params } from "../../sim/terminal/params.ts";
 import { type SimulatedTerminal, startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
-import { asProgram, begin, callerNamed } from "../call/call.ts";
+import { asProgram, begin, callerNamed, OWNER } from "../call/call.ts";
 import { type CutBracket, setLateRules } from "./cut-brackets.ts";
 import "../../test/owners-call.ts";
 
@@ -154,7 +154,6 @@ test("a break-even that comes late is left out where the target comes before it 
 test.each([
   ["the last answer is lost", { match: { dry: 0, tp: 2030 }, drop: "after", times: 1 }, [2030]],
   ["the line keeps breaking", { match: { action: "auto" }, drop: "before", times: 5 }, [2010]],
-  ["trading by AI is paused", undefined, [2010, 2020]],
   ["the terminal refuses the rules", { match: { action: "auto" }, refuse: "busy" }, []],
 ] as const)(
   "an entry for which %s gets its break-even later, and its user is told",
@@ -164,20 +163,14 @@ test.each([
         settledMs: 100,
         lostMs: 50,
         waitingOrdersMs: 50,
-        onAiSends() {
-          if (!fault && terminal.account.positions.size === 1) core.rt.setAiPause(true);
-        },
       },
     });
     const terminal = await core.terminal({ reconnectEvery: 20 });
     terminal.setPrice("XAUUSD", 2000);
-    let heal = () => {};
-    if (fault) {
-      const { match, ...how } = fault;
-      const isMeant = (params: object) =>
-        Object.entries(match).every(([key, value]) => `${Reflect.get(params, key)}` === `${value}`);
-      heal = terminal.fault("trade", { ...how, match: isMeant });
-    }
+    const { match, ...how } = fault;
+    const isMeant = (params: object) =>
+      Object.entries(match).every(([key, value]) => `${Reflect.get(params, key)}` === `${value}`);
+    const heal = terminal.fault("trade", { ...how, match: isMeant });
     const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.03, sl: 1980, tps: [2010, 2020, 2030], be_trigger: 5 };
     await begin(callerNamed("mcp"), () => core.call("place_bracket_order", entry));
     const told = () => core.rt.events.recent({ kind: "warning" }).flatMap(({ data }) => data.why as Reason[]);
@@ -197,4 +190,43 @@ test.each([
     await core.stop();
   },
   30_000,
+);
+
+test.each([
+  ["while the entry is sent", undefined, true],
+  ["while the terminal refuses the rules", undefined, false],
+  ["while the terminal refuses the rules of the owner's entry", "owner", false],
+] as const)(
+  "when AIs are paused %s, what an AI had asked for is left out, and its user is told",
+  async (_, by, early) => {
+    const core = await startCore({
+      hooks: {
+        settledMs: 100,
+        lostMs: 50,
+        onAiSends() {
+          if (early && terminal.account.positions.size === 1) core.rt.setAiPause(true);
+        },
+      },
+    });
+    const terminal = await core.terminal();
+    const account = core.rt.online()[0];
+    terminal.setPrice("XAUUSD", 2000);
+    const heal = early
+      ? () => {}
+      : terminal.fault("trade", { refuse: "busy", match: ({ action }) => action === "auto" });
+    const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.02, sl: 1980, tps: [2010, 2020], be_trigger: 5 };
+    await begin(by ? OWNER : callerNamed("mcp"), () => core.call("place_bracket_order", entry));
+    heal();
+    core.rt.setAiPause(true);
+    const look = () => asProgram(() => setLateRules(core.rt, account));
+    await look();
+    core.rt.setAiPause(false);
+    await look();
+    const tickets = [...terminal.account.positions.keys()];
+    const code = by ? "break_even_late" : "break_even_paused";
+    const told = core.rt.events.recent({ kind: "warning" }).flatMap(({ data }) => data.why as Reason[]);
+    expect(told.filter((reason) => reason.code.startsWith("break_even"))).toEqual([because(code, { tickets })]);
+    expect([...terminal.expert.autos.keys()]).toEqual(by ? tickets : []);
+    await core.stop();
+  },
 );

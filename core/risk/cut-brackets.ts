@@ -4,7 +4,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { sanitize } from "../bridge/wire.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
-import { asProgram } from "../call/call.ts";
+import { arrangedBy, asProgram, PROGRAM } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder, foundOf } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { BracketUnderWay, OutgoingOrders } from "../store/outgoing-orders.ts";
@@ -12,6 +12,7 @@ import { isSecured, setFirstRule, setsInBeforeTarget, wantedStop } from "./auto-
 import { announce } from "./bundles/under-way.ts";
 import { correctUnsure } from "./cut-unsure.ts";
 import { noteFound } from "./found-again.ts";
+import { aiStopReason } from "./halt.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { ownMagics } from "./magic.ts";
 import { isStopMoved, moveOverdueStops, type ToldOverdue } from "./overdue-stops.ts";
@@ -50,9 +51,10 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
     const { sent, found } = come;
     const targets = request.legs.map(({ token, tp }) => ({ tp, state: stateOf(found, sent.get(token)) }));
     correctUnsure(rt, account, bracket, targets.filter(({ state }) => state !== "unsent").length);
-    const { set, missing, later, overdue } = await setRules(rt, known, request, found);
-    const rule = missing.length + later.length > 0 ? "missing" : set.length > 0 ? "set" : undefined;
-    if (rule === "missing" && !request.waits) {
+    const { set, missing, later, paused, overdue } = await setRules(rt, known, request, found);
+    const isOwed = missing.length + later.length > 0;
+    const rule = isOwed || paused.length > 0 ? "missing" : set.length > 0 ? "set" : undefined;
+    if (isOwed && !request.waits) {
       const owed = { token: `${token} rules`, action: "late_rules", symbol, request, account };
       asProgram(() => announce(known.guard, owed, false));
       unset.note(known.guard, owed.token);
@@ -73,9 +75,10 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
 }
 
 /**
- * Sets the break-even rules that a broken line, a lost answer, a refusal or a pause of AIs has kept from positions while their
- * entry was sent, and tells its user. Without the line, they wait for the next round; what is refused again is tried for as
- * long as its position is open.
+ * Sets the break-even rules that a broken line, a lost answer or a refusal has kept from positions while their entry was sent,
+ * and tells its user. Without the line, they wait for the next round; what is refused again is tried for as long as its position
+ * is open. What an AI has asked for ends with a pause of AIs: its user has read that none changes their positions until then, and
+ * no stop is to move by surprise once they go on.
  */
 export async function setLateRules(rt: Runtime, known: TradingAccount): Promise<void> {
   const { key, broker, guard } = known;
@@ -88,13 +91,14 @@ export async function setLateRules(rt: Runtime, known: TradingAccount): Promise<
     try {
       const come = await lookFor(rt, known, bracket);
       if (!come) continue;
-      const { set, missing, later, overdue } = await setRules(rt, known, request, come.found);
+      const { set, missing, later, paused, overdue } = await setRules(rt, known, request, come.found);
       const isMissing = missing.length > 0 && later.length === 0;
       // What was told of an overdue stop says so, too.
       const late = set.filter((ticket) => !overdue.some(({ tickets }) => tickets.includes(ticket)));
       const why = [
         ...(late.length > 0 ? [because("break_even_late", { tickets: late })] : []),
         ...(isMissing && !isTold ? [because("break_even_missing", { tickets: missing })] : []),
+        ...(paused.length > 0 ? [because("break_even_paused", { tickets: paused })] : []),
       ];
       if (why.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why });
       if (isMissing) unset.note(guard, token);
@@ -146,16 +150,17 @@ function stateOf(
 
 /**
  * Sets the break-even rule on the positions that lack it. Answers the tickets of those that have it now, of those that can't
- * have it, and of those that the line has kept from it; and what the user was told of those for which it came too late.
+ * have it, of those that the line has kept from it, and of those that a pause of AIs keeps without it; and what the user was told
+ * of those for which it came too late.
  */
 async function setRules(
   rt: Runtime,
   account: TradingAccount,
-  { break_even, waits }: BracketUnderWay,
+  { break_even, waits, by_ai }: BracketUnderWay,
   { positions, orders }: FoundOrder,
 ) {
   const [set, missing, later]: number[][] = [[], [], []];
-  const none = { set, missing, later, overdue: [] as ToldOverdue[] };
+  const none = { set, missing, later, paused: [] as number[], overdue: [] as ToldOverdue[] };
   if (!break_even) return none;
   const { broker, guard } = account;
   const ruled = new Set((await broker.getAutoRules()).map(({ ticket }) => ticket));
@@ -166,6 +171,8 @@ async function setRules(
       setsInBeforeTarget(position, break_even.be_trigger),
   );
   if (waits) return { ...none, missing: [...bare, ...orders].map(({ ticket }) => ticket) };
+  const asAsked = <T>(work: () => T): T => asProgram(() => (by_ai ? arrangedBy(PROGRAM, work) : work()), account);
+  if (asAsked(() => aiStopReason(guard))) return { ...none, paused: bare.map(({ ticket }) => ticket) };
   for (const position of bare) {
     const { ticket, price_current, sl } = position;
     try {
@@ -175,13 +182,14 @@ async function setRules(
         missing.push(ticket);
         continue;
       }
-      const { executed } = await asProgram(() => setFirstRule(guard, ticket, break_even), account);
+      const { executed } = await asAsked(() => setFirstRule(guard, ticket, break_even));
       (executed ? set : missing).push(ticket);
     } catch (error) {
       // It has closed meanwhile, or somebody has decided otherwise since.
       if (refusedFor(error, "position_gone", "ea_position_gone", "auto_stop_set_since", "changed_since")) continue;
       rt.log(`no break-even rule for ${ticket} (${account.key}):`, errorText(error));
-      (isOfLine(error) ? later : missing).push(ticket);
+      // The next round tells of a pause that has begun just now.
+      (isOfLine(error) || refusedFor(error, "ai_paused") ? later : missing).push(ticket);
     }
   }
   return { ...none, overdue: await asProgram(() => moveOverdueStops(guard, set, break_even), account) };

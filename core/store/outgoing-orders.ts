@@ -60,6 +60,8 @@ export interface BracketUnderWay {
   legs: { token: string; tp: number }[];
   /** Absent if none was wanted. */
   break_even?: { be_trigger: number; be_offset: number };
+  /** An AI has sent it: what is still to be done for it, a pause of AIs holds, too. */
+  by_ai?: boolean;
   /** Its orders wait for their price. A rule goes on positions, so its caller was to set it later. */
   waits: boolean;
 }

@@ -419,9 +419,17 @@ export const CONFIRMING_REASONS = {
   break_even_missing: wording<{ tickets: readonly number[] }>({
     ai: "WARNING: the break-even rule that was ordered for {tickets} could not be set yet: the stop loss doesn't move to the entry price by itself. The app keeps trying. Tell the user; preview_auto_stop or preview_modify_position may protect them sooner",
     id: ({ tickets }) =>
-      `Break-even #${tickets.join(", #")} TIDAK terpasang: SL tidak pindah sendiri ke harga entry. ZUV terus mencoba; Anda juga bisa memasang stop otomatis atau menggeser SL sendiri.`,
+      `Break-even #${tickets.join(", #")} TIDAK terpasang: SL tidak pindah sendiri ke harga entry. ZUV terus mencoba; Anda juga bisa menggeser SL sendiri.`,
     en: ({ tickets }) =>
-      `The break-even of #${tickets.join(", #")} is NOT set: the SL does not move to the entry price by itself. ZUV keeps trying; you can also set an automatic stop, or move the SL yourself.`,
+      `The break-even of #${tickets.join(", #")} is NOT set: the SL does not move to the entry price by itself. ZUV keeps trying; you can also move the SL yourself.`,
+  }),
+  /** The rule was an AI's, and so was the entry. */
+  break_even_paused: wording<{ tickets: readonly number[] }>({
+    ai: "the break-even rule that was ordered for {tickets} had not been set when trading by AI was paused, and the app leaves it unset, also once that is resumed: the stop loss doesn't move to the entry price by itself. Tell the user; once trading is resumed, preview_auto_stop sets it if they still want it",
+    id: ({ tickets }) =>
+      `Break-even #${tickets.join(", #")} dari AI belum terpasang saat order AI dijeda. ZUV tidak memasangnya lagi, juga setelah order AI dilanjutkan: SL tidak pindah sendiri ke harga entry. Bila masih perlu, geser SL sendiri, atau minta AI memasangnya setelah dilanjutkan.`,
+    en: ({ tickets }) =>
+      `The AI's break-even of #${tickets.join(", #")} was not set yet when AI orders were paused. ZUV no longer sets it, not even once they are resumed: the SL does not move to the entry price by itself. If you still need it, move the SL yourself, or have an AI set it once they are resumed.`,
   }),
   filled_above_risk: wording<{ loss: number; most: number }>({
     ai: "WARNING: filled at a worse price than quoted: the loss at the stop is now {loss} USD, above the user's limit of {most} USD per order. Tell the user; moving the stop closer or closing a part brings it back",

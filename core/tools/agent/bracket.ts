@@ -1,5 +1,7 @@
 import { z } from "zod";
+import { breakEvenText, staysText } from "../../../shared/order-terms.ts";
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
+import { number } from "../../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
 import { worthAt } from "../../analysis/money-per-price.ts";
@@ -134,9 +136,20 @@ export const bracketTools = [
       comment: z.string().max(24).optional(),
     },
     opensUnseen: ({ symbol }, rt) => resolveSymbol(rt.account().broker, symbol),
-    about({ symbol, side, price, volume, risk_percent, risk_usd, sl, tps }) {
-      const size = volume ?? (risk_percent ? `${risk_percent}%` : `${risk_usd} USD`);
-      return { prompt: `${side} ${size} ${symbol}${price ? ` @ ${price}` : ""}, SL ${sl}, TP ${tps.join(" / ")}` };
+    about({ symbol, side, type, price, volume, risk_percent = 0, risk_usd = 0, sl, tps, ...rule }) {
+      const { be_trigger = 0, be_offset = 0 } = rule;
+      const size = volume ? number(volume) : risk_percent ? `${number(risk_percent)}%` : `${number(risk_usd)} USD`;
+      const kind = orderType(type, price);
+      const waits = kind !== "market";
+      const order = waits && price ? `${kind.toUpperCase()} ${size} ${symbol} @ ${number(price)}` : `${size} ${symbol}`;
+      const terms = [
+        `${side} ${order}`,
+        `SL ${number(sl)}`,
+        `TP ${tps.map(number).join(" / ")}`,
+        // Positions that open later get no rule by themselves.
+        ...(waits ? [staysText()] : be_trigger > 0 ? [breakEvenText(side, be_trigger, be_offset)] : []),
+      ];
+      return { prompt: terms.join(", ") };
     },
     async costs({ type, ...given }, rt) {
       const account = rt.account();

@@ -1,6 +1,8 @@
 import { z } from "zod";
 import { conditionedOrder, conditionText } from "../../../shared/condition-text.ts";
+import { staysText, waitText } from "../../../shared/order-terms.ts";
 import { because, Refusal, refuse, remarks, toUser, unfit } from "../../../shared/refusals/refusals.ts";
+import { number } from "../../../shared/refusals/wording.ts";
 import { TIMEFRAMES, timeframeSeconds } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
@@ -156,13 +158,18 @@ export const conditionalTools = [
       beside: z.array(z.number()).optional().describe("Ids of like ones that stay"),
     },
     opensUnseen: ({ symbol }, rt) => resolveSymbol(rt.account().broker, symbol),
-    async about({ symbol, condition: when, level, timeframe = "H1", type, price, ...given }, rt) {
+    async about({ symbol, condition: when, level, timeframe = "H1", type, price, valid_minutes, ...given }, rt) {
       const { broker } = rt.account();
       const order = { ...given, type: orderType(type, price), price };
       const condition = { type: when, level, timeframe };
       const { sl, tp } = order;
-      const levels = `SL ${sl}${tp ? `, TP ${tp}` : ""}`;
-      const text = `${conditionText(conditionedOrder(order, symbol), condition)}, ${levels}`;
+      const text = [
+        conditionText(conditionedOrder(order, symbol), condition),
+        `SL ${number(sl)}`,
+        ...(tp ? [`TP ${number(tp)}`] : []),
+        waitText(valid_minutes),
+        ...(order.type === "market" ? [] : [staysText()]),
+      ].join(", ");
       const info = await broker.getSymbolInfo(await resolveSymbol(broker, symbol));
       if (!isLevelPassed({ condition }, info)) return { prompt: text };
       return { prompt: `${text}. ${toUser(because("conditional_level_passed", { condition, type: order.type }))}` };

@@ -260,27 +260,47 @@ test("what its slip has called unsent is sent by no AI either", async () => {
 });
 
 test.each([
-  ["place_bracket_order", { sl: -20, tps: [20] }],
-  ["set_conditional_order", { condition: "close_above", level: -10, sl: -20 }],
-])("%s has no preview, so after a no its user is asked in the bar", async (tool, levels) => {
-  closeAll();
-  const refused = await call("preview_order", buy);
-  const from = Math.round(refused.entry_price);
-  const near = Object.entries(levels).map(([key, by]) => [
-    key,
-    typeof by === "number" ? from + by : Array.isArray(by) ? by.map((one) => from + one) : by,
-  ]);
-  const input = { ...buy, ...Object.fromEntries(near) };
-  decline(refused);
-  bar.says = "no";
-  await expect(call(tool, input)).rejects.toThrow("the user declined");
-  bar.says = "yes";
-  await expect(call(tool, input)).resolves.toMatchObject({ mode: "LIVE" });
-  expect(bar.questions).toEqual([1, 2].map(() => [tool, "declined"]));
-  expect(bar.about).toContain(`SL ${input.sl}`);
-  expect(bar.about.includes("Harga sudah di atas")).toBe("level" in levels);
-  await expect(call("quick_order", buy)).rejects.toThrow(HELD);
-});
+  [
+    "place_bracket_order",
+    { sl: -20, tps: [20] },
+    { be_trigger: 5, be_offset: 0.5 },
+    "SL pindah ke entry + 0,5 begitu harga bergerak 5 ke arah untung",
+  ],
+  [
+    "place_bracket_order",
+    { price: -20, sl: -40, tps: [20] },
+    { type: "limit" },
+    "di broker menunggu sampai terisi atau dibatalkan",
+  ],
+  [
+    "set_conditional_order",
+    { level: -10, sl: -20 },
+    { condition: "close_above", valid_minutes: 1530 },
+    "menunggu kondisinya paling lama 1 hari 1 jam 30 menit",
+  ],
+])(
+  "%s has no preview, so after a no its user is asked in the bar, for all that it sets off",
+  async (tool, levels, more, term) => {
+    closeAll();
+    const refused = await call("preview_order", buy);
+    const from = Math.round(refused.entry_price);
+    const near = Object.entries(levels).map(([key, by]) => [
+      key,
+      Array.isArray(by) ? by.map((one) => from + one) : from + by,
+    ]);
+    const input = { ...buy, ...Object.fromEntries(near), ...more };
+    decline(refused);
+    bar.says = "no";
+    await expect(call(tool, input)).rejects.toThrow("the user declined");
+    bar.says = "yes";
+    await expect(call(tool, input)).resolves.toMatchObject({ mode: "LIVE" });
+    expect(bar.questions).toEqual([1, 2].map(() => [tool, "declined"]));
+    expect(bar.about).toContain(`SL ${input.sl}`);
+    expect(bar.about).toContain(term);
+    expect(bar.about.includes("Harga sudah di atas")).toBe("level" in levels);
+    await expect(call("quick_order", buy)).rejects.toThrow(HELD);
+  },
+);
 
 test("one yes in the bar sends an order beside what is there, and tells its user what would hold it", async () => {
   closeAll();

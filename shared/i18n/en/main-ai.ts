@@ -361,6 +361,9 @@ export const mainAi = {
   "Hapus {n} gambar struktur chart{q}": "Delete {n} drawing{+s} of the chart structure{q}",
   "{what}. Ada alert yang memakainya": "{what}. An alert hangs on it",
   "Kirim order{q}": "Send an order{q}",
+  "SL pindah ke {to} begitu harga bergerak {distance} ke arah untung":
+    "SL moves to {to} once the price has moved {distance} in your favour",
+  "menunggu kondisinya paling lama {time}": "waits up to {time} for its condition",
   "{what}. Baru saja Anda menolak atau membatalkan permintaan dari AI ini":
     "{what}. You have just declined or cancelled a request from this AI",
   "Ubah rutinitas{q}": "Change routine{q}",
