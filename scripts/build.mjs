@@ -58,9 +58,14 @@ async function buildAll() {
       copyPublicDir: false,
       minify: false,
       sourcemap: true,
+
       rollupOptions: {
         input: PROGRAMS,
-        output: { entryFileNames: "[name].js", chunkFileNames: "shared/[name]-[hash].js" },
+        output: {
+          entryFileNames: "[name].js",
+          chunkFileNames: "shared/[name]-[hash].js",
+          sourcemapExcludeSources: true,
+        },
       },
     },
   });
