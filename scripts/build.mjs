@@ -58,12 +58,12 @@ async function buildAll() {
       copyPublicDir: false,
       minify: false,
       sourcemap: true,
-
       rollupOptions: {
         input: PROGRAMS,
         output: {
           entryFileNames: "[name].js",
           chunkFileNames: "shared/[name]-[hash].js",
+          // A trace needs only their lines, and the program reads all of this as it starts.
           sourcemapExcludeSources: true,
         },
       },
