@@ -162,6 +162,7 @@ async function startMcpHost(shell: Program): Promise<McpHost> {
     onPreview: (offer) => offers.show(offer),
     terminalSends: () => terminalSends(shell),
     terminalTask: ai.scheduledAccount,
+    onTerminalCall: ai.terminalCalls,
     onBegun: ai.begun,
     onNote(source, note, session) {
       terminal.noted(session, note);

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { recordAppAlert } from "../core/accounts/recording.ts";
+import { type AutomationOf, CUT_SHORT } from "../core/automation/records.ts";
 import { runAutomations } from "../core/automation/runner.ts";
 import { begin, callerNamed, type Thread } from "../core/call/call.ts";
 import { buildDailyReport } from "../core/report/daily-report.ts";
@@ -767,6 +768,19 @@ describe("tasks", () => {
     core.rt.automations.patch(made.id, { due: Date.now() - 1000 });
     await expect(update(false)).rejects.toThrow("no run left");
     expect(core.rt.automations.get(made.id)?.status).toBe("paused");
+  });
+
+  test("that are over can be run again only if their last run was cut short", async () => {
+    const { id } = await core.call("schedule_task", { prompt, in_minutes: 5 });
+    const { automations } = core.rt;
+    const { data } = automations.get(id) as AutomationOf<"task">;
+    const again = () => core.call("update_task", { id, run_now: true });
+    automations.patch(id, { status: "done", data: { ...data, runs: 1, last_result: "sent to the terminal AI" } });
+    await expect(again()).rejects.toThrow("(status done)");
+    automations.patch(id, { data: { ...data, runs: 1, last_result: CUT_SHORT } });
+    const { scheduled_tasks } = await core.call("list_automations", { only_waiting: false });
+    expect(scheduled_tasks).toMatchObject([{ cut_short: expect.stringContaining("run_now") }]);
+    expect(await again()).toMatchObject({ status: "pending" });
   });
 
   test("are listed for as long as they wait, however many have ended since", async () => {

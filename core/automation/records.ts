@@ -64,6 +64,9 @@ export interface RemovedConditionals {
   orders: readonly Pick<EaCondEntry, "id" | "symbol" | "level">[];
 }
 
+/** How a task's last run went that ended with the program, or with its AI, before it was known to be done. */
+export const CUT_SHORT = "stopped: ZUV or its AI ended before it was known to be done";
+
 /** A prompt, a routine or a team case that is started at its time. */
 export interface ScheduledTask {
   prompt: string;
@@ -90,6 +93,10 @@ export interface ScheduledTask {
   warned?: boolean;
   /** The time of the newest run that the program was there for, begun or not. */
   met?: string;
+  /** The run that was started last, until it has ended. Before `begun` nothing was done for it. */
+  run?: { due: string; begun?: boolean };
+  /** The time of a run that the program's end has cut before it had begun. It is made again, once. */
+  again?: string;
   last_run?: string;
   /** When its last run that was missed or skipped was given up. */
   left_out_at?: string;

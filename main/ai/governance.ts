@@ -3,6 +3,7 @@ import type { AutomationOf } from "../../core/automation/records.ts";
 import { sourceOf, type TaskAccount, type Thread } from "../../core/call/call.ts";
 import type { RuntimeHooks } from "../../core/runtime.ts";
 import { noteBeginning } from "../../core/tools/account-aware.ts";
+import { noteBegun } from "../../core/tools/agent/started.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import { uiSourceOf } from "../../shared/settings.ts";
 import type { Note } from "../../shim/endpoint.ts";
@@ -38,9 +39,13 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools" 
   scheduled: (task: AutomationOf<"task">, session: number) => void;
   /** Whether an AI in the terminal may still be at work for this scheduled task. */
   worksOnTask: (task: number) => boolean;
+  /** How a scheduled task's work stands in this session of the terminal; `hasAi`: an AI program still runs there. */
+  taskWork: (task: number, session: number, hasAi: boolean) => ReturnType<ScheduledWork["stateIn"]>;
+  /** The AI in this session of the terminal calls a tool. NaN: one that may run in any of them. */
+  terminalCalls: (session: number) => void;
   /** The account of the scheduled task that the AI in this session of the terminal works for now. */
   scheduledAccount: (session: number) => TaskAccount | undefined;
-  /** The user types in this session of the terminal. */
+  /** The user types in this session of the terminal, or closes it. */
   typed: (session: number) => void;
   /** The user has an AI program start in the terminal. */
   started: () => void;
@@ -144,6 +149,10 @@ export function governAi(shell: Shell): AiGovernance {
       show();
     },
     worksOnTask: (task) => scheduledWork.isFor(task, now()),
+    taskWork: (task, session, hasAi) => scheduledWork.stateIn(task, session, hasAi, now()),
+    terminalCalls(session) {
+      for (const task of scheduledWork.calls(session, now())) noteBegun(runtime()!, task);
+    },
     scheduledAccount: (session) => scheduledWork.account(session, now()),
     typed: (session) => scheduledWork.typed(session),
     started() {

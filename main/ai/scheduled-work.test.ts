@@ -38,3 +38,18 @@ test("whether an AI goes on with its task is unsure once its user has typed, unl
   work.noted("prompt", 2, MINUTE / 2);
   expect(isSure()).toBe(true);
 });
+
+test.each<[string, Note[], boolean, boolean, "cut" | "over"]>([
+  ["had called nothing", [], false, true, "cut"],
+  ["tells nothing, and ended under its user's hand", [], true, true, "over"],
+  ["tells nothing, and ended with the window", [], true, false, "cut"],
+  ["was in its turn", ["prompt"], true, true, "cut"],
+  ["had ended its turn", ["prompt", "stop"], true, false, "over"],
+])("the work of an AI that has ended and %s is %5$s", (_, notes, called, typed, state) => {
+  const work = new ScheduledWork();
+  work.begin(7, "Demo:1", 2, 0);
+  if (called) expect([work.calls(2, 1), work.calls(2, 1)]).toEqual([[7], []]);
+  if (typed) work.typed(2);
+  for (const note of notes) work.noted(note, 2, 1);
+  expect(work.stateIn(7, 2, false, MINUTE)).toBe(state);
+});

@@ -13,6 +13,8 @@ interface Work {
   taken: boolean;
   /** Its user has typed there since. */
   typed?: boolean;
+  /** The AI has called a tool for it. */
+  called?: boolean;
 }
 
 /**
@@ -44,6 +46,24 @@ export class ScheduledWork {
   typed(session: number): void {
     const work = this.#works.get(session);
     if (work) work.typed = true;
+  }
+
+  /** The AI calls a tool. Answers the tasks for which that may be the first call: without a session, of all. */
+  calls(session: number, now: number): number[] {
+    const works = [...this.#works].filter(
+      ([id, work]) => (!session || id === session) && !work.called && now < work.until,
+    );
+    for (const [, work] of works) work.called = true;
+    return works.map(([, { task }]) => task);
+  }
+
+  /** How the task's work stands in the session in which it was begun. `hasAi`: an AI program still runs there. */
+  stateIn(task: number, session: number, hasAi: boolean, now: number): "on" | "over" | "cut" {
+    const work = this.#works.get(session);
+    if (work?.task !== task || now >= work.until) return "over";
+    if (hasAi) return "on";
+    // Who ends an AI program that tells nothing of its turns has usually read its answer.
+    return !work.taken && work.called && work.typed ? "over" : "cut";
   }
 
   account(session: number, now: number): TaskAccount | undefined {

@@ -44,7 +44,10 @@ export function registerTerminalIpc(ipc: Ipc, context: TerminalIpcContext): void
       return asked;
     });
   });
-  ipc.handle(CH.termClose, (id) => terminal.close(id as number));
+  ipc.handle(CH.termClose, (id) => {
+    ai.typed(id as number);
+    terminal.close(id as number);
+  });
   ipc.handle(CH.termAgents, (fresh) => attempt(() => terminal.agents(fresh === true)));
   ipc.handle(CH.termStart, (id, name, prompt) => {
     const agent = AI_CLIS.find((one) => one === name);

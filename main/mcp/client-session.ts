@@ -6,7 +6,7 @@ import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js"
 import { begin, type Caller, callerNamed, clientName, type TaskAccount, type Thread } from "../../core/call/call.ts";
 import { MCP_INSTRUCTIONS } from "../../core/tools/context/instructions.ts";
 import { errorResult, orderFacts, resultText, type ToolResult } from "../../core/tools/result.ts";
-import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
+import { CHANGING_TOOLS, PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import type { SlipOffer, TradePreview } from "../../shared/orders.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
@@ -63,6 +63,8 @@ export interface SessionHooks {
   onLooked?: (client: Pick<CallReport, "source" | "client">) => void;
   /** The account of the scheduled task that the AI in this session of the terminal works for. */
   terminalTask?: (session: number) => TaskAccount | undefined;
+  /** The AI in this session of the terminal calls a tool: told before that is carried out. NaN when it didn't tell which. */
+  onTerminalCall?: (session: number) => void;
   /** The client has told its name, before it asks for anything. */
   onName?: (name: string) => void;
   /** It begins its work now, in its own call. */
@@ -111,6 +113,8 @@ export async function serveClient(
     // The last bytes from a client that was shut out may still hold a call.
     if (socket.destroyed) return errorResult("This connection has ended.");
     const args = seat ? { ...input, account: seat.account } : input;
+    // By its user's own settings, an AI program in the terminal may also come as an outside client.
+    if (source === "terminal" || (!seat && CHANGING_TOOLS.has(tool))) tell(() => hooks.onTerminalCall?.(terminal));
     const result = await handler(args, extra);
     const text = resultText(result);
     const facts = result.isError && orderFacts(result, SENDING_TOOLS.has(tool));

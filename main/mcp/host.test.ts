@@ -92,6 +92,21 @@ describe("who may come in", () => {
   });
 });
 
+test("what an AI in the terminal calls is told before it is done, and of an outside client what changes something", async () => {
+  const told: unknown[] = [];
+  host = makeHost({ onTerminalCall: (session) => told.push([session, calls.length]) });
+  await host.start();
+  const [inside, outside] = [await enter("terminal 7"), await enter()];
+  for (const client of [inside, outside]) {
+    for (const name of ["who", "quick_order"]) await client.callTool({ name, arguments: {} });
+  }
+  expect(told).toEqual([
+    [7, 0],
+    [7, 1],
+    [Number.NaN, 3],
+  ]);
+});
+
 test("a client that was killed has given up its calls", async () => {
   let signal: AbortSignal | undefined;
   const registerTools = (server: ToolRegistry) =>

@@ -1,4 +1,4 @@
-import type { AutomationOf, ScheduledTask } from "../../core/automation/records.ts";
+import { type AutomationOf, CUT_SHORT, type ScheduledTask } from "../../core/automation/records.ts";
 import { nextRun, type Schedule } from "../../core/automation/schedule.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { wibMoment } from "../../shared/wib.ts";
@@ -63,6 +63,8 @@ export function outcome(
       forced_by: undefined,
       forced_client: undefined,
       planned: undefined,
+      run: undefined,
+      again: undefined,
       last_result: result,
       last_why: why,
       days: Object.fromEntries(days.slice(-KEEP_DAYS)),
@@ -70,4 +72,11 @@ export function outcome(
       [ran ? "last_run" : "left_out_at"]: new Date(now).toISOString(),
     },
   };
+}
+
+/** What a task keeps of its last run when that was cut short. */
+export function cutShort(data: ScheduledTask): ScheduledTask {
+  const day = data.last_run && dayOf(Date.parse(data.last_run));
+  const days = day ? { ...data.days, [day]: CUT_SHORT } : data.days;
+  return { ...data, run: undefined, last_result: CUT_SHORT, last_why: undefined, days };
 }

@@ -1,6 +1,6 @@
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import type { ScheduledTask } from "../../core/automation/records.ts";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { CUT_SHORT, type ScheduledTask } from "../../core/automation/records.ts";
 import type { Schedule } from "../../core/automation/schedule.ts";
 import { AutomationStore } from "../../core/automation/store.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
@@ -34,6 +34,7 @@ function runner(hooks: Partial<TaskHooks> = {}): TaskRunner {
     send: (text) => done.push(text),
     launch: () => "none",
     sent: () => {},
+    workIn: () => "over",
     accountName: (account) => account,
     namesMeant: () => [],
     noteName: () => undefined,
@@ -138,13 +139,14 @@ test("of prompts that were missed together the earliest starts an AI, which take
 
 test("days on which the program was closed were missed, and the day of a late run wasn't", () => {
   const id = add({ schedule: DAILY });
+  const tasks = runner();
   now += 2 * DAY + 10 * MINUTE;
-  runner().run();
+  tasks.run();
   const missed = "missed: the app was not open or not ready at its time";
   const days = { "2026-03-02": missed, "2026-03-03": missed, "2026-03-04": "sent to the terminal AI" };
   expect(get(id).data.days).toEqual(days);
   now += 2 * DAY - 2 * 60 * MINUTE;
-  runner().run();
+  tasks.run();
   expect(get(id).data.days).toEqual({ ...days, "2026-03-05": missed });
 });
 
@@ -221,12 +223,13 @@ test.each<[Schedule["missed"], number, boolean]>([
 ])("with the rule %s a run that is %i minutes late still starts: %s", (missed, late, runs) => {
   const id = add({ schedule: { ...DAILY, missed } });
   now += late * MINUTE;
-  runner().run();
+  const tasks = runner();
+  tasks.run();
   expect(done).toHaveLength(Number(runs));
   expect(get(id)).toMatchObject({ status: "pending", due_at: new Date(EIGHT + DAY).toISOString() });
   expect(notes).toHaveLength(Number(!runs));
   const forced = add({ schedule: { ...DAILY, missed }, forced: true });
-  runner().run();
+  tasks.run();
   expect(get(forced).data).toMatchObject({ runs: 1, forced: false });
 });
 
@@ -252,6 +255,68 @@ test("a run that still waited when the program ended isn't put down to a closed 
   now += DAY;
   runner().run();
   expect(get(id).data.last_result).toContain("the app was not open");
+});
+
+const begin = (id: number) => {
+  const { data } = get(id);
+  store.patch(id, { data: { ...data, run: { ...data.run!, begun: true } } });
+};
+
+test("a prompt that the program's end has cut is made again once if its AI hadn't begun, and told otherwise", () => {
+  const [unbegun, begun, cancelled] = [add({ schedule: DAILY }), add(), add()];
+  const before = runner({ workIn: () => "on" });
+  for (let looks = 0; looks < 3; looks++) before.run();
+  begin(begun);
+  store.patch(cancelled, { status: "cancelled" });
+  now += MINUTE;
+  done = [];
+  runner({ workIn: () => "on" }).run();
+  expect(done).toEqual([`[Tugas terjadwal #${unbegun}] check gold`]);
+  expect(get(unbegun)).toMatchObject({ due_at: new Date(EIGHT + DAY).toISOString(), data: { runs: 1 } });
+  expect(notes).toEqual([expect.stringMatching(`^otomasi . Tugas terjadwal #${begun} . Terputus .*: check gold$`)]);
+  expect(get(begun)).toMatchObject({ status: "done", data: { runs: 1, last_result: CUT_SHORT } });
+  expect(Object.values(get(begun).data.days!)).toEqual([CUT_SHORT]);
+
+  runner().run();
+  expect(done).toHaveLength(1);
+  expect(notes).toHaveLength(2);
+  runner().run();
+  expect(notes).toHaveLength(2);
+});
+
+test("a prompt that had not begun isn't made up for once it is too late", () => {
+  const id = add();
+  runner({ workIn: () => "on" }).run();
+  now += 31 * MINUTE;
+  runner().run();
+  expect([done.length, notes.length, get(id).data.last_result]).toEqual([1, 1, CUT_SHORT]);
+});
+
+test("a prompt whose AI ended before it was done is told, and one that was done outlives the program's end", () => {
+  const [cut, over] = [add(), add({}, EIGHT - 1)];
+  const tasks = runner({ workIn: (task) => (task === cut ? "cut" : "over") });
+  for (let looks = 0; looks < 3; looks++) tasks.run();
+  runner().run();
+  expect(done).toHaveLength(2);
+  expect(notes).toEqual([expect.stringContaining(`#${cut} | Terputus`)]);
+  expect(get(over).data.last_result).toBe("sent to the terminal AI");
+});
+
+test("a routine that the program's end has cut is told, and a team case that wasn't opened yet is opened", async () => {
+  const [routine, byTeam] = [add({ prompt: "", routine: "Morning" }), add({ prompt: "", team })];
+  const open = vi.fn(() => new Promise<never>(() => {}));
+  const hooks = { team: { open, skipWhy: async () => undefined } };
+  const play: TaskHooks["play"] = async (_account, _name, _maker, revoked) => {
+    revoked();
+    return new Promise(() => {});
+  };
+  runner({ ...hooks, play }).run();
+  await settled();
+  runner(hooks).run();
+  expect(open).toHaveBeenCalledTimes(2);
+  expect(get(byTeam).data.runs).toBe(1);
+  expect(notes).toEqual([expect.stringContaining(`#${routine} | Terputus`)]);
+  expect(get(routine).data.last_result).toBe(CUT_SHORT);
 });
 
 test("after days away a task still makes the run whose time has just come, and one note tells of all that were missed", () => {

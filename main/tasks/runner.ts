@@ -1,4 +1,4 @@
-import type { TeamRequest } from "../../core/automation/records.ts";
+import type { ScheduledTask, TeamRequest } from "../../core/automation/records.ts";
 import { CATCH_UP_MS, nextRun, type Schedule, SKIP_GRACE_MS, taskSchedule } from "../../core/automation/schedule.ts";
 import type { AutomationStore } from "../../core/automation/store.ts";
 import type { playRoutine } from "../../core/tools/routines/play.ts";
@@ -9,7 +9,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { failed, type IpcResult, type Problem } from "../../shared/result.ts";
 import { quoted } from "../fences.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
-import { type Lack, outcome, type TaskRow } from "./outcome.ts";
+import { cutShort, type Lack, outcome, type TaskRow } from "./outcome.ts";
 
 const WAIT_MS = 60_000;
 const NO_AI_MS = 10 * 60_000;
@@ -33,6 +33,8 @@ export interface TaskHooks {
   launch: (text: string) => number | "wait" | "none";
   /** The task's prompt reached the AI in that session of the terminal. */
   sent: (task: TaskRow, session: number) => void;
+  /** How the task's work in that session stands. "cut": its AI has ended, and may not have done it. */
+  workIn: (task: number, session: number) => "on" | "over" | "cut";
   /** How an AI can name the account; nothing when it was removed. */
   accountName: (account: string) => string | undefined;
   /** Accounts that the task's prompt names in a way that tools would take for another's, and how an AI can name them. */
@@ -76,6 +78,9 @@ export class TaskRunner {
   /** A prompt was typed at this look. The next one waits for the next look, so that it gets a line of its own. */
   #typed = false;
   #plays = false;
+  /** The sessions of the AIs that work for tasks, by these. */
+  readonly #given = new Map<number, number>();
+  #isFirstLook = true;
   /** What due tasks have been seen to wait for, since when, and whether their user was told. */
   readonly #lacked = new Map<number, { lack: Lack; since: number; told: boolean }>();
   /** Since when prompts have been waiting for an AI that starts or is at work. */
@@ -98,6 +103,7 @@ export class TaskRunner {
     this.#waits = false;
     this.#missed = [];
     const pending = { status: "pending" };
+    this.#followRuns();
     if (now() < this.#lastLook) for (const row of store.list("task", pending)) this.#followClock(row);
     this.#lastLook = now();
     // The store answers the latest first. What was missed together is made up for in the order of its times.
@@ -207,7 +213,7 @@ export class TaskRunner {
     const revoked = () => {
       if (correct) return this.#calledOff(row);
       if (JSON.stringify(store.get(row.id)) !== asRead) return because("given_up");
-      correct = this.#begin(row, "playing the routine");
+      correct = this.#begin(row, "playing the routine", true);
       return undefined;
     };
     log(`task ${row.id}: playing routine "${name}"`);
@@ -227,6 +233,7 @@ export class TaskRunner {
     } finally {
       this.#plays = false;
       this.#held.delete(row.id);
+      this.#endRun(row.id);
     }
   }
 
@@ -266,6 +273,8 @@ export class TaskRunner {
       correct(`skipped: ${paused() ? PAUSED : answer.error}`, false, answer.why);
     } catch (error) {
       log(`task ${id}: opening the team case failed:`, errorText(error));
+    } finally {
+      this.#endRun(id);
     }
   }
 
@@ -327,9 +336,71 @@ export class TaskRunner {
   /** The AI is at work already: when that can't be written down, the prompt must not go out again. */
   #sent(row: TaskRow, session: number, result: string): void {
     this.#held.add(row.id);
-    this.#finish(row, result, true);
+    // Made again once only: starting it may be what ends the program.
+    const begun = row.data.again === row.due_at;
+    this.#finish(row, result, true, this.#hooks.now(), undefined, { due: row.due_at, begun });
     this.#held.delete(row.id);
+    this.#given.set(row.id, session);
     this.#hooks.sent(row, session);
+  }
+
+  /** Finds the runs that ended with their AI, and at the first look those that ended with the program. */
+  #followRuns(): void {
+    const { store, workIn } = this.#hooks;
+    if (this.#isFirstLook) {
+      this.#isFirstLook = false;
+      const rows = [...store.list("task", { status: "pending" }), ...store.list("task")];
+      for (const row of new Map(rows.map((row) => [row.id, row])).values()) this.#recover(row);
+    }
+    for (const [id, session] of this.#given) {
+      const work = workIn(id, session);
+      if (work === "on") continue;
+      this.#given.delete(id);
+      const row = store.get(id);
+      if (work === "cut" && row?.kind === "task" && row.data.run) this.#tellCut(row);
+      else this.#endRun(id);
+    }
+  }
+
+  /** The program has ended during this run. One for which nothing was done yet is made again, if it isn't too late. */
+  #recover(row: TaskRow): void {
+    const { now, log } = this.#hooks;
+    const { id, status, data } = row;
+    if (!data.run) return;
+    const due = Date.parse(data.run.due);
+    const isWanted = status === "pending" || status === "done";
+    if (data.run.begun || !isWanted || now() - due > graceMs(taskSchedule(row))) {
+      this.#tellCut(row);
+      return;
+    }
+    log(`task ${id}: the program ended before its run had begun, made again`);
+    const again = { run: undefined, again: data.run.due, runs: data.runs - 1 };
+    this.#noteRun(id, { status: "pending", due, data: { ...data, ...again } });
+  }
+
+  #tellCut(row: TaskRow): void {
+    this.#hooks.log(`task ${row.id}: cut short`);
+    const body = t(
+      "Terputus dan mungkin belum selesai: ZUV atau AI-nya berhenti lebih dulu. Periksa apa yang belum dikerjakan. Anda bisa menjalankannya lagi di Otomasi: {prompt}",
+      { prompt: workOf(row) },
+    );
+    // Who has cancelled it knows that it was under way.
+    if (row.status !== "cancelled") this.#note(row, body, "otomasi");
+    this.#noteRun(row.id, { data: cutShort(row.data) });
+  }
+
+  #endRun(id: number): void {
+    const row = this.#hooks.store.get(id);
+    if (row?.kind === "task" && row.data.run) this.#noteRun(id, { data: { ...row.data, run: undefined } });
+  }
+
+  /** What can't be written down keeps no other task waiting. */
+  #noteRun(id: number, change: Parameters<AutomationStore["patch"]>[1]): void {
+    try {
+      this.#hooks.store.patch(id, change);
+    } catch (error) {
+      this.#hooks.log(`task ${id}: could not note how its run went:`, errorText(error));
+    }
   }
 
   /** Who cancels or pauses a task doesn't want the run either that is just beginning. */
@@ -339,20 +410,29 @@ export class TaskRunner {
   }
 
   /** Notes a run as begun. What it answers corrects that by how the run went, unless the task has changed since. */
-  #begin(row: TaskRow, result: string): Correct {
+  #begin(row: TaskRow, result: string, atWork = false): Correct {
     const { store, now } = this.#hooks;
     const at = now();
-    this.#finish(row, result, true, at);
+    this.#finish(row, result, true, at, undefined, { due: row.due_at, begun: atWork });
     const begun = JSON.stringify(store.get(row.id));
     return (result, ran, why) => {
       if (JSON.stringify(store.get(row.id)) === begun) this.#finish(row, result, ran, at, why);
     };
   }
 
-  #finish(row: TaskRow, result: string, ran: boolean, at = this.#hooks.now(), why?: readonly Reason[]): void {
+  /** `run` goes on. */
+  #finish(
+    row: TaskRow,
+    result: string,
+    ran: boolean,
+    at = this.#hooks.now(),
+    why?: readonly Reason[],
+    run?: ScheduledTask["run"],
+  ): void {
     const schedule = taskSchedule(row);
     this.#lacked.delete(row.id);
-    this.#hooks.store.patch(row.id, outcome(row, schedule, result, ran, at, why));
+    const { data, ...change } = outcome(row, schedule, result, ran, at, why);
+    this.#hooks.store.patch(row.id, { ...change, data: { ...data, run } });
   }
 
   /** Candles move with their broker's summer time. Already the first run after the change must meet their close. */

@@ -55,6 +55,7 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       ai.scheduled(task, session);
       push("onNavigate", "pasar", "unasked");
     },
+    workIn: (task, session) => ai.taskWork(task, session, terminal.hasAi(session)),
     accountName: (account) => (rt.accounts.has(account) ? rt.book.nameOf(account) : undefined),
     namesMeant({ created_at, data: { prompt, from_routine } }) {
       const routine = from_routine === undefined ? undefined : rt.routines.get(from_routine);

@@ -192,6 +192,11 @@ export class TerminalHost {
     return { id, agent };
   }
 
+  /** Whether an AI program runs in the session, as far as is known. */
+  hasAi(id: number): boolean {
+    return this.#sessions.get(id)?.ai !== undefined;
+  }
+
   /** The sessions that no tab shows. */
   waiting(): WaitingTerminal[] {
     return [...this.#sessions.values()]

@@ -209,7 +209,7 @@ export function TaskRow({ task, act, onEdit, onRunNow, onGoesOn }: TaskRowProps)
         </>
       }
     >
-      {pending && (
+      {(pending || task.cut_short) && (
         <Action starts ai={startMark(task)} run={runNow}>
           {t("Jalankan sekarang")}
         </Action>

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { CUT_SHORT } from "../../core/automation/records.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import {
   type Conditional,
@@ -136,9 +137,14 @@ test.each([
   expect([taskStatus(task).text, taskSkipNote(task)]).toEqual([text, note]);
 });
 
-test("a task whose case failed doesn't read as one that ran, and one that was refused tells the reason", () => {
+test("a task whose case failed or that was cut short doesn't read as one that ran, and one that was refused tells the reason", () => {
   const ran = { status: "done", runs: 1, last_result: "opening the team case" };
   const failed = { ...ran, case: { id: 3, status: "done", outcome: "failed" } as const };
+  const cut = { ...ran, last_result: CUT_SHORT, cut_short: "run it again" };
+  expect([taskStatus(cut).text, taskSkipNote(cut)]).toEqual([
+    "Mungkin belum selesai",
+    "Terakhir terputus: periksa apa yang belum dikerjakan",
+  ]);
   expect([taskStatus(ran).text, taskStatus(failed).text]).toEqual(["Sudah berjalan", "Selesai"]);
   expect(taskSkipNote(failed)).toBe("Terakhir: peluangnya gagal. Lihat di Tim");
   const why = [{ code: "symbol_has_case", facts: { number: 3, symbol: "XAUUSD" } }] as const;

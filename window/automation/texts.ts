@@ -131,6 +131,7 @@ const LEFT_OUT: [start: string, note: Phrase][] = [
   ["skipped: trading by AI", "Terakhir dilewati: AI sedang dijeda"],
   ["skipped: ZUV is locked", "Terakhir dilewati: ZUV sedang terkunci"],
   ["skipped", "Terakhir dilewati"],
+  ["stopped: ZUV", "Terakhir terputus: periksa apa yang belum dikerjakan"],
   ["stopped", "Terakhir berhenti sebelum selesai"],
   ["missed: no AI", "Terakhir terlewat: tidak ada AI yang berjalan di Terminal"],
   ["missed: MT5", "Terakhir terlewat: MT5 tidak terhubung pada waktunya"],
@@ -153,12 +154,12 @@ export function taskSkipNote({
 }
 
 /** A task counts as having run only if its last run was neither left out nor broken off. */
-export function taskStatus(task: Pick<Task, "status" | "runs" | "last_result" | "why" | "case">): Status {
+export function taskStatus(task: Pick<Task, "status" | "runs" | "last_result" | "why" | "case" | "cut_short">): Status {
   const ran = task.runs > 0 && !taskSkipNote(task);
   const words: Words = {
     paused: ["off", "Dijeda"],
     pending: ran ? ["good", "Terakhir: berjalan"] : ["waiting", "Menunggu"],
-    done: ran ? ["good", "Sudah berjalan"] : ["off", "Selesai"],
+    done: ran ? ["good", "Sudah berjalan"] : task.cut_short ? ["unsure", "Mungkin belum selesai"] : ["off", "Selesai"],
     missed: ["bad", "Terlewat"],
   };
   return statusOf(words, task.status);

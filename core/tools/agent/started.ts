@@ -8,7 +8,15 @@ import type { Runtime } from "../../runtime.ts";
 /** Noted as the case is opened: a task that is cancelled the next moment must know of it. */
 export function noteCase({ automations }: Runtime, task: number, id: number): void {
   const row = automations.get(task);
-  if (row?.kind === "task") automations.patch(task, { data: { ...row.data, case: id } });
+  if (row?.kind === "task") automations.patch(task, { data: { ...row.data, case: id, run: undefined } });
+}
+
+/** Noted before an AI's first call for the task is carried out: a run that is cut from here on isn't made again by itself. */
+export function noteBegun({ automations }: Runtime, task: number): void {
+  const row = automations.get(task);
+  if (row?.kind !== "task" || !row.data.run) return;
+  // With its status, it is on disk at once.
+  automations.patch(task, { status: row.status, data: { ...row.data, run: { ...row.data.run, begun: true } } });
 }
 
 /** The team case that the task opened last, as it stands now. */

@@ -4,7 +4,13 @@ import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { teamMode } from "../../../shared/team.ts";
 import { wibMoment } from "../../../shared/wib.ts";
 import { showNote } from "../../automation/outcome.ts";
-import { type AutomationOf, type ScheduledTask, TASK_REPEATS, type TaskRepeat } from "../../automation/records.ts";
+import {
+  type AutomationOf,
+  CUT_SHORT,
+  type ScheduledTask,
+  TASK_REPEATS,
+  type TaskRepeat,
+} from "../../automation/records.ts";
 import {
   askedSchedule,
   DEFAULT_TZ,
@@ -126,6 +132,9 @@ function waitingTask(rt: Runtime, id: number): TaskRow {
   throw refuse("task_over", { number: id, status: row.status });
 }
 
+/** Its last run was cut short, and no other will make up for that by itself. */
+export const wasCut = ({ status, data }: TaskRow): boolean => status === "done" && data.last_result === CUT_SHORT;
+
 /** When a task gets another time, a run that was asked for at once and hasn't begun is dropped. */
 export const NOT_FORCED = { forced: false, forced_by: undefined, forced_client: undefined, planned: undefined };
 
@@ -220,12 +229,13 @@ export const updateTaskTools = [
     },
     ends: ({ id }, rt) => waitingWork(rt, id),
     async run({ id, paused, run_now, schedule: asked, mode }, rt) {
-      taskOf(rt, id);
+      const task = taskOf(rt, id);
       if (mode && (!asked || byAi())) throw unfit("only the user sets a case's mode, together with its schedule");
       if (howMany(paused, run_now || undefined, asked) !== 1) {
         throw unfit("give one of paused, run_now or schedule");
       }
-      const row = waitingTask(rt, id);
+      const isAgain = run_now === true && wasCut(task);
+      const row = isAgain ? task : waitingTask(rt, id);
       const source = sourceOf();
       if (asked) {
         // Its candles are those of the task's own account, whichever one it is changed on.
@@ -242,10 +252,11 @@ export const updateTaskTools = [
         if (team && mode === "auto") rt.automations.setMaker(id, author(), clientName());
       } else if (run_now) {
         if (row.status === "paused") throw refuse("task_paused", { number: id });
+        if (isAgain) checkTaskRoom(rt);
         const now = Date.now();
         const planned = Date.parse(ownTime(row)) > now ? ownTime(row) : undefined;
         const forced = { forced: true, forced_by: author(), forced_client: clientName(), planned };
-        rt.automations.patch(id, { due: now, data: { ...row.data, ...forced } });
+        rt.automations.patch(id, { status: "pending", due: now, data: { ...row.data, ...forced } });
       } else if (!paused) {
         resume(rt, row);
       } else if (!rt.automations.claim(id, "pending", "paused")) {

@@ -288,6 +288,10 @@ export const screensSetup = {
   "Terlewat: layar menampilkan akun lain pada waktunya. {prompt}":
     "Missed: the screen showed another account at the time. {prompt}",
   "Terakhir berhenti sebelum selesai": "Last one stopped before its end",
+  "Terakhir terputus: periksa apa yang belum dikerjakan": "Last one cut short: check what is left undone",
+  "Mungkin belum selesai": "May be unfinished",
+  "Terputus dan mungkin belum selesai: ZUV atau AI-nya berhenti lebih dulu. Periksa apa yang belum dikerjakan. Anda bisa menjalankannya lagi di Otomasi: {prompt}":
+    "Cut short and maybe unfinished: ZUV or its AI ended first. Check what is left undone. You can run it again in Automation: {prompt}",
   "Terakhir dilewati: ZUV sedang terkunci": "Last one skipped: ZUV was locked",
   "Terakhir terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya":
     "Last one missed: ZUV was open at the time, but could not start it yet",
