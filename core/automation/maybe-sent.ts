@@ -2,7 +2,16 @@ import { sanitize } from "../bridge/wire.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, LineError } from "../broker/line.ts";
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
-import { brokerTimeAt, type Entry, foundTickets, lookOnce, type Search, ticketOf } from "../desks/find-order.ts";
+import {
+  brokerTimeAt,
+  CLOCK_SLACK_SEC,
+  type Entry,
+  foundTickets,
+  lookOnce,
+  type Search,
+  ticketOf,
+  timeOf,
+} from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
 import type { ConditionalOrder } from "./records.ts";
@@ -54,8 +63,39 @@ export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): 
   const since = brokerTimeAt(row.created_at, await broker.getAccount(), now);
   const found = await lookOnce(broker, searchFor(rt, row, since));
   if (!(await hasItsBroker(broker))) throw new LineError();
-  return foundTickets(found).length > 0;
+  // Another row may have got its ticket while this one was looked for.
+  const known = ordersOfRows(rt, row.account);
+  const entries = [...found.orders, ...found.positions, ...found.closed].filter(
+    (entry) => !known.includes(ticketOf(entry)),
+  );
+  return withoutUnanswered(rt, row, entries).length > 0;
 }
+
+/**
+ * Leaves out the orders of other rows that have no ticket yet, since their answers are lost or still to come. Each of these
+ * rows accounts for one order.
+ */
+function withoutUnanswered(rt: Runtime, { account, data }: ConditionalRow, entries: readonly Entry[]): Entry[] {
+  const rows = ["triggered", "failed"].flatMap((status) =>
+    rt.automations.list("conditional", { status, account, limit: MOST_ROWS }),
+  );
+  let left = [...entries];
+  for (const { data: other } of rows) {
+    const own = left.find((entry) => isOrderOf(other, entry) && !(hasLevels(data, entry) && !hasLevels(other, entry)));
+    if (own) left = left.filter((entry) => ticketOf(entry) !== ticketOf(own));
+  }
+  return left;
+}
+
+/** Whether the entry was opened as this order left. One that waits at the broker may be filled at any time after that. */
+function isOrderOf({ left_after, order }: ConditionalOrder, entry: Entry): boolean {
+  if (left_after === undefined || entry.symbol !== order.symbol || !entry.type.startsWith(order.side)) return false;
+  const late = timeOf(entry) - left_after;
+  return late >= -CLOCK_SLACK_SEC && (order.type !== "market" || late <= CLOCK_SLACK_SEC);
+}
+
+const hasLevels = ({ order: { sl = 0, tp = 0 } }: ConditionalOrder, entry: Entry): boolean =>
+  "sl" in entry && entry.sl === sl && entry.tp === tp;
 
 /**
  * Whether the account has the order with this ticket. Two brokers may give the same number, and each may change the comment.

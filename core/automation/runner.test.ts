@@ -240,6 +240,25 @@ describe("orders that this program watches", () => {
     expect(terminal.sent).toBe(0);
   });
 
+  test.each([
+    ["wait on beside another one's, whose answer was lost with the program", [{ sl: 1980 }], "pending"],
+    ["wait on, whoever has moved its stop since", [{ sl: 1985 }], "pending"],
+    ["end where two have come for that one", [{ sl: 1980 }, { sl: 1980 }], "failed"],
+    ["end where it has their own stop", [{ sl: 1990 }], "failed"],
+  ])("%s", async (_, opened, status) => {
+    await start("1.23");
+    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, comment: "zuv-cond" } as const;
+    const id = add({ type: "price_above", level: 2010 }, { order: { ...order, sl: 1990 } });
+    const left_after = core.rt.bridge.brokerTime(ACCOUNT)!;
+    const lost = add({ type: "price_below", level: 1995 }, { order: { ...order, sl: 1980 }, left_after });
+    core.rt.automations.claim(lost, "pending", "triggered");
+    await core.stop();
+    await apart(() => start("1.23", { folder: core.folder }));
+    for (const levels of opened) terminal.open({ ...order, ...levels });
+    await pass();
+    expect(row(id)?.status).toBe(status);
+  });
+
   test("wait for a candle that closes beyond the level after they were set", async () => {
     await start("1.23");
     const [closed] = await core.rt.withAccount(ACCOUNT, () => core.rt.resolve().broker.getCandles("XAUUSD", "H1", 2));

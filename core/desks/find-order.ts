@@ -5,7 +5,7 @@ import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import { lookUntil } from "./looks.ts";
 
 /** How far times may be off: a terminal only estimates its broker's clock. */
-const CLOCK_SLACK_SEC = 120;
+export const CLOCK_SLACK_SEC = 120;
 
 export type Entry = Position | PendingOrder | Deal;
 
