@@ -8,6 +8,7 @@ import { type CoreOptions, startCore } from "../../test/core-runtime.ts";
 import { recordEquity } from "../accounts/recording.ts";
 import { apart, begin, theCall } from "../call/call.ts";
 import { timeText } from "../report/page/format.ts";
+import { lookForLost } from "../risk/found-again.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import { PAPER_RULES } from "../risk/paper-account.ts";
 import type { AppRequest } from "../runtime.ts";
@@ -890,6 +891,30 @@ describe("orders that the expert keeps", () => {
       { outcome: "unknown", detail: { why: [{ code: "order_unsure" }] } },
     ]);
   });
+
+  test.each([true, false])(
+    "that it got no answer for hours before this program began are told as never sent only if so (is open: %s)",
+    async (isOpen) => {
+      await start("1.27");
+      const id = await arm(2010);
+      const store = openDb(`${core.folder}/data/store.sqlite`);
+      store.prepare("UPDATE automations SET created_at = ?").run(new Date(Date.now() - DAY_MS / 4).toISOString());
+      closeDb(store);
+      if (isOpen) terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, comment: "zuv-cond", own: true });
+      for (const position of terminal.account.positions.values()) position.time -= 3 * 3600;
+      const result = "order rejected by the broker: retcode 10012 Timeout";
+      Object.assign(terminal.expert.conditions.get(id)!, { status: "failed", result });
+      await pass();
+      expect(row(id)).toMatchObject({ data: { fate: "unknown" } });
+
+      const { guard } = core.rt.accounts.get(ACCOUNT)!;
+      Object.assign(guard.opts, { now: () => Date.now() + 60_000 });
+      await core.rt.withAccount(ACCOUNT, () => lookForLost(guard, true));
+      const told = core.rt.events.recent({ kind: "warning", account: ACCOUNT }).map(({ data }) => data);
+      const never = { conditional: id, why: [{ code: "lost_order_absent" }] };
+      expect(told).toMatchObject(isOpen ? [] : [never]);
+    },
+  );
 
   test.each<[string, (guard: TradeGuard) => void]>([
     ["limits_unseen", ({ limits }) => Object.assign(limits, { unseen: true })],
