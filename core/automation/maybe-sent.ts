@@ -71,21 +71,25 @@ export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): 
   return withoutUnanswered(rt, row, entries).length > 0;
 }
 
-/**
- * Leaves out the orders of other rows that have no ticket yet, since their answers are lost or still to come. Each of these
- * rows accounts for one order.
- */
-function withoutUnanswered(rt: Runtime, { account, data }: ConditionalRow, entries: readonly Entry[]): Entry[] {
-  const rows = ["triggered", "failed"].flatMap((status) =>
-    rt.automations.list("conditional", { status, account, limit: MOST_ROWS }),
-  );
+/** The other rows whose orders have no ticket yet, since their answers are lost or still to come. */
+const unanswered = (rt: Runtime, { id, account }: ConditionalRow): ConditionalRow[] =>
+  ["triggered", "failed"]
+    .flatMap((status) => rt.automations.list("conditional", { status, account, limit: MOST_ROWS }))
+    .filter((row) => row.id !== id && row.data.left_after !== undefined);
+
+/** Leaves out the orders of those other rows. Each of them accounts for one. */
+function withoutUnanswered(rt: Runtime, row: ConditionalRow, entries: readonly Entry[]): Entry[] {
   let left = [...entries];
-  for (const { data: other } of rows) {
-    const own = left.find((entry) => isOrderOf(other, entry) && !(hasLevels(data, entry) && !hasLevels(other, entry)));
+  for (const { data } of unanswered(rt, row)) {
+    const own = left.find((entry) => isOrderOf(data, entry) && !isRatherOf(row.data, data, entry));
     if (own) left = left.filter((entry) => ticketOf(entry) !== ticketOf(own));
   }
   return left;
 }
+
+/** Whether the entry is that of another row which has no ticket yet either, by its stop and target. */
+export const isOfAnother = (rt: Runtime, row: ConditionalRow, entry: Entry): boolean =>
+  unanswered(rt, row).some(({ data }) => isOrderOf(data, entry) && isRatherOf(data, row.data, entry));
 
 /** Whether the entry was opened as this order left. One that waits at the broker may be filled at any time after that. */
 function isOrderOf({ left_after, order }: ConditionalOrder, entry: Entry): boolean {
@@ -93,6 +97,9 @@ function isOrderOf({ left_after, order }: ConditionalOrder, entry: Entry): boole
   const late = timeOf(entry) - left_after;
   return late >= -CLOCK_SLACK_SEC && (order.type !== "market" || late <= CLOCK_SLACK_SEC);
 }
+
+const isRatherOf = (one: ConditionalOrder, other: ConditionalOrder, entry: Entry): boolean =>
+  hasLevels(one, entry) && !hasLevels(other, entry);
 
 const hasLevels = ({ order: { sl = 0, tp = 0 } }: ConditionalOrder, entry: Entry): boolean =>
   "sl" in entry && entry.sl === sl && entry.tp === tp;

@@ -260,6 +260,26 @@ describe("orders that this program watches", () => {
     expect(row(id)?.status).toBe(status);
   });
 
+  test.each([
+    ["the stop of the first", [1980, 1985], 1980, ["sent", "failed"]],
+    ["the stop of the second", [1980, 1985], 1985, ["failed", "sent"]],
+    ["the stop of both", [1980, 1980], 1980, ["sent", "failed"]],
+  ])("of which one alone has come are told apart, where it has %s", async (_, stops, sl, statuses) => {
+    await start("1.23");
+    const { guard } = core.rt.accounts.get(ACCOUNT)!;
+    Object.assign(guard.opts, { lostMs: 1 });
+    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, comment: "zuv-cond" } as const;
+    const now = core.rt.bridge.brokerTime(ACCOUNT)!;
+    const ids = stops.map((stop, i) => {
+      const id = add({ type: "price_below", level: 1995 }, { order: { ...order, sl: stop }, left_after: now - 2 + i });
+      core.rt.automations.claim(id, "pending", "failed");
+      return id;
+    });
+    terminal.open({ ...order, sl, own: true });
+    await settleLostAnswers(core.rt, ACCOUNT);
+    expect(ids.map((id) => row(id)?.status)).toEqual(statuses);
+  });
+
   test("wait for a candle that closes beyond the level after they were set", async () => {
     await start("1.23");
     const [closed] = await core.rt.withAccount(ACCOUNT, () => core.rt.resolve().broker.getCandles("XAUUSD", "H1", 2));
