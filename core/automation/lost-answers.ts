@@ -7,7 +7,7 @@ import { addWarnings } from "../risk/filled.ts";
 import { noteFound } from "../risk/found-again.ts";
 import { ownMagics } from "../risk/magic.ts";
 import type { Runtime } from "../runtime.ts";
-import { ordersOfRows, searchFor } from "./maybe-sent.ts";
+import { isOfAnother, ordersOfRows, searchFor } from "./maybe-sent.ts";
 import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
 import { settle } from "./settle.ts";
 
@@ -21,6 +21,7 @@ export async function settleLost(rt: Runtime, row: ConditionalRow): Promise<bool
   const { broker, guard } = rt.account();
   const found = await findOrder(broker, {
     ...searchFor(rt, row, left_after),
+    isAnother: (entry) => isOfAnother(rt, row, entry),
     magics: () => ownMagics(guard),
     pauseMs: guard.opts.lostMs,
   });
@@ -49,7 +50,10 @@ export async function settleLost(rt: Runtime, row: ConditionalRow): Promise<bool
 export async function settleLostAnswers(rt: Runtime, account: string): Promise<void> {
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
-  for (const row of rt.automations.list("conditional", { status: "failed" })) {
+  const rows = rt.automations.list("conditional", { status: "failed" });
+  // The first that left comes first: the next may have waited for its answer, and never left.
+  const inTurn = rows.sort((a, b) => (a.data.left_after ?? 0) - (b.data.left_after ?? 0));
+  for (const row of inTurn) {
     const { left_after, result } = row.data;
     try {
       if (result) await asProgram(() => settle(rt, row, { status: "sent", result: JSON.stringify(result) }), known);

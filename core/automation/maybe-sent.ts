@@ -2,7 +2,16 @@ import { sanitize } from "../bridge/wire.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, LineError } from "../broker/line.ts";
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
-import { brokerTimeAt, type Entry, foundTickets, lookOnce, type Search, ticketOf } from "../desks/find-order.ts";
+import {
+  brokerTimeAt,
+  CLOCK_SLACK_SEC,
+  type Entry,
+  foundTickets,
+  lookOnce,
+  type Search,
+  ticketOf,
+  timeOf,
+} from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
 import type { ConditionalOrder } from "./records.ts";
@@ -54,8 +63,46 @@ export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): 
   const since = brokerTimeAt(row.created_at, await broker.getAccount(), now);
   const found = await lookOnce(broker, searchFor(rt, row, since));
   if (!(await hasItsBroker(broker))) throw new LineError();
-  return foundTickets(found).length > 0;
+  // Another row may have got its ticket while this one was looked for.
+  const known = ordersOfRows(rt, row.account);
+  const entries = [...found.orders, ...found.positions, ...found.closed].filter(
+    (entry) => !known.includes(ticketOf(entry)),
+  );
+  return withoutUnanswered(rt, row, entries).length > 0;
 }
+
+/** The other rows whose orders have no ticket yet, since their answers are lost or still to come. */
+const unanswered = (rt: Runtime, { id, account }: ConditionalRow): ConditionalRow[] =>
+  ["triggered", "failed"]
+    .flatMap((status) => rt.automations.list("conditional", { status, account, limit: MOST_ROWS }))
+    .filter((row) => row.id !== id && row.data.left_after !== undefined);
+
+/** Leaves out the orders of those other rows. Each of them accounts for one. */
+function withoutUnanswered(rt: Runtime, row: ConditionalRow, entries: readonly Entry[]): Entry[] {
+  let left = [...entries];
+  for (const { data } of unanswered(rt, row)) {
+    const own = left.find((entry) => isOrderOf(data, entry) && !isRatherOf(row.data, data, entry));
+    if (own) left = left.filter((entry) => ticketOf(entry) !== ticketOf(own));
+  }
+  return left;
+}
+
+/** Whether the entry is that of another row which has no ticket yet either, by its stop and target. */
+export const isOfAnother = (rt: Runtime, row: ConditionalRow, entry: Entry): boolean =>
+  unanswered(rt, row).some(({ data }) => isOrderOf(data, entry) && isRatherOf(data, row.data, entry));
+
+/** Whether the entry was opened as this order left. One that waits at the broker may be filled at any time after that. */
+function isOrderOf({ left_after, order }: ConditionalOrder, entry: Entry): boolean {
+  if (left_after === undefined || entry.symbol !== order.symbol || !entry.type.startsWith(order.side)) return false;
+  const late = timeOf(entry) - left_after;
+  return late >= -CLOCK_SLACK_SEC && (order.type !== "market" || late <= CLOCK_SLACK_SEC);
+}
+
+const isRatherOf = (one: ConditionalOrder, other: ConditionalOrder, entry: Entry): boolean =>
+  hasLevels(one, entry) && !hasLevels(other, entry);
+
+const hasLevels = ({ order: { sl = 0, tp = 0 } }: ConditionalOrder, entry: Entry): boolean =>
+  "sl" in entry && entry.sl === sl && entry.tp === tp;
 
 /**
  * Whether the account has the order with this ticket. Two brokers may give the same number, and each may change the comment.

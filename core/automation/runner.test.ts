@@ -8,6 +8,7 @@ import { type CoreOptions, startCore } from "../../test/core-runtime.ts";
 import { recordEquity } from "../accounts/recording.ts";
 import { apart, begin, theCall } from "../call/call.ts";
 import { timeText } from "../report/page/format.ts";
+import { lookForLost } from "../risk/found-again.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import { PAPER_RULES } from "../risk/paper-account.ts";
 import type { AppRequest } from "../runtime.ts";
@@ -238,6 +239,45 @@ describe("orders that this program watches", () => {
     await pass();
     expect(row(id)).toMatchObject({ data: { fate: "unknown", why: [{ code: "conditional_twice" }] } });
     expect(terminal.sent).toBe(0);
+  });
+
+  test.each([
+    ["wait on beside another one's, whose answer was lost with the program", [{ sl: 1980 }], "pending"],
+    ["wait on, whoever has moved its stop since", [{ sl: 1985 }], "pending"],
+    ["end where two have come for that one", [{ sl: 1980 }, { sl: 1980 }], "failed"],
+    ["end where it has their own stop", [{ sl: 1990 }], "failed"],
+  ])("%s", async (_, opened, status) => {
+    await start("1.23");
+    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, comment: "zuv-cond" } as const;
+    const id = add({ type: "price_above", level: 2010 }, { order: { ...order, sl: 1990 } });
+    const left_after = core.rt.bridge.brokerTime(ACCOUNT)!;
+    const lost = add({ type: "price_below", level: 1995 }, { order: { ...order, sl: 1980 }, left_after });
+    core.rt.automations.claim(lost, "pending", "triggered");
+    await core.stop();
+    await apart(() => start("1.23", { folder: core.folder }));
+    for (const levels of opened) terminal.open({ ...order, ...levels });
+    await pass();
+    expect(row(id)?.status).toBe(status);
+  });
+
+  test.each([
+    ["the stop of the first", [1980, 1985], 1980, ["sent", "failed"]],
+    ["the stop of the second", [1980, 1985], 1985, ["failed", "sent"]],
+    ["the stop of both", [1980, 1980], 1980, ["sent", "failed"]],
+  ])("of which one alone has come are told apart, where it has %s", async (_, stops, sl, statuses) => {
+    await start("1.23");
+    const { guard } = core.rt.accounts.get(ACCOUNT)!;
+    Object.assign(guard.opts, { lostMs: 1 });
+    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, comment: "zuv-cond" } as const;
+    const now = core.rt.bridge.brokerTime(ACCOUNT)!;
+    const ids = stops.map((stop, i) => {
+      const id = add({ type: "price_below", level: 1995 }, { order: { ...order, sl: stop }, left_after: now - 2 + i });
+      core.rt.automations.claim(id, "pending", "failed");
+      return id;
+    });
+    terminal.open({ ...order, sl, own: true });
+    await settleLostAnswers(core.rt, ACCOUNT);
+    expect(ids.map((id) => row(id)?.status)).toEqual(statuses);
   });
 
   test("wait for a candle that closes beyond the level after they were set", async () => {
@@ -871,6 +911,30 @@ describe("orders that the expert keeps", () => {
       { outcome: "unknown", detail: { why: [{ code: "order_unsure" }] } },
     ]);
   });
+
+  test.each([true, false])(
+    "that it got no answer for hours before this program began are told as never sent only if so (is open: %s)",
+    async (isOpen) => {
+      await start("1.27");
+      const id = await arm(2010);
+      const store = openDb(`${core.folder}/data/store.sqlite`);
+      store.prepare("UPDATE automations SET created_at = ?").run(new Date(Date.now() - DAY_MS / 4).toISOString());
+      closeDb(store);
+      if (isOpen) terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, comment: "zuv-cond", own: true });
+      for (const position of terminal.account.positions.values()) position.time -= 3 * 3600;
+      const result = "order rejected by the broker: retcode 10012 Timeout";
+      Object.assign(terminal.expert.conditions.get(id)!, { status: "failed", result });
+      await pass();
+      expect(row(id)).toMatchObject({ data: { fate: "unknown" } });
+
+      const { guard } = core.rt.accounts.get(ACCOUNT)!;
+      Object.assign(guard.opts, { now: () => Date.now() + 60_000 });
+      await core.rt.withAccount(ACCOUNT, () => lookForLost(guard, true));
+      const told = core.rt.events.recent({ kind: "warning", account: ACCOUNT }).map(({ data }) => data);
+      const never = { conditional: id, why: [{ code: "lost_order_absent" }] };
+      expect(told).toMatchObject(isOpen ? [] : [never]);
+    },
+  );
 
   test.each<[string, (guard: TradeGuard) => void]>([
     ["limits_unseen", ({ limits }) => Object.assign(limits, { unseen: true })],

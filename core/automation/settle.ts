@@ -63,8 +63,12 @@ export async function endedUnoffered(rt: Runtime, row: ConditionalRow): Promise<
 export function end(rt: Runtime, row: ConditionalRow, outcome: "rejected" | "unknown", why: readonly Reason[]): void {
   if (!rt.automations.claim(row.id, row.status, "failed")) return;
   endUnsent(rt, row, outcome === "unknown" ? "unknown" : "refused", why);
-  record(rt, row, outcome, { error: why.map(toAi).join("; "), why, by: "app" });
+  const unseen = outcome === "unknown" && leftAt(row);
+  record(rt, row, outcome, { error: why.map(toAi).join("; "), why, by: "app", ...unseen });
 }
+
+/** Nobody saw when it left, if it did: at the broker it may be as old as its row. */
+const leftAt = ({ created_at }: ConditionalRow) => ({ left_at: created_at });
 
 type Ended = Pick<EaCondEntry, "status" | "result">;
 
@@ -154,7 +158,8 @@ function settleHere(rt: Runtime, row: ConditionalRow, { status, result }: Ended)
     const why = [...away, reason];
     endUnsent(rt, { ...row, data }, isOpen ? "unknown" : "refused", why, at);
     const refusal = retcode === undefined ? "rejected" : "failed";
-    const detail = { error: why.map(toAi).join("; "), why, by: "ea" };
+    const unseen = isOpen && doneAt === undefined && leftAt(row);
+    const detail = { error: why.map(toAi).join("; "), why, by: "ea", ...unseen };
     // One that was tried unheard was so on its own account, as far as anybody knows.
     const triedOn = doneAt === undefined && rt.accounts.has(own) ? own : key;
     rt.withAccount(triedOn, () => record(rt, row, isOpen ? "unknown" : refusal, detail));

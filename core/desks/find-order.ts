@@ -5,7 +5,7 @@ import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import { lookUntil } from "./looks.ts";
 
 /** How far times may be off: a terminal only estimates its broker's clock. */
-const CLOCK_SLACK_SEC = 120;
+export const CLOCK_SLACK_SEC = 120;
 
 export type Entry = Position | PendingOrder | Deal;
 
@@ -32,6 +32,8 @@ export interface Search {
   since?: number;
   /** The tickets of its namesakes. */
   others?: readonly number[];
+  /** Tells those of its namesakes that stand at the broker, and whose tickets nobody knows yet. */
+  isAnother?: (entry: Position | PendingOrder) => boolean;
   /** How many orders may have left; the search goes on until all are found. */
   expected?: number;
   pauseMs?: number;
@@ -61,17 +63,18 @@ export async function findOrder(broker: AccountReads, search: Search): Promise<F
 
 /** Reads orders, then positions, then deals: an order that moves on between two reads is still found. */
 export async function lookOnce(broker: AccountReads, search: Search): Promise<FoundOrder> {
-  const { symbol, comment, side, days, since = 0, others = [] } = search;
+  const { symbol, comment, side, days, since = 0, others = [], isAnother = () => false } = search;
   const [pending, held] = [await broker.getPendingOrders(), await broker.getPositions()];
   const deals = await broker.getHistory(days);
   const magics = await search.magics?.();
+  const theirs = [...others, ...[...pending, ...held].filter(isAnother).map(ticketOf)];
   const marked = (entry: Entry) => {
     const isAlike = entry.symbol === symbol && entry.comment === comment && (!side || entry.type.startsWith(side));
     return (
       isAlike &&
       !isCopy(entry, magics) &&
       !(timeOf(entry) < since - CLOCK_SLACK_SEC) &&
-      !others.includes(ticketOf(entry))
+      !theirs.includes(ticketOf(entry))
     );
   };
   const [waiting, positions] = [pending.filter(marked), held.filter(marked)];

@@ -9,6 +9,7 @@ import { hasItsBroker, lineBack } from "../broker/line.ts";
 import { asProgram } from "../call/call.ts";
 import { daysSince, type FoundOrder, foundTickets } from "../desks/find-order.ts";
 import { lookUntil } from "../desks/looks.ts";
+import { conditionalOf } from "../store/audit.ts";
 import type { UnansweredOrder } from "../store/lost-orders.ts";
 import { noteFilled, noteSeen, noteTrouble } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -58,7 +59,8 @@ export async function lookForLost(guard: TradeGuard, isLast = false): Promise<bo
     // An order that fills between the two reads is then met twice, and not never.
     const orders = await broker.getPendingOrders();
     const positions = await broker.getPositions();
-    const closed = lost[0] ? await closedSince(guard, lost[0].at, positions) : [];
+    const [first] = lost.map(({ leftAt }) => leftAt).sort();
+    const closed = first ? await closedSince(guard, first, positions) : [];
     const unseen = audit.owed.unseenLevels(opts.accountKey ?? "");
     const news = [...(await takeNews(guard, { orders, positions, closed })), ...unseen];
     // One by one: each may be an order of its own.
@@ -136,7 +138,8 @@ function noteAbsent(guard: TradeGuard, lost: readonly UnansweredOrder[]): void {
     // Another look may have told of it meanwhile.
     if (found.get(order.token) || guard.audit.lost.neverCame(order.token)) continue;
     const why = noteUnsent(guard, order);
-    guard.opts.onTrouble?.({ event: "warning", symbol: order.symbol, why });
+    const conditional = conditionalOf(order.token);
+    guard.opts.onTrouble?.({ event: "warning", symbol: order.symbol, why, conditional });
   }
 }
 

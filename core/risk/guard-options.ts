@@ -13,6 +13,8 @@ interface Trouble {
   why: readonly Reason[];
   /** The broker's time at which it happened, if not just now. */
   time?: number;
+  /** The id of the conditional order that it is about. */
+  conditional?: number;
 }
 
 export interface GuardOptions {

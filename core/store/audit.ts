@@ -38,6 +38,9 @@ const ENDED: ReadonlySet<AuditOutcome> = new Set(["executed", "failed", "unknown
 /** How the tokens of the conditional orders begin that the expert keeps. */
 const CONDITIONAL = "cond-";
 export const conditionalToken = (id: number): string => `${CONDITIONAL}${id}`;
+/** The id of the conditional order that has this token. */
+export const conditionalOf = (token: string): number | undefined =>
+  token.startsWith(CONDITIONAL) ? Number(token.slice(CONDITIONAL.length)) : undefined;
 
 /** The rows of new orders that the broker has taken. */
 const TAKEN = "action = 'open' AND outcome = 'executed'";
