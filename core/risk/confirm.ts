@@ -33,6 +33,7 @@ import {
   recheckGain,
   recheckGrid,
   recheckOpen,
+  recheckPart,
 } from "./recheck.ts";
 import { answerOrShown } from "./shown-done.ts";
 import { ticketsOf } from "./turns.ts";
@@ -201,7 +202,10 @@ async function recheck(
     problems = await recheckChange(guard, request, preview);
   }
   if (request.action === "auto") problems = await recheckAuto(guard, request, preview.ruled);
-  if (request.action === "close" && preview.held) problems = await recheckClose(guard, request, preview.held);
+  if (request.action === "close" && preview.held) {
+    problems = await recheckClose(guard, request, preview.held);
+    if (problems.length === 0) problems = recheckPart(guard, preview);
+  }
   if (request.action === "close_many" && preview.heldEach) problems = await recheckEach(guard, preview.heldEach);
   problems.push(...(await recheckGain(guard, preview, [request])));
   if (problems.length > 0) return problems;
@@ -289,7 +293,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   if (!dryRun && theCall().by.kind === "owner") guard.unsure.told(earlier);
   const talk = talkOf();
   if (!dryRun && talk) guard.unsure.readBy(talk, earlier);
-  if (!dryRun) guard.closes.note(preview.request, guard.now());
+  if (!dryRun) guard.closes.note(preview, guard.now());
   if (!dryRun) noteRuleChange(guard, preview.request, true);
   try {
     const answer = guard.broker.trade(preview.request, dryRun);

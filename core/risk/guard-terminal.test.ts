@@ -3,7 +3,7 @@ import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
 import { isOpening } from "../../test/team-plan.ts";
-import { begin, OWNER } from "../call/call.ts";
+import { begin, callerNamed, OWNER } from "../call/call.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { TradeGuard } from "./guard.ts";
 import { noteLostOrders } from "./lost-orders.ts";
@@ -104,6 +104,33 @@ test("whoever closes a part again, since no answer came, reads that the first cl
       expect.stringContaining("did go through: it held 0.1 lots and holds 0.05 now"),
     ]),
   );
+});
+
+test("an AI that asks for a part again before the first close is answered is told, and asks once more; its user's press goes", async () => {
+  const { guard, terminal, connected } = await start({});
+  const { ticket } = terminal.open({ ...buy, volume: 0.04, own: true });
+  const byAi = <T>(work: () => Promise<T>) => begin(callerNamed("mcp", "Model"), work);
+  const half = () => byAi(() => guard.previewClose(ticket, 0.02));
+  const confirm = ({ confirm_token }: { confirm_token: string }) => byAi(() => guard.confirm(confirm_token));
+  const lots = () => terminal.account.positions.get(ticket)?.volume;
+  const first = await half();
+  terminal.fault("trade", { silent: true, times: 1, match: ({ dry }) => dry === "0" });
+  const lost = expect(confirm(first)).rejects.toThrow("MAY have been closed");
+  await vi.waitFor(() => expect(lots()).toBe(0.02));
+
+  const again = [await half(), await half(), await half()];
+  for (const { warnings } of again) expect(warnings).toEqual([expect.stringContaining("had no answer yet")]);
+  await expect(confirm(again[0])).rejects.toThrow("another close of 0.02 lots");
+  terminal.drop();
+  await lost;
+  await connected();
+  await expect(confirm(again[1])).rejects.toThrow("another close of 0.02 lots");
+  expect(lots()).toBe(0.02);
+  const [told, part] = [await half(), await byAi(() => guard.previewClose(ticket, 0.01))];
+  expect(told.warnings).toEqual([expect.stringContaining("did go through")]);
+  expect(await confirm(part)).toMatchObject({ executed: true });
+  expect(await guard.confirm(again[2].confirm_token)).toMatchObject({ executed: true });
+  expect(lots()).toBeUndefined();
 });
 
 test("an order that timed out takes up an entry, until it shows or hasn't come for long", async () => {

@@ -368,10 +368,12 @@ export class TradeGuard {
       if ("legs" in preview) return await confirmBundle(this, preview, clicked);
       preview.clicked = clicked ?? preview.clicked;
       if (shown && !byAi()) agreeTo(preview, shown);
-      return await confirmNoted(this, preview, () => confirmNow(this, preview, checked));
+      const answer = await confirmNoted(this, preview, () => confirmNow(this, preview, checked));
+      this.closes.end(preview, "sent", this.now());
+      return answer;
     } catch (error) {
       if (asksAgain(preview, reasonsOf(error)) && !preview.declined) this.previews.keep(preview);
-      if (!("legs" in preview) && fateOf(error) === "unknown") this.closes.noteLost(preview);
+      if (!("legs" in preview)) this.closes.end(preview, fateOf(error), this.now());
       throw error;
     }
   }

@@ -10,7 +10,7 @@ import { newOrderOf, type Sender, senderName, withSent } from "./also-sent.ts";
 import type { AutoRule } from "./auto-stops.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { BracketSending } from "./bundles/end-sending.ts";
-import type { Held, HeldEach, OrderChange } from "./previews/prepared.ts";
+import type { AskedPart, Held, HeldEach, OrderChange } from "./previews/prepared.ts";
 
 /** For so long the no to a slip that has stood there since still counts. */
 const DAY_MS = 24 * 60 * 60_000;
@@ -80,6 +80,7 @@ export interface StoredPreview extends Confirmable {
   leavesBy?: number;
   held?: Held;
   heldEach?: HeldEach;
+  part?: AskedPart;
   /** It closes all that is open: of a grid that is being sent, the rest stays unsent. */
   ofAll?: boolean;
   /** For a close of several: the entries with several targets that were being sent, and of which it closes all that had come. */

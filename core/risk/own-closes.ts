@@ -1,11 +1,13 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import type { OrderFate } from "../../shared/result.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { EaEvent, Position, TradeRequest } from "../bridge/records.ts";
 import type { LostClose } from "../store/lost-orders.ts";
 import type { StoredPreview } from "./open-previews.ts";
+import type { AskedPart } from "./previews/prepared.ts";
 
-/** How long after the request a deal may be told: several positions go on closing after its answer. */
+/** How long after the request a deal may be told: positions go on closing after its answer, or once that was lost. */
 const LATE_MS = 10_000;
 
 /** The positions that a request is to close. */
@@ -18,19 +20,34 @@ export function closing(request: TradeRequest): number[] {
 export const isPart = ({ volume }: { volume?: number }, held?: Pick<Position, "volume">): boolean =>
   volume !== undefined && held !== undefined && volume < held.volume - NOISE;
 
+/** A close of a part of its position, with what that held before. */
+interface PartClose extends LostClose {
+  /** When its answer came, or was given up. */
+  endedAt?: number;
+  isLost?: boolean;
+}
+
 /** The positions that this program has just asked to close: a deal tells only that some expert has done it. */
 export class OwnCloses {
   readonly #asked = new Map<number, number>();
   /** By ticket, the last close of which no answer came. */
   readonly #lost = new Map<number, Omit<LostClose, "ticket">>();
+  /** By their tokens, those that were sent. */
+  readonly #parts = new Map<string, PartClose>();
 
-  note(request: TradeRequest, now: number): void {
+  note({ token, request, held }: StoredPreview, now: number): void {
     for (const [ticket, at] of this.#asked) if (now - at > LATE_MS) this.#asked.delete(ticket);
     for (const ticket of closing(request)) this.#asked.set(ticket, now);
+    if (request.action !== "close" || !held || !request.volume || !isPart(request, held)) return;
+    this.#parts.set(token, { ticket: request.ticket, volume: request.volume, held: held.volume });
   }
 
-  noteLost({ request, held }: StoredPreview): void {
-    if (request.action !== "close" || !held) return;
+  /** Its caller hears what became of it. */
+  end({ token, request, held }: StoredPreview, fate: OrderFate, now: number): void {
+    const part = this.#parts.get(token);
+    if (fate === "refused") this.#parts.delete(token);
+    else if (part) Object.assign(part, { endedAt: now, isLost: fate === "unknown" });
+    if (fate !== "unknown" || request.action !== "close" || !held) return;
     this.#lost.set(request.ticket, { volume: request.volume ?? held.volume, held: held.volume });
   }
 
@@ -39,10 +56,27 @@ export class OwnCloses {
     for (const { ticket, ...close } of lost) this.#lost.set(ticket, close);
   }
 
-  /** Whoever closes a part once more, since no answer came, closes twice as much. */
-  lostWarnings({ ticket, volume: left }: Pick<Position, "ticket" | "volume">): Reason[] {
+  /**
+   * The last close of a part of this position whose answer had not come by then. Closing so many lots may be the same once
+   * more; whoever closes all that it held before means all of it. `lateMs`: for how long a lost one may still be carried out.
+   */
+  unanswered({ ticket, volume, since }: AskedPart, lateMs = 0): LostClose | undefined {
+    const part = [...this.#parts.values()].findLast(
+      ({ endedAt = Number.POSITIVE_INFINITY, isLost, ...one }) =>
+        one.ticket === ticket && volume < one.held - NOISE && endedAt + (isLost ? lateMs : 0) >= since,
+    );
+    return part && { ticket, volume: part.volume, held: part.held };
+  }
+
+  /** Whoever closes a part once more, since no answer came, closes twice as much. `part`: what is asked for, if not all. */
+  lostWarnings({ ticket, volume: left }: Pick<Position, "ticket" | "volume">, part?: AskedPart): Reason[] {
     const lost = this.#lost.get(ticket);
-    return lost && left < lost.held - NOISE ? [because("close_went_through", { ticket, ...lost, left })] : [];
+    const isThrough = lost !== undefined && left < lost.held - NOISE;
+    const out = part && this.unanswered(part, isThrough ? 0 : LATE_MS);
+    return [
+      ...(isThrough ? [because("close_went_through", { ticket, ...lost, left })] : []),
+      ...(out ? [because("close_still_out", { ...out })] : []),
+    ];
   }
 
   /** The event, with `closed_here` if it is the deal of such a close. */

@@ -285,6 +285,16 @@ export async function recheckClose(guard: TradeGuard, request: CloseRequest, hel
   return [];
 }
 
+/**
+ * An AI that asks for a part once more while the first close has no answer mostly means one close, and its preview may show
+ * the position without that part already. So it has to ask again once it knows what became of the first.
+ */
+export function recheckPart({ closes }: TradeGuard, { part }: StoredPreview): Reason[] {
+  const { by, arranged } = theCall();
+  const other = by.kind === "ai" && !by.click && !arranged && part ? closes.unanswered(part) : undefined;
+  return other ? [because("close_unanswered", { ...other })] : [];
+}
+
 /** The same for several that close together. On a hedging account they are what they were, or less. */
 export async function recheckEach(guard: TradeGuard, { of, at }: HeldEach): Promise<Reason[]> {
   if (at === undefined || guard.broker.knownNetting() === false || isFresh(guard, at)) return [];

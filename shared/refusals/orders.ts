@@ -432,6 +432,16 @@ export const ORDER_REASONS = {
     id: "Penutupan {volume} lot posisi #{ticket} sebelumnya, yang jawabannya hilang, ternyata berhasil: {held} → {left} lot. Kirim yang ini hanya jika Anda ingin menutup lebih banyak.",
     en: "An earlier close of {volume} lot of position #{ticket}, whose answer was lost, did go through: {held} → {left} lot. Send this one only if you want to close more.",
   }),
+  close_still_out: wording<{ ticket: number; volume: number; held: number }>({
+    ai: "an earlier close of {volume} lots of position {ticket}, which held {held} lots before that, had no answer yet when this preview was made. Look in get_positions, and close this as well only if the user wants even more closed",
+    id: "Saat preview ini dibuat, penutupan {volume} dari {held} lot posisi #{ticket} sebelumnya belum dijawab. Kirim yang ini hanya jika Anda ingin menutup lebih banyak.",
+    en: "When this preview was made, an earlier close of {volume} of the {held} lot of position #{ticket} had no answer yet. Send this one only if you want to close more.",
+  }),
+  close_unanswered: wording<{ ticket: number; volume: number; held: number }>({
+    ai: "nothing was sent now: this preview was made before anybody knew what became of another close of {volume} lots of position {ticket}, which held {held} lots before that. Look in get_positions, and preview this close again only if the user wants even more closed",
+    id: "Saat ini disiapkan, hasil penutupan {volume} lot posisi #{ticket} yang lain belum diketahui, jadi yang ini tidak dikirim.",
+    en: "When this was prepared, it wasn't known yet what became of another close of {volume} lot of position #{ticket}, so this one was not sent.",
+  }),
   part_closed_since: wording<{ ticket: number; volume: number; held: number; left: number }>({
     ai: "position {ticket} held {held} lots at the preview and holds {left} now: a part was closed meanwhile, maybe the very one that was meant. Nothing was sent; preview the close again if {volume} more are to be closed",
     id: "Posisi #{ticket} tadi {held} lot, sekarang tinggal {left}: sebagian sudah ditutup. {volume} lot lagi belum ditutup.",

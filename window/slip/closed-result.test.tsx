@@ -19,18 +19,26 @@ vi.mock("../base/data/use-tool.ts", () => ({
   useTool(name: string, { account }: { account?: string }, _: number, enabled: boolean) {
     if (!enabled || account !== "Real:2") return {};
     const time = new Date(NOW + BROKER_AHEAD).toISOString();
-    const deals = [7, 8].map((id) => ({ ticket: 5, position_id: id, volume: 0.1, entry: "OUT", time, net: -15.4 }));
+    const deals = [7, 8, 10, 10].map((position_id, i) => {
+      return { ticket: i, position_id, volume: 0.1, entry: "OUT", time, net: -15.4 };
+    });
     return { data: name === "get_trade_history" ? { deals } : { server_time: time, positions: [{ ticket: 8 }] } };
   },
 }));
 
 test("what a close on another account than the active one has brought is told, by that broker's clock", () => {
   vi.useFakeTimers({ now: NOW });
-  const about = { action: "close", ticket: 7 };
-  const closing = { preview: { about }, answer: { result: {} }, since: NOW - 1000, until: NOW + 1000 };
-  const text = (account: string) =>
-    renderToStaticMarkup(<ClosedResultText {...(closing as never as Closing)} account={account} currency="USD" />);
+  const text = (account: string, ticket = 7, part = {}) => {
+    const preview = { about: { action: "close", ticket }, ...part };
+    const closing = { preview, answer: { result: {} }, since: NOW - 1000, until: NOW + 1000 };
+    return renderToStaticMarkup(
+      <ClosedResultText {...(closing as never as Closing)} account={account} currency="USD" />,
+    );
+  };
   expect([text("Real:2"), text("Demo:1")]).toEqual([" Hasil ditutup: −15,40 USD.", ""]);
+  // Another close has taken the rest.
+  const half = { volume: 0.1, order: "CLOSE 0.1 of BUY 0.2 XAUUSD (ticket 10)" };
+  expect(text("Real:2", 10, half)).toBe(" Hasil ditutup: −15,40 USD.");
   vi.useRealTimers();
 });
 

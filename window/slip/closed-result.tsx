@@ -11,7 +11,7 @@ import { formatSigned } from "../base/format.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 import { result, type SlipUnits, ticketsText, withCurrency } from "./figures.ts";
 import { closedParts, goneBefore } from "./outcome.tsx";
-import { type SlipPreview, shownLots } from "./preview.ts";
+import { closedPosition, type SlipPreview, shownLots } from "./preview.ts";
 import { closedTickets } from "./preview-now.ts";
 import { SlipRows } from "./rows.tsx";
 
@@ -47,6 +47,13 @@ export const withoutEarlier = (deals: readonly HistoryDeal[], lots: ReadonlyMap<
     deals.toSorted((a, b) => b.ticket - a.ticket),
     lots,
   );
+
+/** What it was to close, if that leaves something of its position. */
+function partOf(preview: SlipPreview): [number, number][] {
+  const { about, volume = 0 } = preview;
+  const held = closedPosition(preview)?.volume ?? 0;
+  return about.ticket && volume < held - NOISE ? [[about.ticket, volume]] : [];
+}
 
 interface Closing {
   preview: SlipPreview;
@@ -84,7 +91,8 @@ function useClosedResult({ preview, answer, since, until, account }: Closing): C
   if (!hasClosed || !deals || offset === undefined) return undefined;
   const { deal, order } = answer.result as { deal?: number; order?: number };
   const between = [since + offset - CLOCK_ERROR_MS, until + offset + CLOCK_ERROR_MS] as const;
-  const parts = closedParts(answer);
+  // Without its deal, an answer that was lost first doesn't tell how much it has closed.
+  const parts = new Map([...closedParts(answer), ...(deal ? [] : partOf(preview))]);
   const shown = Object.entries(shownLots(preview) ?? {}).map(([ticket, lots]) => [Number(ticket), lots] as const);
   const whole = new Map(shown.filter(([ticket]) => !deal && !parts.has(ticket)));
   const inTime = deals.filter(({ time }) => Date.parse(time) >= between[0] && Date.parse(time) <= between[1]);

@@ -36,6 +36,7 @@ import { minimumProblems, stepProblems } from "../volume-problems.ts";
 import { brokerCheck, exitCheck, type Levels, levelChange, resultAt } from "./prepared.ts";
 
 export async function prepareClose(guard: TradeGuard, ticket: number, part?: number, unread?: boolean) {
+  const askedPart = part === undefined ? undefined : { ticket, volume: part, since: guard.now() };
   const asked: Asked = { action: "close", ticket, volume: part };
   await guard.broker.prime({ ticket });
   const position = await ownPosition(guard, ticket, asked);
@@ -64,7 +65,11 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     exitCheck(guard, request, symbol, unread),
     unread ? [] : gridRestWarnings(guard, new Map([[ticket, volume]])),
   ]);
-  const warnings = [...guard.closes.lostWarnings(position), ...gridRest, ...reopeningWarnings(guard, ticket)];
+  const warnings = [
+    ...guard.closes.lostWarnings(position, askedPart),
+    ...gridRest,
+    ...reopeningWarnings(guard, ticket),
+  ];
   const figures = {
     order: `CLOSE ${volume} of ${position.type} ${position.volume} ${symbol} (ticket ${ticket})`,
     volume,
@@ -78,7 +83,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     broker_check,
   };
   const ofAll = volume >= position.volume - NOISE && (await isAllOfGrid(guard, position));
-  return { request, symbol, figures, held, ofAll };
+  return { request, symbol, figures, held, part: askedPart, ofAll };
 }
 
 /** Whether nothing but this is open while the rest of its grid is being sent: whoever closes it closes all that they see. */

@@ -56,6 +56,8 @@ export interface Prepared<F extends Figures = Figures> {
   held?: Held;
   /** The same for the close of several. */
   heldEach?: HeldEach;
+  /** For the close of one position whose caller has named the lots. */
+  part?: AskedPart;
   /** The tokens of earlier orders like it whose answers were lost: its reader is told what is known of them. */
   earlier?: readonly string[];
 }
@@ -70,6 +72,13 @@ export interface Held extends HeldPosition {
   at: number;
   /** Its user has read that in the slip, and pressed there. */
   inSlip?: true;
+}
+
+/** So many lots of a position are to close; `since`: when that was asked for. */
+export interface AskedPart {
+  ticket: number;
+  volume: number;
+  since: number;
 }
 
 export interface HeldEach {
