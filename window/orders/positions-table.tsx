@@ -6,7 +6,7 @@ import { SignedValue } from "../account/figures.tsx";
 import { countRender } from "../base/count-render.ts";
 import { formatPrice } from "../base/format.ts";
 import { isPressHeld } from "../base/state/held-presses.ts";
-import { ONE_PRESS } from "../base/state/moving-screen.ts";
+import { ONE_PRESS } from "../base/state/stray-presses.ts";
 import { Unsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
