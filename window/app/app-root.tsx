@@ -19,8 +19,8 @@ import { askedTab, routeFromHash, SCREENS, type ScreenRoute } from "../base/rout
 import { currentAccountKey } from "../base/state/account-key.ts";
 import { useWindowEvent } from "../base/state/events.ts";
 import { holdUntilHere } from "../base/state/held-presses.ts";
-import { holdWhatMoves } from "../base/state/moving-screen.ts";
 import { useSetting } from "../base/state/settings.ts";
+import { holdWhatMoves } from "../base/state/stray-presses.ts";
 import { AI_ALLOW } from "../base/widgets/ai-marks.ts";
 import { TakeBack } from "../base/widgets/take-back.tsx";
 import { WorkBars } from "../base/widgets/work-bars.tsx";

@@ -6,7 +6,7 @@ const zuv = vi.hoisted(() => {
   return api;
 });
 // There is no page here that could move.
-vi.mock("../base/state/moving-screen.ts", () => ({ ONE_PRESS: {}, holdWhatMoves: (act: () => unknown) => act() }));
+vi.mock("../base/state/stray-presses.ts", () => ({ ONE_PRESS: {}, holdWhatMoves: (act: () => unknown) => act() }));
 const { answerRequests } = await import("./requests.ts");
 
 test("every request is answered at once, by its own number, also those that no screen can answer", async () => {

@@ -1,7 +1,7 @@
 import { failed, type IpcResult } from "../../shared/result.ts";
 import type { WindowRequest } from "../ai-control/op.ts";
 import { windowApi } from "../base/api.ts";
-import { holdWhatMoves } from "../base/state/moving-screen.ts";
+import { holdWhatMoves } from "../base/state/stray-presses.ts";
 
 const loadScreenOps = () => import("./requests/dispatch.ts");
 /** Loaded once for all: a second load may end before the first, and the later request would overtake the earlier one. */

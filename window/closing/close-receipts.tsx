@@ -59,8 +59,10 @@ export function CloseReceipts() {
   const isOpen = (ticket: number) => !positions || positions.some((position) => position.ticket === ticket);
   useReceiptSound(shown.at(-1));
   const [dropped, showDropped] = useBriefly(DROPPED_MS);
-  useWindowEvent("zuv:close-dropped", () =>
-    showDropped(t("Klik tadi tidak menutup apa pun: tombolnya baru saja sampai di bawah kursor.")),
+  useWindowEvent("zuv:press-dropped", () =>
+    showDropped(
+      t("Klik tadi tidak dihitung: tombolnya baru saja sampai di bawah kursor. Tunggu sebentar, lalu klik lagi."),
+    ),
   );
   useWindowEvent("zuv:closed", () => showDropped(undefined));
   return (

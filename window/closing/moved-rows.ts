@@ -1,7 +1,5 @@
-import { type MouseEvent, useLayoutEffect, useRef } from "react";
-import { emit } from "../base/state/events.ts";
+import { useLayoutEffect, useRef } from "react";
 import { holdPresses, isPressHeld } from "../base/state/held-presses.ts";
-import { isSecondPress, SINGLE_PRESS } from "../base/widgets/single-press.ts";
 
 interface Listed {
   ticket: number;
@@ -119,20 +117,6 @@ export class OfferedRows {
     return tickets.some((ticket) => (pressedAt ?? performance.now()) < (this.#meantFrom.get(ticket) ?? 0));
   }
 }
-
-/**
- * For the close buttons of a list, as a closed row makes way for the next. A second press does nothing there, as with
- * SINGLE_PRESS, but is held no longer than by the list itself; one that was no double click may have been meant, so its user
- * is told.
- */
-export const ROW_PRESS = {
-  ...SINGLE_PRESS,
-  onClickCapture(event: MouseEvent): void {
-    if (!isSecondPress(event, AGAIN_MS)) return;
-    event.stopPropagation();
-    if (event.detail === 1) emit("zuv:close-dropped");
-  },
-};
 
 /** A press on a row that has just come under the hand closes nothing at once: its button asks first. */
 export function useHeldRows(rows: readonly Listed[], moved: MovedRows, unwatched = false): void {

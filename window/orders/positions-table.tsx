@@ -6,14 +6,15 @@ import { SignedValue } from "../account/figures.tsx";
 import { countRender } from "../base/count-render.ts";
 import { formatPrice } from "../base/format.ts";
 import { isPressHeld } from "../base/state/held-presses.ts";
-import { ONE_PRESS } from "../base/state/moving-screen.ts";
+import { ONE_PRESS } from "../base/state/stray-presses.ts";
 import { Unsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { BoltIcon } from "../closing/bolt-icon.tsx";
 import { CloseOneDialog } from "../closing/close-dialog.tsx";
 import { closeWithReceipt, closingKey, closingNow } from "../closing/close-one.ts";
-import { MovedRows, ROW_PRESS, useHeldRows } from "../closing/moved-rows.ts";
+import { MovedRows, useHeldRows } from "../closing/moved-rows.ts";
 import type { ListedPosition } from "../closing/position-rules.ts";
 import { useInstantClose } from "../slip/quick-settings.ts";
 import { AutoStopMark } from "./auto-stop.tsx";
@@ -104,7 +105,7 @@ const PositionRow = memo(function PositionRow({ position, instant, moved, onAsk,
       <td className="num">
         <SignedValue value={orNaN(profit)} />
       </td>
-      <td className="num" {...ROW_PRESS}>
+      <td className="num" {...SINGLE_PRESS}>
         {managed && instant && (
           <InstantClose {...{ account, position, digits, moved, onChanged, onAsk }} away={row.away} />
         )}

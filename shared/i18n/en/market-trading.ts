@@ -126,8 +126,8 @@ export const marketTrading = {
   "{n} posisi ditutup": "{n} closed",
   "{n} dari {total} posisi ditutup": "{n} of {total} positions closed",
   "Tutup kuitansi": "Close receipt",
-  "Klik tadi tidak menutup apa pun: tombolnya baru saja sampai di bawah kursor.":
-    "That click closed nothing: the button had only just come under the pointer.",
+  "Klik tadi tidak dihitung: tombolnya baru saja sampai di bawah kursor. Tunggu sebentar, lalu klik lagi.":
+    "That click did nothing: the button had only just come under the pointer. Wait a moment, then click again.",
   "Hasil akhir, sudah termasuk swap dan komisi.": "Final result, swap and commission included.",
   "Perkiraan dari floating terakhir; angka akhir menyusul dari riwayat.":
     "An estimate from the last floating; the final figure follows from the history.",

@@ -21,8 +21,8 @@ interface WindowEvents {
   "zuv:put-back": undefined;
   /** A close in the window closed at least one position. */
   "zuv:closed": undefined;
-  /** A press on a close button did nothing: the button had only just come under the hand. */
-  "zuv:close-dropped": undefined;
+  /** A press on a button did nothing: the button had only just come under the hand. */
+  "zuv:press-dropped": undefined;
   /** The slip of an order that an AI prepared is closed: what became of the order is known, or it can't be sent any more. */
   "zuv:offer-closed": undefined;
   /** The user wants all positions of this account closed that are shown: what waits to open others must not. */

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 
 /** Two buttons below each other, in a list that something may push down. */
-async function listUnderHand() {
+async function listUnderHand(secondAt = 30) {
   vi.useFakeTimers();
   vi.advanceTimersByTime(10_000);
   let pushed = 0;
@@ -14,7 +14,7 @@ async function listUnderHand() {
     closest = () => this;
     getBoundingClientRect = () => ({ left: 0, right: 50, top: this.#top + pushed, bottom: this.#top + pushed + 20 });
   }
-  const buttons = [new Button(0), new Button(30)];
+  const buttons = [new Button(0), new Button(secondAt)];
   const page = Object.assign(new EventTarget(), { querySelectorAll: () => buttons });
   vi.stubGlobal("document", page);
   vi.stubGlobal("Element", Button);
@@ -23,7 +23,7 @@ async function listUnderHand() {
     vi.useRealTimers();
   });
   vi.resetModules();
-  const { takeStrayPress } = await import("./stray-presses.ts");
+  const { holdWhatMoves, takeStrayPress } = await import("./stray-presses.ts");
   let clientX = 10;
   const hand = (type: string, target: Button | null = null) => {
     const event = Object.assign(new Event(type), { clientX, clientY: 35 });
@@ -32,6 +32,7 @@ async function listUnderHand() {
     );
   };
   return {
+    holdWhatMoves,
     move(px: number) {
       clientX = (clientX + px) % 50;
       hand("pointermove");
@@ -68,4 +69,18 @@ test.each([
   expect(isStray()).toBe(expected);
   // The next press is meant.
   expect(isStray()).toBe(false);
+});
+
+test.each([
+  ["an AI's", 2400, true],
+  ["an AI's, a while ago", 2600, false],
+  ["the user's own", 100, false],
+])("a button came under a hand at rest where none stood, by %s doing", async (who, after, expected) => {
+  const { holdWhatMoves, move, push, isStray } = await listUnderHand(60);
+  move(20);
+  vi.advanceTimersByTime(3000);
+  if (who === "the user's own") push();
+  else await holdWhatMoves(push);
+  vi.advanceTimersByTime(after);
+  expect(isStray()).toBe(expected);
 });

@@ -1,10 +1,15 @@
+/** Spread it on what holds buttons that do something real at one press: a press on one that has just come there is stray. */
+export const ONE_PRESS = { "data-one-press": "" };
+
 const BUTTONS = "button, [role=button]";
 
 /** From choosing a button to pressing it, and from seeing that another has come under the hand. */
 const AIM_MS = 1000;
 const LOOK_MS = 200;
+/** The same where the user has called for nothing. A screen that opens for the first time is loaded late, too. */
+const UNASKED_MS = 2500;
 /** A list glides on for as long after its user has turned the wheel. */
-export const GLIDE_MS = 300;
+const GLIDE_MS = 300;
 /** A hand that only trembles, or presses, is at rest. */
 const REST_PX = 8;
 
@@ -20,6 +25,8 @@ let lookedAt = 0;
 let movedAt = 0;
 let [x, y] = [0, 0];
 let isStray = false;
+/** What changes the screen, and isn't the user's own doing. */
+let underWay = 0;
 
 function look(): void {
   const at = performance.now();
@@ -46,14 +53,20 @@ const isAtRest = ({ clientX, clientY }: PointerEvent) => Math.hypot(clientX - x,
 const covers = ({ left, right, top, bottom }: DOMRect, { clientX, clientY }: PointerEvent) =>
   clientX >= left && clientX < right && clientY >= top && clientY < bottom;
 
-/** Whether the button has come to where another one stood when the hand chose it, and that one stands elsewhere by now. */
+/**
+ * Whether the button has come to where another one stood when the hand chose it, and that one stands elsewhere by now. What
+ * isn't the user's own doing may bring it to where none stood, too.
+ */
 function hasTakenPlace(pressed: Element, press: PointerEvent): boolean {
   return looks.some(({ at, places }) => {
     const isOld = press.timeStamp - at > AIM_MS && at < movedAt;
     const was = places.get(pressed);
     if (isOld || (was && covers(was, press))) return false;
-    return [...places].some(
-      ([other, place]) => covers(place, press) && other.isConnected && !covers(other.getBoundingClientRect(), press),
+    return (
+      underWay > 0 ||
+      [...places].some(
+        ([other, place]) => covers(place, press) && other.isConnected && !covers(other.getBoundingClientRect(), press),
+      )
     );
   });
 }
@@ -69,6 +82,16 @@ export function takeStrayPress(): boolean {
   return was;
 }
 
+/** Does what isn't the user's own doing. */
+export async function holdWhatMoves<T>(act: () => T): Promise<Awaited<T>> {
+  underWay++;
+  try {
+    return await act();
+  } finally {
+    setTimeout(() => underWay--, UNASKED_MS);
+  }
+}
+
 globalThis.document?.addEventListener(
   "pointermove",
   (event) => {
@@ -81,7 +104,11 @@ globalThis.document?.addEventListener(
   { capture: true, passive: true },
 );
 // Also told of what comes under a hand at rest, which has seen it a moment later.
-globalThis.document?.addEventListener("pointerover", (event) => isAtRest(event) && lookIn(AIM_MS), true);
+globalThis.document?.addEventListener(
+  "pointerover",
+  (event) => isAtRest(event) && lookIn(underWay > 0 ? UNASKED_MS : AIM_MS),
+  true,
+);
 globalThis.document?.addEventListener(
   "pointerdown",
   (event) => {

@@ -1,5 +1,5 @@
 import type { ComponentProps, ReactNode } from "react";
-import { ONE_PRESS } from "../state/moving-screen.ts";
+import { ONE_PRESS } from "../state/stray-presses.ts";
 import "./page.css";
 
 /** The column in which a screen stands, so that its title and edges stay where they are from one screen to the next. */

@@ -1,4 +1,5 @@
 import type { KeyboardEvent, MouseEvent } from "react";
+import { emit } from "../state/events.ts";
 import { pressOnce } from "./keys.ts";
 
 /** As long as two clicks count as a double one. */
@@ -16,10 +17,13 @@ let lastKey: Pick<globalThis.KeyboardEvent, "key" | "target" | "timeStamp"> | un
 export const AGAIN_MS = 1200;
 const AGAIN_PX = 8;
 
-const controlOf = (at: Element): Element => at.closest("button, [role=button]") ?? at;
+const CONTROLS = "button, [role=button]";
+const controlOf = (at: Element): Element => at.closest(CONTROLS) ?? at;
 
 interface Press {
   at: number;
+  /** When the hand pressed there last, whatever was under it by then. */
+  latest: number;
   x: number;
   y: number;
   on: Element;
@@ -31,13 +35,25 @@ function pressOf({ timeStamp: at, clientX: x, clientY: y }: PointerEvent, on: El
   const steps = [-AGAIN_PX, 0, AGAIN_PX];
   const near = steps.flatMap((right) => steps.map((down) => document.elementFromPoint(x + right, y + down)));
   const controls = near.filter((one) => one !== null).map(controlOf);
-  return { at, x, y, on, around: new Map(controls.map((one) => [one, one.getBoundingClientRect()])) };
+  return { at, latest: at, x, y, on, around: new Map(controls.map((one) => [one, one.getBoundingClientRect()])) };
 }
 
-/** Whether the control has come to its place since that press, which was made right there a moment ago. */
-function hasComeUnder({ timeStamp, clientX, clientY }: PointerEvent, control: Element, before: Press): boolean {
-  if (timeStamp - before.at > AGAIN_MS || Math.hypot(clientX - before.x, clientY - before.y) > AGAIN_PX) return false;
-  if (control === before.on) return false;
+const isRightThere = ({ clientX, clientY }: PointerEvent, { x, y }: Press): boolean =>
+  Math.hypot(clientX - x, clientY - y) <= AGAIN_PX;
+
+/** Whether what was pressed stands there no more, or is a row about to go. What only covers it hasn't taken its place. */
+const isGone = ({ on, x, y }: Press): boolean => !document.elementsFromPoint(x, y).includes(on);
+
+/**
+ * Whether what is pressed has come under the hand since its press before, which was made right there a moment ago. Whoever
+ * goes on pressing where a button has gone still means that one, until they pause.
+ */
+function hasComeUnder(event: PointerEvent, control: Element, before: Press): boolean {
+  const hasGone = isGone(before);
+  if (event.timeStamp - (hasGone ? before.latest : before.at) > AGAIN_MS) return false;
+  if (!isRightThere(event, before) || control === before.on) return false;
+  // Between two rows lies what holds them.
+  if (hasGone && !control.matches(CONTROLS)) return true;
   const [was, is] = [before.around.get(control), control.getBoundingClientRect()];
   return !was || Math.hypot(is.x - was.x, is.y - was.y) > 1;
 }
@@ -47,8 +63,8 @@ let meant: Press | undefined;
 /** Where the pointer pressed last, and on what; nowhere for who has used a key since. */
 export const lastPressedAt = (): Readonly<Pick<Press, "x" | "y" | "on">> | undefined => meant;
 
-/** How long after the first the latest press came, where it fell on what that one had brought under the hand. */
-let strayAfter: number | undefined;
+/** Whether the latest press of all was a second one, on what the first had brought under the hand. */
+let isStray = false;
 
 /** Whether the latest press fell on a disabled button, and how many did right before it. */
 let onDisabled = false;
@@ -61,8 +77,9 @@ globalThis.document?.addEventListener(
     onDisabled = target.closest(":disabled") !== null;
     lastKey = undefined;
     const control = controlOf(target);
-    strayAfter = meant && hasComeUnder(event, control, meant) ? event.timeStamp - meant.at : undefined;
-    if (strayAfter === undefined && !onDisabled) meant = pressOf(event, control);
+    isStray = meant !== undefined && hasComeUnder(event, control, meant);
+    if (!isStray && !onDisabled) meant = pressOf(event, control);
+    else if (meant && isRightThere(event, meant)) meant.latest = event.timeStamp;
   },
   true,
 );
@@ -71,24 +88,21 @@ globalThis.document?.addEventListener(
 globalThis.document?.addEventListener(
   "pointerup",
   (event) => {
-    const dragged =
-      meant && strayAfter === undefined && Math.hypot(event.clientX - meant.x, event.clientY - meant.y) > AGAIN_PX;
-    if (dragged) meant = pressOf(event, meant!.on);
+    if (meant && !isStray && !isRightThere(event, meant)) meant = pressOf(event, meant.on);
   },
   true,
 );
 
-/** Whether a click fell on what the press before it, right there and at most `againMs` ago, has brought under the pointer. */
-export const isOnNewcomer = ({ detail }: Pick<MouseEvent, "detail">, againMs = AGAIN_MS): boolean =>
-  detail > 0 && strayAfter !== undefined && strayAfter < againMs;
+/** Whether a click fell on what the press before it, right there and a moment ago, has brought under the pointer. */
+export const isOnNewcomer = ({ detail }: Pick<MouseEvent, "detail">): boolean => detail > 0 && isStray;
 
 /**
  * Whether a click or a press is the second of a hand that meant one: of a double click, or one on what has only just come
- * under the pointer, at most `againMs` ago. Whoever works fast on a button that stays where it is isn't held up by the latter.
+ * under the pointer. Whoever works fast on a button that stays where it is isn't held up by the latter.
  */
-export const isSecondPress = (event: Pick<MouseEvent, "detail">, againMs = AGAIN_MS): boolean =>
+export const isSecondPress = (event: Pick<MouseEvent, "detail">): boolean =>
   // Presses while the button was still disabled did nothing, so they don't count as the first of a double click.
-  event.detail > 1 + idlePresses || isOnNewcomer(event, againMs);
+  event.detail > 1 + idlePresses || isOnNewcomer(event);
 
 globalThis.document?.addEventListener(
   "keydown",
@@ -107,11 +121,13 @@ globalThis.document?.addEventListener(
 /**
  * Spread it on a button, or on a row of them, whose press puts another button in its place: the next row's, or the yes to
  * its own question. Neither the second press of an unsteady hand or of a double click, nor a key pressed twice or held
- * down, presses that one.
+ * down, presses that one. A click on it that was no double one may have been meant, so its user is told.
  */
 export const SINGLE_PRESS = {
   onClickCapture(event: MouseEvent): void {
-    if (isSecondPress(event)) event.stopPropagation();
+    if (!isSecondPress(event)) return;
+    event.stopPropagation();
+    if (isOnNewcomer(event) && event.detail !== 2) emit("zuv:press-dropped");
   },
   onKeyDown(event: KeyboardEvent): void {
     pressOnce(event);

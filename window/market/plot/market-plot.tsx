@@ -1,5 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { ONE_PRESS } from "../../base/state/moving-screen.ts";
+import { ONE_PRESS } from "../../base/state/stray-presses.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
 import { useTradingCalendar } from "../../candles/trading-calendar.ts";
 import { meetActiveChart } from "../charts/multi-chart.ts";

@@ -1,5 +1,5 @@
 import { createPortal } from "react-dom";
-import { ONE_PRESS } from "../../base/state/moving-screen.ts";
+import { ONE_PRESS } from "../../base/state/stray-presses.ts";
 import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { closeOffer } from "../../closing/close-ask.ts";
 import { CloseAllDialog } from "../../closing/close-dialog.tsx";

@@ -3,7 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { formatSigned } from "../../base/format.ts";
 import { aiConfirm, aiTrades } from "../../base/widgets/ai-marks.ts";
 import { Icon } from "../../base/widgets/icons.tsx";
-import { ROW_PRESS } from "../../closing/moved-rows.ts";
+import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { closeKindText, entriesText, type ListedOrder, type ListedPosition } from "../../closing/position-rules.ts";
 import { closeName } from "../../closing/receipts.ts";
 import type { PositionRowProps, RowProps } from "./props.ts";
@@ -48,7 +48,7 @@ export function closeAttributes({ position, currency, busy, actions }: PositionR
     "aria-label": name,
     disabled: busy,
     onClick,
-    ...ROW_PRESS,
+    ...SINGLE_PRESS,
   };
 }
 
