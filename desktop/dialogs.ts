@@ -21,15 +21,22 @@ interface BoxPlace {
 
 /**
  * Asks the user, in the window or else in one made for the question. Answers the number of the chosen button. Fails if the
- * page goes before its user has answered a question that they didn't call for: they may not have read it.
+ * page goes before its user has answered a question that they didn't call for: they may not have read it. `asShown` answers
+ * each text as the screen may show it by the time it comes there.
  */
-export async function showMessage(window: Window | undefined, place: BoxPlace, box: MessageBox): Promise<number> {
+export async function showMessage(
+  window: Window | undefined,
+  place: BoxPlace,
+  box: MessageBox,
+  asShown = async (text: string) => text,
+): Promise<number> {
   const cancelled = box.cancel ?? box.buttons.length - 1;
   const id = randomUUID();
-  const script = messageBoxScript(box, id);
   const answers = window && !window.loading && (await window.run("true", 2000).catch(() => false));
   if (answers && box.unasked) await window.run(userRestScript, PATIENCE);
+  const [message, detail] = await Promise.all([box.message, box.detail ?? ""].map(asShown));
   if (box.isDue && !(await box.isDue())) return cancelled;
+  const script = messageBoxScript({ ...box, message, detail }, id);
   if (answers) {
     await window.show();
     // A page that is loaded anew takes the question with it.

@@ -26,6 +26,7 @@ import { paced } from "./paced.ts";
 import { AskWindow } from "./page/ask-window.ts";
 import type { Push } from "./page/push.ts";
 import { WindowTexts } from "./page/window-texts.ts";
+import { askUnlocked } from "./pin/ask-unlocked.ts";
 import { PinLock } from "./pin/lock.ts";
 import { WhileLocked } from "./pin/while-locked.ts";
 import { Quit, quitQuestion } from "./quit.ts";
@@ -49,6 +50,8 @@ interface ShellEvents {
   listening: [];
   /** The page asked for the first time how things stand. */
   ready: [];
+  /** The PIN keeps the window closed. */
+  locked: [];
   /** No PIN keeps the window closed any more. */
   unlocked: [];
 }
@@ -131,7 +134,8 @@ export class Shell extends EventEmitter<ShellEvents> {
         switches.scripted
           ? undefined
           : quitQuestion(this.awake.waiting, cases(), this.staysInBackground, this.awake.removals, this.clicks.count),
-      ask: (box) => this.ask(box),
+      // Whoever has forgotten the PIN must get out, too.
+      ask: (box) => this.#show(box),
       stay: this.focus,
       log,
     });
@@ -148,7 +152,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       changed: () => {
         this.whileLocked.follow();
         push("onPin", this.pin.view);
-        if (!this.pin.isLocked) this.emit("unlocked");
+        this.emit(this.pin.isLocked ? "locked" : "unlocked");
         this.status.push();
       },
       log,
@@ -203,8 +207,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       window: this.window,
       shown: this.shown,
       hidden: () => this.pin.hidesNotes,
-      asShown: async (text) =>
-        (await this.hidesNumbers()) ? withoutNumbers(text, runtime()?.book.list() ?? []) : text,
+      asShown: this.asShown,
       unseen: switches.hidden,
       push: this.asking.tell,
       log,
@@ -215,6 +218,15 @@ export class Shell extends EventEmitter<ShellEvents> {
   readonly push: Push = (name, ...values) => this.window.messages.push(CH[API_TABLE[name][1]], ...values);
 
   readonly hidesNumbers = async (): Promise<boolean> => (await this.texts.read())[HIDES_NUMBERS] === "1";
+
+  /** A text of ours for the screen: without account numbers while the window hides those. */
+  readonly asShown = async (text: string): Promise<string> => {
+    const hides = await this.hidesNumbers().catch((error) => {
+      this.log("window texts:", error);
+      return true;
+    });
+    return hides ? withoutNumbers(text, this.services.runtime?.book.list() ?? []) : text;
+  };
 
   get language(): Language {
     return this.switches.lang ?? this.settings?.language ?? this.spoken;
@@ -274,15 +286,17 @@ export class Shell extends EventEmitter<ShellEvents> {
     throw new Error(this.failures.get(name) ?? this.startupError ?? t("Aplikasi belum siap."));
   }
 
-  /** Asks the user; answers the number of the pressed button. */
-  readonly ask = (box: MessageBox): Promise<number> => {
+  /** Asks the user, while the window isn't locked; answers the number of the pressed button. */
+  readonly ask = (box: MessageBox): Promise<number> => askUnlocked(this.pin, this, box, this.#show);
+
+  readonly #show = (box: MessageBox): Promise<number> => {
     const place = { title: "Zuvara", profile: join(this.app.userData, "browser-question") };
-    return showMessage(this.window.ready, place, box).catch(async (error) => {
+    return showMessage(this.window.ready, place, box, this.asShown).catch(async (error) => {
       // The page may have been loaded anew, and have taken along what nobody had read.
       do await sleep(LOOK_MS, undefined, { ref: false });
       while (box.unasked && !this.quit.begun && !this.window.ready);
       if (!box.unasked || this.quit.begun) throw error;
-      return this.ask(box);
+      return this.#show(box);
     });
   };
 
