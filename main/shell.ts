@@ -50,8 +50,6 @@ interface ShellEvents {
   listening: [];
   /** The page asked for the first time how things stand. */
   ready: [];
-  /** The PIN keeps the window closed. */
-  locked: [];
   /** No PIN keeps the window closed any more. */
   unlocked: [];
 }
@@ -152,7 +150,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       changed: () => {
         this.whileLocked.follow();
         push("onPin", this.pin.view);
-        this.emit(this.pin.isLocked ? "locked" : "unlocked");
+        if (!this.pin.isLocked) this.emit("unlocked");
         this.status.push();
       },
       log,
@@ -287,7 +285,8 @@ export class Shell extends EventEmitter<ShellEvents> {
   }
 
   /** Asks the user, while the window isn't locked; answers the number of the pressed button. */
-  readonly ask = (box: MessageBox): Promise<number> => askUnlocked(this.pin, this, box, this.#show);
+  readonly ask = (box: MessageBox): Promise<number> =>
+    askUnlocked(this.pin, () => once(this, "unlocked"), box, this.#show);
 
   readonly #show = (box: MessageBox): Promise<number> => {
     const place = { title: "Zuvara", profile: join(this.app.userData, "browser-question") };
