@@ -21,15 +21,22 @@ interface BoxPlace {
 
 /**
  * Asks the user, in the window or else in one made for the question. Answers the number of the chosen button. Fails if the
- * page goes before its user has answered a question that they didn't call for: they may not have read it.
+ * page goes before its user has answered a question that they didn't call for: they may not have read it. `asShown` answers
+ * each text as the screen may show it by the time it comes there.
  */
-export async function showMessage(window: Window | undefined, place: BoxPlace, box: MessageBox): Promise<number> {
+export async function showMessage(
+  window: Window | undefined,
+  place: BoxPlace,
+  box: MessageBox,
+  asShown = async (text: string) => text,
+): Promise<number> {
   const cancelled = box.cancel ?? box.buttons.length - 1;
   const id = randomUUID();
-  const script = messageBoxScript(box, id);
   const answers = window && !window.loading && (await window.run("true", 2000).catch(() => false));
   if (answers && box.unasked) await window.run(userRestScript, PATIENCE);
+  const [message, detail] = await Promise.all([box.message, box.detail ?? ""].map(asShown));
   if (box.isDue && !(await box.isDue())) return cancelled;
+  const script = messageBoxScript({ ...box, message, detail }, id);
   if (answers) {
     await window.show();
     // A page that is loaded anew takes the question with it.
@@ -59,6 +66,8 @@ interface SaveQuestion {
   folder: string;
   name: string;
   kind: FileKind;
+  /** Takes the question away, as if the user had changed their mind. */
+  signal?: AbortSignal;
 }
 
 const SAVE_WINDOWS = `
@@ -83,18 +92,19 @@ end run`;
  * Asks where to save a file; answers the path, or none when the user changed their mind. A Linux without a dialog
  * program gets the file into the proposed folder, under a name that is free.
  */
-export async function askWhereToSave({ title, folder, name, kind }: SaveQuestion): Promise<string | undefined> {
+export async function askWhereToSave(question: SaveQuestion): Promise<string | undefined> {
+  const { title, folder, name, kind, signal } = question;
   const ending = `.${kind.extension}`;
   const filter = `*${ending}`;
   // The dialog has asked before it answers an existing file's name, but not about that name with the ending added.
   const withEnding = (path: string) => (path.toLowerCase().endsWith(ending) ? path : freePath(path + ending));
   if (process.platform === "win32") {
     const env = { SAVE_TITLE: title, SAVE_FOLDER: folder, SAVE_NAME: name, SAVE_FILTER: `${kind.name}|${filter}` };
-    const { code, output } = await runProgram(...powershell(SAVE_WINDOWS), env);
+    const { code, output } = await runProgram(...powershell(SAVE_WINDOWS), env, signal);
     return code === 0 && output ? withEnding(output) : undefined;
   }
   if (process.platform === "darwin") {
-    const { code, output } = await runProgram("osascript", ["-e", SAVE_MAC, title, folder, name]);
+    const { code, output } = await runProgram("osascript", ["-e", SAVE_MAC, title, folder, name], {}, signal);
     return code === 0 && output ? withEnding(output) : undefined;
   }
   const proposed = join(folder, name);
@@ -104,9 +114,9 @@ export async function askWhereToSave({ title, folder, name, kind }: SaveQuestion
     ["kdialog", ["--title", title, "--getsavefilename", proposed, `${filter}|${kind.name}`]],
   ];
   for (const [program, args] of programs) {
-    const { code, output } = await runProgram(program, args);
+    const { code, output } = await runProgram(program, args, {}, signal);
     if (code === 0 && output) return withEnding(output);
-    if (code === 1) return undefined;
+    if (code === 1 || signal?.aborted) return undefined;
   }
   mkdirSync(folder, { recursive: true });
   return freePath(proposed);

@@ -18,7 +18,7 @@ interface MenuBarOptions {
   icon: Buffer;
   tooltip: string;
   /** Asked each time the menu opens. */
-  menu: () => (MenuEntry | "separator")[];
+  menu: () => Promise<(MenuEntry | "separator")[]>;
 }
 
 /**
@@ -122,7 +122,7 @@ export function showMenuBarItem({ icon, tooltip, menu }: MenuBarOptions): boolea
     for (const line of lines) {
       if (line === "open") {
         clicks = [];
-        host.stdin.write(`${writeMenu(menu(), clicks)}\n`);
+        void menu().then((entries) => host.stdin.write(`${writeMenu(entries, clicks)}\n`));
       } else clicks[Number(line)]?.();
     }
   });

@@ -6,13 +6,22 @@ interface Ran {
   output: string;
 }
 
-/** Runs one of the system's own programs, never through a shell. A program that isn't there answers the code -1. */
-export function runProgram(program: string, args: string[], env: Record<string, string> = {}): Promise<Ran> {
+/**
+ * Runs one of the system's own programs, never through a shell. A program that isn't there answers the code -1, and so does
+ * one that `signal` has ended.
+ */
+export function runProgram(
+  program: string,
+  args: string[],
+  env: Record<string, string> = {},
+  signal?: AbortSignal,
+): Promise<Ran> {
   return new Promise((resolve) => {
     const child = spawn(program, args, {
       stdio: ["ignore", "pipe", "ignore"],
       env: { ...process.env, ...env },
       windowsHide: true,
+      signal,
     });
     let output = "";
     child.stdout.setEncoding("utf8").on("data", (chunk: string) => (output += chunk));

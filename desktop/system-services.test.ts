@@ -79,6 +79,8 @@ describe.runIf(process.platform === "linux")("with the system's own programs", (
     expect(await askWhereToSave(question)).toBe(join(pictures, "a (2).png"));
     fake("zenity", "exit 1");
     expect(await askWhereToSave(question)).toBeUndefined();
+    fake("zenity", "exec /bin/sleep 60");
+    expect(await askWhereToSave({ ...question, signal: AbortSignal.timeout(300) })).toBeUndefined();
   });
 
   it("keeps the computer awake for as long as it is wanted", async () => {

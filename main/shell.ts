@@ -26,6 +26,7 @@ import { paced } from "./paced.ts";
 import { AskWindow } from "./page/ask-window.ts";
 import type { Push } from "./page/push.ts";
 import { WindowTexts } from "./page/window-texts.ts";
+import { askUnlocked } from "./pin/ask-unlocked.ts";
 import { PinLock } from "./pin/lock.ts";
 import { WhileLocked } from "./pin/while-locked.ts";
 import { Quit, quitQuestion } from "./quit.ts";
@@ -131,7 +132,8 @@ export class Shell extends EventEmitter<ShellEvents> {
         switches.scripted
           ? undefined
           : quitQuestion(this.awake.waiting, cases(), this.staysInBackground, this.awake.removals, this.clicks.count),
-      ask: (box) => this.ask(box),
+      // Whoever has forgotten the PIN must get out, too.
+      ask: (box) => this.#show(box),
       stay: this.focus,
       log,
     });
@@ -203,8 +205,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       window: this.window,
       shown: this.shown,
       hidden: () => this.pin.hidesNotes,
-      asShown: async (text) =>
-        (await this.hidesNumbers()) ? withoutNumbers(text, runtime()?.book.list() ?? []) : text,
+      asShown: this.asShown,
       unseen: switches.hidden,
       push: this.asking.tell,
       log,
@@ -215,6 +216,15 @@ export class Shell extends EventEmitter<ShellEvents> {
   readonly push: Push = (name, ...values) => this.window.messages.push(CH[API_TABLE[name][1]], ...values);
 
   readonly hidesNumbers = async (): Promise<boolean> => (await this.texts.read())[HIDES_NUMBERS] === "1";
+
+  /** A text of ours for the screen: without account numbers while the window hides those. */
+  readonly asShown = async (text: string): Promise<string> => {
+    const hides = await this.hidesNumbers().catch((error) => {
+      this.log("window texts:", error);
+      return true;
+    });
+    return hides ? withoutNumbers(text, this.services.runtime?.book.list() ?? []) : text;
+  };
 
   get language(): Language {
     return this.switches.lang ?? this.settings?.language ?? this.spoken;
@@ -274,15 +284,18 @@ export class Shell extends EventEmitter<ShellEvents> {
     throw new Error(this.failures.get(name) ?? this.startupError ?? t("Aplikasi belum siap."));
   }
 
-  /** Asks the user; answers the number of the pressed button. */
-  readonly ask = (box: MessageBox): Promise<number> => {
+  /** Asks the user, while the window isn't locked; answers the number of the pressed button. */
+  readonly ask = (box: MessageBox): Promise<number> =>
+    askUnlocked(this.pin, () => once(this, "unlocked"), box, this.#show);
+
+  readonly #show = (box: MessageBox): Promise<number> => {
     const place = { title: "Zuvara", profile: join(this.app.userData, "browser-question") };
-    return showMessage(this.window.ready, place, box).catch(async (error) => {
+    return showMessage(this.window.ready, place, box, this.asShown).catch(async (error) => {
       // The page may have been loaded anew, and have taken along what nobody had read.
       do await sleep(LOOK_MS, undefined, { ref: false });
       while (box.unasked && !this.quit.begun && !this.window.ready);
       if (!box.unasked || this.quit.begun) throw error;
-      return this.ask(box);
+      return this.#show(box);
     });
   };
 

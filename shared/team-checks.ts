@@ -8,6 +8,7 @@ const NAMES: Record<string, Phrase | undefined> = {
   entries: "Jatah entry",
   orders_hour: "Order per jam",
   hours: "Jam trading",
+  symbols: "Simbol diizinkan",
   lot: "Ukuran lot",
   targets: "Jumlah target",
   reward: "Imbal hasil target pertama",

@@ -52,6 +52,17 @@ test("without a calendar, the news check warns that the user's pause isn't kept"
   ]);
 });
 
+test("no plan is approved for a symbol on which the limits refuse its order", { timeout: 20_000 }, async () => {
+  const { open, team, desk } = await teamCore({ limits: { allowed_symbols: ["EURUSD"] } });
+  const id = open();
+  team.move(id, start());
+  team.move(id, submitAnalysis("analyst", { plan: GOLD_PLAN }));
+  const failed = (await desk.riskChecks(id)).risk.checks.filter(({ ok }) => !ok);
+  expect(failed.map((check) => [check.hard, checkTexts(check)])).toEqual([
+    [true, { name: "Simbol diizinkan", found: "hanya EURUSD" }],
+  ]);
+});
+
 test.each<[string, Partial<RiskLimits>, string]>([
   ["plan's risk", {}, "Risiko 0,2% hanya cukup untuk 2 posisi"],
   [

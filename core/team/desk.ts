@@ -7,6 +7,7 @@ import { LOST_MS, lineBroke, persistence } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { inNameOf, onAccount, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
+import { allowedSymbols } from "../risk/checks.ts";
 import { leftAtStops } from "../risk/loss.ts";
 import { guardClose, guardMoveStop, guardWatch } from "./guarding.ts";
 import { type Job, newsAhead } from "./job.ts";
@@ -70,10 +71,11 @@ export class TeamDesk {
     return this.#persist(id, async ({ broker, guard, read, move }) => {
       const { plan, symbol } = read();
       if (!plan) throw elsewhere(read(), "has no plan");
-      const [info, budget, positions] = await Promise.all([
+      const [info, budget, positions, allowed] = await Promise.all([
         broker.checked.getSymbolInfo(symbol),
         guard.budget(),
         broker.checked.getPositions(),
+        allowedSymbols(guard),
       ]);
       const news = await newsAhead(broker, info, Math.max(NEWS_MINUTES, plan.valid_minutes)).catch((error) => {
         if (!broker.ready) throw error;
@@ -81,7 +83,7 @@ export class TeamDesk {
       });
       const left = await leftAtStops(guard, { info, sl: plan.sl });
       const units = unitsPerUsd(budget.account.currency);
-      const facts = { info, budget, leftAtStops: left, positions, news, unitsPerUsd: units };
+      const facts = { info, allowed, budget, leftAtStops: left, positions, news, unitsPerUsd: units };
       move(setRiskChecks(riskFigures(plan, facts)));
     });
   }

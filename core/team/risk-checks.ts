@@ -15,6 +15,8 @@ export type News = CalendarEvent & { minutes: number };
 
 interface RiskFacts {
   info: SymbolInfo;
+  /** The symbols on which the limits let orders through, as the broker names them. */
+  allowed: readonly string[];
   budget: RiskBudget;
   /** Of the day's loss limit, in USD, once the stops of all that is open or waits are hit; none without a limit. */
   leftAtStops: number | undefined;
@@ -80,7 +82,7 @@ function dayLeft({ budget, leftAtStops = Number.POSITIVE_INFINITY }: SizeFacts):
 }
 
 function limitChecks(facts: RiskFacts, n: number): RiskCheck[] {
-  const { budget } = facts;
+  const { info, budget, allowed } = facts;
   const { ai_paused, entries, orders_per_hour: hourly, trading_hours_wib: hours } = budget;
   const { left_usd: now, limit_usd: limit } = budget.daily_loss;
   const left = dayLeft(facts);
@@ -95,6 +97,7 @@ function limitChecks(facts: RiskFacts, n: number): RiskCheck[] {
     hard("entries", entries.left >= n, room(entries.left)),
     hard("orders_hour", hourly.left === null || hourly.left >= n, room(hourly.left)),
     hard("hours", budget.inside_trading_hours, hours ? because("check_hours", { hours }) : because("check_unlimited")),
+    ...(allowed.includes(info.symbol) ? [] : [hard("symbols", false, because("check_symbols", { allowed }))]),
   ];
 }
 

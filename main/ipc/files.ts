@@ -39,7 +39,7 @@ async function open(target: string, opener = openPath): Promise<true> {
 }
 
 export function registerFilesIpc(ipc: Ipc, shell: Shell): void {
-  const { switches, log } = shell;
+  const { switches, pin, log } = shell;
 
   const openWindow = () => {
     const window = shell.window.ready;
@@ -58,6 +58,7 @@ export function registerFilesIpc(ipc: Ipc, shell: Shell): void {
         folder: userFolder("documents"),
         name,
         kind: { name: "PDF", extension: "pdf" },
+        signal: pin.untilLocked,
       };
       const file = switches.scripted ? join(shell.app.userData, name) : await askWhereToSave(question);
       if (!file) throw new Error(t("Dibatalkan."));
@@ -80,7 +81,7 @@ export function registerFilesIpc(ipc: Ipc, shell: Shell): void {
         await copyPicture(window, data);
         return { saved: true };
       }
-      const file = await pictureFile(pictureName(name, "chart"), switches.snapDir);
+      const file = await pictureFile(pictureName(name, "chart"), switches.snapDir, pin.untilLocked);
       if (!file) return { saved: false };
       await writeFile(file, data);
       log(`chart snap: ${file} (${data.length} bytes)`);
@@ -103,7 +104,10 @@ export function registerFilesIpc(ipc: Ipc, shell: Shell): void {
       if (mode === "share" && process.platform !== "darwin") {
         throw new Error(t("Menu bagikan hanya ada di macOS. Pakai Salin gambar atau Simpan."));
       }
-      const chosen = mode === "save" ? await pictureFile(first, switches.snapDir) : join(await shareFolder(), first);
+      const chosen =
+        mode === "save"
+          ? await pictureFile(first, switches.snapDir, pin.untilLocked)
+          : join(await shareFolder(), first);
       if (!chosen) return { done: false };
       const files = await savePictures(chosen, pictures);
       if (mode === "save") {

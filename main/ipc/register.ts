@@ -39,13 +39,13 @@ const FAMILIES: readonly IpcFamily[] = [
   (ipc, shell) => registerPinIpc(ipc, shell.pin, () => shell.noted(showInFolder(shell.pin.path))),
 ];
 
-function analysesContext({ window, switches, log }: Shell): AnalysesIpcContext {
+function analysesContext({ window, switches, pin, log }: Shell): AnalysesIpcContext {
   return {
     client: makeAnalysisClient(switches.analysesApi),
     credential: () => switches.analysesToken,
     window: () => window.ready,
     copyPicture: (png) => copyPicture(window.ready!, png),
-    pictureFile: (name) => pictureFile(name, switches.snapDir),
+    pictureFile: (name) => pictureFile(name, switches.snapDir, pin.untilLocked),
     openLink,
     log,
   };

@@ -32,9 +32,12 @@ export function pictureName(suggested: unknown, otherwise: string): string {
   return `${plain || otherwise}.png`;
 }
 
-/** Where the user wants a picture, or none; a development run may name a folder in place of the question. */
-export async function pictureFile(name: string, snapDir?: string): Promise<string | undefined> {
+/**
+ * Where the user wants a picture, or none; `signal` takes the question away. A development run may name a folder in place of
+ * it.
+ */
+export async function pictureFile(name: string, snapDir?: string, signal?: AbortSignal): Promise<string | undefined> {
   if (snapDir) return join(snapDir, name);
   const kind = { name: "PNG", extension: "png" };
-  return askWhereToSave({ title: t("Simpan gambar"), folder: userFolder("pictures"), name, kind });
+  return askWhereToSave({ title: t("Simpan gambar"), folder: userFolder("pictures"), name, kind, signal });
 }

@@ -51,6 +51,7 @@ export class PinLock {
   #lastActive: number;
   /** Until then a PIN given before still counts for the settings that ask for it. */
   #grantUntil = 0;
+  #open = new AbortController();
 
   constructor(path: string, hooks: PinHooks) {
     this.path = path;
@@ -61,6 +62,7 @@ export class PinLock {
     this.#locked = this.isSet;
     this.#lastActive = hooks.now();
     this.#lockedAt = this.#lastActive;
+    if (this.#locked) this.#open.abort();
   }
 
   get isSet(): boolean {
@@ -69,6 +71,11 @@ export class PinLock {
 
   get isLocked(): boolean {
     return this.#locked;
+  }
+
+  /** Aborted by the lock: whatever stands open beside the window goes with it. */
+  get untilLocked(): AbortSignal {
+    return this.#open.signal;
   }
 
   /** How long the window has been locked since the start, all in all. */
@@ -145,6 +152,7 @@ export class PinLock {
     this.#locked = true;
     this.#lockedAt = this.#hooks.now();
     this.#grantUntil = 0;
+    this.#open.abort();
     this.#hooks.log(`pin: locked (${reason})`);
     this.#hooks.changed();
     return true;
@@ -230,6 +238,7 @@ export class PinLock {
 
   #unlock(): void {
     this.#lockedMs = this.lockedMs;
+    if (this.#locked) this.#open = new AbortController();
     this.#locked = false;
     this.#lastActive = this.#hooks.now();
     this.#grantUntil = this.#lastActive + GRANT_MS;

@@ -56,11 +56,15 @@ export function trayMenu(view: TrayView, actions: TrayActions): (MenuEntry | "se
 /** On macOS the program stays in the menu bar when its window is away. */
 export function showTray(shell: Shell): void {
   if (!shell.staysInBackground) return;
-  const { app, pin, status, focus, log } = shell;
+  const { app, pin, status, asShown, focus, log } = shell;
 
-  const view = (): TrayView => {
+  const shown = async (account: AccountView): Promise<AccountView> => {
+    const { label, server } = account;
+    return { ...account, label: await asShown(label), server: await asShown(server) };
+  };
+  const view = async (): Promise<TrayView> => {
     const rt = shell.services.runtime;
-    const accounts = rt ? status.accounts(rt) : [];
+    const accounts = await Promise.all((rt ? status.accounts(rt) : []).map(shown));
     const active = accounts.find(({ key }) => key === rt?.active);
     return { connected: active?.online ?? false, active, accounts };
   };
@@ -80,5 +84,5 @@ export function showTray(shell: Shell): void {
     quit: () => app.quit(),
   });
   const icon = Buffer.from(TRAY, "base64");
-  showMenuBarItem({ icon, tooltip: "Zuvara", menu: () => trayMenu(view(), actions()) });
+  showMenuBarItem({ icon, tooltip: "Zuvara", menu: async () => trayMenu(await view(), actions()) });
 }

@@ -44,6 +44,11 @@ export const TEAM_CHECK_REASONS = {
     id: "{left} tersisa, butuh {n}",
     en: "{left} left, {n} needed",
   }),
+  check_symbols: wording<{ allowed: readonly string[] }>({
+    ai: "only {allowed}",
+    id: "hanya {allowed}",
+    en: "only {allowed}",
+  }),
   check_hours: wording<{ hours: string }>({
     ai: "{hours} WIB",
     id: ({ hours }) => `${hours.replaceAll(":", ".")} WIB`,

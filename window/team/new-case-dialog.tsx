@@ -18,6 +18,7 @@ import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { scheduleText } from "../schedule/texts.ts";
+import { SymbolNotAllowedNote } from "../symbols/allow-symbol.tsx";
 import { SymbolCombobox } from "../symbols/combobox.tsx";
 import { NoOrderWanted } from "./no-order-wanted.tsx";
 import { OnlySimulates } from "./only-simulates.tsx";
@@ -183,6 +184,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
             />
           )}
         </Field>
+        {known && <SymbolNotAllowedNote symbol={symbol.trim()} />}
         <RequestField value={request} onChange={(request) => change({ request })} />
         <div className="team-choices">
           <Choice

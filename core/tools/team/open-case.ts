@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { wantsNoOrder } from "../../../shared/no-order.ts";
-import { because, Refusal, refuse, toUser, unfit } from "../../../shared/refusals/refusals.ts";
+import { because, Refusal, refuse, toAi, toUser, unfit } from "../../../shared/refusals/refusals.ts";
 import { MAX_TEAM_REQUEST, teamMode } from "../../../shared/team.ts";
 import { recordEquity } from "../../accounts/recording.ts";
 import { TASK_REPEATS, type TeamRequest } from "../../automation/records.ts";
@@ -10,6 +10,7 @@ import { type Persist, persistence } from "../../broker/line.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi, sourceOf, theCall } from "../../call/call.ts";
 import { flat } from "../../desks/flat.ts";
+import { notAllowed, symbolAllowed } from "../../risk/checks.ts";
 import type { Runtime } from "../../runtime.ts";
 import { tidyRequest } from "../../team/plan.ts";
 import { today } from "../../team/report.ts";
@@ -84,12 +85,12 @@ export const openCase = defineTool({
     // A watch's request is the program's own, with an AI's reasons.
     const wish = origin === "watch" && !byAi() ? "" : request;
     const mode = askedMode({ mode: wanted, request: wish }, byAi());
-    const { key, broker } = rt.account();
+    const { key, broker, guard } = rt.account();
     const { mode: before } = rt.hooks.teamSettings();
     // An alert or a watch asks only once, so it waits for a line that breaks. A task stays due meanwhile, and asks again.
     const persist = origin === "alert" || origin === "watch" ? persistence(broker) : atOnce;
     let tries = 0;
-    const { symbol, isNetting } = await persist(async () => {
+    const { symbol, isNetting, isAllowed } = await persist(async () => {
       const isLate = tries++ > 0;
       const blocked = rt.hooks.teamBlocked();
       if (blocked) throw refuse("team_held", { why: blocked });
@@ -98,7 +99,7 @@ export const openCase = defineTool({
         throw refuse("team_symbol_unknown", { symbol: asked });
       }
       if (isLate && reached) await requireStillThere(broker, symbol, reached);
-      return { symbol, isNetting: await broker.isNetting() };
+      return { symbol, isNetting: await broker.isNetting(), isAllowed: await symbolAllowed(guard, symbol) };
     });
     if (when.in_minutes || when.at_wib || when.schedule) {
       const team = {
@@ -136,9 +137,11 @@ export const openCase = defineTool({
       settings.maxRunning,
     );
     if (task !== undefined && !byAi()) noteCase(rt, task, opened.id);
-    const next =
-      "The team works on its own from here. Read get_team_case for where it stands; do not send an order for this case yourself.";
-    return { ...caseView(opened), next };
+    const next = [
+      "The team works on its own from here. Read get_team_case for where it stands; do not send an order for this case yourself.",
+      !isAllowed && `Tell the user: the app will refuse its plan, since ${toAi(notAllowed(guard.limits, symbol))}.`,
+    ];
+    return { ...caseView(opened), next: next.filter(Boolean).join(" ") };
   },
 });
 
