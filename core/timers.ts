@@ -62,7 +62,12 @@ const REPEATED: readonly Repeated[] = [
   owed("refused stops and alerts", 2000, setRefusedBack),
   owed("owed stops", 2000, (_, account) => lookForOwedStops(account)),
   owed("automatic stops", 3000, lookForStuckStops),
-  owed("blocked trading", 3000, lookForBlockedTrading),
+  {
+    name: "blocked trading",
+    // Not sooner where a test has the others in haste: what an expert refuses at first is told by whoever has asked for it.
+    everyMs: () => 3000,
+    run: onEach(lookForBlockedTrading),
+  },
   {
     name: "alerts to be put back",
     everyMs: (rt) => rt.hooks.waitingOrdersMs ?? 2000,

@@ -202,8 +202,9 @@ export class WindowOperations {
     if (!folder) throw new Error("the reports folder is not set");
     await this.askScreen({ op: "open_screen", screen: "analytic" }, WINDOW_MS);
     await wait(SCREEN_OPENS_MS);
-    await this.askScreen({ op: "analytic_anew" }, FIGURES_MS);
-    const pdf = await this.#ofItsAccount(printPage());
+    const pdf = await this.askScreen({ op: "analytic_anew" }, FIGURES_MS)
+      .then(() => this.#ofItsAccount(printPage()))
+      .finally(() => this.askScreen({ op: "analytic_printed" }, WINDOW_MS).catch((error) => log("Analytic:", error)));
     await mkdir(folder, { recursive: true });
     const name = label.replace(/[^\w-]+/g, "-").slice(0, 40) || "ZUV";
     const time = new Date(now()).toISOString().slice(0, 19).replace(/[T:]/g, "-");

@@ -3,12 +3,12 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
-import { useServerClockOffset } from "../account/server-clock.ts";
+import { useClockOffsetOf } from "../account/server-clock.ts";
 import { AccountKindTag, AccountSelect, useAccountChoice } from "../account/widgets.tsx";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { outdateAnswers } from "../base/data/cached-answers.ts";
-import { useCachedTool, useCachedToolForAll } from "../base/data/use-cached-tool.ts";
+import { useCachedTool } from "../base/data/use-cached-tool.ts";
 import { dayClockText, formatDate, localClock } from "../base/format.ts";
 import { BusyScrim, useMinVisible } from "../base/widgets/busy-scrim.tsx";
 import { Button } from "../base/widgets/button.tsx";
@@ -24,6 +24,7 @@ import { EQUITY_POINTS, EquitySection } from "./equity-section.tsx";
 import { MissingHistory } from "./missing-history.tsx";
 import { KeyFigures, PerformanceNotes, ProfitPerPeriod } from "./performance.tsx";
 import { useAccountLines } from "./use-account-lines.ts";
+import { useComparison } from "./use-comparison.ts";
 import "./analytic.css";
 
 /** How an account has traded over a period, or all of them side by side. */
@@ -37,14 +38,14 @@ export function AnalyticScreen() {
   const { lines } = useAccountLines(accounts);
 
   const { label, period } = ANALYTIC_PERIODS.find(({ key }) => key === periodKey) ?? ANALYTIC_PERIODS[3];
-  const days = analyticDays(periodKey, Date.now() + (useServerClockOffset() ?? 0));
   const all = choice === "all";
   const account = all || !choice ? active : accounts.find(({ key }) => key === choice);
   const one = connected && !all;
+  const days = analyticDays(periodKey, Date.now() + (useClockOffsetOf(account?.key, one) ?? 0));
   const performance = useCachedTool(account?.key, "get_performance", { period, days }, one);
   const breakdown = useCachedTool(account?.key, "get_performance_breakdown", { by, days }, one);
   const equity = useCachedTool(account?.key, "get_equity_curve", { points: EQUITY_POINTS, days }, one);
-  const comparison = useCachedToolForAll("get_performance", { period, days }, connected && all);
+  const comparison = useComparison(periodKey, period, connected && all);
 
   const asked = all ? [comparison] : [performance, breakdown, equity];
   const { at } = asked[0];
@@ -54,7 +55,7 @@ export function AnalyticScreen() {
     outdateAnswers();
     return Promise.all(asked.map((query) => query.refresh()));
   };
-  useEffect(() => registerAnalyticScreen({ choose, reload }));
+  useEffect(() => registerAnalyticScreen({ choice, choose, reload }));
 
   const { data } = asked[0];
   // What keeps a PDF from being made is told at the top, whichever part it is of, and until it is over.
