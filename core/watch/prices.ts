@@ -2,6 +2,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Finding, WatchTicket } from "../../shared/watch.ts";
 import { NOISE, round } from "../analysis/round.ts";
+import { exact } from "../analysis/sum.ts";
 import type { Position, SymbolInfo } from "../bridge/records.ts";
 
 type Quote = Pick<SymbolInfo, "bid" | "ask">;
@@ -39,7 +40,7 @@ export function priceLeft({ side, order_type, entry, sl, tp }: Finding, price: n
 
 /** Where `priceLeft` begins to say so, for the worse. */
 export const worstPrice = ({ order_type, entry, sl }: Finding): number | undefined =>
-  order_type === "market" && entry !== undefined ? entry + LEFT_BEHIND * (entry - sl) : undefined;
+  order_type === "market" && entry !== undefined ? exact(entry + LEFT_BEHIND * (entry - sl)) : undefined;
 
 /** The broker rounds a stop by less than this part of the risk; whoever moves one moves it further. */
 const ROUNDED = 0.01;
