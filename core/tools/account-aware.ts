@@ -215,6 +215,10 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     if (tool.whileNoneActive && !reference && !account && !rt.active) return { meant: rt.detached, isSure: true };
     const meant = (!reference && account) || rt.resolve(reference);
     if (!thread) return { meant, isSure: true };
+    const whose = reference ? tool.foundOn?.(args, rt) : undefined;
+    if (whose && whose !== meant.key) {
+      throw refuse("task_elsewhere", { number: Number(args.id), account: rt.book.nameOf(whose) });
+    }
     const isGrave = mustBeSure(args);
     const whyDoubt = () =>
       (account ? whyChanged(thread, meant, rt) : whyUnsure(thread, meant, rt)) ??
