@@ -249,7 +249,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
         going({ agreed, agreedBeside, agreedTo }, () => onAccount(account, run)),
       );
       const answer = (await isOld) ? markedOld(told) : told;
-      if (tool.does === "previews" && isRecord(answer)) account.guard.replaceRepeated(String(answer.confirm_token));
+      if (tool.does === "previews" && isRecord(answer)) account.guard.replaceEarlier(String(answer.confirm_token));
       return namesAccount ? ofAccount(account, answer, rt) : answer;
     } catch (error) {
       if (!(error instanceof NoAnswerError && byAi())) throw error;
