@@ -271,7 +271,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
         if (answer.executed && !ofWatch) await noteConfirmed(account.guard, token, preview, answer);
         const request = preview && "request" in preview ? preview.request : undefined;
         if (answer.executed && request?.action === "cancel") await rt.watchDesk.cancelled(account.key, request.ticket);
-        return { account: account.key, ...answer };
+        return { account: account.key, ...(preview && { order: preview.order }), ...answer };
       });
     },
 

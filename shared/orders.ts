@@ -37,6 +37,8 @@ export interface ConfirmResult<Reply = Record<string, unknown>> {
   /** The mode in which the request went to the terminal. */
   mode: ExecutionMode;
   account?: string;
+  /** What was confirmed, as its preview told it. */
+  order?: string;
   /** False when the request was only validated. */
   executed: boolean;
   /** Only in LIVE. Of several orders: "unknown" if one is unknown, else "sent" if one was sent. */

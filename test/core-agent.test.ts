@@ -582,6 +582,7 @@ describe("conditional orders", () => {
       which: expect.stringContaining("XAUUSD"),
       id: 1,
       kind: "conditional",
+      account: ACCOUNT,
     });
     expect(terminal.expert.conditions.size).toBe(0);
   });
@@ -724,6 +725,34 @@ describe("conditional orders", () => {
 
 describe("tasks", () => {
   const prompt = "morning \n briefing";
+
+  test("an AI that names another account than the task's changes nothing, and reads whose it is", async () => {
+    const byAi = (tool: string, input: object) =>
+      begin(callerNamed("mcp"), () => core.call(tool, { ...input }), { thread: {} });
+    await core.terminal({ login: 2, server: "Demo" });
+    const { id } = await byAi("schedule_task", { prompt, in_minutes: 90, account: "1" });
+    const elsewhere = 'belongs to account "Demo:1"';
+    await expect(byAi("update_task", { id, run_now: true, account: "2" })).rejects.toThrow(elsewhere);
+    await expect(byAi("cancel_automation", { id, account: "2" })).rejects.toThrow(elsewhere);
+    core.rt.setActive("Demo:2");
+    expect(await byAi("update_task", { id, paused: true })).toMatchObject({ account: ACCOUNT, status: "paused" });
+    expect(await byAi("cancel_automation", { id, account: "1" })).toMatchObject({ account: ACCOUNT, cancelled: true });
+  });
+
+  test("a new task, or a case for later, tells which others of its account still run", async () => {
+    const nine = await core.call("schedule_task", { prompt, at_wib: "09:00" });
+    expect(nine).not.toHaveProperty("also_waiting");
+    const also_waiting = [{ id: nine.id, prompt: nine.prompt, next_run: nine.runs_at }];
+    const ten = await core.call("schedule_task", { prompt, at_wib: "10:00" });
+    expect(ten).toMatchObject({ also_waiting, note: expect.stringContaining("ADDED") });
+    await core.call("cancel_automation", { id: ten.id });
+    const later = { symbol: "XAUUSD", request: "a setup", at_wib: "11:00" };
+    expect(await core.call("open_team_case", later)).toMatchObject({ also_waiting });
+    await core.terminal({ login: 2, server: "Demo" });
+    expect(await core.call("schedule_task", { prompt, in_minutes: 5, account: "2" })).not.toHaveProperty(
+      "also_waiting",
+    );
+  });
 
   test("are made, paused, resumed, run at once and cancelled", async () => {
     const made = await core.call("schedule_task", { prompt, at_wib: "08:30", repeat: "weekdays" });

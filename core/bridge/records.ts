@@ -235,6 +235,10 @@ export interface TradeReply {
   fill_price?: number;
   /** Lots that were filled by the time of the answer. Not the expert's: it is read from the deals. */
   filled_volume?: number;
+  /** What the close of a position has brought, with swap and charges. Read from the deals as well. */
+  realized_result?: number;
+  /** Lots of that position that are still open. */
+  left_open?: number;
   /** Of requests that went out as one. Not the expert's either. */
   steps?: BundleStep[];
   /** What its user must know of what was carried out, with its reasons. Not the expert's either. */

@@ -1,7 +1,7 @@
 import { eaVersionAtLeast } from "../../shared/ea-version.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
-import { filledWith } from "../analysis/deals.ts";
+import { dealNet, filledWith } from "../analysis/deals.ts";
 import { round } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import { reasonOf } from "../bridge/expert-words.ts";
@@ -174,10 +174,10 @@ export class Mt5BridgeBroker implements Broker {
   }
 
   /** Past the kept history, which a new deal has made out of date: to read that anew takes longer than an answer may. */
-  async getFilledVolume(ticket: number, isPatient = false): Promise<number | undefined> {
-    const deals = await this.#readDeals(1, false, isPatient ? CANDLES_MS : FILLED_MS);
-    const volume = sum(filledWith(deals, ticket), (deal) => deal.volume);
-    return volume > 0 ? round(volume, 8) : undefined;
+  async getFilled(ticket: number, isPatient = false): Promise<{ volume: number; result: number } | undefined> {
+    const deals = filledWith(await this.#readDeals(1, false, isPatient ? CANDLES_MS : FILLED_MS), ticket);
+    const volume = sum(deals, (deal) => deal.volume);
+    return volume > 0 ? { volume: round(volume, 8), result: round(sum(deals, dealNet), 2) } : undefined;
   }
 
   async getCalendar({ from, to, currencies = [], minImportance }: CalendarQuery): Promise<CalendarEvent[]> {

@@ -17,6 +17,7 @@ import type { TradeGuard } from "./guard.ts";
 import { lossInUsd } from "./loss.ts";
 import { mended, setMissing, wasLeftOut, whyClosed } from "./missing-levels.ts";
 import type { StoredPreview } from "./open-previews.ts";
+import { isPart } from "./own-closes.ts";
 import { oppositeWarnings } from "./previews/beside.ts";
 import type { NewOrder } from "./previews/new-order.ts";
 import { holdingsOn } from "./stop-out.ts";
@@ -32,11 +33,11 @@ const AGAIN_MS = 2000;
 const TRIES = 10;
 
 interface Carried {
-  reply: Pick<TradeReply, "order" | "deal" | "filled_volume">;
+  reply: Pick<TradeReply, "order" | "deal" | "filled_volume" | "realized_result" | "left_open">;
   /** What was asked for, if it was a new order. */
   order?: Asked;
-  /** What was to be closed, if it was a close. */
-  closes?: { ticket: number; symbol: string; volume: number };
+  /** What was to be closed, if it was a close; `of` so many lots that the position held, if that is known. */
+  closes?: { ticket: number; symbol: string; volume: number; of?: number };
 }
 
 type Asked = Pick<NewOrder, "symbol" | "volume" | "price" | "worst_price" | "sl" | "tp">;
@@ -65,7 +66,7 @@ export async function noteFilled(
     promised.some(({ reply }) => hasFilled(reply))
       ? Promise.race([lookAt(guard, promised, isNews && !isLate), ...(isLate ? [] : [lookedTooLong(guard, promised)])])
       : [],
-    ...carried.map(({ reply }) => noteVolume(guard, reply, isLate)),
+    ...carried.map((one) => noteVolume(guard, one, isLate)),
   ]);
   const parts = carried.flatMap(({ order, closes, reply: { filled_volume: filled } }) => {
     const { volume = 0 } = order ?? closes ?? {};
@@ -190,11 +191,19 @@ export async function heldAgainst(
 }
 
 /** Answers whether the terminal could be asked for it. */
-async function noteVolume({ broker, opts }: TradeGuard, reply: Carried["reply"], isPatient: boolean): Promise<boolean> {
+async function noteVolume(
+  { broker, opts }: TradeGuard,
+  { reply, closes }: Carried,
+  isPatient: boolean,
+): Promise<boolean> {
   if (!reply.deal) return true;
   try {
-    const volume = await broker.getFilledVolume(reply.deal, isPatient);
-    if (volume) reply.filled_volume = volume;
+    const filled = await broker.getFilled(reply.deal, isPatient);
+    if (!filled) return true;
+    reply.filled_volume = filled.volume;
+    if (closes?.of === undefined) return true;
+    reply.realized_result = filled.result;
+    reply.left_open = fixed(Math.max(0, closes.of - filled.volume), 8);
     return true;
   } catch (error) {
     // The order is through, whether or not its deal can be read.
@@ -213,10 +222,13 @@ export async function noteConfirmed(
   const previews = preview && "legs" in preview ? preview.legs.map((leg) => leg.preview) : [preview];
   const single = preview && "request" in preview ? preview.request : undefined;
   const carried = (result.steps ?? [result]).map((reply, i): Carried => {
-    const { request, symbol = "" } = previews[i] ?? {};
+    const { request, symbol = "", held, part } = previews[i] ?? {};
     if (request?.action === "open") return { reply, order: request };
     if (request?.action !== "close" || !request.volume) return { reply };
-    return { reply, closes: { ticket: request.ticket, symbol, volume: request.volume } };
+    const { ticket, volume } = request;
+    // Of a whole position it closes what was left of that by then.
+    const of = held && part && isPart(part, held) ? held.volume : volume;
+    return { reply, closes: { ticket, symbol, volume, of } };
   });
   const goBack = previews.flatMap((each, i) => (each?.goesBack && !result.steps?.[i]?.error ? each.goesBack : []));
   const why = [

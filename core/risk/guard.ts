@@ -25,6 +25,7 @@ import type { GridRequest } from "./bundles/grid-legs.ts";
 import { confirmBundle } from "./bundles/send-bundle.ts";
 import { type CondEnd, type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
+import { corrects } from "./corrected.ts";
 import { confirmNoted } from "./cut-requests.ts";
 import { Declined, doneBy, isUsersYes } from "./declined.ts";
 import type { GuardOptions } from "./guard-options.ts";
@@ -232,7 +233,7 @@ export class TradeGuard {
 
   /** An order that the broker removes `removedAfter` so many minutes can't be sent any more by then. */
   #confirmable(
-    { estimated_result: result = 0 }: Figures,
+    { order, estimated_result: result = 0 }: Figures,
     removedAfter = Number.POSITIVE_INFINITY,
   ): Omit<Confirmable, "symbol"> {
     const token = randomBytes(8).toString("hex");
@@ -240,7 +241,7 @@ export class TradeGuard {
     const at = this.now();
     const gain = result > 0 ? { result, at } : undefined;
     const expiresAt = at + standsFor * 1000;
-    return { token, by: theCall().by, standsFor, expiresAt, account: this.opts.account(), era: this.era, gain };
+    return { token, order, by: theCall().by, standsFor, expiresAt, account: this.opts.account(), era: this.era, gain };
   }
 
   /**
@@ -397,10 +398,20 @@ export class TradeGuard {
       ? because("slip_unread")
       : (whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules()) ??
         (isEnded ? undefined : this.#afterNo(preview, confirmedAt)) ??
-        leftBehind(this, preview));
+        leftBehind(this, preview) ??
+        (isEnded ? undefined : this.#corrected(preview)));
     if (!reason) return;
     this.#reject(preview, remarks("reasons", [reason]));
     throw new Refusal([reason]);
+  }
+
+  /** An AI that confirms its earlier preview may have mixed up the tokens. It is told once: asked again, it means this one. */
+  #corrected(preview: StoredPreview | Bundle): Reason | undefined {
+    const { by, arranged } = theCall();
+    const { corrected, order } = preview;
+    if (!corrected || by.kind !== "ai" || by.click || arranged) return undefined;
+    preview.corrected = undefined;
+    return because("preview_corrected", { order, newer: corrected.order, token: corrected.token });
   }
 
   #reject(preview: StoredPreview | Bundle, detail: object): void {
@@ -410,14 +421,19 @@ export class TradeGuard {
 
   /**
    * An AI that previews the very same order once more means one order, and its user has seen one slip: the earlier preview no
-   * longer holds. Who is to have two asks for the second once the first was sent.
+   * longer holds. Who is to have two asks for the second once the first was sent. One that does something else to the same
+   * position or order mostly corrects the earlier one.
    */
-  replaceRepeated(token: string): void {
+  replaceEarlier(token: string): void {
     const preview = this.previews.find(token);
     if (preview?.by.kind !== "ai") return;
     for (const earlier of this.previews.repeatedBy(preview)) {
       earlier.declined = because("preview_repeated");
       this.#reject(earlier, remarks("reasons", [earlier.declined]));
+    }
+    const { order } = preview;
+    for (const earlier of this.previews.openOf(preview.by)) {
+      if (!earlier.awaitsTurn && corrects(preview, earlier)) earlier.corrected = { token, order };
     }
   }
 

@@ -230,7 +230,7 @@ async function close(guard: TradeGuard, ticket: number, level: number): Promise<
   const { deal } = (await guard.confirm(confirm_token)).result;
   const unread = (error: unknown) =>
     void opts.log?.(`how much of ${ticket} was closed could not be read:`, errorText(error));
-  const filled = deal ? await broker.getFilledVolume(deal).catch(unread) : undefined;
+  const filled = deal ? (await broker.getFilled(deal).catch(unread))?.volume : undefined;
   return filled && filled < volume - NOISE
     ? because("closed_in_part", { ticket, filled, volume })
     : because("closed_past_level", { ticket, level });

@@ -18,6 +18,8 @@ const DAY_MS = 24 * 60 * 60_000;
 /** What can be confirmed with a token. */
 export interface Confirmable {
   token: string;
+  /** What it does, as its preview tells it. */
+  order: string;
   /** Who prepared it. */
   by: Caller;
   /**
@@ -48,6 +50,8 @@ export interface Confirmable {
   alsoSent?: readonly SentOrder[];
   /** The entries beside which its AI wants this one, or was told that it would come. */
   beside?: readonly string[];
+  /** What its AI has prepared for the same position or order since, and hasn't been told of yet: that may be meant instead. */
+  corrected?: Pick<Confirmable, "token" | "order">;
   /** For what closes: the profit that its preview told, and when. */
   gain?: { result: number; at: number };
 }

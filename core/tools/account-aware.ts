@@ -215,6 +215,10 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     if (tool.whileNoneActive && !reference && !account && !rt.active) return { meant: rt.detached, isSure: true };
     const meant = (!reference && account) || rt.resolve(reference);
     if (!thread) return { meant, isSure: true };
+    const whose = reference ? tool.foundOn?.(args, rt) : undefined;
+    if (whose && whose !== meant.key) {
+      throw refuse("task_elsewhere", { number: Number(args.id), account: rt.book.nameOf(whose) });
+    }
     const isGrave = mustBeSure(args);
     const whyDoubt = () =>
       (account ? whyChanged(thread, meant, rt) : whyUnsure(thread, meant, rt)) ??
@@ -245,7 +249,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
         going({ agreed, agreedBeside, agreedTo }, () => onAccount(account, run)),
       );
       const answer = (await isOld) ? markedOld(told) : told;
-      if (tool.does === "previews" && isRecord(answer)) account.guard.replaceRepeated(String(answer.confirm_token));
+      if (tool.does === "previews" && isRecord(answer)) account.guard.replaceEarlier(String(answer.confirm_token));
       return namesAccount ? ofAccount(account, answer, rt) : answer;
     } catch (error) {
       if (!(error instanceof NoAnswerError && byAi())) throw error;

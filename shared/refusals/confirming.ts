@@ -115,6 +115,12 @@ export const CONFIRMING_REASONS = {
     id: "Sesudah order ini disiapkan, order lain untuk {symbol} disiapkan atau dikirim, jadi yang ini belum dikirim.",
     en: "After this order was prepared, another one for {symbol} was prepared or sent, so this one has not been sent yet.",
   }),
+  /** `newer` is about the same position or order, and may have been sent since. */
+  preview_corrected: wording<{ order: string; newer: string; token: string }>({
+    ai: "nothing was sent now: this is {order}, and since its preview you have prepared {newer} (confirm_token {token}). If that one was meant instead, don't confirm this one. If the user wants this one, confirm this same token again",
+    id: "Sesudah ini disiapkan, permintaan lain untuk posisi atau order yang sama disiapkan, jadi yang ini belum dikirim.",
+    en: "After this was prepared, another request for the same position or order was prepared, so this one has not been sent yet.",
+  }),
   limits_changed: wording({
     ai: "the limits or the mode changed during the preview; run the preview again",
     id: "Batas risiko atau mode berganti saat preview dibuat. Buat preview baru.",

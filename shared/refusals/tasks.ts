@@ -37,6 +37,11 @@ export const TASK_REASONS = {
     id: "Tugas terjadwal #{number} sedang dijeda. Lanjutkan dulu.",
     en: "Scheduled task #{number} is paused. Resume it first.",
   }),
+  task_elsewhere: wording<{ number: number; account: string }>({
+    ai: 'scheduled task {number} belongs to account "{account}", not to the one that you named, so nothing was changed. list_automations tells the account of each',
+    id: "Tugas terjadwal #{number} milik akun {account}, jadi tidak ada yang diubah.",
+    en: "Scheduled task #{number} belongs to account {account}, so nothing was changed.",
+  }),
   task_without_run: wording<{ number: number }>({
     ai: "task {number} has no run left: its date has passed. Give it a new schedule, or cancel it",
     id: "Jadwal tugas #{number} sudah lewat. Beri jadwal baru, atau batalkan.",

@@ -18,7 +18,7 @@ import { defineTool } from "../tool.ts";
 import { isBeingSet, isHeldBack, runsIn } from "./conditional.ts";
 import { cancelHanded, caseOf, goesOn } from "./started.ts";
 import { nextRunOf, wasCut } from "./tasks.ts";
-import { isAsked, waitingWork, workText } from "./waiting-work.ts";
+import { isAsked, taskAccount, waitingWork, workText } from "./waiting-work.ts";
 
 const MAX_LISTED = 50;
 
@@ -152,6 +152,7 @@ export const automationTools = [
     whileNoneActive: true,
     input: { id: z.int().positive() },
     ends: ({ id }, rt) => waitingWork(rt, id),
+    foundOn: ({ id }, rt) => taskAccount(rt, id),
     async run({ id }, rt) {
       const row = rt.automations.get(id);
       if (!isAsked(row)) throw refuse("automation_gone", { number: id });
@@ -173,6 +174,7 @@ export const automationTools = [
           cancelled: true,
           id,
           kind: row.kind,
+          account: row.account,
           which: oneLine(workText(row), 200),
           ...(going && { goes_on: going }),
         };

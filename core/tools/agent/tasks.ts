@@ -32,12 +32,15 @@ import { FROM_WINDOW } from "../listing.ts";
 import { defineTool } from "../tool.ts";
 import { taskLeft } from "../work-left.ts";
 import { cancelHanded, goesOn } from "./started.ts";
-import { waitingWork } from "./waiting-work.ts";
+import { taskAccount, waitingWork } from "./waiting-work.ts";
 
 /** In the whole program; paused ones don't count. */
 export const MAX_TASKS = 20;
 /** A task with a delay that is asked for again some minutes later is due as much later. */
 const SAME_TIME_MS = 5 * 60_000;
+
+const BESIDE =
+  "This was ADDED to the tasks in also_waiting, and each of them runs: cancel_automation cancels one that it was to replace.";
 
 type TaskRow = AutomationOf<"task">;
 
@@ -117,6 +120,21 @@ export function putTask(rt: Runtime, work: TaskWork, { due, repeat, at_wib, sche
   return { id, due, runs, repeat, schedule };
 }
 
+/** For whoever has just added a task: what else is to run for its account, such as the task that it was to replace. */
+export function besideTask(rt: Runtime, id: number) {
+  const account = rt.account().key || null;
+  const others = rt.automations
+    .list("task", { status: "pending", account, limit: MAX_TASKS })
+    .filter((other) => other.id !== id);
+  if (others.length === 0) return undefined;
+  const also_waiting = others.map(({ id, due_at, data }) => ({
+    id,
+    prompt: oneLine(data.prompt, 100),
+    next_run: due_at,
+  }));
+  return { also_waiting, note: BESIDE };
+}
+
 export const addTask = async (rt: Runtime, work: TaskWork, when: TaskTime) =>
   putTask(rt, work, await firstRun(rt, when));
 
@@ -185,6 +203,7 @@ export const scheduleTaskTools = [
       const { id, due, runs, repeat, schedule } = await addTask(rt, { prompt }, when);
       const whose = rt.book.noteName(rt.account().key);
       const body = `${whose ? `${whose}, ` : ""}${minuteText(due)} UTC: ${prompt}`;
+      const beside = besideTask(rt, id);
       showNote(rt, ct("Tugas terjadwal #{id} dibuat", { id }), body.slice(0, 300));
       return {
         id,
@@ -193,7 +212,8 @@ export const scheduleTaskTools = [
         repeat,
         schedule,
         prompt,
-        note: "Runs only while the app is open. It waits a while if the account's MT5 is away. Where no AI is ready in the terminal, the app starts one.",
+        ...(beside && { also_waiting: beside.also_waiting }),
+        note: `${beside ? `${beside.note} ` : ""}Runs only while the app is open. It waits a while if the account's MT5 is away. Where no AI is ready in the terminal, the app starts one.`,
       };
     },
   }),
@@ -228,6 +248,7 @@ export const updateTaskTools = [
       return left && { ...left, account: row.account ?? undefined };
     },
     ends: ({ id }, rt) => waitingWork(rt, id),
+    foundOn: ({ id }, rt) => taskAccount(rt, id),
     async run({ id, paused, run_now, schedule: asked, mode }, rt) {
       const task = taskOf(rt, id);
       if (mode && (!asked || byAi())) throw unfit("only the user sets a case's mode, together with its schedule");
@@ -274,6 +295,7 @@ export const updateTaskTools = [
       const going = paused && goesOn(rt, changed);
       return {
         id,
+        account: changed.account,
         which: oneLine(changed.data.prompt, 200),
         status: changed.status,
         next_run: nextRunOf(changed),

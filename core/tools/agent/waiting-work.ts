@@ -16,6 +16,12 @@ export const workText = (row: Asked): string =>
     ? row.data.prompt
     : conditionText(conditionedOrder(row.data.order, row.data.symbol), row.data.condition);
 
+/** The account of a task; a conditional order is looked for on the one that is meant. */
+export function taskAccount({ automations }: Runtime, id: number): string | undefined {
+  const row = automations.get(id);
+  return row?.kind === "task" ? (row.account ?? undefined) : undefined;
+}
+
 /** For a call that cancels or changes it. */
 export function waitingWork({ automations }: Runtime, id: number): EndedWork | undefined {
   const row = automations.get(id);

@@ -16,7 +16,7 @@ import { tidyRequest } from "../../team/plan.ts";
 import { today } from "../../team/report.ts";
 import { checkRequest, MAX_CASES } from "../../team/store.ts";
 import { noteCase } from "../agent/started.ts";
-import { addTask, type TaskTime } from "../agent/tasks.ts";
+import { addTask, besideTask, type TaskTime } from "../agent/tasks.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -163,6 +163,7 @@ async function scheduleCase(rt: Runtime, team: TeamRequest, when: TaskTime) {
   checkRequest(team.request);
   const prompt = flat(`Tim Trading AI, ${team.symbol}: ${team.request}`, 1000);
   const { id, runs, repeat } = await addTask(rt, { prompt, team }, when);
+  const beside = besideTask(rt, id);
   return {
     scheduled: true as const,
     task_id: id,
@@ -170,6 +171,7 @@ async function scheduleCase(rt: Runtime, team: TeamRequest, when: TaskTime) {
     request: team.request,
     ...runs,
     repeat,
-    note: "The case opens by itself at that time, while the app is open and this account is connected. It is listed by list_automations and removed with cancel_automation.",
+    ...(beside && { also_waiting: beside.also_waiting }),
+    note: `${beside ? `${beside.note} ` : ""}The case opens by itself at that time, while the app is open and this account is connected. It is listed by list_automations and removed with cancel_automation.`,
   };
 }

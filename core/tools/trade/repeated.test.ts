@@ -49,6 +49,49 @@ test("an AI that previews the same order twice sends it once; one more is previe
   await core.stop();
 });
 
+test("an AI's earlier preview for the same position or order is stopped once, and names what it does", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const { positions, orders } = terminal.account;
+  const call = (tool: string, input: object) =>
+    begin(callerNamed("mcp", "Model"), () => core.call(tool, { ...input }), { thread: {} });
+  const confirm = ({ confirm_token }: { confirm_token: string }) => call("confirm_trade", { confirm_token });
+  const open = (symbol: string) => terminal.open({ symbol, side: "BUY", volume: 0.1, own: true }).ticket;
+  const [gold, more, euro] = [open("XAUUSD"), open("XAUUSD"), open("EURUSD")];
+  const [ticket] = [0.8, 0.7].map(
+    (price) => terminal.place({ symbol: "EURUSD", type: "BUY_LIMIT", volume: 0.1, price, own: true }).ticket,
+  );
+
+  for (const [tool, input, then, correction] of [
+    ["preview_close_position", { ticket: gold }, "preview_close_position", { ticket: gold, volume: 0.05 }],
+    ["preview_modify_position", { ticket: euro, tp: 2 }, "preview_modify_position", { ticket: euro, tp: 3 }],
+    ["preview_close_positions", { tickets: [gold, euro] }, "preview_close_position", { ticket: euro }],
+    ["preview_bulk_action", { action: "cancel_pending" }, "preview_cancel_order", { ticket }],
+  ] as const) {
+    const [earlier, newer] = [await call(tool, input), await call(then, correction)];
+    await expect(confirm(earlier)).rejects.toThrow(
+      `this is ${earlier.order}, and since its preview you have prepared ${newer.order} (confirm_token ${newer.confirm_token})`,
+    );
+    expect(await confirm(newer)).toMatchObject({ executed: true, order: newer.order });
+  }
+  expect([[...positions.keys()], orders.size]).toEqual([[gold, more], 1]);
+
+  // Prepared together, each of them is meant; and asked for again, so is an earlier one.
+  const [first, second] = [
+    await call("preview_close_position", { ticket: gold }),
+    await call("preview_close_position", { ticket: more }),
+  ];
+  const part = await call("preview_close_position", { ticket: more, volume: 0.04 });
+  expect(await confirm(first)).toMatchObject({ result: { filled_volume: 0.05, left_open: 0 } });
+  await expect(confirm(second)).rejects.toThrow("nothing was sent now");
+  expect(await confirm(part)).toMatchObject({
+    result: { filled_volume: 0.04, left_open: 0.06, realized_result: expect.any(Number) },
+  });
+  await confirm(second);
+  expect(positions.size).toBe(0);
+  await core.stop();
+});
+
 test("what an AI has prepared or sent since stops its earlier preview once, and its user's press never", async () => {
   const told: string[] = [];
   const core = await startCore({
