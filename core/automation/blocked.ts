@@ -40,7 +40,7 @@ export function isLevelPassed({ condition }: Pick<Planned, "condition">, { bid }
  * The price at which the order opens, as far as anybody can tell before. The bid meets the level; a buy costs the ask. If the
  * price is past the level before the candle closes, the worse of the two counts.
  */
-function entryOf(planned: Planned, info: SymbolInfo): number {
+export function entryWhenMet(planned: Planned, info: SymbolInfo): number {
   const { condition, order } = planned;
   const { bid, ask } = info;
   if (order.type !== "market") return order.price!;
@@ -51,7 +51,7 @@ function entryOf(planned: Planned, info: SymbolInfo): number {
 
 /** What the order loses at its stop. */
 export const lossWhenMet = (planned: Planned, info: SymbolInfo, currency: string): AtStop =>
-  atStop(info, currency, entryOf(planned, info), planned.order.sl ?? Number.NaN, planned.order.volume);
+  atStop(info, currency, entryWhenMet(planned, info), planned.order.sl ?? Number.NaN, planned.order.volume);
 
 /**
  * Whether that is above the limit for one order. A candle may close far beyond its level: what then opens against that move
@@ -61,7 +61,7 @@ export function riskWhenMet(limits: RiskLimits, planned: Planned, info: SymbolIn
   const { condition, order } = planned;
   const isAgainst = condition.type.endsWith("above") !== (order.side === "BUY");
   if (order.type === "market" && condition.type.startsWith("close") && isAgainst) return [];
-  return riskProblems(limits, currency, info, { ...order, entry: entryOf(planned, info) });
+  return riskProblems(limits, currency, info, { ...order, entry: entryWhenMet(planned, info) });
 }
 
 /** What would refuse the order if the candle closed where the price is, past its level. */

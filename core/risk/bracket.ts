@@ -84,6 +84,9 @@ export interface Bracket {
 /** Once its first order is open, an entry may come to risk so much more than is allowed. */
 const SLACK = 0.1;
 
+/** Of what a preview warns of: the order isn't held for this, so its AI reads it in the answer. */
+const TOLD_AFTER = ["near_margin_call", "order_margin_short", "news_unread", "netting_untold"] as const;
+
 /** One entry with one stop and several targets. Every order is previewed before the first one is sent. */
 export async function placeBracket(guard: TradeGuard, request: BracketRequest): Promise<Bracket> {
   const { era, mode } = guard;
@@ -100,9 +103,12 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   const legs: BracketLeg[] = [];
   const whole: BracketSending = { tickets: new Set(), coming: () => previews.slice(legs.length) };
   let { expires_in_minutes } = request;
+  let warned: readonly Reason[] | undefined;
   async function previewLeg(i: number): Promise<void> {
     // The first one answers for all, so that none is left out once others are open.
-    const first = i === 0 && { unread: request.volume, clicked_price: request.clicked_price };
+    const { be_trigger, be_offset, clicked_price } = request;
+    const rule = type === "market" ? { be_trigger, be_offset } : undefined;
+    const first = i === 0 && { unread: request.volume, clicked_price, rule };
     const own = { volume: volumes[i], tp: tps[i], bracket: token, ...first };
     const leg = { symbol, side, type, price, worst_price, sl, comment, ...own };
     const preview = await guard.previewOpen({ ...leg, expires_in_minutes }).catch((error) => {
@@ -112,6 +118,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       return guard.previewOpen(leg);
     });
     tokens[i] = preview.confirm_token;
+    if (i === 0) warned = preview.why;
     previews[i] = guard.previews.find(tokens[i]) as StoredPreview;
     if (whole.levels) giveLevels(previews[i], whole.levels);
   }
@@ -203,7 +210,12 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
     return result && order.action === "open" ? { reply: result, order: { ...order, worst_price } } : [];
   });
   const filled = live ? await noteFilled(guard, carried) : [];
-  const why = [...(failure ? [unsentReason(legs, failure)] : []), ...(whole.changed ? [whole.changed] : []), ...filled];
+  const why = [
+    ...(failure ? [unsentReason(legs, failure)] : []),
+    ...(whole.changed ? [whole.changed] : []),
+    ...filled,
+    ...(call.by.kind === "ai" ? (warned ?? []).filter((reason) => isFor([reason], ...TOLD_AFTER)) : []),
+  ];
   const warning = why.map(toAi).join("; ");
   return {
     mode,

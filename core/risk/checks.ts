@@ -7,6 +7,7 @@ import { NOISE } from "../analysis/round.ts";
 import type { PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { theCall } from "../call/call.ts";
+import type { AutoRule } from "./auto-stops.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
 
@@ -114,6 +115,17 @@ export function deviationLeft({ max_deviation_points: most }: RiskLimits, order:
 export function insideSpreadWarnings(info: SymbolInfo, orders: readonly { from: number; sl?: number }[]): Reason[] {
   if (!orders.some(({ from, sl }) => sl && isInsideSpread(Math.abs(from - sl), info))) return [];
   return [because("stop_inside_spread", { spread: fixed(info.ask - info.bid, info.digits) })];
+}
+
+/** Of a rule that moves the stop so near to the price that the next small move closes the position. */
+export function ruleInsideSpreadWarnings(
+  { bid, ask, digits }: SymbolInfo,
+  { be_trigger = 0, be_offset = 0, trail = 0 }: AutoRule,
+): Reason[] {
+  const spread = fixed(ask - bid, digits);
+  const rooms = [...(trail > 0 ? [trail] : []), ...(be_trigger > 0 ? [be_trigger - be_offset] : [])];
+  const room = fixed(Math.min(...rooms), digits);
+  return room < spread ? [because("auto_stop_within_spread", { room, spread })] : [];
 }
 
 /** Brokers take no stop or target nearer to the price than this. */

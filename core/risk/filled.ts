@@ -10,6 +10,7 @@ import { sum } from "../analysis/sum.ts";
 import type { Position, TradeReply } from "../bridge/records.ts";
 import type { Level } from "../broker/levels-seen.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
+import { byAi } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import { joinTarget } from "./bundles/grid-target.ts";
@@ -20,7 +21,7 @@ import type { StoredPreview } from "./open-previews.ts";
 import { isPart } from "./own-closes.ts";
 import { oppositeWarnings } from "./previews/beside.ts";
 import type { NewOrder } from "./previews/new-order.ts";
-import { holdingsOn } from "./stop-out.ts";
+import { holdingsOn, marginCallWarnings } from "./stop-out.ts";
 import { fixed } from "./volume.ts";
 
 /** Whoever has sent an order waits no longer for a look at what became of it. */
@@ -174,18 +175,31 @@ async function riskAsFilled(
 }
 
 /** What a quick order has left open on the other side: no preview told its user that it wouldn't close it. */
-export async function heldAgainst(
-  { broker, opts }: TradeGuard,
-  { symbol: name, side }: Pick<NewOrder, "symbol" | "side">,
-): Promise<Reason[]> {
-  const look = async () => {
+export const heldAgainst = (guard: TradeGuard, { symbol: name, side }: Pick<NewOrder, "symbol" | "side">) =>
+  lookBriefly(guard, `what else is open on ${name}`, async ({ broker }) => {
     const symbol = await resolveSymbol(broker, name);
     return oppositeWarnings({ type: "market", side }, symbol, await holdingsOn(broker, symbol));
-  };
+  });
+
+/** What an AI's quick order has left of the margin: no preview told it of that. */
+export const marginLeft = async (guard: TradeGuard): Promise<Reason[]> =>
+  byAi()
+    ? lookBriefly(guard, "the margin that an order has left", async ({ broker }) => {
+        const account = await broker.getAccount();
+        return marginCallWarnings(account, account.margin_level);
+      })
+    : [];
+
+/** The order is through, and its sender waits to hear so. */
+async function lookBriefly(
+  guard: TradeGuard,
+  what: string,
+  look: (guard: TradeGuard) => Promise<Reason[]>,
+): Promise<Reason[]> {
   try {
-    return await Promise.race([look(), sleep(LOOK_MS, [], { ref: false })]);
+    return await Promise.race([look(guard), sleep(LOOK_MS, [], { ref: false })]);
   } catch (error) {
-    opts.log?.(`what else is open on ${name} could not be read:`, errorText(error));
+    guard.opts.log?.(`${what} could not be read:`, errorText(error));
     return [];
   }
 }

@@ -10,6 +10,7 @@ import { newOrderOf, type Sender, senderName, withSent } from "./also-sent.ts";
 import type { AutoRule } from "./auto-stops.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { BracketSending } from "./bundles/end-sending.ts";
+import type { Costly } from "./costly.ts";
 import type { AskedPart, Held, HeldEach, OrderChange } from "./previews/prepared.ts";
 
 /** For so long the no to a slip that has stood there since still counts. */
@@ -80,6 +81,8 @@ export interface StoredPreview extends Confirmable {
   bracket?: string;
   /** For a new order that nobody reads of before it is sent: the lots that enter with it, at the same stop. */
   unread?: number;
+  /** And what surely costs its owner. */
+  costly?: Costly;
   /** Set for a quick order: after this time it is not sent any more, however long it was held up. */
   leavesBy?: number;
   held?: Held;

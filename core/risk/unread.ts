@@ -3,6 +3,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OpenRequest } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { type LostOrder, talkOf, theCall } from "../call/call.ts";
+import type { Costly } from "./costly.ts";
 import type { TradeGuard } from "./guard.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
@@ -48,8 +49,9 @@ export class ToldFirst {
 
 /** The calls that send an order of which nobody reads beforehand. Being told at one is no yes to the other. */
 const CALLS = ["quick_order", "place_bracket_order"] as const;
+type UnreadCall = (typeof CALLS)[number] | "set_conditional_order";
 
-const keyOf = ({ symbol, side }: Pick<OpenRequest, "symbol" | "side">, call: (typeof CALLS)[number]) =>
+const keyOf = ({ symbol, side }: Pick<OpenRequest, "symbol" | "side">, call: UnreadCall) =>
   JSON.stringify([talkOf(), call, symbol, side]);
 
 /** What an order of this side adds to, or goes against. */
@@ -91,15 +93,28 @@ export async function unreadBeside(
 }
 
 /**
- * A preview tells an AI that its order adds to what is there, or goes against it. One that goes without a preview is refused
- * once for that: asked for again, it is meant. To be asked in the order's own turn, when all before it have ended.
+ * Holds an order once for what its AI hasn't read: asked for again, it is meant. `known`: all that this is about.
+ */
+function holdOnce(guard: TradeGuard, order: string, lots: number, why: readonly Reason[], known: Known): Reason[] {
+  const isMeant = guard.toldFirst.knows(order, guard.now(), theCall().begun.told ?? 0, known, lots);
+  if (why.length === 0 || isMeant) return [];
+  guard.toldFirst.tell(order, guard.now(), known, lots);
+  return [because("order_unmeant", { why })];
+}
+
+const NOT_COSTLY: Costly = { why: [], by: [] };
+const knownOf = ({ why, by }: Costly): Known => why.map(({ code }) => JSON.stringify([code, ...by]));
+
+/**
+ * A preview tells an AI that its order adds to what is there, goes against it, or surely costs its user. One that goes without
+ * a preview is refused once for that. To be asked in the order's own turn, when all before it have ended.
  */
 export async function unmeantProblems(
   guard: TradeGuard,
   request: OpenRequest,
-  { bracket, unread: lots = 0 }: Pick<StoredPreview, "bracket" | "unread">,
+  { bracket, unread: lots = 0, costly = NOT_COSTLY }: Pick<StoredPreview, "bracket" | "unread" | "costly">,
 ): Promise<Reason[]> {
-  const { by, begun, arranged, agreedBeside } = theCall();
+  const { by, arranged, agreedBeside } = theCall();
   // A click in the window has the user's permission for itself. Of a conditional order that comes true, its maker read this
   // when it was set, and nobody is there to ask again.
   if (by.kind !== "ai" || by.click || arranged) return [];
@@ -107,8 +122,16 @@ export async function unmeantProblems(
   // Its user has read this in the question.
   if (agreedBeside && all.every((one) => agreedBeside.includes(one))) return [];
   const order = keyOf(request, bracket ? "place_bracket_order" : "quick_order");
-  const isMeant = guard.toldFirst.knows(order, guard.now(), begun.told ?? 0, all, lots);
-  if (why.length === 0 || isMeant) return [];
-  guard.toldFirst.tell(order, guard.now(), all, lots);
-  return [because("order_unmeant", { why })];
+  return holdOnce(guard, order, lots, [...costly.why, ...why], [...all, ...knownOf(costly)]);
+}
+
+/** The same for a conditional order, which nobody reads when its condition comes true. What stands beside it is in the answer. */
+export function unmeantConditional(
+  guard: TradeGuard,
+  { volume, ...order }: Pick<OpenRequest, "symbol" | "side" | "volume">,
+  costly: Costly,
+): Reason[] {
+  const { by, agreedBeside } = theCall();
+  if (by.kind !== "ai" || by.click || agreedBeside) return [];
+  return holdOnce(guard, keyOf(order, "set_conditional_order"), volume, costly.why, knownOf(costly));
 }

@@ -74,7 +74,7 @@ async function besideOrder(tool: AnyTool, symbol: string, args: Record<string, u
   const { side, type = "market" } = args as { side: Side; type?: OrderType };
   const { why, all } = await unreadBeside(account.guard, { symbol, side, type });
   const cost = await tool.costs?.(args, rt);
-  return { why: cost ? [cost.why, ...why] : why, all, cost };
+  return { why: cost ? [...cost.why, ...why] : why, all, cost };
 }
 
 type Subjects = (Subject | undefined)[];

@@ -49,7 +49,7 @@ export interface OrderCost {
   /** What the market stood at by then: one that opens there is held to it. */
   price: number;
   lots: number;
-  why: Reason;
+  why: readonly Reason[];
 }
 
 /** What one account answered, when all were asked. */

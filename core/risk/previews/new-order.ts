@@ -9,11 +9,11 @@ import type { OrderType, Side, SymbolInfo, TradeRequest } from "../../bridge/rec
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { asProgram, theCall } from "../../call/call.ts";
+import type { AutoRule } from "../auto-stops.ts";
 import { groupGrids } from "../bundles/group-grids.ts";
 import {
   deviationLeft,
   entriesProblems,
-  insideSpreadWarnings,
   leftClickProblems,
   leftRangeProblems,
   lotProblems,
@@ -24,6 +24,7 @@ import {
   stopProblems,
   symbolAllowed,
 } from "../checks.ts";
+import { costlyWarnings } from "../costly.ts";
 import { farLevelWarnings, levelProblems } from "../distances.ts";
 import { lookForLost } from "../found-again.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -40,15 +41,7 @@ import { magicOfNewOrder } from "../magic.ts";
 import { inDigits } from "../off-tick.ts";
 import { type AssistantEntries, entriesBeforeOrder } from "../ownership.ts";
 import type { QuickCheck } from "../quick-check.ts";
-import {
-  freeAt,
-  type Holding,
-  holdingsOn,
-  levelAt,
-  marginCallWarnings,
-  type Standing,
-  stopOutWarnings,
-} from "../stop-out.ts";
+import { freeAt, type Holding, holdingsOn, levelAt, marginCallWarnings, type Standing } from "../stop-out.ts";
 import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
 import { volumeProblems } from "../volume-problems.ts";
@@ -77,6 +70,8 @@ export interface NewOrder {
   bracket?: string;
   /** Nobody reads the preview before the order is sent: so many lots enter with it, at the same stop. */
   unread?: number;
+  /** The automatic stop that its position gets as it opens. */
+  rule?: AutoRule;
 }
 
 export const DEFAULT_COMMENT = "zuvara-test";
@@ -150,7 +145,12 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   // The broker tells the level before the order pays its spread.
   const levelNow = ({ margin_level }: { margin_level: number }) =>
     margin_level * (1 - (account.equity > 0 ? ofOrder.spread_cost / account.equity : 0));
-  const after = { ...before, holdings: [...holdings, { side, volume, from: entry, sl: order.sl }] };
+  const lots = order.unread ?? volume;
+  // A waiting order fills at another equity than that of now, by which the broker has checked it.
+  const isChecked = type === "market" && lots === volume;
+  const entering = { side, volume: lots, from: entry, sl: order.sl };
+  const after = { ...before, holdings: [...holdings, entering] };
+  const costly = costlyWarnings(before, { ...entering, type, rule: order.rule });
   const unsure = guard.mode === "LIVE" ? unsureLike(guard, request, entries) : undefined;
   const doubts = unsure ? doubtsOf(guard, request, unsure, quick) : [];
   // No preview tells of these: whoever clicks is asked by the slip first. An AI client has to look instead.
@@ -160,14 +160,12 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
     ...doubts,
     ...(absent?.count ? [because("order_absent", { symbol, side, ...absent })] : []),
     ...(ofGrid ? [] : addingWarnings(guard, side, symbol, holdings, account.server_time)),
-    ...(type === "market"
-      ? []
-      : [...marginWarnings(before, margin, entry), ...insideSpreadWarnings(info, [{ from: entry, sl: order.sl }])]),
-    // A waiting order fills at another equity than that of now, by which the broker has checked it.
+    ...(type === "market" ? [] : marginWarnings(before, before.marginPerLot * lots, entry)),
     ...(ofGrid || typeof broker_check !== "object"
       ? []
-      : marginCallWarnings(account, type === "market" ? levelNow(broker_check) : levelAt(after, entry))),
-    ...(order.sl ? stopOutWarnings(after, [order.sl], ofOrder.loss_if_sl) : [because("no_stop_loss")]),
+      : marginCallWarnings(account, isChecked ? levelNow(broker_check) : levelAt(after, entry))),
+    ...(order.sl ? [] : [because("no_stop_loss")]),
+    ...costly,
     ...farLevelWarnings(info, order, entry),
   ];
   if (!ofGrid) warnings.push(...oppositeWarnings(order, symbol, holdings));
@@ -201,7 +199,8 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const check: QuickCheck = { at, info, volume, covers: Math.min(most - entries.count, inDay), opens };
   const atMarket = type === "market" && { entry, clicked: order.clicked_price, worst: order.worst_price };
   const { expires_in_minutes: removedAfter, bracket, unread } = order;
-  return { request, symbol, figures, removedAfter, bracket, unread, check, earlier: unsure?.earlier, ...atMarket };
+  const ofUnread = unread && { unread, costly: { why: costly, by: [order.price, order.sl, order.rule] } };
+  return { request, symbol, figures, removedAfter, bracket, check, earlier: unsure?.earlier, ...atMarket, ...ofUnread };
 }
 
 /** The broker drops a waiting order if no margin is free for it when its price comes. */

@@ -11,7 +11,7 @@ import { type AutoRule, canMoveStop, knownRules, movedBackTo, toldRules } from "
 import { bracketsWithin, noteListed } from "../bundles/end-sending.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { memberProblems, positionRiskProblems } from "../change.ts";
-import { stopProblems } from "../checks.ts";
+import { ruleInsideSpreadWarnings, stopProblems } from "../checks.ts";
 import { distanceProblems, FAR, farLevelWarnings, levelProblems, unreachedProblems } from "../distances.ts";
 import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -317,22 +317,13 @@ function farWarnings({ digits, point }: SymbolInfo, position: Position, trigger:
   });
 }
 
-function autoWarnings(
-  { bid, ask, digits }: SymbolInfo,
-  { be_trigger, be_offset, trail }: Required<AutoRule>,
-  old: EaAutoRule | undefined,
-): Reason[] {
+function autoWarnings(info: SymbolInfo, rule: Required<AutoRule>, old: EaAutoRule | undefined): Reason[] {
   const parts = [
-    ["break-even", old?.be_trigger, be_trigger],
-    ["trailing", old?.trail, trail],
+    ["break-even", old?.be_trigger, rule.be_trigger],
+    ["trailing", old?.trail, rule.trail],
   ] as const;
   const warnings = parts.flatMap(([part, distance = 0, now]) =>
     distance > 0 && Math.abs(distance - now) > NOISE ? because("auto_stop_part_ends", { part, distance }) : [],
   );
-
-  const spread = fixed(ask - bid, digits);
-  const rooms = [...(trail > 0 ? [trail] : []), ...(be_trigger > 0 ? [be_trigger - be_offset] : [])];
-  const room = fixed(Math.min(...rooms), digits);
-  if (room < spread) warnings.push(because("auto_stop_within_spread", { room, spread }));
-  return warnings;
+  return [...warnings, ...ruleInsideSpreadWarnings(info, rule)];
 }

@@ -5,6 +5,7 @@ import type { Side, TradeCheck, TradeRequest } from "../../bridge/records.ts";
 import { isOfLine } from "../../broker/line.ts";
 import { byAi } from "../../call/call.ts";
 import type { AutoRule } from "../auto-stops.ts";
+import type { Costly } from "../costly.ts";
 import type { TradeGuard } from "../guard.ts";
 import { magicProblem } from "../magic.ts";
 import { whyInvalid } from "../off-tick.ts";
@@ -48,6 +49,8 @@ export interface Prepared<F extends Figures = Figures> {
   bracket?: string;
   /** For a new order that nobody reads of before it is sent: the lots that enter with it, at the same stop. */
   unread?: number;
+  /** And what surely costs its owner. */
+  costly?: Costly;
   /** The minutes after which the broker removes the order, counted from now. */
   removedAfter?: number;
   /** When it is too old to leave, by the guard's clock. */

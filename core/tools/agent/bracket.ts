@@ -13,7 +13,6 @@ import { theCall } from "../../call/call.ts";
 import type { Bracket, BracketRequest } from "../../risk/bracket.ts";
 import { bracketSize } from "../../risk/bracket-size.ts";
 import { refuseStray } from "../../risk/distances.ts";
-import { atStop } from "../../risk/loss.ts";
 import { entryPrice } from "../../risk/previews/new-order.ts";
 import { moveValue } from "../market/move-value.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -155,9 +154,8 @@ export const bracketTools = [
       const account = rt.account();
       const order = { ...given, type: orderType(type, given.price) };
       const { volume } = await sized(account, order, given);
-      return orderCost(account, { ...order, volume }, (info, currency) =>
-        atStop(info, currency, entryPrice(order, info), order.sl, volume),
-      );
+      const rule = order.type === "market" ? given : undefined;
+      return orderCost(account, { ...order, volume, rule }, (info) => entryPrice(order, info));
     },
     async run({ volume, risk_percent, risk_usd, type, ...order }, rt): Promise<Bracket & { sizing?: BracketSizing }> {
       const request = { ...order, type: orderType(type, order.price) };

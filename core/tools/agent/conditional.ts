@@ -6,7 +6,7 @@ import { number } from "../../../shared/refusals/wording.ts";
 import { TIMEFRAMES, timeframeSeconds } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
-import { isLevelPassed, lossWhenMet, passedProblems, riskWhenMet } from "../../automation/blocked.ts";
+import { entryWhenMet, isLevelPassed, lossWhenMet, passedProblems, riskWhenMet } from "../../automation/blocked.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
 import { alikeBefore } from "../../automation/maybe-sent.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
@@ -16,6 +16,7 @@ import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author, byAi, clientName } from "../../call/call.ts";
 import { nearProblems } from "../../risk/checks.ts";
+import { costlyWarnings } from "../../risk/costly.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { aiStopReason } from "../../risk/halt.ts";
 import { dayLossAtStops, dayResult, lossAtStops } from "../../risk/loss.ts";
@@ -23,6 +24,7 @@ import { inDigits, offTickProblems } from "../../risk/off-tick.ts";
 import { entriesBeforeOrder } from "../../risk/ownership.ts";
 import { heldWarnings, oppositeWarnings } from "../../risk/previews/beside.ts";
 import { holdingsOn } from "../../risk/stop-out.ts";
+import { unmeantConditional } from "../../risk/unread.ts";
 import { fixed } from "../../risk/volume.ts";
 import { volumeProblems } from "../../risk/volume-problems.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -177,7 +179,7 @@ export const conditionalTools = [
     costs({ condition: type, level, timeframe, ...given }, rt) {
       const order = { ...given, type: orderType(given.type, given.price), comment: "zuv-cond" };
       const planned = { condition: { type, level, timeframe }, order };
-      return orderCost(rt.account(), order, (info, currency) => lossWhenMet(planned, info, currency));
+      return orderCost(rt.account(), order, (info) => entryWhenMet(planned, info));
     },
     async run(
       { symbol: text, condition: type, level: asked, timeframe: tf, valid_minutes, note, beside = [], ...given },
@@ -196,11 +198,12 @@ export const conditionalTools = [
       if (!key) throw refuse("no_account");
       const symbol = await resolveSymbol(broker, text);
       checkRoom(rt, key);
-      const [info, { currency, server_time: now }, blocked] = await Promise.all([
+      const [info, account, blocked] = await Promise.all([
         broker.checked.getSymbolInfo(symbol),
         broker.checked.getAccount(),
         broker.getTradeLimits().then(blocksOf),
       ]);
+      const { currency, server_time: now } = account;
       const warnings = [...blocked];
       const order = inDigits(meant, info);
       const { bid, digits } = info;
@@ -252,6 +255,8 @@ export const conditionalTools = [
       const holdings = await holdingsOn(broker, symbol);
       // One like it may just have come true.
       warnings.push(...heldWarnings(order.side, symbol, holdings, now));
+      const standing = { account, info, holdings, marginPerLot: 0 };
+      const costly = costlyWarnings(standing, { ...order, from: entryWhenMet(planned, info) });
       const held = holdings.filter(({ isOpen }) => isOpen);
       warnings.push(...oppositeWarnings({ type: waits, side: order.side }, symbol, held));
 
@@ -283,6 +288,10 @@ export const conditionalTools = [
       if (before.length > 0) data.before = before;
       const others = waitingFor(rt, key, data);
       refuseTwin(others, data, beside);
+      const unmeant = unmeantConditional(guard, planned.order, { why: costly, by: [condition, order.price, sl] });
+      if (unmeant.length > 0) {
+        throw guard.refusal({ action: "conditional", ...order, symbol, condition: type, level }, symbol, unmeant);
+      }
       // Again: another call may have taken the last place meanwhile, or the user pressed the emergency stop.
       checkStopped();
       checkRoom(rt, key);

@@ -308,10 +308,11 @@ test("one yes in the bar sends an order beside what is there, and tells its user
   await expect.poll(async () => (await call("get_positions", {})).positions.length).toBe(1);
   const refused = await call("preview_order", buy);
   const from = Math.round(refused.entry_price);
-  const entry = { ...buy, side: "SELL", sl: from + 20, tps: [from - 20] };
+  const entry = { ...buy, side: "SELL", sl: from + 20, tps: [from - 20], be_trigger: 0.01 };
   decline(refused);
   await expect(call("place_bracket_order", entry)).resolves.toMatchObject({ executed: true });
   expect(bar.beside).toContainEqual(because("opposite_held", { symbol: "XAUUSD", held: "BUY", volume: 0.1 }));
+  expect(bar.beside).toContainEqual(expect.objectContaining({ code: "auto_stop_within_spread" }));
   expect(bar.questions).toHaveLength(1);
   expect(bar.undone).toEqual([]);
   terminal.close(ticket);

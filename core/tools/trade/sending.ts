@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { because } from "../../../shared/refusals/refusals.ts";
 import { byAi, going, theCall } from "../../call/call.ts";
-import { addWarnings, heldAgainst, noteFilled } from "../../risk/filled.ts";
+import { addWarnings, heldAgainst, marginLeft, noteFilled } from "../../risk/filled.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -76,7 +76,11 @@ export const sendingTools = [
       const { guard } = rt.account();
       const answer = await openingBy(leaves_by, () => guard.quickOpen(order), true);
       if (!answer.executed) return answer;
-      const looks = [noteFilled(guard, [{ reply: answer.result, order }]), heldAgainst(guard, order)];
+      const looks = [
+        noteFilled(guard, [{ reply: answer.result, order }]),
+        heldAgainst(guard, order),
+        marginLeft(guard),
+      ];
       addWarnings(answer.result, (await Promise.all(looks)).flat());
       return answer;
     },
