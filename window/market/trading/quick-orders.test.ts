@@ -100,13 +100,15 @@ test("one click is one order, however the hand goes on", async () => {
   await answer(filled(1));
   // These were on their way when the answer came: the second half of a double click, or the press of an impatient hand.
   press({ repeated: true });
-  await vi.advanceTimersByTimeAsync(400);
-  press();
+  for (let clicks = 0; clicks < 3; clicks++) {
+    await vi.advanceTimersByTimeAsync(400);
+    press();
+  }
   expect(calls).toEqual([
     ["preview_order", { ...ORDER, clicked_price: CLICK.click }],
     ["confirm_trade", { confirm_token: "token", leaves_by }],
   ]);
-  await vi.advanceTimersByTimeAsync(100);
+  await vi.advanceTimersByTimeAsync(500);
   press();
   expect(calls).toHaveLength(3);
 });

@@ -163,7 +163,7 @@ export class QuickOrders {
       if (this.flying.get().get(account) !== side) this.#clickedOther.add(account);
       return this.#outside.untaken(text);
     }
-    if (mode !== "beast" && this.answered.get().get(account)?.side === side) return;
+    if (mode !== "beast" && this.answered.get().get(account)?.side === side) return void this.#rest(account, side);
     if (mode === "slip") return openSlip(slipOf(click));
     // The choice of a mode is the account's, so the account comes first.
     if (asksForAccount()) return;
@@ -185,12 +185,19 @@ export class QuickOrders {
       clearTimeout(timer);
       this.late.update(without(account));
       this.flying.update(without(account));
-      // Of an unsteady hand where the broker was quick, of an impatient one where it was slow.
-      const order = { side };
-      this.answered.update((out) => new Map(out).set(account, order));
-      await new Promise((over) => setTimeout(over, DOUBLE_MS));
-      if (this.answered.get().get(account) === order) this.answered.update(without(account));
+      await this.#rest(account, side);
     }
+  }
+
+  /**
+   * Holds the presses of an unsteady hand where the broker was quick, and of an impatient one where it was slow, until that
+   * hand has paused.
+   */
+  async #rest(account: string, side: Side): Promise<void> {
+    const order = { side };
+    this.answered.update((out) => new Map(out).set(account, order));
+    await new Promise((over) => setTimeout(over, DOUBLE_MS));
+    if (this.answered.get().get(account) === order) this.answered.update(without(account));
   }
 
   #isHung({ side }: QuickClick, age: number): boolean {
