@@ -45,7 +45,7 @@ async function begin(options: CoreOptions = {}): Promise<void> {
 const statusDesk = () =>
   new StatusDesk({
     runtime: () => core.rt,
-    app: { version: "", packaged: false },
+    app: { version: "", packaged: false, since: 0 },
     dataDir: "",
     maxAccounts: () => maxAccounts,
     conflicts: () => unseen.conflicts,

@@ -178,7 +178,7 @@ export class Shell extends EventEmitter<ShellEvents> {
     }
     this.status = new StatusDesk({
       runtime,
-      app: { version, packaged: switches.packaged },
+      app: { version, packaged: switches.packaged, since: performance.timeOrigin },
       dataDir: userData,
       maxAccounts: () => this.settings?.maxAccounts,
       conflicts: () => this.unseen.conflicts,

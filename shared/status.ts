@@ -103,7 +103,8 @@ export interface DroppedOrder {
 }
 
 export interface AppStatus {
-  app: { version: string; packaged: boolean };
+  /** `since`: when the program was started; its window may be younger. */
+  app: { version: string; packaged: boolean; since: number };
   bridge: BridgeStatus;
   /** Nothing runs but the window; the bridge's error says why. */
   startFailed?: boolean;

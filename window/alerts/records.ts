@@ -113,6 +113,8 @@ export const alertLogEntry = z.object({
   read: z.boolean().catch(true),
   /** Why Telegram or the team didn't get it. */
   note: z.string().optional(),
+  /** Until Telegram and the team have it, or have refused it: what it is told by, and since when. */
+  telling: z.object({ notify: alertNotify, since: z.number() }).optional().catch(undefined),
 });
 
 export type AlertCondition = z.output<typeof alertCondition>;

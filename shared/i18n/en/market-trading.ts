@@ -734,6 +734,7 @@ export const marketTrading = {
   Jeda: "Pause",
   Lanjutkan: "Resume",
   "{condition} (harga {price})": "{condition} (price {price})",
+  "Terpicu {time}, tepat sebelum jendela ZUV tertutup.": "Triggered {time}, just before the ZUV window closed.",
   "Terpicu {time}, saat ZUV tidak memantau.": "Triggered {time}, while ZUV was not watching.",
   "Terpicu antara {from} dan {to}, saat ZUV tidak memantau.":
     "Triggered between {from} and {to}, while ZUV was not watching.",

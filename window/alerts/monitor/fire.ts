@@ -5,15 +5,21 @@ import { hidesAccountNumbers } from "../../account/hidden-numbers.ts";
 import { windowApi } from "../../base/api.ts";
 import { asActor } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
+import { localMoment } from "../../base/format.ts";
 import { joined } from "../../base/joined.ts";
 import { currentAccountKey } from "../../base/state/account-key.ts";
 import { type AlertLogEntry, type AlertNotify, newAlertId } from "../records.ts";
 import { logToolRecord } from "../requests/tool-records.ts";
 import { alertLog, patchAlert, saveAlertLog } from "../store.ts";
-import { teamAccountUnknownText } from "../words.ts";
+import { noTeamText, teamAccountUnknownText } from "../words.ts";
 import { showAlertToast, soundAlert } from "./toasts.ts";
 
 const TEAM_REQUEST_LENGTH = 500;
+/** Longer than the main process waits for a broken line before it refuses a case. */
+const OPENING_MS = 15 * 60_000;
+
+/** The log's entries that this page sees to. */
+const inHand = new Set<string>();
 
 interface Fired extends Pick<AlertLogEntry, "alert" | "name" | "symbol" | "account" | "text" | "price"> {
   notify: AlertNotify;
@@ -45,6 +51,10 @@ async function notifyDesktop(title: string, body: string): Promise<void> {
   }
 }
 
+function patchEntry(id: string, fields: Partial<AlertLogEntry>): void {
+  saveAlertLog(alertLog.get().map((entry) => (entry.id === id ? { ...entry, ...fields } : entry)));
+}
+
 /** Logs a firing and tells it in every way that the alert asks for. A way that fails leaves a note in the log. */
 export async function fireAlert({ notify, at = Date.now(), late, levels, ...told }: Fired): Promise<void> {
   const { name, symbol, account } = told;
@@ -53,10 +63,12 @@ export async function fireAlert({ notify, at = Date.now(), late, levels, ...told
   const fired = { ...told, text };
   const { sound, seconds } = notify;
   const id = newAlertId();
-  const entry = { id, ...fired, at, read: false };
+  const asked = notify.team?.trim();
+  const telling = asked || notify.telegram ? { notify, since: Date.now() } : undefined;
+  const entry = { id, ...fired, at, read: false, telling };
+  inHand.add(id);
   saveAlertLog([entry, ...alertLog.get()]);
-  const leaveNote = (note: string) =>
-    saveAlertLog(alertLog.get().map((entry) => (entry.id === id ? { ...entry, note } : entry)));
+  const leaveNote = (note: string) => patchEntry(id, { note });
 
   // An alert without an account watches the active one's prices.
   const watched = account ?? currentAccountKey();
@@ -74,7 +86,6 @@ export async function fireAlert({ notify, at = Date.now(), late, levels, ...told
     if (!sent.ok) leaveNote(t("Telegram tidak terkirim: {error}", { error: sent.error }));
   }
 
-  const asked = notify.team?.trim();
   const leaveTeamOut = (note: string) => {
     leaveNote(note);
     void patchAlert(told.alert, { noTeam: true });
@@ -90,5 +101,41 @@ export async function fireAlert({ notify, at = Date.now(), late, levels, ...told
     const opened = await asActor(undefined, open).catch(failed);
     if (!opened.ok) leaveTeamOut(t("Peluang tim tidak dibuka: {error}", { error: opened.error }));
     else if ("id" in opened.data) void patchAlert(told.alert, { case: opened.data.id });
+  }
+  if (telling) patchEntry(id, { telling: undefined });
+  inHand.delete(id);
+}
+
+async function tellAgain({ id, telling, note, read, ...fired }: AlertLogEntry): Promise<void> {
+  if (!telling) return;
+  const { alert, symbol, account, at } = fired;
+  const { notify, since } = telling;
+  const { app } = await windowApi.getStatus();
+  // For a page that is gone, the main process may still be opening the case.
+  if (since > app.since) await new Promise((over) => setTimeout(over, since + OPENING_MS - Date.now()));
+  const asked = notify.team?.trim();
+  if (asked) {
+    const listed = await asActor(undefined, () => callTool("list_team_cases", { account, limit: 100 }));
+    // Left for when the account next connects.
+    if (!listed.ok) return void inHand.delete(id);
+    const opened = listed.data.cases.find((one) => one.symbol === symbol && Date.parse(one.created_at) >= since);
+    void patchAlert(alert, opened ? { case: opened.id } : { noTeam: true });
+    if (opened) return patchEntry(id, { telling: undefined });
+  }
+  const cut = t("Terpicu {time}, tepat sebelum jendela ZUV tertutup.", { time: localMoment(at) });
+  const late = joined(" ", cut, asked && `${noTeamText()}.`);
+  saveAlertLog(alertLog.get().filter((entry) => entry.id !== id));
+  await fireAlert({ ...fired, notify: { ...notify, team: undefined }, late });
+}
+
+/**
+ * Tells those of the account's firings again that the window's end has kept from Telegram or the team. An order would come
+ * too late, so the team isn't put to work any more.
+ */
+export function tellCutShort(account: string | undefined): void {
+  for (const entry of alertLog.get()) {
+    if (!entry.telling || entry.account !== account || inHand.has(entry.id)) continue;
+    inHand.add(entry.id);
+    void tellAgain(entry).catch(reportError);
   }
 }

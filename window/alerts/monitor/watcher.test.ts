@@ -10,7 +10,7 @@ import { scriptTroubleOf } from "../script-trouble.ts";
 import { alertLog, patchAlert, priceAlerts, settleTeamAlerts } from "../store.ts";
 import { alertWith, studySource } from "../testing.ts";
 import { startWatching, stopWatching, whyUnwatched } from "../watching.ts";
-import { fireAlert } from "./fire.ts";
+import { fireAlert, tellCutShort } from "./fire.ts";
 import { alertToasts, closeAlertToast } from "./toasts.ts";
 import { AlertWatcher, watchAlerts } from "./watcher.ts";
 import { Wicks } from "./wicks.ts";
@@ -533,4 +533,42 @@ test("notices name the account, and what Telegram or the team didn't get is note
     "Telegram tidak terkirim: Telegram tidak bisa dihubungi.",
     "Telegram tidak terkirim: too many",
   ]);
+});
+
+test.each([
+  { cut: "the program's end", opened: false, wait: 0 },
+  { cut: "the program's end right after its case was open", opened: true, wait: 0 },
+  // The program may still be opening it.
+  { cut: "the page's end", opened: false, wait: 900_000 },
+])("after $cut, a firing is told again if the team didn't get it, and opens no case late", async (about) => {
+  const { cut, opened, wait } = about;
+  vi.stubGlobal("reportError", vi.fn());
+  const since = Date.now();
+  const notify = { ...CHART_ALERT_NOTIFY, team: "Look" };
+  const fired = { id: cut, alert: "a", name: "Name", symbol: "EURUSD", text: "Up", price: 1, account: "mine" };
+  watch({ state: "fired", account: "mine", notify });
+  alertLog.set([{ ...fired, at: since, read: true, telling: { notify, since } }]);
+  zuv.getStatus.mockResolvedValue({ accounts: [], app: { since: wait ? since - 1 : since + 1 } });
+  const cases = opened ? [{ id: 7, symbol: "EURUSD", created_at: new Date(since).toISOString() }] : [];
+  zuv.tool.mockResolvedValue({ ok: true, data: { cases } });
+  tellCutShort("mine");
+  tellCutShort("mine");
+  await vi.advanceTimersByTimeAsync(wait / 2);
+  expect(asked("list_team_cases")).toHaveLength(wait ? 0 : 1);
+  await vi.advanceTimersByTimeAsync(wait / 2);
+  const text = opened ? "Up" : expect.stringMatching(/^Up\nTerpicu .*Tim Trading AI tidak dimulai\.$/);
+  expect(alertLog.get()).toMatchObject([{ at: since, text, read: opened }]);
+  expect(alertLog.get()[0].telling).toBeUndefined();
+  expect(priceAlerts.get()).toMatchObject([opened ? { case: 7 } : { noTeam: true }]);
+  expect(asked("open_team_case")).toEqual([]);
+});
+
+test("what the team is to get is noted with the firing until it has answered", async () => {
+  let answer = (_: object) => {};
+  zuv.tool.mockReturnValue(new Promise((answered) => (answer = answered)));
+  const done = fire("Name", { team: "Look" });
+  expect(alertLog.get()).toMatchObject([{ telling: { notify: { team: "Look" } } }]);
+  answer({ ok: true, data: { id: 7 } });
+  await done;
+  expect(alertLog.get()[0].telling).toBeUndefined();
 });

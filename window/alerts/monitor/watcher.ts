@@ -27,7 +27,7 @@ import { alertMessage, lateText, noticeTitle } from "../texts.ts";
 import { accountOf, noteFound, startWatching, stopWatching } from "../watching.ts";
 import { AlertBars, barsNeeded, type Reach } from "./bars.ts";
 import { forEachFew } from "./few-at-once.ts";
-import { fireAlert } from "./fire.ts";
+import { fireAlert, tellCutShort } from "./fire.ts";
 import { plotKey, runScriptPlots } from "./script-plots.ts";
 import { AWAY_MS, Wicks } from "./wicks.ts";
 
@@ -307,6 +307,7 @@ export function watchAlerts(account: string | undefined): () => void {
   const watcher = watchers.get(account) ?? new AlertWatcher(account, new Wicks(account));
   watchers.set(account, watcher);
   startWatching(account);
+  tellCutShort(account);
   const pass = () => watcher.pass().catch(reportError);
   // What the price itself tells comes first: that may still put the team to work.
   void pass().then(() => takeUpCopies(account));

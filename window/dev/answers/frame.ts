@@ -103,7 +103,7 @@ const accounts = scene("none") ? [] : Array.from({ length: scene("ten") ? 10 : 1
 const first = accounts[0] as AccountView | undefined;
 
 export const status: AppStatus = {
-  app: { version: "0.1.0", packaged: false },
+  app: { version: "0.1.0", packaged: false, since: 0 },
   bridge: {
     address: "127.0.0.1:8790",
     listening: !scene("stopped"),
