@@ -662,8 +662,8 @@ export const marketTrading = {
   "Belum terpasang di EA, ZUV terus mencoba: {error}": "Not set in the EA yet, ZUV keeps trying: {error}",
   "Belum terpasang di EA MetaTrader: saat ZUV ditutup, alert ini tidak berbunyi.":
     "Not set in the MetaTrader EA yet: while ZUV is closed, this alert does not fire.",
-  "EA masih menyimpan alert lama di {price} dan bisa membunyikannya.":
-    "The EA still keeps the old alert at {price} and may fire it.",
+  "EA masih menyimpan alert di {price} dan bisa membunyikannya.":
+    "The EA still keeps the alert at {price} and may fire it.",
   "ZUV terus mencoba selama terbuka. Jawaban EA: {error}":
     "ZUV keeps trying while it is open. The EA's answer: {error}",
   "EA di MT5 belum mendapat perubahan ini. ZUV baru bisa memasangnya bila terbuka saat MT5 itu tersambung lagi.":

@@ -231,7 +231,7 @@ describe("what the expert refuses is tried again while it is connected, and told
     await settleCopies("mine");
     await later();
     expect(levels()).toEqual([1.1]);
-    expect(told()).toEqual([expect.stringMatching(/^Belum terpasang di EA MetaTrader.*alert lama di 1,10000.*busy$/)]);
+    expect(told()).toEqual([expect.stringMatching(/^Belum terpasang di EA MetaTrader.*alert di 1,10000.*busy$/)]);
     refuses = undefined;
     await later();
     expect(levels()).toEqual([1.3]);
@@ -252,7 +252,7 @@ describe("what the expert refuses is tried again while it is connected, and told
     await removeAlert("a");
     await settleCopies("mine");
     await later();
-    expect(told()[0]).toMatch(/^EA masih menyimpan alert lama di 1,3 /);
+    expect(told()[0]).toMatch(/^EA masih menyimpan alert di 1,3 /);
     refuses = undefined;
     await later();
     expect(levels()).toEqual([]);

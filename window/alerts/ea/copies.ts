@@ -276,7 +276,7 @@ function refusalText({ ea, older }: EaCopy, alert: PriceAlert | undefined, error
   return joined(
     " ",
     isMissing && t("Belum terpasang di EA MetaTrader: saat ZUV ditutup, alert ini tidak berbunyi."),
-    price && t("EA masih menyimpan alert lama di {price} dan bisa membunyikannya.", { price }),
+    price && t("EA masih menyimpan alert di {price} dan bisa membunyikannya.", { price }),
     t("ZUV terus mencoba selama terbuka. Jawaban EA: {error}", { error }),
   );
 }
