@@ -88,7 +88,11 @@ function refuseAppOptions({ trigger, expiry, ...options }: Partial<AlertPatch> &
 async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: string | undefined) {
   const { key, broker } = rt.account();
   if (symbol) checkValues(await broker.getSymbolInfo(symbol), { op: kind, value });
-  const alert = await broker.setAlert(kind, value, symbol);
+  const alert = await broker.setAlert(kind, value, symbol).catch((error) => {
+    // Only the answer may be lost: whoever finds it there counts on its being set again once the expert loses it.
+    void alertsChanged(rt);
+    throw error;
+  });
   await alertsChanged(rt, alert.id);
   const firesAtOnce = isAlreadyTrue(kind, alert.current, value);
   return {
