@@ -51,6 +51,24 @@ test("an account's alerts leave the expert while its terminal is on another acco
   await expect.poll(() => told(PROP)).toEqual([9000, 2010]);
 }, 30_000);
 
+test("an alert that the expert has refused to delete, or set without an answer, is still given back to it", async () => {
+  const bridge = { host: "127.0.0.1", port: 0, requestTimeoutMs: 1000 };
+  const core = await startCore({ cfg: { bridge }, hooks: { settledMs: 100, lostMs: 50 } });
+  onTestFinished(() => core.stop());
+  const terminal = await core.terminal({ reconnectEvery: 20 });
+  const { id: which } = await core.call("set_alert", { kind: "equity_below", value: 9000 });
+  terminal.fault("alert_del", { refuse: "failed: busy", times: 1 });
+  await expect(core.call("delete_alert", { which })).rejects.toThrow("busy");
+  terminal.fault("alert_set", { silent: true, times: 1 });
+  await expect(core.call("set_alert", { kind: "equity_below", value: 8000 })).rejects.toThrow();
+  await expect.poll(() => core.rt.audit.rules.of(PROP)).toHaveLength(2);
+  const { alerts } = terminal.expert;
+  alerts.clear();
+  terminal.drop();
+  const levels = () => [...alerts.values()].map(({ threshold }) => threshold);
+  await expect.poll(levels, { timeout: 10_000 }).toEqual([9000, 8000]);
+});
+
 test("an alert on a price that has rung while the program was closed isn't set again after a change of account", async () => {
   let core = await startCore({ hooks: { settledMs: 100, lostMs: 50 } });
   const port = Number(core.rt.bridge.address.split(":")[1]);

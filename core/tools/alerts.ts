@@ -24,6 +24,7 @@ import { plainName, resolveSymbol } from "../broker/symbol-names.ts";
 import { author, byAi, lastingName } from "../call/call.ts";
 import { refuseStray } from "../risk/distances.ts";
 import { noteAlerts } from "../risk/lost-rules.ts";
+import { isAlike } from "../risk/own-alerts.ts";
 import type { Runtime } from "../runtime.ts";
 import { symbolText } from "./symbol-text.ts";
 import { type AccountRow, defineTool, type Subject } from "./tool.ts";
@@ -87,7 +88,11 @@ function refuseAppOptions({ trigger, expiry, ...options }: Partial<AlertPatch> &
 async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: string | undefined) {
   const { key, broker } = rt.account();
   if (symbol) checkValues(await broker.getSymbolInfo(symbol), { op: kind, value });
-  const alert = await broker.setAlert(kind, value, symbol);
+  const alert = await broker.setAlert(kind, value, symbol).catch((error) => {
+    // Only the answer may be lost: whoever finds it there counts on its being set again once the expert loses it.
+    void alertsChanged(rt);
+    throw error;
+  });
   await alertsChanged(rt, alert.id);
   const firesAtOnce = isAlreadyTrue(kind, alert.current, value);
   return {
@@ -130,13 +135,22 @@ async function replaceEaAlert(rt: Runtime, id: number, value: number | undefined
   return { ...alert, replaced: id };
 }
 
-/** Whatever the expert answers, these are no longer wanted: it has lost none that would have to be set again. */
+/**
+ * These are no longer wanted: it has lost none that would have to be set again. One that it refuses to delete stays noted, since
+ * it is still there, and its user may keep it after all.
+ */
 async function deleteEaAlerts(rt: Runtime, which: number | "fired" | "all"): Promise<{ removed: number }> {
   const { key, broker } = rt.account();
-  for (const rule of rt.audit.rules.of(key)) {
-    if (rule.action === "alert" && (which === "all" || which === rule.id)) rt.audit.rules.drop(key, rule);
-  }
-  const answer = await broker.deleteAlerts(which);
+  const { rules } = rt.audit;
+  const meant = rules
+    .of(key)
+    .flatMap((rule) => (rule.action === "alert" && (which === "all" || which === rule.id) ? rule : []));
+  for (const rule of meant) rules.drop(key, rule);
+  const answer = await broker.deleteAlerts(which).catch(async (error) => {
+    const listed = await broker.listAlerts().catch(() => []);
+    for (const rule of meant) if (listed.some((one) => one.id === rule.id && isAlike(one, rule))) rules.keep(key, rule);
+    throw error;
+  });
   await alertsChanged(rt);
   return answer;
 }

@@ -3,7 +3,7 @@ import { joined } from "../base/joined.ts";
 import { offerTakeBack } from "../base/widgets/take-back.tsx";
 import { caseGoesOnText } from "./case-goes-on.ts";
 import { mayLetWait } from "./case-pin.ts";
-import { copyStaysText } from "./ea/copies.ts";
+import { copyLagsText, copyStaysText } from "./ea/copies.ts";
 import { hasExpired, type PriceAlert } from "./records.ts";
 import { patchAlert } from "./store.ts";
 
@@ -18,7 +18,8 @@ export function alertSwitch(alert: PriceAlert, now: number): { label: string; st
 export async function switchAlert(alert: PriceAlert, state: "active" | "paused"): Promise<boolean> {
   if (!(await mayLetWait({ ...alert, state }))) return true;
   if (!(await patchAlert(alert.id, { state }))) return false;
-  const text = state === "paused" && joined(" ", copyStaysText(alert), await caseGoesOnText(alert));
+  const text =
+    state === "paused" ? joined(" ", copyStaysText(alert), await caseGoesOnText(alert)) : copyLagsText(alert.id);
   if (text) offerTakeBack({ text });
   return true;
 }

@@ -659,6 +659,15 @@ export const marketTrading = {
   "Di EA MetaTrader baru dipasang setelah harga kembali melewati levelnya.":
     "It will be set in the MetaTrader EA once the price is back across its level.",
   "Di EA gagal dipasang: {error}": "Could not be set in the EA: {error}",
+  "Belum terpasang di EA, ZUV terus mencoba: {error}": "Not set in the EA yet, ZUV keeps trying: {error}",
+  "Belum terpasang di EA MetaTrader: saat ZUV ditutup, alert ini tidak berbunyi.":
+    "Not set in the MetaTrader EA yet: while ZUV is closed, this alert does not fire.",
+  "EA masih menyimpan alert di {price} dan bisa membunyikannya.":
+    "The EA still keeps the alert at {price} and may fire it.",
+  "ZUV terus mencoba selama terbuka. Jawaban EA: {error}":
+    "ZUV keeps trying while it is open. The EA's answer: {error}",
+  "EA di MT5 belum mendapat perubahan ini. ZUV baru bisa memasangnya bila terbuka saat MT5 itu tersambung lagi.":
+    "The EA in MT5 doesn't have this change yet. ZUV can only set it there if it is open when that MT5 is connected again.",
   "Alert diubah: {title}. Dipantau selama aplikasi berjalan.":
     "Alert changed: {title}. Watched while the app is running.",
   "Alert diubah: {title}. Masih dijeda.": "Alert changed: {title}. Still paused.",

@@ -3,8 +3,9 @@ import { because, toUser } from "../../../shared/refusals/refusals.ts";
 import { failed } from "../../../shared/result.ts";
 import { actorNow } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
+import { joined } from "../../base/joined.ts";
 import { mayLetWait } from "../case-pin.ts";
-import { awaitCopy, copyKind, placeCopy } from "../ea/copies.ts";
+import { awaitCopy, copyKind, copyLagsText, placeCopy } from "../ea/copies.ts";
 import { conditionMet } from "../evaluate.ts";
 import {
   type AlertCondition,
@@ -184,7 +185,7 @@ export async function submitAlertDialog(
     ? t("Alert diubah: {title}. Dipantau selama aplikasi berjalan.", { title })
     : t("Alert dipasang: {title}. Dipantau selama aplikasi berjalan.", { title });
   const copy = form.eaCopy && eaCopyOf(form, choices, circumstances.bid);
-  if (!copy) return { ok: true, text: saved };
+  if (!copy) return { ok: true, text: joined(" ", saved, copyLagsText(alert.id)) };
   const { account } = choices;
   const { symbol, kind, value } = copy;
   if (!kind) {
@@ -200,8 +201,11 @@ export async function submitAlertDialog(
       ? callTool("set_alert", { ...level, symbol })
       : placeCopy(alert.id, { account, symbol }, level);
   const answer = await set.catch(failed);
+  const isTriedAgain = account !== undefined && !actorNow();
   const copied = answer.ok
     ? t("Juga dipasang di EA MetaTrader.")
-    : t("Di EA gagal dipasang: {error}", { error: answer.error });
+    : t(isTriedAgain ? "Belum terpasang di EA, ZUV terus mencoba: {error}" : "Di EA gagal dipasang: {error}", {
+        error: answer.error,
+      });
   return { ok: true, text: `${saved} ${copied}` };
 }

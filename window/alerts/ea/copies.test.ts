@@ -1,7 +1,9 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { asActor } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
 import { fireAlert } from "../monitor/fire.ts";
+import { alertToasts } from "../monitor/toasts.ts";
 import { AlertWatcher } from "../monitor/watcher.ts";
 import { patchAlert, priceAlerts, removeAlert, returnAlert } from "../store.ts";
 import { alertWith } from "../testing.ts";
@@ -22,12 +24,15 @@ let hasPrice: boolean;
 let bid: number;
 /** The next copy is set, but nobody hears of it. */
 let losesAnswer: boolean;
+/** The tool that the expert refuses. */
+let refuses: string | undefined;
 
 const serverTime = (ago: number) => new Date(Date.now() + 3 * HOUR - ago).toISOString();
 
 /** An expert that numbers its alerts as they come. */
 function expertAnswers(name: string, { which, value, ...fields }: Record<string, unknown>) {
   if (isAway) return { ok: false, error: "away" };
+  if (name === refuses) return { ok: false, error: "busy" };
   if (name === "get_symbol_info" && !hasPrice) return { ok: false, error: "no price" };
   if (name === "get_symbol_info") return { ok: true, data: { symbol: OWN, bid } };
   if (name === "list_alerts") return { ok: true, data: kept };
@@ -52,7 +57,9 @@ beforeEach(async () => {
   hasPrice = true;
   bid = 1;
   losesAnswer = false;
+  refuses = undefined;
   kept = [OTHER];
+  alertToasts.set([]);
   vi.mocked(callTool).mockImplementation(async (name, args) => expertAnswers(name, { ...args }) as never);
   priceAlerts.set([alertWith({ account: "mine" })]);
   await placeCopy("a", PLACE, { kind: "price_above", value: 1.1 });
@@ -154,6 +161,16 @@ test("the main process isn't left to set a copy again that its expert has lost, 
   expect(callTool).toHaveBeenCalledWith("delete_alert", { which, account: "mine" });
 });
 
+test("one that its expert has lost is given up before the new one can get its number", async () => {
+  const [{ id: which }] = kept.splice(1);
+  vi.mocked(callTool).mockClear();
+  await patchAlert("a", { price: 1.2 });
+  await keeps("price_above 1.2");
+  const asked = vi.mocked(callTool).mock.calls.flatMap(([name]) => (/^(set|delete)/.test(name) ? name : []));
+  expect(asked.slice(0, 2)).toEqual(["delete_alert", "set_alert"]);
+  expect(kept[1].id).toBe(which);
+});
+
 test("the copy of an alert that has fired is left to ring", async () => {
   bid = 1.1;
   await patchAlert("a", { state: "fired" });
@@ -186,10 +203,89 @@ test("an alert that is set again after it has fired gets a copy again", async ()
   ]);
 });
 
+describe("what the expert refuses is tried again while it is connected, and told until it takes that:", () => {
+  beforeEach(() => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    startWatching("mine");
+  });
+  afterEach(() => {
+    stopWatching("mine");
+    vi.useRealTimers();
+  });
+
+  /** The watcher's next passes. */
+  async function later(): Promise<void> {
+    vi.setSystemTime(Date.now() + 60_000);
+    await setDueCopies("mine", () => bid);
+  }
+  const levels = () => kept.slice(1).map(({ threshold }) => threshold);
+  const told = () => alertToasts.get().map(({ text }) => text);
+
+  test("a copy at another level, for which the one before stays until then", async () => {
+    refuses = "set_alert";
+    await patchAlert("a", { price: 1.2 });
+    await settleCopies("mine");
+    expect(told()).toEqual([]);
+    await setDueCopies("mine", () => bid);
+    await patchAlert("a", { price: 1.3 });
+    await settleCopies("mine");
+    await later();
+    expect(levels()).toEqual([1.1]);
+    expect(told()).toEqual([expect.stringMatching(/^Belum terpasang di EA MetaTrader.*alert di 1,10000.*busy$/)]);
+    refuses = undefined;
+    await later();
+    expect(levels()).toEqual([1.3]);
+    expect(told()).toEqual(["Juga dipasang di EA MetaTrader."]);
+  });
+
+  test("that the one before is deleted, or that of an alert that is gone", async () => {
+    refuses = "delete_alert";
+    await patchAlert("a", { price: 1.2 });
+    await settleCopies("mine");
+    await patchAlert("a", { price: 1.3 });
+    await settleCopies("mine");
+    expect(levels()).toEqual([1.1, 1.2, 1.3]);
+    refuses = undefined;
+    await later();
+    expect(levels()).toEqual([1.3]);
+    refuses = "delete_alert";
+    await removeAlert("a");
+    await settleCopies("mine");
+    await later();
+    expect(told()[0]).toMatch(/^EA masih menyimpan alert di 1,3 /);
+    refuses = undefined;
+    await later();
+    expect(levels()).toEqual([]);
+  });
+
+  test("a new alert's copy, but none that an AI has asked for: its user may have refused that", async () => {
+    for (const [id, actor] of [["b", undefined] as const, ["c", { source: "mcp" }] as const]) {
+      priceAlerts.set([alertWith({ id, account: "mine", price: 1.4 }), ...priceAlerts.get()]);
+      refuses = "set_alert";
+      await asActor(actor, () => placeCopy(id, PLACE, { kind: "price_above", value: 1.4 }));
+      refuses = undefined;
+      await later();
+      expect(levels()).toEqual([1.1, 1.4]);
+    }
+  });
+
+  test("a copy at a new level, where its user has deleted the old one to make room", async () => {
+    refuses = "set_alert";
+    await patchAlert("a", { price: 1.2 });
+    await settleCopies("mine");
+    const listed = [...kept] as unknown as Parameters<typeof forgetCopy>[2];
+    const { id } = kept.pop()!;
+    await forgetCopy("mine", id, listed);
+    refuses = undefined;
+    await later();
+    expect(levels()).toEqual([1.2]);
+  });
+});
+
 test("a copy whose answer was lost is found again, and stays the only one", async () => {
   losesAnswer = true;
   await patchAlert("a", { price: 1.2 });
-  await keeps("price_above 1.2");
+  await keeps("price_above 1.1", "price_above 1.2");
   await keeps("price_above 1.2");
   losesAnswer = true;
   priceAlerts.set([alertWith({ id: "b", account: "mine", price: 1.5 }), ...priceAlerts.get()]);

@@ -4,14 +4,24 @@ import { useApp } from "../../base/app-context.ts";
 import { clockOffsetOf } from "../../base/clocks.ts";
 import { actorNow, asActor } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
+import { decimalsOf, formatNumber } from "../../base/format.ts";
 import { joined } from "../../base/joined.ts";
 import { stored } from "../../base/state/stored.ts";
 import { fireAlert } from "../monitor/fire.ts";
 import { isChannelOp, isPlainPriceAlert, opensTeamCase, type PriceAlert } from "../records.ts";
 import { priceAlerts } from "../store.ts";
-import { alertMessage, lateText, noticeTitle } from "../texts.ts";
+import { alertMessage, alertTitle, lateText, noticeTitle } from "../texts.ts";
 import { isWatching } from "../watching.ts";
 import { noTeamText } from "../words.ts";
+import { isPausing, noteRefused, noteSaid, noteTaken, taken, Untaken, unlessUntaken } from "./refusals.ts";
+
+const keptCopy = z.object({
+  id: z.int(),
+  threshold: z.number(),
+  level: z.number().optional(),
+  kind: z.string().optional(),
+});
+type KeptCopy = z.output<typeof keptCopy>;
 
 const eaCopy = z.object({
   account: z.string(),
@@ -20,11 +30,14 @@ const eaCopy = z.object({
    * None while the expert has none: the alert is paused, waits for the price to come back, or was deleted and may be put
    * back. It has no level any more once the alert has fired: then it has rung as well, or is left to.
    */
-  ea: z
-    .object({ id: z.int(), threshold: z.number(), level: z.number().optional(), kind: z.string().optional() })
-    .optional(),
-  /** The expert was asked for a copy and hasn't answered: it may have it. The `others` stood at that level before. */
-  asked: z.object({ level: z.number(), others: z.array(z.int()) }).optional(),
+  ea: keptCopy.optional(),
+  /** Those in whose place `ea` has come, until the expert has deleted them. */
+  older: z.array(keptCopy).optional(),
+  /**
+   * The expert was asked for a copy and hasn't answered: it may have it. The `others` stood at that level before. What an AI
+   * has asked for isn't asked for again: its user may have refused it.
+   */
+  asked: z.object({ level: z.number(), others: z.array(z.int()), byAi: z.literal(true).optional() }).optional(),
 });
 type EaCopy = z.output<typeof eaCopy>;
 type Place = Pick<EaCopy, "account" | "symbol">;
@@ -68,15 +81,38 @@ export function useEaCopied(): (alert: PriceAlert) => boolean | undefined {
 /** For who stops an alert while its expert is away, and still has the copy. */
 export function copyStaysText({ id }: PriceAlert): string | undefined {
   const copy = copies.get()[id];
-  if (!copy || isWatching(copy.account) || (copy.ea?.level === undefined && !copy.asked)) return undefined;
+  if (!copy || isWatching(copy.account)) return undefined;
+  if (copy.ea?.level === undefined && !copy.asked && !copy.older?.length) return undefined;
   return t(
     "EA di MT5 masih menyimpan alert ini dan bisa membunyikannya. ZUV baru bisa menghapusnya bila terbuka saat MT5 itu tersambung lagi.",
   );
 }
 
-function keep(id: string, { account, symbol }: Place, has: Pick<EaCopy, "ea" | "asked"> = {}): void {
-  copies.set({ ...copies.get(), [id]: { account, symbol, ...has } });
+/** For who changes an alert while its expert is away, and still has it as it was, if at all. */
+export function copyLagsText(id: string): string | undefined {
+  const copy = copies.get()[id];
+  const level = levelOf(alertOf(id));
+  if (!copy || isWatching(copy.account) || level === undefined || copy.ea?.level === level) return undefined;
+  return t(
+    "EA di MT5 belum mendapat perubahan ini. ZUV baru bisa memasangnya bila terbuka saat MT5 itu tersambung lagi.",
+  );
 }
+
+type Has = Pick<EaCopy, "ea" | "older" | "asked">;
+
+function keep(id: string, { account, symbol }: Place, { ea, older, asked }: Has = {}): void {
+  copies.set({ ...copies.get(), [id]: { account, symbol, ea, older: older?.length ? older : undefined, asked } });
+}
+
+function forget(id: string): void {
+  copies.set(Object.fromEntries(Object.entries(copies.get()).filter(([one]) => one !== id)));
+}
+
+/** A copy that was set in the place of the one before, which still has to go. */
+const after = ({ ea, older = [] }: Has, next: KeptCopy): Has => ({
+  ea: next,
+  older: [...older, ...(ea ? [ea] : [])].filter(({ id }) => id !== next.id),
+});
 
 /**
  * None while the expert can't tell. It names them as its broker does: what is EURUSD here may be EURUSD.pro there. A copy is
@@ -105,37 +141,45 @@ interface Level {
 }
 
 /** Notes that it asks before it does: an answer can be lost, and the expert has the copy all the same. */
-async function place(id: string, { account, symbol }: Place, { kind, value }: Level) {
+async function place(id: string, { account, symbol, ...has }: Place & Has, { kind, value }: Level, byAi?: true) {
   const listed = await expertsAlerts({ account, symbol });
   if (!listed.ok) return listed;
   const of = { account, symbol: listed.symbol };
   const others = listed.data.filter(({ threshold }) => threshold === value).map((one) => one.id);
-  keep(id, of, { asked: { level: value, others } });
+  keep(id, of, { ...has, asked: { level: value, others, byAi } });
   const set = await callTool("set_alert", { kind, value, ...of });
   if (set.ok && "threshold" in set.data) {
-    keep(id, of, { ea: { id: set.data.id, threshold: set.data.threshold, level: value, kind } });
+    keep(id, of, after(has, { id: set.data.id, threshold: set.data.threshold, level: value, kind }));
   }
   return set;
 }
 
-/** The copy as it is once the expert has told whether it got the one that it was asked for. */
-async function afterLostAnswer(
-  id: string,
-  copy: EaCopy,
-  asked: NonNullable<EaCopy["asked"]>,
-): Promise<EaCopy | undefined> {
+/** The copy as it is once the expert has told whether it got the one that it was asked for; none where none is wanted. */
+async function afterLostAnswer(id: string, copy: EaCopy): Promise<EaCopy | undefined> {
+  const { asked, ...has } = copy;
+  if (!asked) return copy;
   const listed = await expertsAlerts(copy);
-  if (!listed.ok) return undefined;
+  if (!listed.ok) throw new Untaken(listed.error);
   const one = listed.data.find(({ id, threshold }) => threshold === asked.level && !asked.others.includes(id));
-  keep(id, copy, one && { ea: { id: one.id, threshold: one.threshold, level: asked.level, kind: one.kind } });
+  if (one) {
+    keep(id, copy, after(has, { id: one.id, threshold: one.threshold, level: asked.level, kind: one.kind }));
+  } else if (asked.byAi) forget(id);
+  else keep(id, copy, has);
   return copies.get()[id];
 }
 
+/**
+ * The copy that it has goes only once the new one is there: an expert that refuses that would keep none. It can't stay where
+ * the new one must wait for the price.
+ */
 async function setCopy(id: string, copy: EaCopy, op: PriceAlert["op"], value: number): Promise<void> {
   const { symbol, account } = copy;
-  const info = await callTool("get_symbol_info", { symbol, account });
-  const kind = info.ok && copyKind(op, value, info.data.bid);
-  if (kind) await place(id, copy, { kind, value });
+  const { bid } = taken(await callTool("get_symbol_info", { symbol, account }));
+  const kind = copyKind(op, value, bid);
+  if (!kind) return clearCopy(id, copy);
+  // Once the new one has the number of one that was lost, that can't be given up any more.
+  if (copy.ea) await findCopy(copy, copy.ea);
+  taken(await place(id, copy, { kind, value }));
 }
 
 /**
@@ -150,16 +194,36 @@ function copyAmong<One extends EaAlert>(all: readonly One[], { symbol, ea }: EaC
 const isReached = ({ kind, threshold }: EaAlert, bid = Number.NaN) =>
   kind === "price_above" ? bid >= threshold : bid <= threshold;
 
-/** Whether the expert has it no more. That of an alert which `hasFired` is left to ring at this very moment, but never later. */
-async function dropCopy(copy: EaCopy, hasFired = false): Promise<boolean> {
+/** The copy as the expert has it. One that it has lost is given up. */
+async function findCopy(copy: EaCopy, ea: KeptCopy) {
   const listed = await expertsAlerts(copy);
-  if (!listed.ok) return false;
-  const one = copyAmong(listed.data, { ...copy, symbol: listed.symbol });
-  if (hasFired && one && isReached(one, listed.bid)) return true;
+  if (!listed.ok) throw new Untaken(listed.error);
+  // The one that has come in its place may wait at the same level.
+  const all = listed.data.filter(({ id }) => ea === copy.ea || id !== copy.ea?.id);
+  const one = copyAmong(all, { ...copy, symbol: listed.symbol, ea });
   // The main process would set one again that the expert has lost, or that was taken out while MT5 was on another account.
-  if (!one && copy.ea && !listed.ids.includes(copy.ea.id))
-    await callTool("delete_alert", { which: copy.ea.id, account: copy.account });
-  return one?.state !== "active" || (await callTool("delete_alert", { which: one.id, account: copy.account })).ok;
+  if (!one && !listed.ids.includes(ea.id)) await callTool("delete_alert", { which: ea.id, account: copy.account });
+  return one && { ...one, isReached: isReached(one, listed.bid) };
+}
+
+/** Has the expert delete it. That of an alert which `hasFired` is left to ring at this very moment, but never later. */
+async function dropCopy(copy: EaCopy, ea: KeptCopy, hasFired = false): Promise<void> {
+  const one = await findCopy(copy, ea);
+  if (one?.state !== "active" || (hasFired && one.isReached)) return;
+  taken(await callTool("delete_alert", { which: one.id, account: copy.account }));
+}
+
+async function clearCopy(id: string, copy: EaCopy): Promise<void> {
+  if (copy.ea) await dropCopy(copy, copy.ea);
+  keep(id, copy, { older: copy.older });
+}
+
+async function dropOlder(id: string): Promise<void> {
+  for (const ea of copies.get()[id]?.older ?? []) {
+    const copy = copies.get()[id];
+    await dropCopy(copy, ea);
+    keep(id, copy, { ...copy, older: copy.older?.filter((one) => one.id !== ea.id) });
+  }
 }
 
 const levelOf = (alert: PriceAlert | undefined): number | undefined =>
@@ -173,22 +237,48 @@ const levelOf = (alert: PriceAlert | undefined): number | undefined =>
 
 const alertOf = (id: string): PriceAlert | undefined => priceAlerts.get().find((one) => one.id === id);
 
-async function settle(id: string, noted: EaCopy): Promise<void> {
-  const alert = alertOf(id);
-  if (alert?.state === "fired") {
-    const { ea } = noted;
-    if (ea?.level !== undefined && (await dropCopy(noted, true))) keep(id, noted, { ea: { ...ea, level: undefined } });
-    return;
-  }
-  const copy = noted.asked ? await afterLostAnswer(id, noted, noted.asked) : noted;
+/** Whether the expert has what the alert has become. */
+function isCurrent({ ea }: EaCopy, alert: PriceAlert | undefined): boolean {
   const level = levelOf(alert);
-  const isSame = !alert || level === undefined || SAYS[copy?.ea?.kind ?? ""]?.includes(alert.op);
-  if (!copy || (copy.ea?.level === level && isSame)) return;
-  if (copy.ea) {
-    if (!(await dropCopy(copy))) return;
-    keep(id, copy);
-  }
+  if (ea?.level !== level) return false;
+  return !alert || level === undefined || SAYS[ea?.kind ?? ""]?.includes(alert.op) === true;
+}
+
+async function makeCurrent(id: string, copy: EaCopy): Promise<void> {
+  const alert = alertOf(id);
+  const level = levelOf(alert);
+  if (isCurrent(copy, alert)) return;
   if (alert && level !== undefined) await setCopy(id, copy, alert.op, level);
+  else if (alert?.state === "fired" && copy.ea) {
+    await dropCopy(copy, copy.ea, true);
+    keep(id, copy, { ...copy, ea: { ...copy.ea, level: undefined } });
+  } else await clearCopy(id, copy);
+}
+
+async function settle(id: string, noted: EaCopy): Promise<void> {
+  const copy = await afterLostAnswer(id, noted);
+  if (!copy) return;
+  try {
+    await makeCurrent(id, copy);
+  } finally {
+    // Also where the new one is refused: the expert may have too many.
+    await dropOlder(id);
+  }
+}
+
+/** What the expert has still to do for an alert, as its user is told. */
+function refusalText({ ea, older }: EaCopy, alert: PriceAlert | undefined, error: string): string {
+  const level = levelOf(alert);
+  const left = ea?.level === level ? older?.[0] : ea;
+  const digits = alert?.digits ?? decimalsOf(left?.threshold ?? 0);
+  const price = left && formatNumber(left.threshold, digits);
+  const isMissing = level !== undefined && ea?.level !== level;
+  return joined(
+    " ",
+    isMissing && t("Belum terpasang di EA MetaTrader: saat ZUV ditutup, alert ini tidak berbunyi."),
+    price && t("EA masih menyimpan alert di {price} dan bisa membunyikannya.", { price }),
+    t("ZUV terus mencoba selama terbuka. Jawaban EA: {error}", { error }),
+  );
 }
 
 /** The expert's alerts, and when each last changed by this computer's clock; none while it can't tell. */
@@ -208,9 +298,9 @@ function rungCopy(all: Awaited<ReturnType<typeof datedOn>>, copy: EaCopy) {
 }
 
 /** When the copy of an alert that fires now has rung for it; nothing where the expert keeps none. */
-export function whenRung({ id, op }: PriceAlert): Promise<number | undefined> | undefined {
+export function whenRung({ id, op, price }: PriceAlert): Promise<number | undefined> | undefined {
   const copy = copies.get()[id];
-  if (copy?.ea?.level === undefined) return undefined;
+  if (copy?.ea?.level !== price) return undefined;
   const listed = asActor(undefined, () => datedOn(copy.account));
   return listed.then(
     (all) => {
@@ -231,7 +321,7 @@ function takeRung(id: string, copy: EaCopy, all: Awaited<ReturnType<typeof dated
   const list = priceAlerts.get();
   const alert = list.find((one) => one.id === id);
   if (alert?.state !== "active" || levelOf(alert) !== copy.ea?.level) return;
-  keep(id, copy);
+  keep(id, copy, { older: copy.older });
   if (!SAYS[rung.kind]?.includes(alert.op)) return;
   const lastFired = rung.at;
   const noTeam = opensTeamCase(alert) || undefined;
@@ -252,23 +342,58 @@ const copiesOn = (account: string | undefined) =>
 
 async function settleEach(found: ReturnType<typeof copiesOn>): Promise<void> {
   // Each anew: one that asks the expert nothing ends without an answer that would carry the actor on.
-  for (const [id, copy] of found) await asActor(undefined, () => settle(id, copy));
+  for (const [id, copy] of found) {
+    try {
+      await asActor(undefined, () => settle(id, copy));
+      tellTaken(id);
+    } catch (error) {
+      if (!(error instanceof Untaken)) throw error;
+      tellRefused(id, error.message);
+    }
+  }
+}
+
+const titleOf = (id: string, { symbol }: Place): string => {
+  const alert = alertOf(id);
+  return alert ? alertTitle(alert) : symbol;
+};
+
+function tellRefused(id: string, error: string): void {
+  const copy = copies.get()[id];
+  // While its terminal is away, the alert itself tells that.
+  if (!copy || !isWatching(copy.account)) return;
+  noteRefused(id, { title: titleOf(id, copy), account: copy.account, text: refusalText(copy, alertOf(id), error) });
+}
+
+function tellTaken(id: string): void {
+  const copy = copies.get()[id];
+  noteTaken(id, copy?.ea?.level === undefined ? undefined : { title: titleOf(id, copy), account: copy.account });
 }
 
 /** The bid by which an alert was last judged. */
 type BidOf = (alert: PriceAlert) => number | undefined;
 
-/** Those that the expert hasn't got yet, since the price stood beyond their level, and could have now. */
+/**
+ * Those for which the expert has something to do that it has refused, or not answered, and those that it could have now that
+ * the price has come back.
+ */
 const copiesDue = (account: string | undefined, bidOf: BidOf) =>
-  copiesOn(account).filter(([id, { ea, asked }]) => {
+  copiesOn(account).filter(([id, copy]) => {
+    if (isPausing(id)) return false;
     const alert = alertOf(id);
+    if (copy.asked || copy.older) return true;
+    if (isCurrent(copy, alert)) return false;
     const level = levelOf(alert);
     const bid = alert && bidOf(alert);
-    if (ea || asked || !alert || level === undefined || bid === undefined) return false;
-    return copyKind(alert.op, level, bid) !== undefined;
+    if (copy.ea || !alert || level === undefined) return true;
+    return bid !== undefined && copyKind(alert.op, level, bid) !== undefined;
   });
 
 async function takeAllRung(account: string | undefined): Promise<void> {
+  // One whose answer was lost may have rung as well.
+  for (const [id, copy] of copiesOn(account)) {
+    await asActor(undefined, () => afterLostAnswer(id, copy)).catch(unlessUntaken);
+  }
   const kept = copiesOn(account).filter(([, { ea }]) => ea?.level !== undefined);
   if (!kept.length) return;
   const listed = await asActor(undefined, () => datedOn(account));
@@ -282,23 +407,29 @@ function next<T>(work: () => Promise<T>): Promise<T> {
   return done;
 }
 
-/** Sets a new alert's copy, and answers what the expert said. */
+/** Sets a new alert's copy, and answers what the expert said. What it refuses is tried again, unless an AI has asked for it. */
 export function placeCopy(id: string, of: Place, level: Level): ReturnType<typeof place> {
   const actor = actorNow();
-  return next(() => asActor(actor, () => place(id, of, level)));
+  return next(async () => {
+    if (actor) return asActor(actor, () => place(id, of, level, true));
+    keep(id, of);
+    const set = await place(id, of, level);
+    if (!set.ok) noteSaid(id);
+    return set;
+  });
 }
 
 /**
  * Makes the copies that a connected expert keeps what their alerts have become: one that is left behind rings at a level
- * that nobody waits for, and stays silent at the new one. What fails is done at the next call.
+ * that nobody waits for, and stays silent at the new one. What fails is tried again by `setDueCopies`.
  */
 export const settleCopies = (account: string | undefined): Promise<void> =>
   next(() => settleEach(copiesOn(account))).catch(reportError);
 
-/** The accounts whose copies are being looked at for the price's return. */
+/** The accounts whose due copies are being seen to. */
 const looking = new Set<string | undefined>();
 
-/** Sets the copies for which the price has come back to the side from which their alerts wait. */
+/** Sees to the copies that were refused, and sets those for which the price is back on the side from which their alerts wait. */
 export async function setDueCopies(account: string | undefined, bidOf: BidOf): Promise<void> {
   if (looking.has(account) || copiesDue(account, bidOf).length === 0) return;
   looking.add(account);
@@ -309,12 +440,17 @@ export async function setDueCopies(account: string | undefined, bidOf: BidOf): P
 /** Notes that a new alert is to have a copy once the price has come back. */
 export const awaitCopy = (id: string, of: Place): void => keep(id, of);
 
-/** For one that its user deletes from the expert's own `list`: if it was a copy, its alert goes on without. */
+/**
+ * For one that its user deletes from the expert's own `list`: if it was a copy, its alert goes on without. One that was still
+ * to make way for another leaves that to come.
+ */
 export const forgetCopy = (account: string | undefined, deleted: number, list: readonly EaAlert[]): Promise<void> =>
   next(async () => {
     const isDeleted = (copy: EaCopy) => copy.ea?.level !== undefined && copyAmong(list, copy)?.id === deleted;
-    const gone = copiesOn(account).find(([, copy]) => isDeleted(copy));
-    if (gone) copies.set(Object.fromEntries(Object.entries(copies.get()).filter(([id]) => id !== gone[0])));
+    const [id, copy] = copiesOn(account).find(([, copy]) => isDeleted(copy)) ?? [];
+    if (!id || !copy) return;
+    if (isCurrent(copy, alertOf(id))) forget(id);
+    else keep(id, copy, { ...copy, ea: undefined });
   });
 
 /** For an expert that is back: first come the copies that have rung meanwhile. */

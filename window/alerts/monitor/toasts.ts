@@ -14,6 +14,8 @@ interface AlertToast {
   sound: string;
   /** How long the sound repeats. */
   seconds: number;
+  /** It tells what is still so, and stands until it is closed. */
+  stays?: true;
 }
 
 /** Newest first. */
@@ -35,7 +37,7 @@ export function showAlertToast(toast: AlertToast): void {
   const { toastSeconds } = chartSettings.get();
   const silence = soundAlert(toast.sound, toast.seconds);
   const life = Math.max(toastSeconds, toast.seconds) * 1000;
-  const timer = toastSeconds > 0 ? setTimeout(closeAlertToast, life, toast.id) : undefined;
+  const timer = toastSeconds > 0 && !toast.stays ? setTimeout(closeAlertToast, life, toast.id) : undefined;
   const end = () => {
     clearTimeout(timer);
     silence();

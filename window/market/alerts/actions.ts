@@ -3,11 +3,13 @@ import { t } from "../../../shared/i18n/t.ts";
 import { alertSwitch, switchAlert } from "../../alerts/alert-switch.ts";
 import { mayLetWait } from "../../alerts/case-pin.ts";
 import { deleteAlert } from "../../alerts/delete.ts";
+import { copyLagsText } from "../../alerts/ea/copies.ts";
 import { offerAlertBack } from "../../alerts/offer-back.ts";
 import { hasExpired, newAlertId, newAlertRecord, type PriceAlert } from "../../alerts/records.ts";
 import { addAlert, patchAlert, priceAlerts } from "../../alerts/store.ts";
 import { notStoredText } from "../../alerts/words.ts";
 import { formatNumber } from "../../base/format.ts";
+import { joined } from "../../base/joined.ts";
 import { currentAccountKey } from "../../base/state/account-key.ts";
 import { noteLastingDeed } from "../../base/state/lasting-deed.ts";
 import type { MenuItem } from "../../base/widgets/menu.tsx";
@@ -37,7 +39,8 @@ async function moveAlert(alert: PriceAlert, moved: Partial<PriceAlert>, to: numb
     moved.state === state
       ? t("Alert dipindah ke {price}.", facts)
       : t("Alert dipindah ke {price}. Alert ini aktif lagi.", facts);
-  if (stored) offerAlertBack(text, alert, () => patchAlert(id, { price, price2, state }));
+  if (stored)
+    offerAlertBack(joined(" ", text, copyLagsText(id)), alert, () => patchAlert(id, { price, price2, state }));
   return stored;
 }
 

@@ -1,11 +1,13 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { type AlertLevel, movedAlong } from "../../../shared/moved-along.ts";
 import { mayLetWait } from "../../alerts/case-pin.ts";
+import { copyLagsText } from "../../alerts/ea/copies.ts";
 import { alertAccountMatches, hasExpired, isPlainPriceAlert, type PriceAlert } from "../../alerts/records.ts";
 import { patchAlert, priceAlerts } from "../../alerts/store.ts";
 import { notStoredText } from "../../alerts/words.ts";
 import { actorNow } from "../../base/data/actor.ts";
 import { formatNumber } from "../../base/format.ts";
+import { joined } from "../../base/joined.ts";
 import { currentAccountKey } from "../../base/state/account-key.ts";
 import { useWindowEvent } from "../../base/state/events.ts";
 import { quoteStore } from "../../candles/quote-store.ts";
@@ -17,8 +19,9 @@ async function moveAlong(alert: PriceAlert, moved: AlertLevel): Promise<void> {
   const stays = actorNow() !== undefined || !(await mayLetWait(alert));
   const price = formatNumber(stays ? alert.price : moved.price, alert.digits);
   if (stays) setNote(t("Alert di {price} tetap di tempatnya.", { price }));
-  else if (await patchAlert(alert.id, moved)) setNote(t("Alert ikut dipindah ke {price}.", { price }));
-  else sayBad(notStoredText());
+  else if (await patchAlert(alert.id, moved)) {
+    setNote(joined(" ", t("Alert ikut dipindah ke {price}.", { price }), copyLagsText(alert.id)));
+  } else sayBad(notStoredText());
 }
 
 /** The alerts that wait on a level or a zone go along when its user moves it, and back with an undo. */
