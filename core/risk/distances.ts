@@ -49,12 +49,12 @@ export function levelProblems(info: SymbolInfo, levels: Given, entry = 0): Reaso
 }
 
 /**
- * Levels that no AI may give: a target of 48200 for gold at 4800, where the user most likely typed a digit too many, or a
+ * Prices that no AI may give: a target of 48200 for gold at 4800, where the user most likely typed a digit too many, or a
  * stop of 30, which they meant in pips. They are told and not refused.
  */
 export function farLevelWarnings(
   info: SymbolInfo,
-  { sl = 0, tp = 0 }: { sl?: number; tp?: number },
+  { price: waitsAt = 0, sl = 0, tp = 0 }: { price?: number; sl?: number; tp?: number },
   entry = 0,
 ): Reason[] {
   const now = midPrice(info);
@@ -62,6 +62,9 @@ export function farLevelWarnings(
     level > 0 && now > 0 && !isNear(level, now, times) && !isNear(level, entry, times);
   const price = fixed(now, info.digits);
   return [
+    ...(waitsAt > 0 && now > 0 && !isNear(waitsAt, now, FARTHEST)
+      ? [because("entry_far", { at: waitsAt, price })]
+      : []),
     ...(isFar(sl, FARTHEST_STOP) ? [because("stop_far", { sl, price })] : []),
     ...(isFar(tp, FARTHEST) ? [because("target_far", { tp, price })] : []),
   ];

@@ -165,6 +165,11 @@ export const LIMIT_REASONS = {
     id: "SL {sl} sangat jauh dari harga sekarang ({price}) dan hampir tidak melindungi apa pun. Isi SL dengan harga, bukan jarak atau pips.",
     en: "The SL {sl} is very far from the price now ({price}) and protects next to nothing. Enter the SL as a price, not as a distance or pips.",
   }),
+  entry_far: wording<{ at: number; price: number }>({
+    ai: "the order waits at {at}, very far from the price now ({price}), and may never fill. Check its digits",
+    id: "Harga order {at} sangat jauh dari harga sekarang ({price}) dan mungkin tidak pernah tercapai. Periksa angkanya.",
+    en: "The order price {at} is very far from the price now ({price}) and may never be reached. Check the number.",
+  }),
   target_far: wording<{ tp: number; price: number }>({
     ai: "the target {tp} lies very far from the price now ({price}) and may never be reached. Check its digits",
     id: "TP {tp} sangat jauh dari harga sekarang ({price}) dan mungkin tidak pernah tercapai. Periksa angkanya.",

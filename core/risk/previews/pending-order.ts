@@ -93,7 +93,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, give
     isWider && !ofGrid ? widenedStopWarnings(guard, currency, info, [ticket], { sl: moved.sl, from: price }) : [],
   ]);
   const inSpread = isStopMoved && isEntryKnown ? insideSpreadWarnings(info, [to]) : [];
-  const far = farLevelWarnings(info, { sl, tp }, moved.entry);
+  const far = farLevelWarnings(info, { price, sl, tp }, moved.entry);
   const warnings = [
     ...asNew.warnings,
     ...joining,
