@@ -108,7 +108,7 @@ test("a target with a digit too many and a stop in pips are told, and none that 
     expect((await preview(20_100)).why).toMatchObject([{ code: "target_far", facts: { tp: 20_100 } }]);
   }
   const missing = await guard.previewOpen({ ...LOT, type: "limit", price: 199, sl: 190 });
-  expect(missing.why).toContainEqual({ code: "entry_far", facts: { at: 199, price: 2000 } });
+  expect(missing.why).toContainEqual({ code: "entry_far", facts: { at: 199, price: 2000.25 } });
   // Beside the opposite one the broker's stop-out is far away, too.
   paper.hold({ type: "SELL", volume: 0.1 });
   const { why } = await guard.previewModify(ticket, 30);
