@@ -19,6 +19,7 @@ export const NO_FILTERS = { f: "all", of: "all", buy: false, sell: false, own: f
 export function SideControls({ panel }: { panel: Panel }) {
   const { view, setView, account, shown, shownOrders, can, scope, scopeName, digits, onChanged, table } = panel;
   const entries = table ? [...shown, ...shownOrders] : view.kind === "pos" ? shown : shownOrders;
+  const filter = { all: "", win: " (Profit)", lose: ` (${t("Rugi")})` }[view.f];
   return (
     <>
       {(["buy", "sell"] as const).map((side) => (
@@ -41,7 +42,8 @@ export function SideControls({ panel }: { panel: Panel }) {
         <Icon name="unlock" size={15} />
       </IconButton>
       <BulkManageMenu
-        {...{ account, entries, can, scopeName, digits, onChanged }}
+        {...{ account, entries, can, digits, onChanged }}
+        scopeName={scopeName + filter}
         orders={shownOrders}
         symbol={scope}
         side={sideOf(view)}
