@@ -35,7 +35,7 @@ const refused = new Map<string, Refused>();
 /** Whether it is too early to ask the expert again: each pause is twice the one before. */
 export function isPausing(id: string): boolean {
   const { times, at } = refused.get(id) ?? { times: 0, at: 0 };
-  return times > 0 && Date.now() - at < Math.min(FIRST_PAUSE_MS * 2 ** (times - 1), LONGEST_PAUSE_MS);
+  return times > 0 && Math.abs(Date.now() - at) < Math.min(FIRST_PAUSE_MS * 2 ** (times - 1), LONGEST_PAUSE_MS);
 }
 
 interface Told {
