@@ -414,6 +414,8 @@ export const mainAi = {
   "Bertanya sebelum menulis atau menghapus": "Asks before it writes or deletes",
   "Hati-hati": "Careful",
   "Bertanya untuk hampir semua, pelan": "Asks for almost everything, slow",
+  "Pilihan ini tidak mengatur klik pada order dan posisi: itu ada di bagian berikutnya.":
+    "These choices don't cover clicks on orders and positions: the next part does.",
   "Kursor bernama yang meluncur ke tombol saat AI menunjuk atau mengklik.":
     "A named cursor that glides to the button when an AI points or clicks.",
   "Yang perlu ditanyakan dulu": "What needs asking first",

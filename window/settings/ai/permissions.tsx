@@ -45,6 +45,9 @@ function PresetPermissions({ permissions }: { permissions: UiPermissions }) {
           </button>
         ))}
       </fieldset>
+      <p className="settings-hint">
+        {t("Pilihan ini tidak mengatur klik pada order dan posisi: itu ada di bagian berikutnya.")}
+      </p>
       {error && <ErrorText>{error}</ErrorText>}
       <SettingRow name={t("Pindah layar, buka panel dan tab")}>
         <span className="ai-fixed">{t("Selalu tanpa tanya")}</span>
