@@ -1,9 +1,12 @@
+import { useState } from "react";
 import { deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { accountKind } from "../account/account.ts";
 import { useNow } from "../base/clocks.ts";
+import { ONE_PRESS, takeStrayPress } from "../base/state/stray-presses.ts";
+import { isOperated } from "../base/state/untaken-presses.ts";
 import { AI_DENY, aiTrades } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
@@ -117,6 +120,13 @@ export function SlipConfirm(props: SlipConfirmProps) {
   const late = hangs(phase, now);
   const isOutdated = (props.isOvertaken || props.isOver) && !sending;
   const renews = isOutdated && !offered && !props.isOver;
+  // A line that comes above the buttons moves them: Send may come to where the emergency stop was.
+  const [wasStray, setWasStray] = useState(false);
+  const unlessStray = (act: () => void) => {
+    const isStray = takeStrayPress() && !isOperated();
+    setWasStray(isStray);
+    if (!isStray) act();
+  };
   // To a question that cancels an order, "Batal" would read as the yes.
   const no = deedOf(preview) === "cancel" ? t("Tidak") : t("Batal");
   return (
@@ -130,16 +140,24 @@ export function SlipConfirm(props: SlipConfirmProps) {
           ? t("MT5 belum menjawab. Menutup slip ini tidak menghentikan pengirimannya; hasilnya tampil begitu dijawab.")
           : isOutdated
             ? t("Belum ada yang dikirim.")
-            : mustBeRead
-              ? t("Slip ini muncul di tempat slip lain. Tombol untuk menyetujuinya menyusul.")
-              : consequence(preview, account)}
+            : wasStray
+              ? t(
+                  "Klik tadi tidak dihitung: tombolnya baru saja sampai di bawah kursor. Tunggu sebentar, lalu klik lagi.",
+                )
+              : mustBeRead
+                ? t("Slip ini muncul di tempat slip lain. Tombol untuk menyetujuinya menyusul.")
+                : consequence(preview, account)}
       </p>
       {/*
         The next question may take this one's place: a double click answers only one. Tab stops at a button that doesn't
         count yet, or a quick way to the yes would end on the no.
       */}
-      <div className="slip-answers" {...SINGLE_PRESS}>
-        <Button disabled={sending && !late} aria-disabled={(!sending && !mayCancel) || undefined} onClick={onCancel}>
+      <div className="slip-answers" {...SINGLE_PRESS} {...ONE_PRESS}>
+        <Button
+          disabled={sending && !late}
+          aria-disabled={(!sending && !mayCancel) || undefined}
+          onClick={() => unlessStray(onCancel)}
+        >
           {late ? t("Kembali") : no}
         </Button>
         <Button
@@ -150,7 +168,8 @@ export function SlipConfirm(props: SlipConfirmProps) {
           disabled={sending || expired || (isOutdated && !renews)}
           aria-disabled={!armed || undefined}
           onClick={({ timeStamp }) =>
-            armed && (renews ? onRenew() : mustBeRead ? onRead() : onConfirm(performance.now() - timeStamp))
+            armed &&
+            unlessStray(() => (renews ? onRenew() : mustBeRead ? onRead() : onConfirm(performance.now() - timeStamp)))
           }
         >
           {sending ? t("Mengirim…") : renews ? t("Siapkan lagi") : mustBeRead ? t("Sudah saya baca") : label}
