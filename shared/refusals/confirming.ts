@@ -23,8 +23,8 @@ const LOST_DEEDS: Record<Deed | "send", { ai: (ofAccount: string) => string; id:
   cancel: {
     ai: (ofAccount) =>
       `The order MAY have been cancelled: check get_pending_orders${ofAccount}, and get_positions in case it has filled, before trying again.`,
-    id: "Order MUNGKIN sudah dibatalkan: periksa order pending",
-    en: "The order MAY have been cancelled: check the pending orders",
+    id: "Order MUNGKIN sudah dibatalkan atau terisi: periksa posisi dan order pending",
+    en: "The order MAY have been cancelled, or filled: check the positions and pending orders",
   },
   change: {
     ai: (ofAccount) =>

@@ -43,6 +43,17 @@ test("the user's no holds against an AI: on its slip, and with the emergency sto
   const next = await prepare(ai);
   await slipOf(page).locator(".slip-send").click({ trial: true });
   await expect(confirm(next)).rejects.toThrow(/ [1-9] s from now/);
+  await page.setViewportSize({ width: 1440, height: 900 });
+  // A line that comes above them brings Send to where the emergency stop was.
+  const placeOf = async (name: string) => (await slipOf(page).locator(name).boundingBox())!;
+  const [send, stop] = [await placeOf(".slip-send"), await placeOf(".slip-pause")];
+  const at = [stop.x + stop.width - 5, stop.y + 5] as const;
+  await page.mouse.move(...at, { steps: 3 });
+  await page.waitForTimeout(500);
+  terminal.setPrice("XAUUSD", 2353, 20);
+  await expect.poll(async () => (await placeOf(".slip-send")).y).toBeGreaterThan(send.y);
+  await page.mouse.click(...at);
+  await slipOf(page).getByText("That click did nothing").waitFor();
   await press(page, "Cancel");
   await slipOf(page).waitFor({ state: "detached" });
 
