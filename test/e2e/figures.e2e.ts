@@ -83,9 +83,10 @@ test.skipIf(process.platform === "win32")(
     await account.selectOption("all");
     await page.getByRole("row", { name: /1002.*0\.00 USC/ }).waitFor();
 
-    // An AI's export is of the account that it asks for, whichever is chosen there, and of figures as they are now.
+    // An AI's export is of the account that it asks for, whichever is chosen there and stays so, and of figures as they are now.
     await ask(ai, "export_report", { account: "1001" });
-    await page.getByRole("option", { name: "1001 (active)", selected: true }).waitFor({ state: "attached" });
+    await page.getByRole("option", { name: "All accounts", selected: true }).waitFor({ state: "attached" });
+    await account.selectOption({ label: "1001 (active)" });
     await main.offline();
     await expect(ask(ai, "export_report", { account: "1001" })).rejects.toThrow("not connected");
     await button("Download PDF").click();

@@ -153,11 +153,7 @@ export function SlipConfirm(props: SlipConfirmProps) {
         count yet, or a quick way to the yes would end on the no.
       */}
       <div className="slip-answers" {...SINGLE_PRESS} {...ONE_PRESS}>
-        <Button
-          disabled={sending && !late}
-          aria-disabled={(!sending && !mayCancel) || undefined}
-          onClick={() => unlessStray(onCancel)}
-        >
+        <Button disabled={sending && !late} aria-disabled={(!sending && !mayCancel) || undefined} onClick={onCancel}>
           {late ? t("Kembali") : no}
         </Button>
         <Button
