@@ -1,4 +1,4 @@
-import { isPausing } from "../desks/pause.ts";
+import { isPausing } from "../../shared/pause.ts";
 import type { TradeGuard } from "./guard.ts";
 
 /** What was refused to the program on each account, and is tried again after longer and longer pauses. */

@@ -1,10 +1,10 @@
+import { isPausing } from "../../shared/pause.ts";
 import { refusedFor, userWords } from "../../shared/refusals/refusals.ts";
 import type { TeamPlan } from "../../shared/team.ts";
 import type { EaAutoRule } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
 import { flat } from "../desks/flat.ts";
-import { isPausing } from "../desks/pause.ts";
 import { knownRules, wantedStop } from "../risk/auto-stops.ts";
 import { moveOverdueStops } from "../risk/overdue-stops.ts";
 import { ct } from "../text/ct.ts";

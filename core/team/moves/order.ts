@@ -1,8 +1,8 @@
 import { isDeepStrictEqual } from "node:util";
+import { isPausing } from "../../../shared/pause.ts";
 import type { DeskHand, TeamCase, TeamExecution, TeamNote } from "../../../shared/team.ts";
 import type { PendingOrder, Position } from "../../bridge/records.ts";
 import { flat } from "../../desks/flat.ts";
-import { isPausing } from "../../desks/pause.ts";
 import { iso } from "../../iso.ts";
 import { elsewhere, type Move, SENTENCE, turn } from "./move.ts";
 import { end, notice } from "./turns.ts";

@@ -13,7 +13,7 @@ import { priceAlerts } from "../store.ts";
 import { alertMessage, alertTitle, lateText, noticeTitle } from "../texts.ts";
 import { isWatching } from "../watching.ts";
 import { noTeamText } from "../words.ts";
-import { isPausing, noteRefused, noteSaid, noteTaken, taken, Untaken, unlessUntaken } from "./refusals.ts";
+import { isResting, noteRefused, noteSaid, noteTaken, taken, Untaken, unlessUntaken } from "./refusals.ts";
 
 const keptCopy = z.object({
   id: z.int(),
@@ -379,7 +379,7 @@ type BidOf = (alert: PriceAlert) => number | undefined;
  */
 const copiesDue = (account: string | undefined, bidOf: BidOf) =>
   copiesOn(account).filter(([id, copy]) => {
-    if (isPausing(id)) return false;
+    if (isResting(id)) return false;
     const alert = alertOf(id);
     if (copy.asked || copy.older) return true;
     if (isCurrent(copy, alert)) return false;

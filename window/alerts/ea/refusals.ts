@@ -1,4 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { isPausing } from "../../../shared/pause.ts";
 import { closeAlertToast, showAlertToast } from "../monitor/toasts.ts";
 
 /** What the expert has refused, or not answered. */
@@ -17,8 +18,7 @@ export function taken<Data>(answer: Answer<Data>): Data {
   return answer.data;
 }
 
-const FIRST_PAUSE_MS = 1500;
-const LONGEST_PAUSE_MS = 60_000;
+const PAUSES_MS = [1500, 60_000] as const;
 /** So many refusals in a row are told: one may pass within seconds, and its user within a minute be gone. */
 const TOLD_AFTER = 2;
 
@@ -32,10 +32,10 @@ interface Refused {
 /** By the alert's id. */
 const refused = new Map<string, Refused>();
 
-/** Whether it is too early to ask the expert again: each pause is twice the one before. */
-export function isPausing(id: string): boolean {
-  const { times, at } = refused.get(id) ?? { times: 0, at: 0 };
-  return times > 0 && Math.abs(Date.now() - at) < Math.min(FIRST_PAUSE_MS * 2 ** (times - 1), LONGEST_PAUSE_MS);
+/** Whether it is too early to ask the expert again. */
+export function isResting(id: string): boolean {
+  const last = refused.get(id);
+  return last !== undefined && isPausing(last.times, Date.now() - last.at, PAUSES_MS);
 }
 
 interface Told {
