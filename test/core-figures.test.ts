@@ -284,6 +284,25 @@ describe("how much may I risk", () => {
     expect(level / mixed.account.info().margin_level).toBeCloseTo(1, 2);
   });
 
+  test("a stress test closes a grid at its total target, and sends the conditional orders", async () => {
+    const terminal = await core.terminal({ login: 7 });
+    onTestFinished(() => terminal.stop());
+    const { equity } = terminal.account.info();
+    const on = { account: "7", symbol: "EURUSD" };
+    const order = { ...on, side: "BUY", volume: 0.1, sl: 1.05 };
+    terminal.setPrice("EURUSD", 1.1, 0);
+    const grid = { kind: "limit", orders: 2, step: 0.001, sl_mode: "price", tp_mode: "basket", basket_profit: 10 };
+    const { confirm_token } = await core.call("preview_grid", { ...order, ...grid });
+    await core.call("confirm_trade", { confirm_token });
+    await core.call("set_conditional_order", { ...order, condition: "price_below", level: 1.098, valid_minutes: 60 });
+    const { rows } = await core.call("get_stress_test", { ...on, moves: [0.01, -0.01] });
+    // The limit order loses 90, the conditional one 80.
+    expect(rows).toMatchObject([
+      { equity: equity + 10, net_lots: 0 },
+      { equity: equity - 270, net_lots: 0.3 },
+    ]);
+  });
+
   test("the terminal's equity after a move is what the stress test and the grid said", async () => {
     const { rows, stop_out_price } = await core.call("get_stress_test", { ...XAUUSD, moves: [-20, -60] });
     const grid = await core.call("analyze_grid", { ...XAUUSD, target_price: 3980 });

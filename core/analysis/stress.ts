@@ -1,5 +1,6 @@
 import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
+import { closedAtTarget, type GridTarget } from "./grid-target.ts";
 import { isChangedAtItsPrice, worthAt } from "./money-per-price.ts";
 import { directionOf, lotsOf, netLotsOf, orderSide, referencePrice } from "./positions.ts";
 import { round } from "./round.ts";
@@ -51,11 +52,19 @@ export interface StressTestResult {
   notes: string[];
 }
 
+/** An order that the price fills on its way. */
+export interface StressOrder extends Pick<PendingOrder, "ticket" | "symbol" | "type" | "volume" | "price_open" | "tp"> {
+  /** It isn't at the broker yet: it is sent once the price meets its condition. */
+  isConditional?: true;
+}
+
 export interface StressInput {
   symbol: string;
   /** Of the whole account, as the orders are. */
   positions: readonly Position[];
-  orders: readonly PendingOrder[];
+  orders: readonly StressOrder[];
+  /** Those that close as a whole. */
+  grids?: readonly GridTarget[];
   account: AccountInfo;
   info: SymbolInfo;
   /** What a move of 1.0 in price makes on one lot. */
@@ -101,12 +110,15 @@ function worse(one: StressRow, other: StressRow): StressRow {
  */
 export function stressTest(input: StressInput): StressTestResult {
   const { symbol, account, info, valuePerPoint, marginPerLot } = input;
-  const pending = input.orders.filter((order) => order.symbol === symbol);
-  const mine = input.positions.filter((position) => position.symbol === symbol);
-  const netLots = netLotsOf(mine);
+  const ofSymbol = (entry: { symbol: string }) => entry.symbol === symbol;
+  const netLots = netLotsOf(input.positions.filter(ofSymbol));
+  const now = referencePrice(info, netLots);
+  const { positions: mine, orders: pending } = (input.grids ?? []).reduce(
+    (held, grid) => closedAtTarget(held, grid, now, valuePerPoint),
+    { positions: input.positions.filter(ofSymbol), orders: input.orders.filter(ofSymbol) },
+  );
   const profitNow = sum(mine, ({ profit }) => profit);
   const changedAtPrice = isChangedAtItsPrice(info, account);
-  const now = referencePrice(info, netLots);
   const worthOf = (end: number) => (changedAtPrice && end > 0 ? now / end : 1);
   const waiting = pending.filter((order) => !fills(order, now));
   const targeted = targetedOf(mine, now);
@@ -121,7 +133,7 @@ export function stressTest(input: StressInput): StressTestResult {
   const scenario = (move: number) =>
     [waiting, ...unprotected].map((orders) => scenarioWith(orders, move)).reduce(worse);
 
-  function scenarioWith(orders: readonly PendingOrder[], move: number): StressRow {
+  function scenarioWith(orders: readonly StressOrder[], move: number): StressRow {
     // A move that ends right on an order's price fills it.
     const price = exact(now + move);
     let filled_orders = 0;
@@ -238,7 +250,7 @@ export function stressTest(input: StressInput): StressTestResult {
     stop_out_unknown: isUntold && waiting.some(({ price_open }) => Math.abs(price_open - now) <= reach),
     protection_left_out,
     notes: [
-      ...notesOf(input, pending.length, targeted.length),
+      ...notesOf(input, pending, targeted.length),
       ...(protection_left_out ? [PROTECTION_NOTE] : []),
       ...(stopOut ? [STOP_OUT_NOTE] : []),
     ],
@@ -268,12 +280,12 @@ function rounded(row: StressRow, digits: number): StressRow {
 
 function notesOf(
   { symbol, positions, account, info, valuePerPoint, marginPerLot }: StressInput,
-  pending: number,
+  orders: readonly StressOrder[],
   targeted: number,
 ): string[] {
   const notes: string[] = [];
   if (!(valuePerPoint > 0)) notes.push(toAi(because("no_tick_value", { symbol, what: "what a move costs" })));
-  if (marginPerLot === null && (account.margin > 0 || pending > 0)) {
+  if (marginPerLot === null && (account.margin > 0 || orders.length > 0)) {
     notes.push(
       `The margin per lot of ${symbol} is not known: stop-out uses the margin in use now. Orders that fill would add to it, so stop-out can come earlier, and where some have filled, nobody knows the margin level.`,
     );
@@ -294,12 +306,19 @@ function notesOf(
       `Stop losses are not applied: positions are held past them. ${stopped.length} position(s) on ${symbol} have one, and would close there with ${round(result)} together.`,
     );
   }
+  const conditional = orders.filter(({ isConditional }) => isConditional).length;
+  const pending = orders.length - conditional;
   if (pending > 0) {
     notes.push(`${pending} pending order(s) on ${symbol} are filled in the scenarios when the price reaches them.`);
   }
+  if (conditional > 0) {
+    notes.push(
+      `${conditional} conditional order(s) on ${symbol} are sent and filled in the scenarios when the price reaches them.`,
+    );
+  }
   if (targeted > 0) {
     notes.push(
-      `${targeted} position(s) on ${symbol} are closed in the scenarios when the price reaches their take profit.`,
+      `${targeted} position(s) on ${symbol} are closed in the scenarios when the price reaches their take profit, or their grid its total target.`,
     );
   }
   return [...notes, "Other symbols are assumed to stand still; swap and spread widening are ignored."];

@@ -122,8 +122,8 @@ export const report = {
   "Margin level sekarang": "Current margin level",
   "Tidak ada posisi terbuka, jadi tidak ada yang perlu diuji.":
     "There are no open positions, so there is nothing to test.",
-  "Jika harga bergerak sejauh ini, berapa equity dan margin level? Pending order yang tersentuh ikut dihitung terisi, dan posisi yang mencapai take profit dihitung tertutup; stop loss tidak diterapkan. Simbol lain dianggap diam; swap dan pelebaran spread tidak dihitung.":
-    "If the price moves this far, what are the equity and margin level? Pending orders that are reached count as filled, and positions that reach their take profit as closed; stop losses are not applied. Other symbols are taken to stand still; swap and wider spreads are not counted.",
+  "Jika harga bergerak sejauh ini, berapa equity dan margin level? Pending order dan order bersyarat yang tersentuh ikut dihitung terisi. Posisi yang mencapai take profit, atau yang gridnya mencapai target total, dihitung tertutup; stop loss tidak diterapkan. Simbol lain dianggap diam; swap dan pelebaran spread tidak dihitung.":
+    "If the price moves this far, what are the equity and margin level? Pending and conditional orders that are reached count as filled. Positions that reach their take profit, or whose grid reaches its total target, count as closed; stop losses are not applied. Other symbols are taken to stand still; swap and wider spreads are not counted.",
   "MT5 tidak memberi tahu margin untuk pending order {symbols}. Setelah order itu terisi, margin level tidak diketahui, dan stop-out bisa datang kapan saja.":
     "MT5 doesn't tell the margin for the pending orders on {symbols}. Once they fill, the margin level is not known, and the stop-out may come at any time.",
   "Pending order yang melindungi posisi belum tentu terisi, atau bisa kena stop loss lebih dulu. Yang dihitung di sini adalah hasil terburuk, dengan atau tanpa order itu; rugi di stop loss order itu sendiri tidak dihitung.":

@@ -1,10 +1,15 @@
+import type { GridTarget } from "../../analysis/grid-target.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { netLotsOf, orderSide } from "../../analysis/positions.ts";
-import { type StressTestResult, stressTest } from "../../analysis/stress.ts";
+import { type StressOrder, type StressTestResult, stressTest } from "../../analysis/stress.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../../bridge/records.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { requireTold } from "../../broker/line.ts";
 import { marginOfLot } from "../../broker/trial-order.ts";
+import { gridIdOf } from "../../risk/bundles/grid-legs.ts";
+import { membersOf } from "../../risk/bundles/grid-target.ts";
+import type { TradeGuard } from "../../risk/guard.ts";
+import type { Runtime } from "../../runtime.ts";
 
 /** What an account has open at one moment. */
 interface Holdings {
@@ -23,19 +28,57 @@ export async function readHoldings(broker: Broker): Promise<Holdings> {
   return { positions, orders, account };
 }
 
+/** The account's conditional orders, as the pending orders that they are to whoever holds a position. */
+export function conditionalOrders(rt: Runtime): StressOrder[] {
+  const { key, guard } = rt.account();
+  // One that comes true in simulation is used up without being sent.
+  if (guard.mode !== "LIVE") return [];
+  return rt.automations.list("conditional", { status: "pending", account: key }).flatMap(({ data }) => {
+    const { symbol, condition, order } = data;
+    const { side, volume, tp = 0 } = order;
+    const kind = (side === "SELL") === condition.type.endsWith("above") ? "LIMIT" : "STOP";
+    // A limit or stop order on the other side of its level fills only if the price turns back.
+    if (order.type !== "market" && order.type.toUpperCase() !== kind) return [];
+    const price_open = order.price ?? condition.level;
+    return {
+      ticket: 0,
+      symbol,
+      type: `${side}_${kind}` as const,
+      volume,
+      price_open,
+      tp,
+      isConditional: true as const,
+    };
+  });
+}
+
+async function gridTargets(guard: TradeGuard, symbol: string): Promise<GridTarget[]> {
+  const grids = await guard.listGrids();
+  return grids.flatMap((grid) => {
+    const target = grid.basket_profit ?? grid.target_not_set_yet;
+    const tickets = membersOf(grid).filter((ticket) => !grid.not_watched?.includes(ticket));
+    return grid.symbol === symbol && target ? { tickets, target } : [];
+  });
+}
+
 export async function stressFor(
-  broker: Broker,
+  rt: Runtime,
   info: SymbolInfo,
-  holdings: Holdings,
+  { positions, account, ...held }: Holdings,
   moves?: readonly number[],
 ): Promise<StressTestResult> {
+  const { broker, guard } = rt.account();
   const { symbol } = info;
-  const mine = holdings.positions.filter((position) => position.symbol === symbol);
-  const waiting = holdings.orders.filter((order) => order.symbol === symbol);
+  const orders = [...held.orders, ...conditionalOrders(rt)];
+  const mine = positions.filter((position) => position.symbol === symbol);
+  const waiting = orders.filter((order) => order.symbol === symbol);
   const volume = Math.max(info.volume_min, ...waiting.map((order) => order.volume));
   // On the side that is held: an order against it may take less, or nothing.
-  const held = netLotsOf(mine) < 0 ? "SELL" : "BUY";
-  const side = mine.length === 0 && waiting.length > 0 ? orderSide(waiting[0].type) : held;
-  const marginPerLot = await marginOfLot(broker, info, holdings, { side, volume });
-  return stressTest({ ...holdings, symbol, info, valuePerPoint: moneyPerPrice(info) || 0, marginPerLot, moves });
+  const net = netLotsOf(mine) < 0 ? "SELL" : "BUY";
+  const side = mine.length === 0 && waiting.length > 0 ? orderSide(waiting[0].type) : net;
+  const marginPerLot = await marginOfLot(broker, info, { positions, account }, { side, volume });
+  const hasGrid = [...mine, ...held.orders].some(({ comment }) => gridIdOf(comment) !== undefined);
+  const grids = hasGrid ? await gridTargets(guard, symbol) : [];
+  const valuePerPoint = moneyPerPrice(info) || 0;
+  return stressTest({ positions, orders, grids, account, symbol, info, valuePerPoint, marginPerLot, moves });
 }

@@ -46,7 +46,7 @@ export const riskTools = [
       }
       // Without a tick value every move would seem to cost nothing, and the account to survive them all.
       if (!(moneyPerPrice(info) > 0)) throw refuse("no_tick_value", { symbol, what: "what a move costs" });
-      return stressFor(broker, info, holdings, moves);
+      return stressFor(rt, info, holdings, moves);
     },
   }),
 

@@ -16,7 +16,7 @@ import { renderRiskHtml } from "../../report/risk-page.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { buildEquity, recordedEquity } from "../account/build-equity.ts";
-import { readHoldings, stressFor } from "../account/holdings.ts";
+import { conditionalOrders, readHoldings, stressFor } from "../account/holdings.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { EXPORTS, ofAccount, PAGE, saveReport } from "./report-tool.ts";
@@ -69,8 +69,9 @@ export const riskReportTools = [
       const info = await broker.getSymbolInfo(symbol);
       const analysis = analyzeGrid(symbol, positions, orders, info, account);
       // A grid that still waits is what would stop the account out.
-      const tested = orders.length > 0 && moneyPerPrice(info) > 0;
-      const stress = tested ? await stressFor(broker, info, holdings) : undefined;
+      const waits = [...orders, ...conditionalOrders(rt)].some((order) => order.symbol === symbol);
+      const tested = waits && moneyPerPrice(info) > 0;
+      const stress = tested ? await stressFor(rt, info, holdings) : undefined;
       const data = {
         ...(await ofAccount(rt, account)),
         analysis,
@@ -108,7 +109,8 @@ async function gatherRisk(rt: Runtime): Promise<RiskReportData> {
   const { account, positions, timeframe, points, stats, unvalued_symbols, balanceDrawdown, rebuiltBalance } =
     await buildEquity(broker, snapshots);
   const [orders, whose] = await Promise.all([broker.getPendingOrders(), ofAccount(rt, account)]);
-  const held = [...positions, ...orders];
+  const waiting = [...orders, ...conditionalOrders(rt)];
+  const held = [...positions, ...waiting];
   const infos = await infosFor(broker, held);
   const digits = new Map([...infos].map(([symbol, info]) => [symbol, info.digits]));
   const symbols = [...groupBy(held, ({ symbol }) => symbol)]
@@ -119,7 +121,7 @@ async function gatherRisk(rt: Runtime): Promise<RiskReportData> {
   const untested = symbols.filter((symbol) => !valued.some((info) => info.symbol === symbol));
   const stress: StressTestResult[] = [];
   // One after another, so that an order can come between.
-  for (const info of valued) stress.push(await stressFor(broker, info, { positions, orders, account }));
+  for (const info of valued) stress.push(await stressFor(rt, info, { positions, orders, account }));
   const { server_time: time, balance, equity, margin } = account;
   return {
     ...whose,
@@ -135,7 +137,7 @@ async function gatherRisk(rt: Runtime): Promise<RiskReportData> {
     equity: { timeframe, points, stats, unvalued_symbols },
     balance_drawdown: balanceDrawdown,
     recorded: recordedEquity(snapshots),
-    pending: orders.length,
+    pending: waiting.length,
     stress: stress.sort((a, b) => stopOutShare(a) - stopOutShare(b)),
     stuck: stuckPositions(positions, time, digits),
     digits: Object.fromEntries(digits),
