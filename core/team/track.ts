@@ -1,13 +1,15 @@
 import { because, reasonsOf, refusedFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { groupBy } from "../analysis/group-by.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { hasItsBroker, lineBroke } from "../broker/line.ts";
 import { infoIfAny } from "../broker/symbol-infos.ts";
 import { completeFill } from "../desks/complete-fill.ts";
 import { daysSince } from "../desks/find-order.ts";
-import { knownRules } from "../risk/auto-stops.ts";
+import { isSecured, knownRules } from "../risk/auto-stops.ts";
 import { whyClosed } from "../risk/missing-levels.ts";
+import { isStopOwed } from "../risk/overdue-stops.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job } from "./job.ts";
 import { closed, filled, noticeOnce, remember, seenWith, standing, unruled } from "./moves/order.ts";
@@ -129,7 +131,29 @@ async function noteFills(job: Job, sent: SentCase, found: Seen): Promise<Seen> {
   // rule in any case: its user may have changed the order.
   if (!atBroker(one) || (!isNew && (await isTakenOver(job, one, positions)))) return seen;
   await protectIn(job, positions);
+  noteLate(job, positions);
   return seen;
+}
+
+/**
+ * Where the price had reached the plan's break-even and turned before the rule was set, the stop may have to wait for the price.
+ * Until it stands where it belongs, or somebody has moved it, the case says so.
+ */
+function noteLate(job: Job, positions: readonly Position[]): void {
+  const { hand, summary } = job.read();
+  if (!hand.late) return;
+  const { tickets, why } = hand.late;
+  const ours = positions.filter(({ ticket }) => tickets.includes(ticket));
+  if (ours.some((position) => isStopOwed(job.guard, position))) {
+    if (summary === null) job.move(unruled(why, {}));
+    return;
+  }
+  job.move(unruled(summary === why ? null : summary, { late: undefined }));
+  const moved = ours.filter((position) => isSecured(position, 0));
+  for (const [to, together] of groupBy(moved, ({ sl }) => sl)) {
+    const tickets = together.map(({ ticket }) => ticket);
+    job.move(notice(toUser(because("auto_stop_made_up", { tickets, to }))));
+  }
 }
 
 /** Some brokers open a position without its levels. Until it has them, the case says so. */
@@ -277,7 +301,13 @@ async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
     const why = one.execution.tickets.flatMap((ticket) => whyClosed(job.guard, ticket) ?? []);
     if (why.length > 0) job.move(noticeOnce(why.map(toUser).join(" ")));
     const info = await infoIfAny(job.broker, one.symbol);
-    return void job.move(closed(resultOf(one, deals, info)));
+    const result = resultOf(one, deals, info);
+    // Nobody could set the rule of a waiting order before it filled.
+    const wasBare = hasRule(one.plan) && one.plan.order_type !== "market" && !one.hand.ruled?.length;
+    if (wasBare && (result.profit ?? 0) < 0) {
+      job.move(noticeOnce(ct("Posisi ditutup sebelum break-even atau trailing stop dari rencana sempat dipasang.")));
+    }
+    return void job.move(closed(result));
   }
   // The broker removes by itself what has waited too long.
   const withdrawing = one.hand.withdrawing ?? (isLate(job, one) && waitedInVain(one));
