@@ -581,12 +581,21 @@ describe("a waiting entry", () => {
     expect((await desk.track(id)).outcome).toBe("expired");
   });
 
-  test("on a symbol that takes no order with an end is sent without one", async () => {
-    const { approved, desk, terminal, opens } = await teamCore();
+  test("on a symbol that takes no order with an end is sent without one, and tells when it filled too late", async () => {
+    const { approved, desk, terminal, opens, clock, told } = await teamCore();
     const id = await approved(LIMIT);
     const refuse = "broker check failed: retcode 10022 Invalid expiration";
     terminal.fault("trade", { refuse, match: ({ expiration }) => expiration !== undefined });
     expect([(await desk.execute(id)).status, opens()]).toEqual(["waiting_entry", 2]);
+    await desk.track(id);
+    expect(told(id).at(-1)).toContain("tidak menerima batas waktu");
+    // With nobody there to cancel it.
+    clock.ahead = 3 * 3_600_000;
+    terminal.setPrice("XAUUSD", 1995);
+    expect([(await desk.track(id)).status, told(id).at(-1)]).toEqual([
+      "active",
+      expect.stringContaining("setelah batas waktunya (60 menit) lewat"),
+    ]);
   });
 
   test("whose orders fill apart is protected as they fill, and the rest is cancelled in time", async () => {

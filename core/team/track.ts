@@ -120,8 +120,13 @@ async function noteFills(job: Job, sent: SentCase, found: Seen): Promise<Seen> {
   if (price === undefined && orders.length > 0) job.move(standing(lotsOf(orders)));
   const isNew = job.read().status === "waiting_entry";
   if (price !== undefined && isNew) {
+    const late = await lateFill(job, sent, opened[0] ?? deals.find(({ entry }) => entry === "IN"));
     const { hand } = job.move(filled(price));
     if (hand.withdrawing) job.move(noticeOnce(ct("Order sudah terisi sebelum sempat dibatalkan.")));
+    else if (late) {
+      job.move(notice(toUser(late)));
+      job.guard.opts.onTrouble?.({ event: "warning", symbol: sent.symbol, why: [late] });
+    }
   }
   const seen = (await completeFills(job, opened)) ? await look(job, sent) : found;
   const { positions } = seen;
@@ -133,6 +138,16 @@ async function noteFills(job: Job, sent: SentCase, found: Seen): Promise<Seen> {
   await protectIn(job, positions);
   noteLate(job, positions);
   return seen;
+}
+
+/** Where the broker takes no order with an end, nobody cancels one in time while its terminal can't be reached from here. */
+async function lateFill({ broker, now }: Job, one: SentCase, { time }: { time: number }): Promise<Reason | undefined> {
+  const { id: number, plan, execution, hand } = one;
+  if (!execution.tickets.some((ticket) => hand.seen?.[ticket]?.end === 0)) return undefined;
+  const { server_time } = await broker.getAccount();
+  const waited = now() - (server_time - time) * 1000 - Date.parse(execution.sent_at);
+  const isOver = waited > plan.valid_minutes * 60_000;
+  return isOver ? because("case_filled_late", { number, minutes: plan.valid_minutes }) : undefined;
 }
 
 /**
@@ -248,7 +263,13 @@ async function yieldToUser(job: Job, one: SentCase, seen: Seen): Promise<void> {
     job.move(remember({ owed }));
     return void job.move(end("taken_over", owed ? `${why} ${rule}` : why, "user"));
   }
-  if (!(await isTakenOver(job, one, positions))) return void job.move(seenWith([...orders, ...positions]));
+  if (!(await isTakenOver(job, one, positions))) {
+    const isEndless = orders.some(({ time_expiration }) => time_expiration === 0);
+    const byUs =
+      "Broker tidak menerima batas waktu untuk order ini. ZUV yang membatalkannya, selama terbuka dan tersambung.";
+    if (isEndless) job.move(noticeOnce(ct(byUs)));
+    return void job.move(seenWith([...orders, ...positions]));
+  }
   // The list may be older than that of the last look, and show a stop as it was before the team moved it.
   if (!(await isCaseTaken(job))) return;
   // Cancel the orders that still wait: after the team has stopped, nobody would cancel them in time.
