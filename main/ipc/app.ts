@@ -68,6 +68,9 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
     const rt = shell.services.runtime;
     if (rt) void recordAppAlert(rt, String(account), alertLogRecord.parse(fired));
   });
+  ipc.on(CH.alertsOwed, (owed) => {
+    shell.alertsOwed = owed === true;
+  });
   ipc.handle(CH.slipWaiting, () => offers.waiting);
   ipc.handle(CH.slipDecline, (token, how) => {
     const notMeant = (["replaced", "unread", "cut", "over"] as const).find((one) => one === how);
