@@ -1,6 +1,8 @@
 /** Smaller differences between the two clocks are their own inaccuracy. */
 const STEP_MS = 1000;
-/** The clock is read every second, and a busy program is late by seconds at most: after a longer gap the computer slept. */
+/** The clock is read at least this often. */
+const READ_MS = 500;
+/** A busy program is late by seconds at most: after a longer gap the computer slept. */
 const SLEEP_MS = 20_000;
 /** After a gap of more than this the program has stood still, whatever the computer did: what came meanwhile it reads in a moment. */
 const STILL_MS = 2000;
@@ -10,6 +12,7 @@ let wall = Date.now();
 let ticks = performance.now();
 let ahead = 0;
 let sleeps = 0;
+let stills = 0;
 let still = { ms: 0, until: 0 };
 
 /**
@@ -24,14 +27,28 @@ export function steadyNow(): number {
   const setBack = ticks - before.ticks - gap;
   if (setBack > STEP_MS) ahead += setBack;
   else if (gap > SLEEP_MS) sleeps += 1;
-  if (gap > STILL_MS) still = { ms: gap, until: ticks + MOMENT_MS };
+  if (gap > STILL_MS) {
+    still = { ms: gap, until: ticks + MOMENT_MS };
+    stills += 1;
+  }
   return wall + ahead;
 }
+
+setInterval(steadyNow, READ_MS).unref();
 
 /** Changes once the computer has slept. Work that was begun before a sleep must then not send anything. */
 export function sleepCount(): number {
   steadyNow();
   return sleeps;
+}
+
+/**
+ * Changes once the program has stood still, with the computer or alone. An answer that it then reads may have lain there
+ * all the while: a price that was asked for before is to be asked for anew.
+ */
+export function stillCount(): number {
+  steadyNow();
+  return stills;
 }
 
 /** How long the program stood still until a moment ago, in milliseconds: what it reads now may have waited for as long. */

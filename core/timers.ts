@@ -9,7 +9,7 @@ import { closeReached } from "./risk/bundles/reached-grids.ts";
 import { setLateRules } from "./risk/cut-brackets.ts";
 import { tellUnsure } from "./risk/cut-unsure.ts";
 import { lookForDropped } from "./risk/dropped-orders.ts";
-import { setOwedTargets, setRefusedBack } from "./risk/lost-rules.ts";
+import { noteIdleRules, setOwedTargets, setRefusedBack } from "./risk/lost-rules.ts";
 import { lookForMissing } from "./risk/missing-levels.ts";
 import { lookForOthers } from "./risk/others-entries.ts";
 import { lookForOwedStops } from "./risk/overdue-stops.ts";
@@ -60,6 +60,7 @@ const REPEATED: readonly Repeated[] = [
   owed("late break-even rules", 2000, setLateRules),
   owed("targets of grids", 2000, setOwedTargets),
   owed("refused stops and alerts", 2000, setRefusedBack),
+  owed("rules that are over", 3000, noteIdleRules),
   owed("owed stops", 2000, (_, account) => lookForOwedStops(account)),
   owed("automatic stops", 3000, lookForStuckStops),
   {

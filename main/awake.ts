@@ -16,7 +16,7 @@ export const ordersToRemove = (rt: Runtime | undefined): number => (rt ? stillTo
 export function guardedByExperts(rt: Runtime | undefined): number {
   if (!rt) return 0;
   const isGuarded = (account: string) =>
-    rt.book.get(account)?.last?.positions && rt.audit.rules.of(account).some(({ action }) => action !== "alert");
+    rt.book.get(account)?.last?.positions && rt.audit.rules.inForce(account).length > 0;
   return [...rt.accounts.keys()].filter(isGuarded).length;
 }
 

@@ -6,7 +6,7 @@ import { Quit, quitQuestion } from "./quit.ts";
 beforeEach(() => setLang("id"));
 
 /** The toolkit's side: a quit asks, and ends the program when nobody holds it. */
-function program(answers: number[], waiting = 1) {
+function program(answers: number[], waiting = 1, lastWork?: (limitMs: number) => Promise<unknown>) {
   const said: string[] = [];
   let relaunching = false;
   const request = (forced = false) => {
@@ -29,6 +29,7 @@ function program(answers: number[], waiting = 1) {
       said.push(message);
       return answers.shift()!;
     },
+    lastWork: () => lastWork,
     stay: () => said.push("stays"),
     log: () => {},
   });
@@ -94,6 +95,22 @@ test("closing the window asks in it, and keeps it until the answer", async () =>
   await settled();
   expect(said).toEqual([ASKED, ...STOPPED, "ended"]);
   expect(quit.mayClose()).toBe(true);
+});
+
+test.each([
+  ["ends", () => Promise.resolve()],
+  ["fails", () => Promise.reject(new Error("too late"))],
+])("the services run on until the window's last work %s", async (_, outcome) => {
+  let end = () => {};
+  const work = new Promise<void>((resolve) => (end = resolve)).then(outcome);
+  const { quit, said, settled } = program([], 0, () => work);
+  expect(quit.mayClose()).toBe(false);
+  await settled();
+  expect([said.length, quit.begun, quit.stopping]).toEqual([0, true, false]);
+  end();
+  await settled();
+  expect(said).toEqual([...STOPPED, "ended"]);
+  expect(quit.stopping).toBe(true);
 });
 
 test("waiting automations are named before the AI team's cases", () => {

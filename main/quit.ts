@@ -1,5 +1,6 @@
 import type { Application, QuitQuestion } from "../desktop/application.ts";
 import type { MessageBox } from "../desktop/dialogs.ts";
+import { errorText } from "../shared/error-text.ts";
 import { t } from "../shared/i18n/t.ts";
 
 interface QuitHooks {
@@ -7,6 +8,8 @@ interface QuitHooks {
   /** What would be cut off by a quit now, as a question to the user; none when nothing is. */
   question: () => MessageBox | undefined;
   ask: (box: MessageBox) => Promise<number>;
+  /** What the window must still do through the services before they stop; nothing when nothing is on its way. */
+  lastWork: () => ((limitMs: number) => Promise<unknown>) | undefined;
   /** The user keeps the program open. */
   stay: () => void;
   log: (...parts: unknown[]) => void;
@@ -15,9 +18,10 @@ interface QuitHooks {
 const STAY = 0;
 /**
  * A service that hangs must not leave a program without a window, which would keep every later start away. A forced quit
- * has ten seconds, and needs the last of them to close the window.
+ * has ten seconds for both, and needs the last of them to close the window.
  */
-const STOP_LIMIT_MS = 6000;
+const LAST_WORK_LIMIT_MS = 4500;
+const STOP_LIMIT_MS = 4500;
 
 /**
  * What the user is asked before a quit. `waiting` counts automations, `removals` those of them that are cancelled orders of
@@ -76,7 +80,7 @@ export class Quit {
   readonly #stops = new Map<string, () => unknown>();
   #asking = false;
   #confirmed = false;
-  #state: "running" | "stopping" | "stopped" = "running";
+  #state: "running" | "finishing" | "stopping" | "stopped" = "running";
   #relaunch = false;
 
   constructor(hooks: QuitHooks) {
@@ -86,6 +90,11 @@ export class Quit {
   /** From here on no window opens any more. */
   get begun(): boolean {
     return this.#confirmed;
+  }
+
+  /** From here on nothing that the window asks can be sent. */
+  get stopping(): boolean {
+    return this.#state === "stopping" || this.#state === "stopped";
   }
 
   /** What a service must do before the process ends; waited for when it answers a promise. */
@@ -101,7 +110,7 @@ export class Quit {
 
   /** Whether the window may close at once; otherwise the user is asked in it. */
   mayClose(): boolean {
-    if (this.#confirmed || !this.#hooks.question()) return true;
+    if (this.#confirmed || !(this.#hooks.question() || this.#hooks.lastWork())) return true;
     this.#hooks.app.quit();
     return false;
   }
@@ -123,8 +132,8 @@ export class Quit {
       return;
     }
     question.hold();
-    if (this.#state === "stopping") return;
-    this.#state = "stopping";
+    if (this.#state !== "running") return;
+    this.#state = "finishing";
     void this.#stop().then(() => {
       this.#state = "stopped";
       if (this.#relaunch) app.relaunch();
@@ -150,9 +159,15 @@ export class Quit {
   }
 
   async #stop(): Promise<void> {
-    const { log } = this.#hooks;
+    const { log, lastWork } = this.#hooks;
     const started = performance.now();
     const ms = () => Math.round(performance.now() - started);
+    const work = lastWork();
+    if (work) {
+      await work(LAST_WORK_LIMIT_MS).catch((error) => log("quit: the window hasn't finished:", errorText(error)));
+      log(`quit: waited ${ms()} ms for the window's last work`);
+    }
+    this.#state = "stopping";
     log("quit: stopping", [...this.#stops.keys()].join(", "));
     const stopping = [...this.#stops].map(async ([name, stop]) => {
       try {

@@ -66,6 +66,8 @@ export class Shell extends EventEmitter<ShellEvents> {
   /** What lies beside the program for its user. */
   readonly resources: string;
 
+  /** Whether an expert has yet to hear from the window of a change of the alerts that it keeps. */
+  alertsOwed = false;
   /** None until settings.json has been read, and when it can't be. */
   settings: AppSettings | undefined;
   settingsFile = "";
@@ -134,6 +136,8 @@ export class Shell extends EventEmitter<ShellEvents> {
           : quitQuestion(this.awake.waiting, cases(), this.staysInBackground, this.awake.removals, this.clicks.count),
       // Whoever has forgotten the PIN must get out, too.
       ask: (box) => this.#show(box),
+      // Behind the lock the window changes nothing in a terminal.
+      lastWork: () => (this.alertsOwed && !this.pin.isLocked ? this.#handOverAlerts : undefined),
       stay: this.focus,
       log,
     });
@@ -163,6 +167,9 @@ export class Shell extends EventEmitter<ShellEvents> {
     this.asking = new AskWindow({ push, open: () => this.window.current !== undefined });
     for (const change of ["page", "closed"] as const) {
       window.on(change, () => this.asking.begin());
+      window.on(change, () => {
+        this.alertsOwed = false;
+      });
       window.on(change, () => this.offers.pageGone());
       window.on(change, () => {
         const dropped = this.clicks.forget();
@@ -212,6 +219,8 @@ export class Shell extends EventEmitter<ShellEvents> {
     });
     this.shim = shimCommand(program, userData);
   }
+
+  readonly #handOverAlerts = (limitMs: number) => this.asking.ask("alert", "alerts", { op: "hand_over" }, limitMs);
 
   readonly push: Push = (name, ...values) => this.window.messages.push(CH[API_TABLE[name][1]], ...values);
 

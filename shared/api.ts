@@ -248,6 +248,8 @@ export interface WindowApi {
   orderRefused(account: string, symbol: string, why: readonly Reason[]): void;
   /** One of the window's own alerts has fired: the account's events keep it, and an AI that waits for it is told. */
   alertFired(account: string, fired: AlertLogRecord): void;
+  /** Whether an expert has yet to hear of a change of the alerts that it keeps, too. */
+  alertsOwed(owed: boolean): void;
 }
 
 /** A call that may have an answer, a message without one, or a subscription. */
@@ -400,6 +402,7 @@ export const API_TABLE = {
   clicksWait: ["message", "clicksWait"],
   orderRefused: ["message", "orderRefused"],
   alertFired: ["message", "alertFired"],
+  alertsOwed: ["message", "alertsOwed"],
 } as const satisfies Record<Exclude<keyof WindowApi, "lang">, readonly [ApiKind, ChannelKey]>;
 
 /** Functions whose first argument goes out as true only when it is exactly true. */

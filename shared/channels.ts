@@ -144,6 +144,7 @@ export const CH = {
   clicksWait: "clicks:wait",
   orderRefused: "order:refused",
   alertFired: "alerts:fired",
+  alertsOwed: "alerts:owed",
 } as const;
 
 export type ChannelKey = keyof typeof CH;

@@ -166,9 +166,9 @@ export interface SlipOffer {
 
 /**
  * What isn't a user's own no to a slip: they have answered another in its place, they pressed when it had only just appeared,
- * it can't be answered any more, or they have put it away after that.
+ * its terminal went away before they had answered, or they have put it away when it couldn't be answered any more.
  */
-export type NotMeant = "replaced" | "unread" | "refused" | "over";
+export type NotMeant = "replaced" | "unread" | "cut" | "over";
 
 export interface DrawingsChange {
   account: string | null;

@@ -156,6 +156,8 @@ const hand = z.object({
   ruled: z.array(z.number()).optional(),
   /** How often in a row the broker has refused the rule that others still need, and when last (ms). */
   unruled: z.object({ tries: z.number(), at: z.number() }).optional(),
+  /** The positions whose stop belongs where the rule, had it been there in time, would have put it; and what their user was told. */
+  late: z.object({ tickets: z.array(z.number()), why: z.string() }).optional(),
   /** The orders that still need the plan's protection rule once they fill, though the case has ended: its user changed them. */
   owed: z.array(z.number()).optional(),
   /** The positions that the broker opened without their stop or their target. */

@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from "vitest";
 import { armedAccounts } from "../core/accounts/armed.ts";
 import { asProgram, begin, callerNamed } from "../core/call/call.ts";
 import { lookForMissing } from "../core/risk/missing-levels.ts";
+import { lookForOwedStops } from "../core/risk/overdue-stops.ts";
 import { PAPER_RULES } from "../core/risk/paper-account.ts";
 import { guardPending, guardSkip } from "../core/team/moves/order.ts";
 import { submitRiskReview } from "../core/team/moves/risk.ts";
@@ -580,12 +581,21 @@ describe("a waiting entry", () => {
     expect((await desk.track(id)).outcome).toBe("expired");
   });
 
-  test("on a symbol that takes no order with an end is sent without one", async () => {
-    const { approved, desk, terminal, opens } = await teamCore();
+  test("on a symbol that takes no order with an end is sent without one, and tells when it filled too late", async () => {
+    const { approved, desk, terminal, opens, clock, told } = await teamCore();
     const id = await approved(LIMIT);
     const refuse = "broker check failed: retcode 10022 Invalid expiration";
     terminal.fault("trade", { refuse, match: ({ expiration }) => expiration !== undefined });
     expect([(await desk.execute(id)).status, opens()]).toEqual(["waiting_entry", 2]);
+    await desk.track(id);
+    expect(told(id).at(-1)).toContain("tidak menerima batas waktu");
+    // With nobody there to cancel it.
+    clock.ahead = 3 * 3_600_000;
+    terminal.setPrice("XAUUSD", 1995);
+    expect([(await desk.track(id)).status, told(id).at(-1)]).toEqual([
+      "active",
+      expect.stringContaining("setelah batas waktunya (60 menit) lewat"),
+    ]);
   });
 
   test("whose orders fill apart is protected as they fill, and the rest is cancelled in time", async () => {
@@ -626,6 +636,30 @@ describe("a waiting entry", () => {
     for (const position of positions) position.time -= 5;
     for (let look = 0; look < 2; look++) expect((await desk.track(id)).status).toBe("active");
     expect(positions.map(({ sl, price_open }) => sl - price_open)).toEqual([0, 0]);
+  });
+
+  test("whose price had turned past the entry by then says so, until its stop can go there", async () => {
+    const { id, desk, terminal, team, told, rt, key } = await waiting({ breakeven_at: 8 });
+    for (const price of [1995, 2004, 1990]) terminal.setPrice("XAUUSD", price);
+    const positions = [...terminal.account.positions.values()];
+    for (const position of positions) position.time -= 5;
+    await desk.track(id);
+    const why = expect.stringMatching(/SL seharusnya di 1\.?995.* tetap di 1\.?985.*tutup posisinya\.$/);
+    expect([team.need(id).summary, told(id).at(-1), positions[0].sl]).toEqual([why, why, 1985]);
+
+    terminal.setPrice("XAUUSD", 2000);
+    await asProgram(() => lookForOwedStops(rt.resolve(key)));
+    await vi.waitUntil(async () => (await desk.track(id)).summary === null);
+    const moved = expect.stringContaining("ZUV sudah memindahkan SL ke");
+    expect([team.need(id).status, told(id).at(-1), positions[0].sl]).toEqual(["active", moved, 1995]);
+  });
+
+  test("that opened and closed with a loss while nobody looked tells that its rule was never set", async () => {
+    const { id, desk, terminal, told } = await waiting({ breakeven_at: 8 });
+    for (const price of [1995, 2004, 1985]) terminal.setPrice("XAUUSD", price);
+    await desk.track(id);
+    expect((await desk.track(id)).outcome).toBe("executed");
+    expect(told(id).join()).toContain("sebelum break-even atau trailing stop");
   });
 
   test.each([

@@ -40,3 +40,34 @@ test("after a restart the limit keeps out only accounts where nothing is open or
   await idle.stop();
   await core.stop();
 });
+
+test("after a start without MT5 only the stops and grid targets count whose positions were open last", async () => {
+  const before = await startCore({ hooks: { waitingOrdersMs: 50, settledMs: 50 } });
+  const terminal = await before.terminal();
+  const { rt } = before;
+  const account = rt.active!;
+  const grid = (id: number) => {
+    const { ticket } = terminal.open({ ...XAU, own: true, comment: `ZUV grid ${id}` });
+    terminal.expert.baskets.set(id, { id, target: 50, tickets: [ticket] });
+    rt.audit.rules.keep(account, { action: "basket", id, target: 50, tickets: String(ticket) });
+    return ticket;
+  };
+  const stop = async () => {
+    const { ticket } = terminal.open({ ...XAU, own: true });
+    const { confirm_token } = await before.call("preview_auto_stop", { ticket, trail: 5 });
+    await before.call("confirm_trade", { confirm_token });
+    return ticket;
+  };
+  const closing = [grid(7), await stop()];
+  grid(8);
+  await stop();
+  for (const ticket of closing) terminal.close(ticket);
+  await expect.poll(() => rt.audit.rules.inForce(account)).toHaveLength(2);
+  await expect.poll(() => rt.book.get(account)?.last?.positions).toBe(2);
+  await before.stop();
+
+  const core = await startCore({ folder: before.folder });
+  const { armed } = await core.call("list_automations", { account });
+  expect(armed).toMatchObject([{ account, guarded: { auto_stops: 1, grid_targets: 1 } }]);
+  await core.stop();
+});

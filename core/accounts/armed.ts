@@ -39,7 +39,7 @@ const tasksOf = ({ automations }: Runtime, account: string) =>
 
 function guardedOutOfReach({ accounts, audit, book }: Runtime, account: string): Armed["guarded"] {
   if (accounts.get(account)?.broker.ready || !book.get(account)?.last?.positions) return undefined;
-  const rules = audit.rules.of(account);
+  const rules = audit.rules.inForce(account);
   // None that stands still while the terminal is on another account, and no target that it never got.
   const stops = rules.filter((rule) => rule.action === "auto" && !rule.strayed);
   const targets = rules.filter((rule) => rule.action === "basket" && !rule.strayed && rule.unset !== true);
@@ -55,7 +55,7 @@ export function isAtWork(rt: Runtime, account: string): boolean {
     waitingOrders.waiting(account).length > 0 ||
     automations.list("conditional", { status: "pending", account }).length > 0 ||
     cancelledInExperts(rt, account).length > 0 ||
-    audit.rules.of(account).some(({ action }) => action !== "alert")
+    audit.rules.inForce(account).length > 0
   );
 }
 

@@ -34,6 +34,18 @@ test("a hedged grid worked out by hand", () => {
   });
 });
 
+test.each([
+  // The long ends at its target with +100, the short at its stop with -200.
+  [2030, -100, 2],
+  [2015, -50, 1],
+  [2005, 0, undefined],
+  [1980, 150, 1],
+])("what ends on the way to %d counts with its result there", (target, result, closed_on_the_way) => {
+  const positions = [position("BUY", 0.1, 2000, { sl: 1995, tp: 2010 }), position("SELL", 0.1, 2000, { sl: 2020 })];
+  const grid = analyzeGrid("XAUUSD", positions, [], gold({ bid: 2000, ask: 2000 }), ACCOUNT, target);
+  expect(grid.result_at_target).toEqual({ price: target, result, closed_on_the_way });
+});
+
 const NOTHING_TO_TELL = { breakeven_price_all: null, distance_to_breakeven: null, stop_out_estimate: null };
 const LONG = position("BUY", 1, 2000, { sl: 1 });
 

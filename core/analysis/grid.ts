@@ -6,7 +6,7 @@ import { isChangedAtItsPrice, moneyPerPrice } from "./money-per-price.ts";
 import { directionOf, floatingOf, lotsOf, netLotsOf, referencePrice } from "./positions.ts";
 import { round, roundOrNull } from "./round.ts";
 import { stressTest } from "./stress.ts";
-import { sum } from "./sum.ts";
+import { exact, sum } from "./sum.ts";
 
 const LARGEST_SHOWN = 5;
 
@@ -58,18 +58,43 @@ export function analyzeGrid(
     breakeven_price_all: breakeven,
     distance_to_breakeven: breakeven === null ? null : round(breakeven - price, digits),
     ...(targetPrice !== undefined && {
-      result_at_target: {
-        price: targetPrice,
-        result: roundOrNull(
-          (floating + perMove * (targetPrice - price)) * (isChangedAtItsPrice(info, account) ? price / targetPrice : 1),
-        ),
-      },
+      result_at_target: resultAtTarget(mine, targetPrice, price, info, account),
     }),
     stop_out_estimate: stopOutEstimate(account, mine, perMove, info, pending.length > 0),
     largest_positions: largest(mine),
     by_magic: byMagic(mine),
     pending_orders: { count: pending.length, lots: lotsOf(pending), lowest_price, highest_price },
     warnings: warningsOf(mine, buy.lots > 0 && sell.lots > 0, Number.isNaN(perLot)),
+  };
+}
+
+/** Whatever has its take profit or stop loss on the price's way to the target ends there. */
+function resultAtTarget(
+  positions: readonly Position[],
+  target: number,
+  price: number,
+  info: SymbolInfo,
+  account: AccountInfo,
+) {
+  const move = target - price;
+  const perLot = moneyPerPrice(info);
+  const ends = positions.map((position) => {
+    const { type, volume, sl, tp } = position;
+    const direction = directionOf(type);
+    // A position closes at its own side of the spread.
+    const now = type === "BUY" ? info.bid : info.ask;
+    const level = move * direction > 0 ? tp : sl;
+    const share = exact((level - now) / move);
+    const isClosed = level > 0 && share > 0 && share <= 1;
+    const end = isClosed ? level : now + move;
+    const result = floatingOf(position) + direction * volume * perLot * (end - now);
+    return { isClosed, result: result * (isChangedAtItsPrice(info, account) ? now / end : 1) };
+  });
+  const closed = ends.filter(({ isClosed }) => isClosed).length;
+  return {
+    price: target,
+    result: roundOrNull(sum(ends, ({ result }) => result)),
+    ...(closed > 0 && { closed_on_the_way: closed }),
   };
 }
 

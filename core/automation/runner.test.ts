@@ -790,6 +790,27 @@ describe("orders that the expert keeps", () => {
     expect((await core.call("list_automations")).armed).toEqual([]);
   });
 
+  test("that were cancelled aren't told as ended while their expert is there but hasn't removed them", async () => {
+    await start("1.27");
+    const id = await arm(2010);
+    const undo = terminal.fault("cond_del", { silent: true, answer: {} });
+    const out = terminal.next("cond_del");
+    const cancel = core.call("cancel_automation", { id }).catch(() => {});
+    await out;
+    const listed = async () => (await core.call("list_automations", { only_waiting: false })).conditional_orders[0];
+    expect(await listed()).toMatchObject({
+      status: "cancelled",
+      maybe_sent: expect.stringContaining("may still send"),
+    });
+    undo();
+    terminal.drop();
+    await cancel;
+    await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+    await pass();
+    expect((await listed()).maybe_sent).toBeUndefined();
+    expect(terminal.expert.conditions.size).toBe(0);
+  });
+
   test("that it took without an answer, and sent before it could be asked, are told with their tickets", async () => {
     await start("1.27");
     terminal.fault("cond_add", { drop: "after", times: 1 });

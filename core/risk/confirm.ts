@@ -7,6 +7,7 @@ import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../bridge/records.ts";
 import { isOfLine } from "../broker/line.ts";
 import { byAi, sleptSince, talkOf, theCall } from "../call/call.ts";
+import { stillCount } from "../steady-clock.ts";
 import { noteRuleChange } from "./auto-stops.ts";
 import { type Bundle, ordersOf } from "./bundles/bundle.ts";
 import { endLate, endWith } from "./bundles/end-sending.ts";
@@ -111,15 +112,17 @@ async function checkAndSend(
   const expired = guard.expired(preview);
   if (expired) refuseFor([expired], ["token expired"]);
   refuseFor(accountProblems(guard, preview.account));
-  for (let era: number | undefined; era !== guard.era; ) {
+  // What was read before the program stood still says nothing of now: the price may have left its click since.
+  for (let era: number | undefined, stills: number | undefined; era !== guard.era || stills !== stillCount(); ) {
     era = guard.era;
+    stills = stillCount();
     const problems = await recheck(guard, preview, whole, checked).catch((error) => {
       guard.auditSafe("failed", { ...row, detail: problemOf(error) });
       throw error;
     });
     refuseFor(problems);
+    if (request.action === "open" && preview.unread) refuseFor(await unmeantProblems(guard, request, preview));
   }
-  if (request.action === "open" && preview.unread) refuseFor(await unmeantProblems(guard, request, preview));
   // One before it may have lost its answer while this one waited for its turn.
   if (preview.leavesBy !== undefined && request.action === "open" && guard.mode === "LIVE" && !theCall().thread) {
     const { symbol, side } = request;

@@ -436,6 +436,31 @@ test("no new order goes out after a sleep of the computer that began while it wa
   }
 });
 
+test("a price that was read before the program stood still for some seconds is read anew before an order leaves", async () => {
+  const { guard, terminal } = await start({ max_deviation_points: 500 });
+  const previewed = async () => (await guard.previewOpen(buy)).confirm_token;
+  const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 10, volume: 0.01 } as const;
+  vi.useFakeTimers({ toFake: ["Date"] });
+  const standStill = (data: unknown) => {
+    vi.setSystemTime(Date.now() + 9000);
+    terminal.setPrice("XAUUSD", 2050, 0);
+    return data;
+  };
+  try {
+    for (const prepare of [previewed, async () => (await guard.previewGrid(grid)).confirm_token, undefined]) {
+      terminal.setPrice("XAUUSD", 2000, 0);
+      const token = await prepare?.();
+      terminal.fault("snapshot", { times: 1, bend: standStill });
+      const sending = () =>
+        token ? guard.confirm(token, undefined, 2000) : guard.quickOpen({ ...buy, clicked_price: 2000 });
+      await expect(begin(OWNER, sending)).rejects.toThrow("has moved from 2000 to 2050");
+    }
+    expect(terminal.sent).toBe(0);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test("an order that is out at the program's end counts once at every later start, as unknown", async () => {
   const { guard, terminal, audit } = await start({ max_orders_per_hour: 2 });
   await guard.quickOpen(buy);

@@ -508,6 +508,20 @@ describe("quick orders", () => {
     expect(await cost(3)).toBe("snapshot");
   });
 
+  test("one of a burst that waited behind a slow one is held to the price that its user clicked", async () => {
+    const { guard, paper, clock } = paperGuard({ max_deviation_points: 50 });
+    const click = { ...buy, clicked_price: paper.gold.ask };
+    await guard.quickOpen(click);
+    paper.onAsk = (command) => {
+      if (command !== "trade") return;
+      clock.now += 5000;
+      paper.gold.ask += 5;
+    };
+    const [slow, next] = [guard.quickOpen(click), guard.quickOpen(click)];
+    await expect(next).rejects.toThrow("since the click");
+    expect(await slow).toMatchObject({ executed: true });
+  });
+
   test("one that waited for a slow answer is judged by what happened meanwhile", async () => {
     const { guard, paper, clock } = paperGuard({ max_spread_points: 50 });
     paper.onAsk = (command) => {

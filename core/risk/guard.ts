@@ -447,10 +447,10 @@ export class TradeGuard {
       this.declined.add(preview.by, doneBy(preview));
       return false;
     }
-    if (how === "refused" && preview.declined) return false;
+    // Why it can't be sent is known already.
+    if ((how === "cut" || how === "over") && preview.declined && !preview.left) return false;
     const isPaused = this.opts.rules().pause?.by === "user";
-    const notMeant =
-      how && ({ replaced: "slip_replaced", refused: "preview_over", over: "preview_over" } as const)[how];
+    const notMeant = how && ({ replaced: "slip_replaced", cut: "slip_cut", over: "preview_over" } as const)[how];
     // Who puts away what has run out may want it anew, or not at all: its AI has to ask.
     const no = this.expired(preview) ? "declined_late" : "declined";
     const unsent = isPaused ? "withdrawn_by_pause" : (notMeant ?? no);

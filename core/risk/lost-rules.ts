@@ -469,6 +469,31 @@ export function neededFor(rule: ExpertRule, positions: readonly Position[], orde
   return positions.filter((position) => position.ticket === rule.id && canMoveStop(rule, position));
 }
 
+/**
+ * Notes the rules whose position or grid is over: while the terminal is away, they aren't told as what it guards. They aren't
+ * dropped before the next look for lost ones, since a terminal may list too little for a while.
+ */
+export async function noteIdleRules({ audit }: Runtime, { key, broker }: TradingAccount): Promise<void> {
+  const before = audit.rules.of(key).filter(({ action }) => action !== "alert");
+  if (before.length === 0 || unsettled.has(key)) return;
+  try {
+    const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
+    if (!(await hasItsBroker(broker))) return;
+    const sending = audit.outgoing.grids(key).map(({ request }) => request.grid_id);
+    for (const rule of audit.rules.of(key)) {
+      // What was set meanwhile may be for a position that came after the lists.
+      if (rule.action === "alert" || !before.some((one) => isSame(one, rule))) continue;
+      const isOver =
+        rule.action === "auto"
+          ? !positions.some(({ ticket }) => ticket === rule.id)
+          : !sending.includes(rule.id) && neededFor(rule, positions, orders).length === 0;
+      if (isOver !== Boolean(rule.idle)) audit.rules.keep(key, { ...rule, idle: isOver || undefined });
+    }
+  } catch (error) {
+    if (!isOfLine(error)) throw error;
+  }
+}
+
 /** Sets those alerts again that the expert has lost. One that it refuses is tried again until it takes it. */
 async function putAlertsBack(rt: Runtime, account: TradingAccount): Promise<void> {
   const { key, broker, guard } = account;

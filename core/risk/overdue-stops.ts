@@ -147,6 +147,12 @@ function owe(guard: TradeGuard, { ticket, sl }: Position, to: number): void {
   }
 }
 
+/** Whether the position's stop is to be moved to where it belongs as soon as the price allows. */
+export function isStopOwed(guard: TradeGuard, { ticket, sl }: Position): boolean {
+  const { stuck, removing } = ruleOf(guard, ticket) ?? {};
+  return stuck?.isOwed === true && !removing && Math.abs(sl - stuck.sl) <= NOISE;
+}
+
 /** Moves the stops that couldn't go where they belong as soon as the price allows, unless somebody has moved them since. */
 export async function lookForOwedStops({ key, broker, guard }: TradingAccount): Promise<void> {
   const { audit, opts } = guard;

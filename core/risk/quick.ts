@@ -52,6 +52,7 @@ export async function quickOpen(
       request: openRequest(guard, order, symbol, info, 0),
       symbol,
       leavesBy,
+      clicked: quick.clicked_price,
       unread: quick.volume,
       figures: {
         order: `${quick.side} MARKET ${quick.volume} ${symbol}`,

@@ -4,6 +4,9 @@ import { type Db, sql } from "./db.ts";
 /** The expert has lost the rule, and whether its user knows. Another version of it may still have the rule stored. */
 type Gone = "untold" | "told";
 
+/** At the last look nothing was open or waited that counts on the rule. */
+type Idle = true;
+
 /** What the expert was given to watch by itself. */
 export type ExpertRule =
   /** A position's stop; the id is its ticket. */
@@ -23,6 +26,7 @@ export type ExpertRule =
       /** It is being set, or that had no answer, and nobody has seen yet whether the expert has it. "anew": it had one before. */
       setting?: true | "anew";
       gone?: Gone;
+      idle?: Idle;
       /** When its account lost the expert that had it, which is on another account or was: it may have dropped it there. */
       strayed?: string;
     }
@@ -36,6 +40,7 @@ export type ExpertRule =
       /** The expert never got it; or it may not have, or has it for a part of the grid. */
       unset?: true | "unsure";
       gone?: Gone;
+      idle?: Idle;
       /** The profit was there already when it was to get it again: it does once that is below the target. */
       passed?: true;
       strayed?: string;
@@ -131,6 +136,11 @@ export class ExpertRules {
   /** What the account's expert was given to watch, as far as nobody has taken it back, and it hasn't lost it. */
   of(account: string): ExpertRule[] {
     return this.#all(account).filter((rule) => !isGone(rule));
+  }
+
+  /** What may still move a stop or close a grid, as far as the account's terminal has told. */
+  inForce(account: string): GuardingRule[] {
+    return this.of(account).filter((rule) => rule.action !== "alert" && !rule.idle) as GuardingRule[];
   }
 
   /** What it has lost while it was needed. */

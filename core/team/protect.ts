@@ -1,5 +1,5 @@
 import { isPausing } from "../../shared/pause.ts";
-import { refusedFor, userWords } from "../../shared/refusals/refusals.ts";
+import { isFor, refusedFor, toUser, userWords } from "../../shared/refusals/refusals.ts";
 import type { TeamPlan } from "../../shared/team.ts";
 import type { EaAutoRule } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
@@ -9,7 +9,8 @@ import { knownRules, wantedStop } from "../risk/auto-stops.ts";
 import { moveOverdueStops } from "../risk/overdue-stops.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job } from "./job.ts";
-import { ruleNote, unruled } from "./moves/order.ts";
+import { remember, ruleNote, unruled } from "./moves/order.ts";
+import { notice } from "./moves/turns.ts";
 import { type PlannedCase, stopSetBy } from "./readings.ts";
 import { isTakenSince, type Opened } from "./taken-over.ts";
 
@@ -76,7 +77,7 @@ export async function protectIn(job: Job, positions: readonly Opened[]): Promise
     }
   }
   ruled.push(...set);
-  await moveOverdueStops(job.guard, set, rule);
+  const overdue = await moveOverdueStops(job.guard, set, rule);
 
   const failed = { n: failures.length, why: failures[0] ?? "" };
   const refusal = flat(ct("Aturan pengaman tidak terpasang di {n} posisi: {why}", failed), 300);
@@ -91,4 +92,9 @@ export async function protectIn(job: Job, positions: readonly Opened[]): Promise
   ];
   if (failed.n && tries === 0) job.move(ruleNote(refusal, { rule, failed: failed.n }));
   if (!failed.n && set.length > 0) job.move(ruleNote(`${parts.join("")}.`, { rule, failed: 0 }));
+  for (const { reason } of overdue) job.move(notice(toUser(reason)));
+  const missed = overdue.filter(({ reason }) => isFor([reason], "auto_stop_missed"));
+  if (missed.length === 0) return;
+  const tickets = [...(hand.late?.tickets ?? []), ...missed.flatMap(({ tickets }) => tickets)];
+  job.move(remember({ late: { tickets, why: toUser(missed[0].reason) } }));
 }

@@ -1,13 +1,15 @@
 import { because, reasonsOf, refusedFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { groupBy } from "../analysis/group-by.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { hasItsBroker, lineBroke } from "../broker/line.ts";
 import { infoIfAny } from "../broker/symbol-infos.ts";
 import { completeFill } from "../desks/complete-fill.ts";
 import { daysSince } from "../desks/find-order.ts";
-import { knownRules } from "../risk/auto-stops.ts";
+import { isSecured, knownRules } from "../risk/auto-stops.ts";
 import { whyClosed } from "../risk/missing-levels.ts";
+import { isStopOwed } from "../risk/overdue-stops.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job } from "./job.ts";
 import { closed, filled, noticeOnce, remember, seenWith, standing, unruled } from "./moves/order.ts";
@@ -118,8 +120,13 @@ async function noteFills(job: Job, sent: SentCase, found: Seen): Promise<Seen> {
   if (price === undefined && orders.length > 0) job.move(standing(lotsOf(orders)));
   const isNew = job.read().status === "waiting_entry";
   if (price !== undefined && isNew) {
+    const late = await lateFill(job, sent, opened[0] ?? deals.find(({ entry }) => entry === "IN"));
     const { hand } = job.move(filled(price));
     if (hand.withdrawing) job.move(noticeOnce(ct("Order sudah terisi sebelum sempat dibatalkan.")));
+    else if (late) {
+      job.move(notice(toUser(late)));
+      job.guard.opts.onTrouble?.({ event: "warning", symbol: sent.symbol, why: [late] });
+    }
   }
   const seen = (await completeFills(job, opened)) ? await look(job, sent) : found;
   const { positions } = seen;
@@ -129,7 +136,39 @@ async function noteFills(job: Job, sent: SentCase, found: Seen): Promise<Seen> {
   // rule in any case: its user may have changed the order.
   if (!atBroker(one) || (!isNew && (await isTakenOver(job, one, positions)))) return seen;
   await protectIn(job, positions);
+  noteLate(job, positions);
   return seen;
+}
+
+/** Where the broker takes no order with an end, nobody cancels one in time while its terminal can't be reached from here. */
+async function lateFill({ broker, now }: Job, one: SentCase, { time }: { time: number }): Promise<Reason | undefined> {
+  const { id: number, plan, execution, hand } = one;
+  if (!execution.tickets.some((ticket) => hand.seen?.[ticket]?.end === 0)) return undefined;
+  const { server_time } = await broker.getAccount();
+  const waited = now() - (server_time - time) * 1000 - Date.parse(execution.sent_at);
+  const isOver = waited > plan.valid_minutes * 60_000;
+  return isOver ? because("case_filled_late", { number, minutes: plan.valid_minutes }) : undefined;
+}
+
+/**
+ * Where the price had reached the plan's break-even and turned before the rule was set, the stop may have to wait for the price.
+ * Until it stands where it belongs, or somebody has moved it, the case says so.
+ */
+function noteLate(job: Job, positions: readonly Position[]): void {
+  const { hand, summary } = job.read();
+  if (!hand.late) return;
+  const { tickets, why } = hand.late;
+  const ours = positions.filter(({ ticket }) => tickets.includes(ticket));
+  if (ours.some((position) => isStopOwed(job.guard, position))) {
+    if (summary === null) job.move(unruled(why, {}));
+    return;
+  }
+  job.move(unruled(summary === why ? null : summary, { late: undefined }));
+  const moved = ours.filter((position) => isSecured(position, 0));
+  for (const [to, together] of groupBy(moved, ({ sl }) => sl)) {
+    const tickets = together.map(({ ticket }) => ticket);
+    job.move(notice(toUser(because("auto_stop_made_up", { tickets, to }))));
+  }
 }
 
 /** Some brokers open a position without its levels. Until it has them, the case says so. */
@@ -224,7 +263,13 @@ async function yieldToUser(job: Job, one: SentCase, seen: Seen): Promise<void> {
     job.move(remember({ owed }));
     return void job.move(end("taken_over", owed ? `${why} ${rule}` : why, "user"));
   }
-  if (!(await isTakenOver(job, one, positions))) return void job.move(seenWith([...orders, ...positions]));
+  if (!(await isTakenOver(job, one, positions))) {
+    const isEndless = orders.some(({ time_expiration }) => time_expiration === 0);
+    const byUs =
+      "Broker tidak menerima batas waktu untuk order ini. ZUV yang membatalkannya, selama terbuka dan tersambung.";
+    if (isEndless) job.move(noticeOnce(ct(byUs)));
+    return void job.move(seenWith([...orders, ...positions]));
+  }
   // The list may be older than that of the last look, and show a stop as it was before the team moved it.
   if (!(await isCaseTaken(job))) return;
   // Cancel the orders that still wait: after the team has stopped, nobody would cancel them in time.
@@ -277,7 +322,13 @@ async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
     const why = one.execution.tickets.flatMap((ticket) => whyClosed(job.guard, ticket) ?? []);
     if (why.length > 0) job.move(noticeOnce(why.map(toUser).join(" ")));
     const info = await infoIfAny(job.broker, one.symbol);
-    return void job.move(closed(resultOf(one, deals, info)));
+    const result = resultOf(one, deals, info);
+    // Nobody could set the rule of a waiting order before it filled.
+    const wasBare = hasRule(one.plan) && one.plan.order_type !== "market" && !one.hand.ruled?.length;
+    if (wasBare && (result.profit ?? 0) < 0) {
+      job.move(noticeOnce(ct("Posisi ditutup sebelum break-even atau trailing stop dari rencana sempat dipasang.")));
+    }
+    return void job.move(closed(result));
   }
   // The broker removes by itself what has waited too long.
   const withdrawing = one.hand.withdrawing ?? (isLate(job, one) && waitedInVain(one));

@@ -422,7 +422,7 @@ export const alertTools = [
     async run({ which }, rt) {
       const id = readId(which);
       if (typeof id === "number" || id === "fired" || id === "all") {
-        const meant = await alertsAbout(id, rt);
+        const meant = byAi() ? await alertsAbout(id, rt) : undefined;
         const { removed } = await deleteEaAlerts(rt, id);
         return { removed, ...(removed > 0 && meant && { which: meant.prompt }) };
       }

@@ -52,14 +52,14 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
   ipc.on(CH.closing, (key, press, tickets) => {
     const account = shell.services.runtime?.accounts.get(String(key));
     // While the program ends, the window only hears that nothing can be sent: the next start looks what was closed.
-    if (!account || shell.quit.begun) return;
+    if (!account || shell.quit.stopping) return;
     noteCloses(account.guard, String(press), z.array(z.number()).parse(tickets));
   });
 
   ipc.on(CH.clicksWait, (key, note, clicks, since) => {
     const account = shell.services.runtime?.accounts.get(String(key));
     // While the program ends, the window only hears that nothing can be sent: what it drops by that was never sent.
-    if (!account || shell.quit.begun) return;
+    if (!account || shell.quit.stopping) return;
     const begun = typeof since === "number" ? since : undefined;
     shell.clicks.note(account, CLICK_NOTE.parse(note), WAITING_CLICK.array().parse(clicks), begun);
   });

@@ -68,9 +68,12 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
     const rt = shell.services.runtime;
     if (rt) void recordAppAlert(rt, String(account), alertLogRecord.parse(fired));
   });
+  ipc.on(CH.alertsOwed, (owed) => {
+    shell.alertsOwed = owed === true;
+  });
   ipc.handle(CH.slipWaiting, () => offers.waiting);
   ipc.handle(CH.slipDecline, (token, how) => {
-    const notMeant = (["replaced", "unread", "refused", "over"] as const).find((one) => one === how);
+    const notMeant = (["replaced", "unread", "cut", "over"] as const).find((one) => one === how);
     return shell.services.runtime?.decline(String(token), notMeant) ?? false;
   });
   ipc.on(CH.slipClosed, (token) => offers.closed(token));

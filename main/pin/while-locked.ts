@@ -29,6 +29,7 @@ const CHANNELS: ReadonlySet<Channel> = new Set([
   CH.clicksWait,
   CH.orderRefused,
   CH.alertFired,
+  CH.alertsOwed,
 ]);
 
 /** What alerts read: prices, the lines and scripts that they watch, and the broker's clock. */

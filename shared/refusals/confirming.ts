@@ -258,6 +258,11 @@ export const CONFIRMING_REASONS = {
     id: "Slip berikutnya menggantikan slip ini, dan Anda sudah menjawabnya. Yang ini tidak dikirim.",
     en: "A later slip took the place of this one, and you have answered that. This one was not sent.",
   }),
+  slip_cut: wording({
+    ai: "MetaTrader 5 was disconnected before the user had answered the slip of this, so this preview no longer holds. Nothing was sent. If it is still wanted, preview it again once the account is connected",
+    id: "MT5 terputus sebelum Anda menjawab slip ini. Tidak ada yang dikirim.",
+    en: "MT5 was disconnected before you had answered this slip. Nothing was sent.",
+  }),
   sending_stopped: wording({
     ai: "the user stopped the sending before this one had left; it was not sent. Leave it so unless they ask for it",
     id: "Tidak dikirim: Anda menghentikan pengiriman.",

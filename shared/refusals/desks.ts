@@ -67,6 +67,11 @@ const TEAM_REASONS = {
     id: "{sent} dari {all} order peluang #{number} sudah terkirim sebelum dibatalkan; sisanya ditahan. Tutup sendiri posisinya, lalu tim berhenti menjaganya.",
     en: "{sent} of the {all} orders of case #{number} had already been sent; the rest was held back. Close the position yourself, and the team stops guarding it.",
   }),
+  case_filled_late: wording<{ number: number; minutes: number }>({
+    ai: "the order of team case {number} was to wait {minutes} minutes at most and filled later than that: the broker takes no order with an end for this symbol, and the app couldn't cancel it in time. Tell the user, who may no longer want the position",
+    id: "Order peluang #{number} terisi setelah batas waktunya ({minutes} menit) lewat, karena ZUV tidak terbuka atau tidak tersambung untuk membatalkannya. Periksa apakah Anda masih mau posisinya.",
+    en: "The order of case #{number} filled after its time limit ({minutes} minutes) had passed, as ZUV was not open or not connected to cancel it. Check whether you still want the position.",
+  }),
   case_cancel_waits: wording<{ number: number }>({
     ai: "MT5 can't be reached now. The order of team case {number} will be cancelled as soon as it is back; don't open the case again",
     id: "MT5 tidak terjangkau sekarang. Order peluang #{number} dibatalkan begitu MT5 tersambung lagi.",

@@ -64,6 +64,10 @@ test("a conditional order whose MT5 is away isn't told as one that waits", () =>
     tone: "unsure",
     text: "MT5 tidak terhubung: mungkin sudah terkirim",
   });
+  expect(conditionalStatus({ ...row, status: "cancelled", maybe_sent: "kept" })).toEqual({
+    tone: "unsure",
+    text: "Dibatalkan, tetapi belum dihapus dari EA: mungkin terkirim",
+  });
 });
 
 test("a conditional order that was given up tells when, though it never left", () => {

@@ -44,6 +44,9 @@ export function conditionalStatus({
   fate,
   maybe_sent,
 }: Pick<Conditional, "status" | "fate" | "maybe_sent">): Status {
+  if (maybe_sent && status === "cancelled") {
+    return { tone: "unsure", text: t("Dibatalkan, tetapi belum dihapus dari EA: mungkin terkirim") };
+  }
   if (maybe_sent) return { tone: "unsure", text: t("MT5 tidak terhubung: mungkin sudah terkirim") };
   if (fate === "unknown") return { tone: "unsure", text: t("Belum pasti: periksa di MT5") };
   return statusOf(CONDITIONAL_WORDS, status);

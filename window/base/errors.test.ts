@@ -65,7 +65,7 @@ test.each([
   [{}, ""],
 ])("%j is told as %j", (problem, told) => expect(problemText(problem)).toBe(told));
 
-test.each(["declined", "declined_late", "withdrawn_by_pause", "slip_replaced", "preview_over"])(
+test.each(["declined", "declined_late", "withdrawn_by_pause", "slip_replaced", "slip_cut", "preview_over"])(
   "what its user never sent isn't told as an order that is cancelled by now: %s",
   (code) => {
     // Its slip may have asked to cancel one, and that still waits.

@@ -874,7 +874,7 @@ test("an AI's order whose terminal has left stays that account's, and closing it
   slips.follow({ ...around, active: "Real:2", accounts: [account("Real:1", false), account("Real:2")] });
   expect([slip.phase.at, slip.account]).toEqual(["rejected", "Real:1"]);
   await slips.decline(slip);
-  expect([gate.declined, slips.shown()]).toEqual([["refused a", "over a"], undefined]);
+  expect([gate.declined, slips.shown()]).toEqual([["cut a", "over a"], undefined]);
 });
 
 test("putting away a slip whose position has changed is no no, but to one that ran out it is", async () => {
@@ -919,7 +919,7 @@ test("the chat's orders wait for one another; one put aside comes back until it 
   slips.showAgain("0.01");
   expect(first.phase.at).toBe("rejected");
   await slips.leave(first);
-  expect([slips.isAside("gold"), gate.declined]).toEqual([false, ["silver", "refused gold", "over gold"]]);
+  expect([slips.isAside("gold"), gate.declined]).toEqual([false, ["silver", "cut gold", "over gold"]]);
 
   // Another of the same kind may be wanted beside it.
   await slips.leave(ofChat("one"));

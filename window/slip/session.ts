@@ -628,6 +628,8 @@ export class SlipSession {
     if (this.#phase.at !== "previewing" && this.#phase.at !== "ready") return;
     const account = this.#around?.accounts.find(({ key }) => key === this.account);
     if (!account || account.online) return;
+    const token = this.request.preview?.confirm_token;
+    if (token) void this.#outside.decline(token, "cut");
     this.#reject(
       t(
         "EA akun {label} terputus sebelum order ini dikirim. Order ini tidak dikirim; sambungkan lagi lalu buat preview baru.",
@@ -637,8 +639,6 @@ export class SlipSession {
   }
 
   #reject(error: string, why?: readonly Reason[]): void {
-    const token = this.request.preview?.confirm_token;
-    if (token) void this.#outside.decline(token, "refused");
     this.#set({ at: "rejected", preview: previewOf(this.#phase), error, why });
   }
 

@@ -7,7 +7,7 @@ import { fateOf, problemOf } from "../../../shared/result.ts";
 import type { TradeReply } from "../../bridge/records.ts";
 import { hasItsBroker, isOfLine, type Persist } from "../../broker/line.ts";
 import { going, theCall } from "../../call/call.ts";
-import { steadyNow } from "../../steady-clock.ts";
+import { steadyNow, stillCount } from "../../steady-clock.ts";
 import type { GridUnderWay } from "../../store/outgoing-orders.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "../confirm.ts";
 import { followStep, isChangedByNow } from "../cut-requests.ts";
@@ -376,12 +376,14 @@ async function refuseMovedPrice(guard: TradeGuard, bundle: Bundle, clicked?: num
   if (orders.length === 0) return;
   const [{ preview: first }] = bundle.legs;
   first.clicked = clicked;
-  const check = async () => {
+  const check = async (): Promise<Reason[]> => {
+    const stills = stillCount();
     const problems = await recheckGrid(guard, orders);
     // Refused alone later, the order at the market would leave the others without it.
-    return problems.length > 0
-      ? problems
-      : [...(await recheckAgreed(guard, first)), ...(await recheckClicked(guard, first))];
+    if (problems.length === 0) {
+      problems.push(...(await recheckAgreed(guard, first)), ...(await recheckClicked(guard, first)));
+    }
+    return stills === stillCount() ? problems : check();
   };
   const problems = await guardPersistence(guard)(check).catch((error) => {
     guard.auditSafe("failed", { ...bundleRow(bundle), detail: problemOf(error) });

@@ -35,6 +35,8 @@ export interface Prepared<F extends Figures = Figures> {
   figures: F;
   /** The price at which a market order would be filled now. */
   entry?: number;
+  /** The price that its user saw as they clicked. */
+  clicked?: number;
   /** For a change: what the entry had. */
   seen?: OrderChange;
   /** For an automatic stop: the rule that the position had; none if that wasn't to be read. */

@@ -68,6 +68,10 @@ export const team = {
     "The SL or TP of a team position was changed outside the team. The team stops guarding all positions of this case.",
   "Break-even atau trailing stop dari rencana tetap dipasang saat order terisi, selama ZUV terbuka.":
     "The plan's break-even or trailing stop is still set once the order fills, while ZUV is open.",
+  "Broker tidak menerima batas waktu untuk order ini. ZUV yang membatalkannya, selama terbuka dan tersambung.":
+    "The broker takes no time limit for this order. ZUV cancels it, while it is open and connected.",
+  "Posisi ditutup sebelum break-even atau trailing stop dari rencana sempat dipasang.":
+    "The position closed before the plan's break-even or trailing stop could be set.",
   "Harga sudah menempuh {n}% jarak dari entry ke SL.": "The price has gone {n}% of the way from the entry to the SL.",
   "Akunnya dihapus dari daftar.": "Its account was removed from the list.",
   "Berita besar {currency} {event} {n} menit lagi, dan posisi masih terbuka.":

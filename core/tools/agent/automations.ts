@@ -5,7 +5,7 @@ import { because, refuse, remarks, toAi } from "../../../shared/refusals/refusal
 import { uiSourceOf } from "../../../shared/settings.ts";
 import { armedAccounts } from "../../accounts/armed.ts";
 import { takeFromExpert } from "../../automation/ea-handover.ts";
-import { maySendUnheard, stillToRemove } from "../../automation/ea-told.ts";
+import { isStillToRemove, maySendUnheard, stillToRemove } from "../../automation/ea-told.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
 import type { AutomationOf, TeamRequest } from "../../automation/records.ts";
 import { taskSchedule } from "../../automation/schedule.ts";
@@ -22,10 +22,17 @@ import { isAsked, taskAccount, waitingWork, workText } from "./waiting-work.ts";
 
 const MAX_LISTED = 50;
 
+/** Why the order may exist at the broker, though its row says that it waits, or was cancelled. */
+function whyMaybeSent(rt: Runtime, row: ConditionalRow): string | undefined {
+  if (maySendUnheard(rt, row)) return "MT5 is not connected: its EA may have sent this order already";
+  return isStillToRemove(row) ? "the EA has not removed this cancelled order yet, and may still send it" : undefined;
+}
+
 function shownOrder(rt: Runtime, row: ConditionalRow, now: Standing | undefined) {
   const { id, status, data, due_at, created_by, client, created_at } = row;
   const { symbol, condition, order, note, error, why, fate, result, triggered_at, ended_at, blocked = [] } = data;
   const what = { id, status, runs_in: runsIn(data), symbol, condition, order };
+  const maybe_sent = whyMaybeSent(rt, row);
   return {
     ...what,
     // Those of all accounts stand together while none is active.
@@ -38,7 +45,7 @@ function shownOrder(rt: Runtime, row: ConditionalRow, now: Standing | undefined)
     ...(status === "pending" &&
       isHeldBack(data) && { needs_app: "the EA keeps only what surely fits into the limits" }),
     ...(isBeingSet(row) && { being_set: "MT5 has not taken it yet: look again in some seconds" }),
-    ...(maySendUnheard(rt, row) && { maybe_sent: "MT5 is not connected: its EA may have sent this order already" }),
+    ...(maybe_sent && { maybe_sent }),
     expires_at: due_at,
     created_by,
     ...(client && { client }),

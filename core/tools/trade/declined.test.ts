@@ -215,7 +215,7 @@ test("what its user pressed no to before they could read it, only they send", as
 
 test.each([
   [undefined, "the user declined this request"],
-  ["refused", "this preview no longer holds"],
+  ["cut", "MetaTrader 5 was disconnected"],
 ] as const)("what they were to answer once more isn't waited for once they can't (%s)", async (how, why) => {
   const { confirm_token } = await call("preview_order", buy);
   begin(OWNER, () => core.rt.decline(confirm_token, "unread"));
@@ -252,10 +252,10 @@ test("a no to a slip that had run out counts, also once the gate has dropped its
   clock.mockRestore();
 });
 
-test("what its slip has called unsent is sent by no AI either", async () => {
+test("what its slip has called unsent is sent by no AI either, which hears why, also once the slip is put away", async () => {
   const { confirm_token } = await call("preview_order", buy);
-  begin(OWNER, () => core.rt.decline(confirm_token, "refused"));
-  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("this preview no longer holds");
+  for (const how of ["cut", "over"] as const) begin(OWNER, () => core.rt.decline(confirm_token, how));
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow(/was disconnected .* Nothing was sent/);
   expect(told(await call("preview_order", buy))).toBe(0);
 });
 

@@ -662,6 +662,8 @@ export const marketTrading = {
   "Belum terpasang di EA, ZUV terus mencoba: {error}": "Not set in the EA yet, ZUV keeps trying: {error}",
   "Belum terpasang di EA MetaTrader: saat ZUV ditutup, alert ini tidak berbunyi.":
     "Not set in the MetaTrader EA yet: while ZUV is closed, this alert does not fire.",
+  "ZUV sedang ditutup": "ZUV is closing",
+  "Menunggu MT5 menerima perubahan alert.": "Waiting for MT5 to take the changed alerts.",
   "EA masih menyimpan alert di {price} dan bisa membunyikannya.":
     "The EA still keeps the alert at {price} and may fire it.",
   "ZUV terus mencoba selama terbuka. Jawaban EA: {error}":

@@ -307,6 +307,8 @@ export const screensSetup = {
   "Terlewat: MT5 tidak terhubung pada waktunya. {prompt}": "Missed: MT5 was not connected at the time. {prompt}",
   "Belum pasti: periksa di MT5": "Not certain: check in MT5",
   "MT5 tidak terhubung: mungkin sudah terkirim": "MT5 not connected: it may have been sent",
+  "Dibatalkan, tetapi belum dihapus dari EA: mungkin terkirim":
+    "Cancelled, but not yet removed from the EA: it may be sent",
   "Ubah jadwal": "Change schedule",
   "Jalankan sekarang": "Run now",
   "tercatat {time}": "recorded {time}",

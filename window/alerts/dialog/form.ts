@@ -5,7 +5,8 @@ import { actorNow } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { joined } from "../../base/joined.ts";
 import { mayLetWait } from "../case-pin.ts";
-import { awaitCopy, copyKind, copyLagsText, placeCopy } from "../ea/copies.ts";
+import { awaitCopy, copyLagsText, placeCopy } from "../ea/copies.ts";
+import { copyKind } from "../ea/kinds.ts";
 import { conditionMet } from "../evaluate.ts";
 import {
   type AlertCondition,

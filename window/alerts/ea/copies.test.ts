@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { asActor } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
@@ -8,7 +8,17 @@ import { AlertWatcher } from "../monitor/watcher.ts";
 import { patchAlert, priceAlerts, removeAlert, returnAlert } from "../store.ts";
 import { alertWith } from "../testing.ts";
 import { startWatching, stopWatching } from "../watching.ts";
-import { awaitCopy, copyStaysText, forgetCopy, placeCopy, setDueCopies, settleCopies, takeUpCopies } from "./copies.ts";
+import {
+  awaitCopy,
+  copyStaysText,
+  forgetCopy,
+  handOverCopies,
+  placeCopy,
+  setDueCopies,
+  settleCopies,
+  takeUpCopies,
+} from "./copies.ts";
+import { copiesOwed } from "./owed.ts";
 
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: vi.fn() }));
 vi.mock("../monitor/fire.ts", () => ({ fireAlert: vi.fn() }));
@@ -26,6 +36,8 @@ let bid: number;
 let losesAnswer: boolean;
 /** The tool that the expert refuses. */
 let refuses: string | undefined;
+/** How far the bid went in each of the last minutes, the newest last. */
+let highs: number[];
 
 const serverTime = (ago: number) => new Date(Date.now() + 3 * HOUR - ago).toISOString();
 
@@ -38,6 +50,13 @@ function expertAnswers(name: string, { which, value, ...fields }: Record<string,
   if (name === "list_alerts") return { ok: true, data: kept };
   // The broker's clock is three hours ahead.
   if (name === "get_account_summary") return { ok: true, data: { server_time: serverTime(0) } };
+  if (name === "get_candles") {
+    const candles = highs.map((high, i) => ({
+      ...{ time: serverTime((highs.length - i) * 60_000), high },
+      ...{ low: bid, close: bid },
+    }));
+    return { ok: true, data: { candles } };
+  }
   if (name === "delete_alert") kept = kept.filter(({ id }) => id !== which);
   if (name !== "set_alert") return { ok: true, data: {} };
   const { kind } = fields as typeof OTHER;
@@ -58,6 +77,7 @@ beforeEach(async () => {
   bid = 1;
   losesAnswer = false;
   refuses = undefined;
+  highs = [];
   kept = [OTHER];
   alertToasts.set([]);
   vi.mocked(callTool).mockImplementation(async (name, args) => expertAnswers(name, { ...args }) as never);
@@ -315,6 +335,45 @@ test.each([
   const hoursAgo = vi.mocked(fireAlert).mock.calls.map(([{ at }]) => Math.round((Date.now() - at!) / HOUR));
   expect(hoursAgo).toEqual(Array(told).fill(9));
   expect(kept.filter((one) => one.state === "active")).toHaveLength(2 - told);
+});
+
+test.each([
+  ["has reached since", [1, 1.1, 1.25, 1.3], "fired", 2],
+  ["had reached only before", [1.3, 1, 1, 1], "active", undefined],
+])(
+  "the program ended before the expert heard of a new level, which the price %s",
+  async (_, went, state, minutesAgo) => {
+    vi.useFakeTimers({ toFake: ["Date"], now: performance.timeOrigin - 3.5 * 60_000 });
+    onTestFinished(() => void vi.useRealTimers());
+    isAway = true;
+    await patchAlert("a", { price: 1.2 });
+    await settleCopies("mine");
+    vi.setSystemTime(performance.timeOrigin);
+    [isAway, highs] = [false, went];
+    vi.mocked(fireAlert).mockClear();
+    await takeUpCopies("mine");
+    expect(priceAlerts.get()[0].state).toBe(state);
+    const at = vi.mocked(fireAlert).mock.calls.map(([fired]) => Math.round((Date.now() - fired.at!) / 60_000));
+    expect(at).toEqual(minutesAgo === undefined ? [] : [minutesAgo]);
+    await keeps(...(state === "active" ? ["price_above 1.2"] : []));
+  },
+);
+
+test("a program that closes waits for what an expert has yet to hear, also where it has just refused that", async () => {
+  startWatching("mine");
+  onTestFinished(() => stopWatching("mine"));
+  await settleCopies("mine");
+  expect(copiesOwed.get()).toBe(false);
+  refuses = "set_alert";
+  await patchAlert("a", { price: 1.2 });
+  const asked = settleCopies("mine");
+  expect(copiesOwed.get()).toBe(true);
+  await asked;
+  expect(copiesOwed.get()).toBe(true);
+  refuses = undefined;
+  await handOverCopies();
+  expect(kept.map(({ threshold }) => threshold)).toEqual([1.5, 1.2]);
+  expect(copiesOwed.get()).toBe(false);
 });
 
 test("an alert that still holds when the program opens is told as its copy rang: with that time, at its level", async () => {

@@ -8,12 +8,16 @@ import { decimalsOf, formatNumber } from "../../base/format.ts";
 import { joined } from "../../base/joined.ts";
 import { stored } from "../../base/state/stored.ts";
 import { fireAlert } from "../monitor/fire.ts";
+import { showAlertToast } from "../monitor/toasts.ts";
 import { isChannelOp, isPlainPriceAlert, opensTeamCase, type PriceAlert } from "../records.ts";
 import { priceAlerts } from "../store.ts";
 import { alertMessage, alertTitle, lateText, noticeTitle } from "../texts.ts";
 import { isWatching } from "../watching.ts";
 import { noTeamText } from "../words.ts";
-import { isResting, noteRefused, noteSaid, noteTaken, taken, Untaken, unlessUntaken } from "./refusals.ts";
+import { copyKind, type Level, SAYS } from "./kinds.ts";
+import { firstReached } from "./missed.ts";
+import { copiesOwed } from "./owed.ts";
+import { isResting, isTriedSoon, noteRefused, noteSaid, noteTaken, taken, Untaken, unlessUntaken } from "./refusals.ts";
 
 const keptCopy = z.object({
   id: z.int(),
@@ -38,28 +42,14 @@ const eaCopy = z.object({
    * has asked for isn't asked for again: its user may have refused it.
    */
   asked: z.object({ level: z.number(), others: z.array(z.int()), byAi: z.literal(true).optional() }).optional(),
+  /** What the alert waits for, and since when: the program may end before the expert has heard of it. */
+  waits: z.object({ for: z.string(), since: z.number() }).optional(),
 });
 type EaCopy = z.output<typeof eaCopy>;
 type Place = Pick<EaCopy, "account" | "symbol">;
 
 /** The copies that experts keep of the window's alerts, by the alert's id. */
 const copies = stored("zuv.alertCopies", z.record(z.string(), eaCopy).catch({}), {});
-
-/** What an alert waits for where its copy is such a one. */
-const SAYS: Record<string, readonly string[]> = {
-  price_above: ["cross", "cross_up", "gt"],
-  price_below: ["cross", "cross_down", "lt"],
-};
-
-/**
- * The expert knows a level above or below the bid alone, and rings at once for one that the price has reached. None while a
- * copy would say something else than the alert: one that waits for a rise can't be copied from above its level.
- */
-export function copyKind(op: PriceAlert["op"], level: number, bid: number): Level["kind"] | undefined {
-  if (level === bid) return undefined;
-  const kind = level > bid ? "price_above" : "price_below";
-  return SAYS[kind].includes(op) ? kind : undefined;
-}
 
 /**
  * Tells of an alert whether the expert keeps a copy of it, which rings while the program is closed, too. Nothing where none
@@ -101,7 +91,11 @@ export function copyLagsText(id: string): string | undefined {
 type Has = Pick<EaCopy, "ea" | "older" | "asked">;
 
 function keep(id: string, { account, symbol }: Place, { ea, older, asked }: Has = {}): void {
-  copies.set({ ...copies.get(), [id]: { account, symbol, ea, older: older?.length ? older : undefined, asked } });
+  const all = copies.get();
+  const awaited = awaitedBy(alertOf(id));
+  const last = all[id]?.waits;
+  const waits = last?.for === awaited ? last : awaited === undefined ? undefined : { for: awaited, since: Date.now() };
+  copies.set({ ...all, [id]: { account, symbol, ea, older: older?.length ? older : undefined, asked, waits } });
 }
 
 function forget(id: string): void {
@@ -119,9 +113,11 @@ const after = ({ ea, older = [] }: Has, next: KeptCopy): Has => ({
  * noted by that name, so it is found also while its symbol has no price.
  */
 async function expertsAlerts({ account, symbol }: Place) {
-  const info = await callTool("get_symbol_info", { symbol, account });
+  const [info, listed] = await Promise.all([
+    callTool("get_symbol_info", { symbol, account }),
+    callTool("list_alerts", { account }),
+  ]);
   const own = info.ok ? info.data.symbol : symbol;
-  const listed = await callTool("list_alerts", { account });
   if (!listed.ok) return listed;
   const all = Array.isArray(listed.data) ? listed.data : [];
   return {
@@ -129,20 +125,21 @@ async function expertsAlerts({ account, symbol }: Place) {
     data: all.filter((one) => one.symbol === own),
     symbol: own,
     ids: all.map(({ id }) => id),
-    bid: info.ok ? info.data.bid : undefined,
+    info,
   };
 }
 
-type EaAlert = Extract<Awaited<ReturnType<typeof expertsAlerts>>, { ok: true }>["data"][number];
-
-interface Level {
-  kind: "price_above" | "price_below";
-  value: number;
-}
+type Listed = Awaited<ReturnType<typeof expertsAlerts>>;
+type EaAlert = Extract<Listed, { ok: true }>["data"][number];
 
 /** Notes that it asks before it does: an answer can be lost, and the expert has the copy all the same. */
-async function place(id: string, { account, symbol, ...has }: Place & Has, { kind, value }: Level, byAi?: true) {
-  const listed = await expertsAlerts({ account, symbol });
+async function place(
+  id: string,
+  { account, symbol, ...has }: Place & Has,
+  { kind, value }: Level,
+  { byAi, listed }: { byAi?: true; listed?: Listed } = {},
+) {
+  listed ??= await expertsAlerts({ account, symbol });
   if (!listed.ok) return listed;
   const of = { account, symbol: listed.symbol };
   const others = listed.data.filter(({ threshold }) => threshold === value).map((one) => one.id);
@@ -173,13 +170,14 @@ async function afterLostAnswer(id: string, copy: EaCopy): Promise<EaCopy | undef
  * the new one must wait for the price.
  */
 async function setCopy(id: string, copy: EaCopy, op: PriceAlert["op"], value: number): Promise<void> {
-  const { symbol, account } = copy;
-  const { bid } = taken(await callTool("get_symbol_info", { symbol, account }));
-  const kind = copyKind(op, value, bid);
+  // One look for all: on a slow line, a program that closes has no time for more.
+  const listed = await expertsAlerts(copy);
+  if (!listed.ok) throw new Untaken(listed.error);
+  const kind = copyKind(op, value, taken(listed.info).bid);
   if (!kind) return clearCopy(id, copy);
   // Once the new one has the number of one that was lost, that can't be given up any more.
-  if (copy.ea) await findCopy(copy, copy.ea);
-  taken(await place(id, copy, { kind, value }));
+  if (copy.ea) await findCopy(copy, copy.ea, listed);
+  taken(await place(id, copy, { kind, value }, { listed }));
 }
 
 /**
@@ -195,15 +193,15 @@ const isReached = ({ kind, threshold }: EaAlert, bid = Number.NaN) =>
   kind === "price_above" ? bid >= threshold : bid <= threshold;
 
 /** The copy as the expert has it. One that it has lost is given up. */
-async function findCopy(copy: EaCopy, ea: KeptCopy) {
-  const listed = await expertsAlerts(copy);
+async function findCopy(copy: EaCopy, ea: KeptCopy, listed?: Listed) {
+  listed ??= await expertsAlerts(copy);
   if (!listed.ok) throw new Untaken(listed.error);
   // The one that has come in its place may wait at the same level.
   const all = listed.data.filter(({ id }) => ea === copy.ea || id !== copy.ea?.id);
   const one = copyAmong(all, { ...copy, symbol: listed.symbol, ea });
   // The main process would set one again that the expert has lost, or that was taken out while MT5 was on another account.
   if (!one && !listed.ids.includes(ea.id)) await callTool("delete_alert", { which: ea.id, account: copy.account });
-  return one && { ...one, isReached: isReached(one, listed.bid) };
+  return one && { ...one, isReached: isReached(one, listed.info.ok ? listed.info.data.bid : undefined) };
 }
 
 /** Has the expert delete it. That of an alert which `hasFired` is left to ring at this very moment, but never later. */
@@ -235,6 +233,12 @@ const levelOf = (alert: PriceAlert | undefined): number | undefined =>
     ? alert.price
     : undefined;
 
+/** What an expert's copy of it would ring for. */
+function awaitedBy(alert: PriceAlert | undefined): string | undefined {
+  const level = levelOf(alert);
+  return alert && level !== undefined ? `${alert.op} ${level}` : undefined;
+}
+
 const alertOf = (id: string): PriceAlert | undefined => priceAlerts.get().find((one) => one.id === id);
 
 /** Whether the expert has what the alert has become. */
@@ -255,9 +259,27 @@ async function makeCurrent(id: string, copy: EaCopy): Promise<void> {
   } else await clearCopy(id, copy);
 }
 
+/**
+ * The program may have ended before the expert had heard of a change. Its copy couldn't ring for what the price has reached
+ * since, so that is told now.
+ */
+async function takeMissed(id: string, copy: EaCopy): Promise<void> {
+  const alert = alertOf(id);
+  const { waits } = copy;
+  if (!alert || !waits || waits.since >= performance.timeOrigin || isCurrent(copy, alert)) return;
+  if (waits.for !== awaitedBy(alert)) return;
+  const at = await firstReached(alert, copy, waits.since);
+  const now = copies.get()[id];
+  // Its user may have changed it meanwhile.
+  if (now?.waits?.for !== waits.for) return;
+  copies.set({ ...copies.get(), [id]: { ...now, waits: { ...waits, since: Date.now() } } });
+  if (at !== undefined) fireLate(id, at);
+}
+
 async function settle(id: string, noted: EaCopy): Promise<void> {
   const copy = await afterLostAnswer(id, noted);
   if (!copy) return;
+  await takeMissed(id, copy);
   try {
     await makeCurrent(id, copy);
   } finally {
@@ -318,12 +340,16 @@ export function whenRung({ id, op, price }: PriceAlert): Promise<number | undefi
 function takeRung(id: string, copy: EaCopy, all: Awaited<ReturnType<typeof datedOn>>): void {
   const rung = rungCopy(all, copy);
   if (!rung) return;
-  const list = priceAlerts.get();
-  const alert = list.find((one) => one.id === id);
+  const alert = alertOf(id);
   if (alert?.state !== "active" || levelOf(alert) !== copy.ea?.level) return;
   keep(id, copy, { older: copy.older });
-  if (!SAYS[rung.kind]?.includes(alert.op)) return;
-  const lastFired = rung.at;
+  if (SAYS[rung.kind]?.includes(alert.op)) fireLate(id, rung.at);
+}
+
+function fireLate(id: string, lastFired: number): void {
+  const list = priceAlerts.get();
+  const alert = list.find((one) => one.id === id);
+  if (alert?.state !== "active") return;
   const noTeam = opensTeamCase(alert) || undefined;
   const fired: PriceAlert = { ...alert, state: "fired", count: alert.count + 1, lastFired, noTeam };
   // As in the watcher: it has fired even if that can't be stored.
@@ -336,6 +362,7 @@ function takeRung(id: string, copy: EaCopy, all: Awaited<ReturnType<typeof dated
 }
 
 let settled: Promise<unknown> = Promise.resolve();
+let underWay = 0;
 
 const copiesOn = (account: string | undefined) =>
   Object.entries(copies.get()).filter(([, copy]) => copy.account === account);
@@ -402,7 +429,12 @@ async function takeAllRung(account: string | undefined): Promise<void> {
 
 /** One piece of work after the other: each goes by what the one before has noted. */
 function next<T>(work: () => Promise<T>): Promise<T> {
-  const done = settled.then(work);
+  underWay += 1;
+  copiesOwed.set(true);
+  const done = settled.then(work).finally(() => {
+    underWay -= 1;
+    copiesOwed.set(underWay > 0 || isTriedSoon());
+  });
   settled = done.catch(() => {});
   return done;
 }
@@ -411,7 +443,7 @@ function next<T>(work: () => Promise<T>): Promise<T> {
 export function placeCopy(id: string, of: Place, level: Level): ReturnType<typeof place> {
   const actor = actorNow();
   return next(async () => {
-    if (actor) return asActor(actor, () => place(id, of, level, true));
+    if (actor) return asActor(actor, () => place(id, of, level, { byAi: true }));
     keep(id, of);
     const set = await place(id, of, level);
     if (!set.ok) noteSaid(id);
@@ -423,8 +455,20 @@ export function placeCopy(id: string, of: Place, level: Level): ReturnType<typeo
  * Makes the copies that a connected expert keeps what their alerts have become: one that is left behind rings at a level
  * that nobody waits for, and stays silent at the new one. What fails is tried again by `setDueCopies`.
  */
-export const settleCopies = (account: string | undefined): Promise<void> =>
-  next(() => settleEach(copiesOn(account))).catch(reportError);
+export function settleCopies(account: string | undefined): Promise<void> {
+  const changed = copiesOn(account).filter(([id, { waits }]) => waits?.for !== awaitedBy(alertOf(id)));
+  for (const [id, copy] of changed) keep(id, copy, copy);
+  return next(() => settleEach(copiesOn(account))).catch(reportError);
+}
+
+/** For a program that closes as soon as the experts have taken, or refused, what they have yet to hear. */
+export async function handOverCopies(): Promise<void> {
+  const title = t("ZUV sedang ditutup");
+  const text = t("Menunggu MT5 menerima perubahan alert.");
+  showAlertToast({ id: "ea closing", title, account: undefined, text, sound: "", seconds: 0, stays: true });
+  const accounts = new Set(Object.values(copies.get()).map(({ account }) => account));
+  await Promise.all([...accounts].filter(isWatching).map(settleCopies));
+}
 
 /** The accounts whose due copies are being seen to. */
 const looking = new Set<string | undefined>();

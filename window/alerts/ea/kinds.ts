@@ -1,5 +1,6 @@
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import type { ToolArgs } from "../../base/data/tools.ts";
+import type { PriceAlert } from "../records.ts";
 
 export type EaAlertKind = NonNullable<ToolArgs<"set_alert">["kind"]>;
 
@@ -19,4 +20,25 @@ export const isPriceKind = (kind: string): boolean => findKind(kind)?.unit === "
 export function eaKindLabel(kind: string): string {
   const known = findKind(kind);
   return known ? t(known.label) : kind;
+}
+
+export interface Level {
+  kind: "price_above" | "price_below";
+  value: number;
+}
+
+/** What an alert waits for where its copy is such a one. */
+export const SAYS: Record<string, readonly string[]> = {
+  price_above: ["cross", "cross_up", "gt"],
+  price_below: ["cross", "cross_down", "lt"],
+};
+
+/**
+ * The expert knows a level above or below the bid alone, and rings at once for one that the price has reached. None while a
+ * copy would say something else than the alert: one that waits for a rise can't be copied from above its level.
+ */
+export function copyKind(op: PriceAlert["op"], level: number, bid: number): Level["kind"] | undefined {
+  if (level === bid) return undefined;
+  const kind = level > bid ? "price_above" : "price_below";
+  return SAYS[kind].includes(op) ? kind : undefined;
 }

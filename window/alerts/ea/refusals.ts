@@ -38,6 +38,9 @@ export function isResting(id: string): boolean {
   return last !== undefined && isPausing(last.times, Date.now() - last.at, PAUSES_MS);
 }
 
+/** Whether an expert is asked again right away for what it has refused, or not answered. */
+export const isTriedSoon = (): boolean => [...refused.values()].some(({ times }) => times < TOLD_AFTER);
+
 interface Told {
   title: string;
   account: string;

@@ -5,6 +5,7 @@ import { fieldsOf, type Ops, type WindowRequest } from "../../ai-control/op.ts";
 import { parseTimeframe } from "../../base/chart/timeframes.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
 import { listOf } from "../../base/state/schemas.ts";
+import { handOverCopies } from "../ea/copies.ts";
 import {
   type AlertCondition,
   type AlertLogEntry,
@@ -221,6 +222,7 @@ const OPS: Ops = {
   pause,
   snapshot,
   restore,
+  hand_over: handOverCopies,
   async delete(request) {
     const alert = requireAlert(fieldsOf(request, { id }).id);
     const { condition } = alertToolRecord(alert);

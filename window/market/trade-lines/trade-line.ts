@@ -4,6 +4,8 @@ export interface Reached {
   volume: number;
   /** What the broker has taken or given for the nights so far; nothing for an order that waits. */
   swap: number;
+  /** An order that the price's way to this level doesn't fill. */
+  stillWaits?: boolean;
 }
 
 /** One horizontal line: of a position or a pending order, of an average, or of a group of orders. */

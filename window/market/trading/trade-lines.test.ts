@@ -113,6 +113,22 @@ test("the stop that a grid's orders share tells what all of them lose there, and
   expect(lines[1].note?.(1995)).toBe("1,995.00, −50.00 USD");
 });
 
+test.each<[ListedOrder["type"], number, number, string]>([
+  ["BUY_LIMIT", 1990, 1, "TP +200.00 USD"],
+  ["BUY_LIMIT", 1990, 2, "TP ×2 +400.00 USD"],
+  ["BUY_LIMIT", 1990, 0, "TP ×2 BUY LIMIT +600.00 USD"],
+  ["BUY_STOP", 2010, 1, "TP ×3 +400.00 USD"],
+])(
+  "the target of a grid of %s at %d with %d filled tells what the price brings on its way there",
+  (type, price_open, filled, label) => {
+    const grid = { comment: "ZUV grid 5", sl: 0, tp: 2020 };
+    const positions = [1, 2].slice(0, filled).map((ticket) => position({ ...grid, ticket }));
+    const pending = [3, 4].map((ticket) => order({ ...grid, ticket, type, price_open }));
+    const lines = linesOf({ positions, pending, grids: groupGrids(positions, pending, 999_001) });
+    expect(new Set(lines.flatMap((one) => (one.kind === "tp" ? one.label : [])))).toEqual(new Set([label]));
+  },
+);
+
 test("positions of a side that end together tell what that comes to, and a drag moves one of them", () => {
   const added = position({ ticket: 2, volume: 0.3, price_open: 1995, tp: 2010 });
   const positions = [position(), added, position({ ticket: 3, type: "SELL" }), position({ ticket: 4, sl: 1991 })];

@@ -60,6 +60,7 @@ interface Trade extends Pick<Reached, "volume" | "swap"> {
   sl: number;
   tp: number;
   ticket: number;
+  type: string;
   autoStop?: boolean;
   /** The type of an order that waits. */
   waits?: string;
@@ -126,6 +127,9 @@ function gainAt(
   return kind === "sl" && waits && info ? -lostDistance(-gain, info) : gain;
 }
 
+/** The price fills stop orders on its way to their target, and limit orders only where it turns before. */
+const stillWaitsAt = (kind: "sl" | "tp", type: string) => kind === "tp" && type.endsWith("_LIMIT");
+
 /**
  * The trades whose levels may share a label: those of a grid, filled and waiting; outside of grids the positions of a
  * side, and the waiting orders of a type.
@@ -161,6 +165,7 @@ function sharedLevels(
           gain: gainAt(price, kind, one, info),
           volume: one.volume,
           swap: swaps.get(one.ticket) ?? 0,
+          stillWaits: stillWaitsAt(kind, one.type),
         }));
         const level = { id: levelKey(members[0].ticket, kind), reached };
         for (const { ticket } of members) shared.set(levelKey(ticket, kind), level);
@@ -181,19 +186,23 @@ const ticketText = ({ ticket }: Trade) => t("tiket #{ticket}", { ticket });
 
 /** A level that isn't set stands at the entry, to be dragged out of it. */
 function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLine {
-  const { owner, own, ticket, entry, volume, swap } = trade;
+  const { owner, own, ticket, entry, volume, swap, type } = trade;
   const name = kind.toUpperCase();
-  const reachedAt = (price: number) => ({ gain: trade.gainAt(price, kind), volume, swap });
+  const stillWaits = stillWaitsAt(kind, type);
+  const reachedAt = (price: number) => ({ gain: trade.gainAt(price, kind), volume, swap, stillWaits });
   const note = (price: number) =>
     [formatNumber(price, inputs.digits), levelResult(price, reachedAt(price), inputs)?.text].filter(Boolean).join(", ");
   const line = { id: `${owner}:${kind}`, owner, own, kind, name, note, drag: own };
   const price = trade[kind];
   if (!(price > 0)) return { ...line, price: entry, label: name };
   const kin = inputs.kins.get(ticket);
-  const labelFor = (levels: readonly Reached[]) => {
+  const labelFor = (all: readonly Reached[]) => {
+    // What still waits then brings nothing there, and counts only while nothing else has this level.
+    const ended = all.filter((one) => !one.stillWaits);
+    const levels = ended.length > 0 ? ended : all;
     const result = levelResult(price, levels.length > 1 ? joined(levels) : levels[0], inputs);
     // Without its type the level of a waiting order would seem to be a position's.
-    const whose = levels.length > 1 ? [`${name} ×${levels.length}`, kin?.waits] : [name, trade.waits];
+    const whose = [levels.length > 1 ? `${name} ×${levels.length}` : name, all.length > 1 ? kin?.waits : trade.waits];
     const label = [whose, result?.text].flat().filter(Boolean).join(" ");
     return { label, ...toned(result?.text, result?.gain) };
   };
@@ -220,10 +229,10 @@ function tradeOf(
   { limits, info }: TradeLineInputs,
   swap = 0,
 ): Trade {
-  const { ticket, price_open: entry, volume, sl, tp } = row;
+  const { ticket, type, price_open: entry, volume, sl, tp } = row;
   return {
     ...{ owner: prefix + ticket, own: canManage(row, limits) },
-    ...{ entry, volume, swap, sl, tp, ticket },
+    ...{ entry, volume, swap, sl, tp, ticket, type },
     gainAt: (price, kind) => gainAt(price, kind, row, info),
   };
 }

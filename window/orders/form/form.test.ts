@@ -8,6 +8,7 @@ import {
   readOrder,
   type TypedOrder,
   withDraft,
+  withFields,
   withLeastLot,
   withLot,
   withSymbol,
@@ -107,6 +108,19 @@ test("levels from the chart wait for the entry that comes after them, and not fo
   expect(withDraft(taken, { ...entry, tp: 2390 })).toMatchObject({ sl: "", tp: "2390" });
   expect(withDraft(taken, { ...entry, refusedAt: "#/pasar" })).toMatchObject({ sl: "" });
   expect(withDraft(taken, { ...entry, symbol: "EURUSD" })).toMatchObject({ sl: "" });
+});
+
+test("a lot is no longer said to be worked out for a risk once it or its stop loss is another", () => {
+  const insteadOf = { price: 2350, risk: 3 };
+  const order = withDraft(filled, { symbol: "XAUUSD", side: "BUY", volume: 0.34, sl: 2341, insteadOf });
+  expect(withFields(order, { lot: order.lot, tp: "2400", touched: true }).insteadOf).toEqual(insteadOf);
+  for (const changed of [
+    withFields(order, { lot: "5" }),
+    withFields(order, { sl: "2300" }),
+    withDraft(order, { symbol: "XAUUSD", sl: 2300 }),
+  ])
+    expect(changed.insteadOf).toEqual({ price: 2350, risk: 0 });
+  expect(withFields(order, { kind: "market_sell" }).insteadOf).toBeUndefined();
 });
 
 test("another symbol takes every price, the lot and the order's end away, the same one nothing", () => {

@@ -27,8 +27,8 @@ import {
   readOrder,
   type TypedOrder,
   withDraft,
+  withFields,
   withLeastLot,
-  withLot,
   withSymbol,
 } from "./typed-order.ts";
 import "./screen.css";
@@ -53,11 +53,7 @@ function useDraftedOrder() {
     if (orderDraft.refusedAt) setStopWanted(orderDraft);
     clearDraft();
   }, [orderDraft, clearDraft, setOrder]);
-  const change = (fields: Partial<TypedOrder>) =>
-    setOrder((before) => {
-      const changed = { ...before, ...fields };
-      return fields.lot === undefined ? changed : withLot(changed, fields.lot);
-    });
+  const change = (fields: Partial<TypedOrder>) => setOrder((before) => withFields(before, fields));
   const chooseSymbol = (symbol: string) => {
     setOrder((before) => withSymbol(before, symbol));
     if (symbol !== order.symbol) setGridStart(undefined);

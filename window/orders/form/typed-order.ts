@@ -54,6 +54,21 @@ export const withSymbol = (order: TypedOrder, symbol: string): TypedOrder =>
 
 export const withLot = (order: TypedOrder, lot: string): TypedOrder => ({ ...order, lot, hasLot: true });
 
+/** A lot that was worked out for a risk is so no longer once it or its stop loss is another. */
+const withoutRisk = ({ insteadOf, ...order }: TypedOrder): TypedOrder => ({
+  ...order,
+  insteadOf: insteadOf && { price: insteadOf.price, risk: 0 },
+});
+
+/** What was typed or chosen, laid over the order. */
+export function withFields(order: TypedOrder, fields: Partial<TypedOrder>): TypedOrder {
+  const isNew = (name: keyof TypedOrder) => name in fields && fields[name] !== order[name];
+  const changed = { ...order, ...fields };
+  if (isNew("kind")) return { ...changed, insteadOf: undefined };
+  const risked = isNew("lot") || isNew("sl") ? withoutRisk(changed) : changed;
+  return fields.lot === undefined ? risked : withLot(risked, fields.lot);
+}
+
 /** The order as its fields show it, with the least lot of its symbol where none was given. */
 export const withLeastLot = (order: TypedOrder, least = 0): TypedOrder =>
   order.hasLot || !(least > FIRST_LOT) ? order : { ...order, lot: lotField(least) };
@@ -70,7 +85,7 @@ export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
   if (draft.grid) return begun;
   if (!side && !type) {
     const taken = { ...begun.taken, ...(sl && { sl: true as const }), ...(tp && { tp: true as const }) };
-    return { ...begun, ...(sl && { sl: figureField(sl) }), ...(tp && { tp: figureField(tp) }), taken };
+    return { ...withFields(begun, { ...(sl && { sl: figureField(sl) }), ...(tp && { tp: figureField(tp) }) }), taken };
   }
   // On the wrong side of this entry they stay as well: the preview says so, and an empty stop would say nothing.
   const taken = sl || tp || refusedAt ? undefined : begun.taken;
