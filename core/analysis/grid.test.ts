@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { because } from "../../shared/refusals/refusals.ts";
-import { analyzeGrid } from "./grid.ts";
+import { analyzeGrid, filledOnTheWay } from "./grid.ts";
 import { account, gold, order, position } from "./sample-account.ts";
 
 const ACCOUNT = account({ equity: 5000, margin: 1000, stop_out_level: 50 });
@@ -44,6 +44,29 @@ test.each([
   const positions = [position("BUY", 0.1, 2000, { sl: 1995, tp: 2010 }), position("SELL", 0.1, 2000, { sl: 2020 })];
   const grid = analyzeGrid("XAUUSD", positions, [], gold({ bid: 2000, ask: 2000 }), ACCOUNT, target);
   expect(grid.result_at_target).toEqual({ price: target, result, closed_on_the_way });
+});
+
+test("a break-even is told to be none where positions close at their own targets before it", () => {
+  const inLoss = (price: number, tp: number) => position("BUY", 0.1, price, { tp, profit: (2000 - price) * 10 });
+  const warningsOf = (tp: number) => {
+    const positions = [inLoss(2002, tp), inLoss(2010, 2020)];
+    return analyzeGrid("XAUUSD", positions, [], gold(), ACCOUNT).warnings;
+  };
+  // At 2006 the one has won 20 and the other lost 40.
+  const facts = { price: 2006, closed: 1, result: -20, currency: "USD" };
+  expect(warningsOf(2004)).toContainEqual(because("breakeven_after_closes", facts));
+  expect(warningsOf(2006)).toEqual([because("positions_without_stop", { open: 2, all: 2 })]);
+});
+
+test("an order that fills on the way to a price counts up to there, or to its own stop", () => {
+  const orders = [
+    order("BUY_LIMIT", 0.1, 1990),
+    { ...order("BUY_LIMIT", 0.1, 1985), sl: 1984 },
+    { ...order("SELL_STOP", 0.1, 1990), tp: 1970 },
+    order("BUY_LIMIT", 0.1, 1970),
+    order("BUY_STOP", 0.1, 1999),
+  ];
+  expect(filledOnTheWay(orders, 1980, gold(), ACCOUNT)).toEqual({ orders: 3, lots: 0.3, result: -10 });
 });
 
 const NOTHING_TO_TELL = { breakeven_price_all: null, distance_to_breakeven: null, stop_out_estimate: null };

@@ -2,10 +2,10 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { groupBy } from "./group-by.ts";
-import { isChangedAtItsPrice, moneyPerPrice } from "./money-per-price.ts";
-import { directionOf, floatingOf, lotsOf, netLotsOf, referencePrice } from "./positions.ts";
+import { isChangedAtItsPrice, moneyPerPrice, moneyPerPriceAt } from "./money-per-price.ts";
+import { directionOf, floatingOf, lotsOf, netLotsOf, orderSide, referencePrice } from "./positions.ts";
 import { round, roundOrNull } from "./round.ts";
-import { stressTest } from "./stress.ts";
+import { fills, type StressOrder, stressTest } from "./stress.ts";
 import { exact, sum } from "./sum.ts";
 
 const LARGEST_SHOWN = 5;
@@ -45,6 +45,7 @@ export function analyzeGrid(
   const price = referencePrice(info, netLots);
   const perMove = netLots === 0 ? 0 : netLots * perLot;
   const breakeven = roundOrNull(price - floating / perMove, digits);
+  const resultAt = (target: number) => resultAtTarget(mine, target, price, info, account);
   const [lowest_price, highest_price] = priceRange(pending, digits);
   return {
     symbol,
@@ -58,13 +59,18 @@ export function analyzeGrid(
     breakeven_price_all: breakeven,
     distance_to_breakeven: breakeven === null ? null : round(breakeven - price, digits),
     ...(targetPrice !== undefined && {
-      result_at_target: resultAtTarget(mine, targetPrice, price, info, account),
+      result_at_target: resultAt(targetPrice),
     }),
     stop_out_estimate: stopOutEstimate(account, mine, perMove, info, pending.length > 0),
     largest_positions: largest(mine),
     by_magic: byMagic(mine),
     pending_orders: { count: pending.length, lots: lotsOf(pending), lowest_price, highest_price },
-    warnings: warningsOf(mine, buy.lots > 0 && sell.lots > 0, Number.isNaN(perLot)),
+    warnings: [
+      ...warningsOf(mine, buy.lots > 0 && sell.lots > 0, Number.isNaN(perLot)),
+      ...(breakeven === null
+        ? []
+        : breakevenWarnings(resultAt(breakeven), account.currency, Math.abs(perMove) / 10 ** digits)),
+    ],
   };
 }
 
@@ -96,6 +102,37 @@ function resultAtTarget(
     result: roundOrNull(sum(ends, ({ result }) => result)),
     ...(closed > 0 && { closed_on_the_way: closed }),
   };
+}
+
+/** The break-even takes all positions as open until then. */
+function breakevenWarnings(
+  { price, result, closed_on_the_way: closed }: ReturnType<typeof resultAtTarget>,
+  currency: string,
+  /** What the rounding of its price may make. */
+  noise: number,
+): Reason[] {
+  if (!closed || result === null || result >= -noise) return [];
+  return [because("breakeven_after_closes", { price, closed, result, currency })];
+}
+
+/** What the orders bring that the price fills on its way to the target; one may meet its own stop or target there, too. */
+export function filledOnTheWay(
+  orders: readonly StressOrder[],
+  target: number,
+  info: SymbolInfo,
+  { currency }: Pick<AccountInfo, "currency">,
+) {
+  const filled = orders.filter(
+    (order) => order.symbol === info.symbol && fills(order, target) && !fills(order, info.bid),
+  );
+  const result = sum(filled, ({ type, volume, price_open, sl, tp }) => {
+    const direction = directionOf(orderSide(type));
+    const level = (target - price_open) * direction > 0 ? tp : sl;
+    const isClosed = level > 0 && (level - price_open) * (level - target) <= 0;
+    const end = isClosed ? level : target;
+    return direction * (end - price_open) * moneyPerPriceAt(end, info, currency, volume);
+  });
+  return { orders: filled.length, lots: lotsOf(filled), result };
 }
 
 function side(positions: readonly Position[], perLot: number, digits: number, direction: 1 | -1): GridSideSummary {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { analyzeGrid } from "./grid.ts";
+import { closedAtTarget } from "./grid-target.ts";
 import { account, gold, order, position } from "./sample-account.ts";
 import { defaultMoves, niceMove, type StressInput, stressTest } from "./stress.ts";
 
@@ -88,14 +89,16 @@ test("a grid closes as a whole at its total target, and leaves the other side of
   // Together they lack 80, which they have at 2004, or with what fills at 2002 at 2003.
   const positions = [position("BUY", 0.1, 2000), position("BUY", 0.1, 2005, { profit: -50, swap: -5 })];
   const orders = [order("BUY_LIMIT", 0.1, 1990), order("BUY_STOP", 0.2, 2002), order("BUY_STOP", 1, 2010)];
-  const grids = [{ tickets: [...positions, ...orders].map(({ ticket }) => ticket), target: 25 }];
-  expect(stressTest({ ...LONG, positions, orders, grids, moves: [-20, 2.5, 20] }).rows).toMatchObject([
+  const tickets = [...positions, ...orders].map(({ ticket }) => ticket);
+  const grid = closedAtTarget({ positions, orders }, { tickets, target: 25 }, 2000, 100);
+  expect(stressTest({ ...LONG, ...grid, moves: [-20, 2.5, 20] }).rows).toMatchObject([
     { filled_orders: 1, net_lots: 0.3, equity: 9500 },
     { filled_orders: 1, net_lots: 0.4, equity: 10_060 },
     { filled_orders: 1, net_lots: 0, equity: 10_080 },
   ]);
-  const hedge = { positions: [...positions, position("SELL", 0.2, 2000)], grids, moves: [20] };
-  const { rows, notes } = stressTest({ ...LONG, ...hedge });
+  const alone = closedAtTarget({ positions, orders: [] }, { tickets, target: 25 }, 2000, 100).positions;
+  const hedge = [...alone, position("SELL", 0.2, 2000)];
+  const { rows, notes } = stressTest({ ...LONG, positions: hedge, moves: [20] });
   expect(rows).toMatchObject([{ net_lots: -0.2, equity: 9680 }]);
   expect(notes).toContainEqual(expect.stringContaining("2 position(s) on XAUUSD are closed"));
 });

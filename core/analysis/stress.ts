@@ -1,6 +1,5 @@
 import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
-import { closedAtTarget, type GridTarget } from "./grid-target.ts";
 import { isChangedAtItsPrice, worthAt } from "./money-per-price.ts";
 import { directionOf, lotsOf, netLotsOf, orderSide, referencePrice } from "./positions.ts";
 import { round } from "./round.ts";
@@ -53,7 +52,8 @@ export interface StressTestResult {
 }
 
 /** An order that the price fills on its way. */
-export interface StressOrder extends Pick<PendingOrder, "ticket" | "symbol" | "type" | "volume" | "price_open" | "tp"> {
+export interface StressOrder
+  extends Pick<PendingOrder, "ticket" | "symbol" | "type" | "volume" | "price_open" | "sl" | "tp"> {
   /** It isn't at the broker yet: it is sent once the price meets its condition. */
   isConditional?: true;
 }
@@ -63,8 +63,6 @@ export interface StressInput {
   /** Of the whole account, as the orders are. */
   positions: readonly Position[];
   orders: readonly StressOrder[];
-  /** Those that close as a whole. */
-  grids?: readonly GridTarget[];
   account: AccountInfo;
   info: SymbolInfo;
   /** What a move of 1.0 in price makes on one lot. */
@@ -110,15 +108,12 @@ function worse(one: StressRow, other: StressRow): StressRow {
  */
 export function stressTest(input: StressInput): StressTestResult {
   const { symbol, account, info, valuePerPoint, marginPerLot } = input;
-  const ofSymbol = (entry: { symbol: string }) => entry.symbol === symbol;
-  const netLots = netLotsOf(input.positions.filter(ofSymbol));
-  const now = referencePrice(info, netLots);
-  const { positions: mine, orders: pending } = (input.grids ?? []).reduce(
-    (held, grid) => closedAtTarget(held, grid, now, valuePerPoint),
-    { positions: input.positions.filter(ofSymbol), orders: input.orders.filter(ofSymbol) },
-  );
+  const pending = input.orders.filter((order) => order.symbol === symbol);
+  const mine = input.positions.filter((position) => position.symbol === symbol);
+  const netLots = netLotsOf(mine);
   const profitNow = sum(mine, ({ profit }) => profit);
   const changedAtPrice = isChangedAtItsPrice(info, account);
+  const now = referencePrice(info, netLots);
   const worthOf = (end: number) => (changedAtPrice && end > 0 ? now / end : 1);
   const waiting = pending.filter((order) => !fills(order, now));
   const targeted = targetedOf(mine, now);

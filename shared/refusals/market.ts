@@ -48,6 +48,11 @@ export const MARKET_REASONS = {
     id: "Ada posisi BUY dan SELL sekaligus (hedging): titik impas gabungan hanya bergantung pada lot bersih.",
     en: "There are BUY and SELL positions at once (hedging): the combined break-even only depends on the net lots.",
   }),
+  breakeven_after_closes: wording<{ price: number; closed: number; result: number; currency: string }>({
+    ai: "the combined break-even of {price} holds only if all positions stay open until then. {closed} would close on the way there, at their own stop loss or take profit, or with their grid: the result there would be {result} {currency}",
+    id: "Titik impas {price} hanya berlaku kalau semua posisi tetap terbuka sampai di sana. {closed} posisi akan tertutup di jalan, di SL atau TP-nya sendiri atau bersama gridnya: hasilnya di harga itu {result} {currency}.",
+    en: "The break-even of {price} only holds if all positions stay open until then. Positions that would close on the way, at their own SL or TP or with their grid: {closed}. The result at that price would be {result} {currency}.",
+  }),
   positions_without_stop: wording<{ open: number; all: number }>({
     ai: "{open} of {all} positions have no stop loss",
     id: "{open} dari {all} posisi tidak memakai stop loss.",

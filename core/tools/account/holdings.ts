@@ -1,6 +1,6 @@
-import type { GridTarget } from "../../analysis/grid-target.ts";
+import { closedAtTarget, type GridTarget } from "../../analysis/grid-target.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
-import { netLotsOf, orderSide } from "../../analysis/positions.ts";
+import { netLotsOf, orderSide, referencePrice } from "../../analysis/positions.ts";
 import { type StressOrder, type StressTestResult, stressTest } from "../../analysis/stress.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../../bridge/records.ts";
 import type { Broker } from "../../broker/broker.ts";
@@ -35,7 +35,7 @@ export function conditionalOrders(rt: Runtime): StressOrder[] {
   if (guard.mode !== "LIVE") return [];
   return rt.automations.list("conditional", { status: "pending", account: key }).flatMap(({ data }) => {
     const { symbol, condition, order } = data;
-    const { side, volume, tp = 0 } = order;
+    const { side, volume, sl = 0, tp = 0 } = order;
     const kind = (side === "SELL") === condition.type.endsWith("above") ? "LIMIT" : "STOP";
     // A limit or stop order on the other side of its level fills only if the price turns back.
     if (order.type !== "market" && order.type.toUpperCase() !== kind) return [];
@@ -46,6 +46,7 @@ export function conditionalOrders(rt: Runtime): StressOrder[] {
       type: `${side}_${kind}` as const,
       volume,
       price_open,
+      sl,
       tp,
       isConditional: true as const,
     };
@@ -61,24 +62,36 @@ async function gridTargets(guard: TradeGuard, symbol: string): Promise<GridTarge
   });
 }
 
+/**
+ * What a moving price finds on the symbol: the conditional orders as well, and as take profit of a grid's members where it
+ * reaches its total target.
+ */
+export async function onTheWay(rt: Runtime, info: SymbolInfo, { positions, orders }: Omit<Holdings, "account">) {
+  const { symbol } = info;
+  const held = { positions, orders: [...orders, ...conditionalOrders(rt)] };
+  const mine = positions.filter((position) => position.symbol === symbol);
+  const listed = [...mine, ...orders.filter((order) => order.symbol === symbol)];
+  if (!listed.some(({ comment }) => gridIdOf(comment) !== undefined)) return held;
+  const now = referencePrice(info, netLotsOf(mine));
+  const grids = await gridTargets(rt.account().guard, symbol);
+  return grids.reduce((all, grid) => closedAtTarget(all, grid, now, moneyPerPrice(info)), held);
+}
+
 export async function stressFor(
   rt: Runtime,
   info: SymbolInfo,
-  { positions, account, ...held }: Holdings,
+  { account, ...held }: Holdings,
   moves?: readonly number[],
 ): Promise<StressTestResult> {
-  const { broker, guard } = rt.account();
   const { symbol } = info;
-  const orders = [...held.orders, ...conditionalOrders(rt)];
+  const { positions, orders } = await onTheWay(rt, info, held);
   const mine = positions.filter((position) => position.symbol === symbol);
   const waiting = orders.filter((order) => order.symbol === symbol);
   const volume = Math.max(info.volume_min, ...waiting.map((order) => order.volume));
   // On the side that is held: an order against it may take less, or nothing.
   const net = netLotsOf(mine) < 0 ? "SELL" : "BUY";
   const side = mine.length === 0 && waiting.length > 0 ? orderSide(waiting[0].type) : net;
-  const marginPerLot = await marginOfLot(broker, info, { positions, account }, { side, volume });
-  const hasGrid = [...mine, ...held.orders].some(({ comment }) => gridIdOf(comment) !== undefined);
-  const grids = hasGrid ? await gridTargets(guard, symbol) : [];
+  const marginPerLot = await marginOfLot(rt.account().broker, info, { positions, account }, { side, volume });
   const valuePerPoint = moneyPerPrice(info) || 0;
-  return stressTest({ positions, orders, grids, account, symbol, info, valuePerPoint, marginPerLot, moves });
+  return stressTest({ positions, orders, account, symbol, info, valuePerPoint, marginPerLot, moves });
 }

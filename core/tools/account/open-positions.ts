@@ -1,14 +1,15 @@
 import { z } from "zod";
 import { toAi } from "../../../shared/refusals/refusals.ts";
 import { exposure } from "../../analysis/exposure.ts";
-import { analyzeGrid } from "../../analysis/grid.ts";
+import { analyzeGrid, filledOnTheWay } from "../../analysis/grid.ts";
+import { orNaN, roundOrNull } from "../../analysis/round.ts";
 import { requireTold } from "../../broker/line.ts";
 import { infosFor } from "../../broker/symbol-infos.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { readHoldings } from "./holdings.ts";
+import { onTheWay, readHoldings } from "./holdings.ts";
 
 /** What the open positions add up to. */
 export const openPositionTools = [
@@ -28,13 +29,23 @@ export const openPositionTools = [
     async run({ symbol: text, target_price }, rt) {
       const { key, broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
-      const [{ positions, orders, account }, info] = await Promise.all([
-        readHoldings(broker),
-        broker.getSymbolInfo(symbol),
-      ]);
+      const [{ account, ...held }, info] = await Promise.all([readHoldings(broker), broker.getSymbolInfo(symbol)]);
       refuseStray(info, { target_price });
-      const grid = analyzeGrid(symbol, positions, orders, info, account, target_price);
-      return { account: key, ...grid, warnings: grid.warnings.map(toAi) };
+      const { positions, orders } = await onTheWay(rt, info, held);
+      const grid = analyzeGrid(symbol, positions, held.orders, info, account, target_price);
+      const filled = target_price === undefined ? undefined : filledOnTheWay(orders, target_price, info, account);
+      return {
+        account: key,
+        ...grid,
+        ...(filled?.orders && {
+          result_with_waiting_orders: {
+            ...filled,
+            result: roundOrNull(orNaN(grid.result_at_target?.result) + filled.result),
+            note: "result_at_target leaves out the pending and conditional orders that fill on the way to that price; this result counts them.",
+          },
+        }),
+        warnings: grid.warnings.map(toAi),
+      };
     },
   }),
 

@@ -1,4 +1,4 @@
-import { refuse, toUser } from "../../../shared/refusals/refusals.ts";
+import { refuse, toAi, toUser } from "../../../shared/refusals/refusals.ts";
 import { balanceDisagrees } from "../../analysis/deals.ts";
 import { analyzeGrid } from "../../analysis/grid.ts";
 import { groupBy } from "../../analysis/group-by.ts";
@@ -16,7 +16,7 @@ import { renderRiskHtml } from "../../report/risk-page.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { buildEquity, recordedEquity } from "../account/build-equity.ts";
-import { conditionalOrders, readHoldings, stressFor } from "../account/holdings.ts";
+import { conditionalOrders, onTheWay, readHoldings, stressFor } from "../account/holdings.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { EXPORTS, ofAccount, PAGE, saveReport } from "./report-tool.ts";
@@ -67,9 +67,10 @@ export const riskReportTools = [
       const orders = held.orders.filter((order) => order.symbol === symbol);
       if (positions.length + orders.length === 0) throw refuse("nothing_open", { symbol });
       const info = await broker.getSymbolInfo(symbol);
-      const analysis = analyzeGrid(symbol, positions, orders, info, account);
+      const met = await onTheWay(rt, info, held);
+      const analysis = analyzeGrid(symbol, met.positions, orders, info, account);
       // A grid that still waits is what would stop the account out.
-      const waits = [...orders, ...conditionalOrders(rt)].some((order) => order.symbol === symbol);
+      const waits = met.orders.some((order) => order.symbol === symbol);
       const tested = waits && moneyPerPrice(info) > 0;
       const stress = tested ? await stressFor(rt, info, holdings) : undefined;
       const data = {
@@ -92,6 +93,7 @@ export const riskReportTools = [
         stop_out_estimate,
         ...(stress && { stop_out_with_pending_orders: stress.stop_out_price }),
         ...(stress?.stop_out_unknown && { note: STOP_OUT_UNKNOWN }),
+        ...(analysis.warnings.length > 0 && { warnings: analysis.warnings.map(toAi) }),
         currency,
       };
     },
