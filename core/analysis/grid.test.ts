@@ -69,6 +69,14 @@ test("an order that fills on the way to a price counts up to there, or to its ow
   expect(filledOnTheWay(orders, 1980, gold(), ACCOUNT)).toEqual({ orders: 3, lots: 0.3, result: -10 });
 });
 
+test("a conditional order is none of the pending ones, and nobody is safe while it waits", () => {
+  const orders = [{ ...order("BUY_LIMIT", 1, 1990), isConditional: true as const }];
+  expect(analyzeGrid("XAUUSD", [position("BUY", 0.01, 2000)], orders, gold(), ACCOUNT)).toMatchObject({
+    pending_orders: { count: 0 },
+    stop_out_estimate: { note: expect.stringContaining("if no pending or conditional order fills") },
+  });
+});
+
 const NOTHING_TO_TELL = { breakeven_price_all: null, distance_to_breakeven: null, stop_out_estimate: null };
 const LONG = position("BUY", 1, 2000, { sl: 1 });
 

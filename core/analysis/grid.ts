@@ -1,6 +1,6 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
+import type { AccountInfo, Position, SymbolInfo } from "../bridge/records.ts";
 import { groupBy } from "./group-by.ts";
 import { isChangedAtItsPrice, moneyPerPrice, moneyPerPriceAt } from "./money-per-price.ts";
 import { directionOf, floatingOf, lotsOf, netLotsOf, orderSide, referencePrice } from "./positions.ts";
@@ -27,7 +27,7 @@ export type GridAnalysis = ReturnType<typeof analyzeGrid>;
 export function analyzeGrid(
   symbol: string,
   positions: readonly Position[],
-  orders: readonly PendingOrder[],
+  orders: readonly StressOrder[],
   info: SymbolInfo,
   account: AccountInfo,
   targetPrice?: number,
@@ -35,7 +35,8 @@ export function analyzeGrid(
   const { digits } = info;
   const perLot = moneyPerPrice(info);
   const mine = positions.filter((position) => position.symbol === symbol);
-  const pending = orders.filter((order) => order.symbol === symbol);
+  const waiting = orders.filter((order) => order.symbol === symbol);
+  const pending = waiting.filter(({ isConditional }) => !isConditional);
   const [buy, sell] = (["BUY", "SELL"] as const).map((type) => {
     const ofSide = mine.filter((position) => position.type === type);
     return side(ofSide, perLot, digits, directionOf(type));
@@ -61,7 +62,7 @@ export function analyzeGrid(
     ...(targetPrice !== undefined && {
       result_at_target: resultAt(targetPrice),
     }),
-    stop_out_estimate: stopOutEstimate(account, mine, perMove, info, pending.length > 0),
+    stop_out_estimate: stopOutEstimate(account, mine, perMove, info, waiting.length > 0),
     largest_positions: largest(mine),
     by_magic: byMagic(mine),
     pending_orders: { count: pending.length, lots: lotsOf(pending), lowest_price, highest_price },
@@ -182,7 +183,7 @@ function stopOutEstimate(
       stopOut !== null
         ? "Rough estimate: assumes margin does not change, no new positions, and other symbols stand still. get_stress_test counts the pending orders that fill on the way."
         : waits
-          ? `${survives}, if no pending order fills. get_stress_test counts those that fill on the way.`
+          ? `${survives}, if no pending or conditional order fills. get_stress_test counts those that fill on the way.`
           : `${survives}.`,
   };
 }

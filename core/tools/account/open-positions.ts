@@ -9,7 +9,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { onTheWay, readHoldings } from "./holdings.ts";
+import { conditionalOrders, onTheWay, readHoldings } from "./holdings.ts";
 
 /** What the open positions add up to. */
 export const openPositionTools = [
@@ -32,7 +32,8 @@ export const openPositionTools = [
       const [{ account, ...held }, info] = await Promise.all([readHoldings(broker), broker.getSymbolInfo(symbol)]);
       refuseStray(info, { target_price });
       const { positions, orders } = await onTheWay(rt, info, held);
-      const grid = analyzeGrid(symbol, positions, held.orders, info, account, target_price);
+      const waiting = [...held.orders, ...conditionalOrders(rt)];
+      const grid = analyzeGrid(symbol, positions, waiting, info, account, target_price);
       const filled = target_price === undefined ? undefined : filledOnTheWay(orders, target_price, info, account);
       return {
         account: key,
