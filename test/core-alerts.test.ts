@@ -41,7 +41,8 @@ test("the expert's alert is set, replaced and deleted, also while the window is 
   expect((await core.call("set_alert", { ...GOLD, value: 3900 })).warning).toContain("already true");
   terminal.setPrice("XAUUSD", 4001);
   await vi.waitFor(async () => expect((await core.call("get_alert_log", { days: 1 })).ea).toHaveLength(1), 4000);
-  expect(await core.call("delete_alert", { which: "fired" })).toEqual({
+  const clear = () => core.call("delete_alert", { which: "fired" });
+  expect(await begin({ kind: "ai", client: "mcp" }, clear)).toEqual({
     removed: 1,
     which: "XAUUSD harga naik ke atas 3900",
   });
