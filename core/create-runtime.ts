@@ -22,6 +22,7 @@ import { Mt5BridgeBroker } from "./broker/mt5-bridge-broker.ts";
 import { forgetNames } from "./broker/symbol-names.ts";
 import { accountScope, asProgram, NoCallError, onAccount, talkOf, theCall } from "./call/call.ts";
 import type { AppConfig } from "./config.ts";
+import { lookForOlderData, pauseIfOlder, tellOlderData } from "./desks/older-copy.ts";
 import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
 import { tellCutChanges, tellCutGrids, tellCutOrders } from "./risk/bundles/cut-grids.ts";
 import { withGridName } from "./risk/bundles/grid-result.ts";
@@ -143,6 +144,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
           .filter(({ data }) => data.symbol === symbol)
           .map(({ id, data: { order, condition } }) => ({ id, order, condition })),
       watchOf: (ticket) => stores.watches.ofTicket(key, ticket),
+      pauseIfOlder: () => pauseIfOlder(rt, known(key)),
       dealsBetween: (since, until) => events.tradesBetween(since, until, key),
       onBundleProgress: hooks.onBundleProgress,
       onAiSends: hooks.onAiSends,
@@ -416,6 +418,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     tellCutCloses,
     tellCutRequests,
     tellRemovedConditionals,
+    tellOlderData,
   ];
   const lookForOthers = async ({ accounts }: Runtime, key: string) => {
     const known = accounts.get(key);
@@ -427,7 +430,11 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     const readDeals = async () => {
       if (await recoverDeals(rt, account, heard, seen.get(account))) seen.delete(account);
     };
-    const steps = () => [readDeals(), ...settled.map((step) => step(rt, account))];
+    const steps = () => [
+      lookForOlderData(rt, account, seen.get(account)),
+      readDeals(),
+      ...settled.map((step) => step(rt, account)),
+    ];
     setTimeout(
       () => asProgram(() => Promise.all(steps()), accounts.get(account)),
       hooks.settledMs ?? SETTLED_MS,

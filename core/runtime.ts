@@ -12,6 +12,7 @@ import type { AutomationStore } from "./automation/store.ts";
 import type { BridgeServer } from "./bridge/server.ts";
 import type { Question, Rules } from "./call/may.ts";
 import type { AppConfig } from "./config.ts";
+import type { UnknownDeskOrders } from "./desks/older-copy.ts";
 import type { PausedBy } from "./risk/ai-pause.ts";
 import type { CutChanges, CutGrid, CutOrder } from "./risk/bundles/cut-grids.ts";
 import type { ConfirmResult } from "./risk/confirm.ts";
@@ -103,6 +104,8 @@ export interface RuntimeHooks {
   onRulesLost: (lost: LostRules) => Promise<void>;
   /** Conditional orders that waited in an expert were taken out of it, since no record of them is here. */
   onConditionalsRemoved: (removed: RemovedConditionals) => Promise<void>;
+  /** The desks have sent orders that this data doesn't know, and orders by AI were paused for that. */
+  onOlderData: (unknown: UnknownDeskOrders) => Promise<void>;
   /** Whether the user has logins and brokers hidden. */
   hidesNumbers: () => Promise<boolean>;
   /** Asks the user, and notes what is about to change. Fails when the user says no. */

@@ -12,6 +12,7 @@ import { tellCutCloses } from "./notices/cut-closes.ts";
 import { tellCutChanges, tellCutGrid, tellCutOrder, tellCutRequest, tellOrdersUnsure } from "./notices/cut-grid.ts";
 import { tellLostRules } from "./notices/lost-rules.ts";
 import { Notifier } from "./notices/notifier.ts";
+import { tellOlderData } from "./notices/older-data.ts";
 import { tellRemovedConditionals } from "./notices/removed-conditionals.ts";
 import { TELEGRAM_API, TelegramStore } from "./notices/telegram.ts";
 import type { Program } from "./program.ts";
@@ -103,6 +104,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, Pace> {
     onOrdersUnsure: (account, why) => tellOrdersUnsure(shell, account, why),
     onRulesLost: (lost) => tellLostRules(shell, lost),
     onConditionalsRemoved: (removed) => tellRemovedConditionals(shell, removed),
+    onOlderData: (unknown) => tellOlderData(shell, unknown),
     onDrawingsChanged: (change) => push("onDrawingsChanged", change),
     onWatchlistsChanged: () => push("onWatchlistsChanged"),
     onContextChanged: () => push("onContextChanged"),

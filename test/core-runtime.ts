@@ -50,6 +50,7 @@ const NO_PROGRAM: RuntimeHooks = {
   onOrdersUnsure: async () => {},
   onRulesLost: async () => {},
   onConditionalsRemoved: async () => {},
+  onOlderData: async () => {},
   hidesNumbers: async () => false,
   beforeTool: async () => {},
   notDone: nothing,

@@ -41,6 +41,8 @@ export interface GuardOptions {
   /** The conditional orders that wait on the account for this symbol. */
   conditionalsOn?: (symbol: string) => readonly WaitingConditional[];
   watchOf?: (ticket: number) => TicketWatch | undefined;
+  /** For a desk whose order is about to leave: orders by AI are paused if this data is older than what the desks have sent. */
+  pauseIfOlder?: () => Promise<void>;
   /** The tickets of the deals that this program knows of between two of the broker's times. */
   dealsBetween?: (since: number, until: number) => readonly number[];
   onBundleProgress?: (progress: BundleProgress) => void;

@@ -148,6 +148,22 @@ export function numberAnew(path: string): void {
   });
 }
 
+/** The last number that this table has given a row, also if that is deleted. */
+export function lastNumber(path: string, table: string): number {
+  const { handle } = entries.get(resolve(path))!;
+  return sql<{ seq: number }>(handle, "SELECT seq FROM sqlite_sequence WHERE name = ?").get(table)?.seq ?? 0;
+}
+
+/** No new row of this table gets a number up to this one. */
+export function numberFrom(path: string, table: string, last: number): void {
+  if (last <= lastNumber(path, table)) return;
+  const { handle } = entries.get(resolve(path))!;
+  tx(handle, () => {
+    sql(handle, "DELETE FROM sqlite_sequence WHERE name = ?").run(table);
+    sql(handle, "INSERT INTO sqlite_sequence (name, seq) VALUES (?, ?)").run(table, last);
+  });
+}
+
 export function dbInfo(path: string): { version: number; newer: boolean; journal: string } | undefined {
   const entry = entries.get(resolve(path));
   if (!entry) return undefined;

@@ -3,6 +3,7 @@ import type { WaitingClick } from "../../shared/orders.ts";
 import type { RemovedConditionals } from "../automation/records.ts";
 import type { OpenRequest, Side, TradeRequest } from "../bridge/records.ts";
 import { clientName, sourceOf } from "../call/call.ts";
+import type { UnknownDeskOrders } from "../desks/older-copy.ts";
 import type { AuditRecord } from "./audit.ts";
 import { type AccountScope, addColumns, type Db, sql, tx } from "./db.ts";
 
@@ -211,6 +212,11 @@ export class OutgoingOrders {
   /** The conditional orders that were taken out of this account's expert, until their user has answered that. */
   removedConditionals(account: string): Outgoing<RemovedConditionals>[] {
     return this.#bundles(account, ["removed"]);
+  }
+
+  /** The orders of the desks that this data didn't know, until their user has answered that. */
+  unknownDeskOrders(account: string): Outgoing<UnknownDeskOrders>[] {
+    return this.#bundles(account, ["older"]);
   }
 
   #bundles<Bundle extends { request: unknown }>(account: string, actions: readonly string[]): Bundle[] {

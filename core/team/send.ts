@@ -72,6 +72,7 @@ export async function send(
   const { id, symbol } = job.read();
   approved(job.read(), byUser);
   if (await endIfStopMet(job)) return;
+  await guard.opts.pauseIfOlder?.();
   const [info, { server_time, broker_connected }, budget] = await Promise.all([
     broker.checked.getSymbolInfo(symbol),
     broker.checked.getAccount(),

@@ -137,12 +137,13 @@ export async function sendShown(job: Job, finding: WatchFinding, shown: SizedOrd
   return { mode: job.guard.mode, executed: true, fate: "sent", result: { order: ticket } } satisfies ConfirmResult;
 }
 
-function sendSized(
+async function sendSized(
   job: Job,
   { id, watch_id }: WatchFinding,
   { order, size, serverTime }: SizedOrder,
   preview: () => Promise<Yes>,
 ) {
+  await job.guard.opts.pauseIfOlder?.();
   const note = (left?: Parameters<typeof job.watches.findings.setFindingSize>[1]) => {
     job.watches.findings.setFindingSize(id, left);
     // The finding's card tells by this whether its order may have left.

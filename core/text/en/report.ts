@@ -445,6 +445,8 @@ export const report = {
   "DRY_RUN: tidak dikirim.": "DRY_RUN: not sent.",
   "Order bersyarat #{id} gagal": "Conditional order #{id} failed",
   "catatan jeda AI tidak terbaca saat aplikasi dibuka": "the record of the pause could not be read when the app opened",
+  "datanya lebih lama daripada order Pantau atau Tim Trading AI di MT5":
+    "its data is older than the orders of the watches or the AI Trading Team in MT5",
   "AI tidak melakukan apa pun hari ini": "AI did nothing today",
   "Penutupan posisi oleh AI:": "Closes by AI:",
   "Perubahan SL, TP, stop otomatis, dan order menunggu oleh AI:":

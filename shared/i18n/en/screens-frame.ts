@@ -519,6 +519,7 @@ export const screensFrame = {
   "Dijeda oleh AI": "Paused by an AI",
   "Dijeda oleh {ai}": "Paused by {ai}",
   "Dijeda oleh Anda": "Paused by you",
+  "Dijeda oleh ZUV": "Paused by ZUV",
   "AI di Terminal, Claude, dan AI Chat tidak bisa mengirim order, juga tidak bisa menutup atau mengubah posisi dan order, sampai dilanjutkan. Klik Anda sendiri tetap berjalan.":
     "The AI in the Terminal, Claude and AI Chat cannot send orders, nor close or change positions and orders, until they are resumed. Your own clicks still work.",
   "Menghentikan semua order baru dari AI (Terminal, Claude, AI Chat, Pantau, Tim) seketika, di semua akun. Posisi yang terbuka dan order yang sudah menunggu di broker tidak disentuh: AI juga tidak bisa menutup atau mengubahnya.":

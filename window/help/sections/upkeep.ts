@@ -52,6 +52,10 @@ export const salinan: WrittenSection = {
       "Salinan lama yang dikembalikan juga membawa kembali yang sudah Anda batalkan sejak itu, dan tidak mengenal [Jeda order AI] yang Anda tekan sejak itu. Order bersyarat di antaranya bisa terkirim begitu ZUV dibuka, bila harga sudah di levelnya. Matikan dulu Algo Trading di MT5, buka ZUV, lalu batalkan di [Otomasi] yang tidak Anda inginkan lagi.",
       "An old copy that is put back also brings back what you have cancelled since, and doesn't know of a [Jeda order AI] that you have pressed since. A conditional order among it can be sent as soon as ZUV opens, if the price is at its level by then. Switch off Algo Trading in MT5 first, open ZUV, and cancel in [Otomasi] what you no longer want.",
     ],
+    [
+      "Alert, jadwal, dan pantauan di salinan lama tidak tahu apa yang sudah mereka kirim sejak itu. Bila MT5 punya order Pantau atau Tim Trading AI yang tidak dikenal salinan itu, ZUV menjeda order AI begitu akunnya terhubung, dan menyebut posisi yang tidak dijaga lagi. Periksa yang masih aktif, lalu tekan [Lanjutkan order AI]. Di MT5 lain, misalnya di komputer baru, ZUV tidak bisa mengenalinya: pakai salinan terbaru di sana.",
+      "Alerts, schedules and watches of an old copy don't know what they have sent since. If MT5 has orders of the watches or the AI Trading Team that the copy doesn't know, ZUV pauses AI orders as soon as their account connects, and names the positions that are no longer looked after. Check what is still active, then press [Lanjutkan order AI]. In another MT5, such as on a new computer, ZUV can't recognise this: use the newest copy there.",
+    ],
   ],
 };
 

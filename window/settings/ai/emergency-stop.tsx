@@ -14,7 +14,9 @@ import "./emergency-stop.css";
 function pausedText({ by, ais, reason }: Omit<AiPause, "paused">): string {
   const names = aisText(ais, getLang());
   const byWhom = names ? t("Dijeda oleh {ai}", { ai: names }) : t("Dijeda oleh AI");
-  const who = by === "ai" ? byWhom : t("Dijeda oleh Anda");
+  // Its user's own press gives no reason.
+  const byNoAi = reason ? t("Dijeda oleh ZUV") : t("Dijeda oleh Anda");
+  const who = by === "ai" ? byWhom : byNoAi;
   const why = reason ? `: ${reason.replace(/\.$/, "")}` : "";
   const held = t(
     "AI di Terminal, Claude, dan AI Chat tidak bisa mengirim order, juga tidak bisa menutup atau mengubah posisi dan order, sampai dilanjutkan. Klik Anda sendiri tetap berjalan.",
