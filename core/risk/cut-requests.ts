@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import { fateOf, problemOf } from "../../shared/result.ts";
@@ -122,7 +123,8 @@ async function noteUndone(guard: TradeGuard, underWay: RequestUnderWay, symbol: 
   if (request.action === "close_many") return noteStillOpen(guard, underWay, symbol);
   if (!("ticket" in request)) return false;
   const { action, ticket } = request;
-  const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
+  const orders = (await broker.getPendingOrders()).map(asLeft(guard, underWay));
+  const positions = (await broker.getPositions()).map(asLeft(guard, underWay));
   const [entry] = undoneOf(underWay, positions, orders);
   const isLess = held !== undefined && entry && entry.volume < held - NO_LOTS;
   if (!entry || isLess || !(await hasItsBroker(broker))) return false;
@@ -178,10 +180,23 @@ export async function showsDone(guard: TradeGuard, preview: StoredPreview): Prom
   return underWay !== undefined && looksDone(guard, underWay);
 }
 
-async function looksDone({ broker }: TradeGuard, underWay: RequestUnderWay): Promise<boolean> {
+async function looksDone(guard: TradeGuard, underWay: RequestUnderWay): Promise<boolean> {
+  const { broker } = guard;
   const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
-  return (await hasItsBroker(broker)) && isDone(underWay, positions, orders);
+  const left = asLeft(guard, underWay);
+  return (await hasItsBroker(broker)) && isDone(underWay, positions.map(left), orders.map(left));
 }
+
+/** The entry of a change as that has left it: its levels may have been changed again before anybody looked. */
+const asLeft =
+  ({ audit, opts }: TradeGuard, { token, request, changed }: RequestUnderWay) =>
+  <Entry extends Position | PendingOrder>(entry: Entry): Entry => {
+    if (!changed || !ticketsOf(request).includes(entry.ticket)) return entry;
+    const later = audit.changedSince(token, opts.accountKey ?? "", entry.ticket);
+    const first = (level: keyof ChangedLevels) => later.find((change) => change[level])?.[level]?.from;
+    const { price_open, sl, tp } = entry;
+    return { ...entry, price_open: first("price") ?? price_open, sl: first("sl") ?? sl, tp: first("tp") ?? tp };
+  };
 
 /** What the broker shows as done is no longer told as unknown to whoever reads of it later. */
 function noteDone({ audit, opts }: TradeGuard, { token, request, changed }: RequestUnderWay, symbol: string): void {

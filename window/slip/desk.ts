@@ -130,8 +130,22 @@ export class SlipDesk {
       // What has left something undone comes back once that other slip is put away.
       if (!slip.leftUndone && !isUnsure(slip.phase)) this.#remove(slip);
     }
+    // What its user is reading stays.
+    const [shown, all] = [this.shown(), [...this.#slips, ...this.#waiting]];
+    for (const slip of all) if (slip !== shown) for (const later of all) slip.noteLater(later);
+    this.#dropSuperseded();
     this.#changed.tell();
   };
+
+  /**
+   * What came of a change isn't told by a slip of its own any more once a later one has gone through there: it would read as
+   * if it still held.
+   */
+  #dropSuperseded(): void {
+    for (const slip of this.#slips) {
+      if (slip.isBack && slip.isSuperseded && !this.#passed.includes(slip)) this.#remove(slip);
+    }
+  }
 
   /**
    * It comes back with what came of a close, cancel or change, and its user has opened another slip since: that names it. A
@@ -224,6 +238,7 @@ export class SlipDesk {
     else if (this.#slips.includes(slip) || this.#waiting.includes(slip)) {
       this.#slips = this.#slips.filter((other) => other !== slip);
       this.#waiting = this.#waiting.filter((other) => other !== slip);
+      this.#dropSuperseded();
       this.#changed.tell();
       if (slip.hasNews) for (const other of [...this.#slips, ...this.#waiting]) other.overtake(slip);
       if (slip.phase.at === "done" || slip.phase.at === "failed") slip.request.onSpent?.();
