@@ -134,6 +134,12 @@ export class SlipDesk {
     const [shown, all] = [this.shown(), [...this.#slips, ...this.#waiting]];
     for (const slip of all) if (slip !== shown) for (const later of all) slip.noteLater(later);
     this.#dropSuperseded();
+    // What an AI has done before its user is named by the slip that tells what they did.
+    for (const slip of shown ? this.#waiting : []) {
+      if (!slip.isSuperseded || !isTold(slip)) continue;
+      this.#pass(slip);
+      this.#remove(slip);
+    }
     this.#changed.tell();
   };
 

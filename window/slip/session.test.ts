@@ -324,6 +324,22 @@ test.each([
   }
 });
 
+test("what an AI has changed before its user's own change there is named by the slip that tells of that", async () => {
+  const { desk: slips, open, asked, clock } = desk();
+  const change = { ...preview, ...ofEntry("modify_order"), price: move } as never;
+  const own = open({ preview: change });
+  open({ from: "robot", preview: { ...(change as object), confirm_token: "b" } as never });
+  slips.leaves("b");
+  slips.answered("b", sent as never);
+  clock.now += 1000;
+  const pressed = own.confirm();
+  asked[0].answer({ ok: true, data: { fate: "sent", result: {} } } as never);
+  await pressed;
+  expect([slips.shown(), slips.passed().map(({ request }) => request.from)]).toEqual([own, ["robot"]]);
+  slips.close(own);
+  expect(slips.shown()).toBeUndefined();
+});
+
 test("a slip whose stop didn't get through doesn't claim that the rest stays unsent", async () => {
   const { open, gate } = desk();
   const slip = open({ preview });
