@@ -123,8 +123,7 @@ async function noteUndone(guard: TradeGuard, underWay: RequestUnderWay, symbol: 
   if (request.action === "close_many") return noteStillOpen(guard, underWay, symbol);
   if (!("ticket" in request)) return false;
   const { action, ticket } = request;
-  const orders = (await broker.getPendingOrders()).map(asLeft(guard, underWay));
-  const positions = (await broker.getPositions()).map(asLeft(guard, underWay));
+  const [orders, positions] = await entriesAfter(guard, underWay);
   const [entry] = undoneOf(underWay, positions, orders);
   const isLess = held !== undefined && entry && entry.volume < held - NO_LOTS;
   if (!entry || isLess || !(await hasItsBroker(broker))) return false;
@@ -181,22 +180,24 @@ export async function showsDone(guard: TradeGuard, preview: StoredPreview): Prom
 }
 
 async function looksDone(guard: TradeGuard, underWay: RequestUnderWay): Promise<boolean> {
-  const { broker } = guard;
-  const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
-  const left = asLeft(guard, underWay);
-  return (await hasItsBroker(broker)) && isDone(underWay, positions.map(left), orders.map(left));
+  const [orders, positions] = await entriesAfter(guard, underWay);
+  return (await hasItsBroker(guard.broker)) && isDone(underWay, positions, orders);
 }
 
-/** The entry of a change as that has left it: its levels may have been changed again before anybody looked. */
-const asLeft =
-  ({ audit, opts }: TradeGuard, { token, request, changed }: RequestUnderWay) =>
-  <Entry extends Position | PendingOrder>(entry: Entry): Entry => {
+/** All entries; the one that a change was for as that has left it, since it may have been changed again by now. */
+async function entriesAfter(
+  { audit, broker, opts }: TradeGuard,
+  { token, request, changed }: RequestUnderWay,
+): Promise<[PendingOrder[], Position[]]> {
+  const asLeft = <Entry extends Position | PendingOrder>(entry: Entry): Entry => {
     if (!changed || !ticketsOf(request).includes(entry.ticket)) return entry;
     const later = audit.changedSince(token, opts.accountKey ?? "", entry.ticket);
     const first = (level: keyof ChangedLevels) => later.find((change) => change[level])?.[level]?.from;
     const { price_open, sl, tp } = entry;
     return { ...entry, price_open: first("price") ?? price_open, sl: first("sl") ?? sl, tp: first("tp") ?? tp };
   };
+  return [(await broker.getPendingOrders()).map(asLeft), (await broker.getPositions()).map(asLeft)];
+}
 
 /** What the broker shows as done is no longer told as unknown to whoever reads of it later. */
 function noteDone({ audit, opts }: TradeGuard, { token, request, changed }: RequestUnderWay, symbol: string): void {
@@ -221,7 +222,7 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
   // Of what was pressed in the window, its user is told as a whole.
   const pressed = new Set(cutCloses(outgoing, account).flatMap(({ request: { tickets } }) => tickets));
   await tellEach(rt, known, outgoing.cutRequests(account), async ({ token: note, symbol, request: underWay }) => {
-    const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
+    const [orders, positions] = await entriesAfter(guard, underWay);
     // The terminal has lost its broker: it is asked again once that is back.
     if (!(await hasItsBroker(broker))) return;
     const { token, request } = underWay;
