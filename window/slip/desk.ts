@@ -133,9 +133,12 @@ export class SlipDesk {
     // What its user is reading stays.
     const [shown, all] = [this.shown(), [...this.#slips, ...this.#waiting]];
     for (const slip of all) if (slip !== shown) for (const later of all) slip.noteLater(later);
-    this.#dropSuperseded();
-    // What an AI has done before its user is named by the slip that tells what they did.
-    for (const slip of shown ? this.#waiting : []) {
+    // The slip that tells what was done there since, or any other, names what was before.
+    for (const slip of this.#superseded()) {
+      this.#remove(slip);
+      if (this.shown()) this.#pass(slip);
+    }
+    for (const slip of this.shown() ? this.#waiting : []) {
       if (!slip.isSuperseded || !isTold(slip)) continue;
       this.#pass(slip);
       this.#remove(slip);
@@ -144,13 +147,13 @@ export class SlipDesk {
   };
 
   /**
-   * What came of a change isn't told by a slip of its own any more once a later one has gone through there: it would read as
-   * if it still held.
+   * Those that would come back with what came of a change though a later one has gone through there: they would read as if
+   * theirs still held.
    */
-  #dropSuperseded(): void {
-    for (const slip of this.#slips) {
-      if (slip.isBack && slip.isSuperseded && !this.#passed.includes(slip)) this.#remove(slip);
-    }
+  #superseded(): readonly SlipSession[] {
+    return this.#slips.filter(
+      (slip) => slip.isBack && slip.isSuperseded && isTold(slip) && !this.#passed.includes(slip),
+    );
   }
 
   /**
@@ -244,7 +247,7 @@ export class SlipDesk {
     else if (this.#slips.includes(slip) || this.#waiting.includes(slip)) {
       this.#slips = this.#slips.filter((other) => other !== slip);
       this.#waiting = this.#waiting.filter((other) => other !== slip);
-      this.#dropSuperseded();
+      for (const named of this.#superseded()) this.#remove(named);
       this.#changed.tell();
       if (slip.hasNews) for (const other of [...this.#slips, ...this.#waiting]) other.overtake(slip);
       if (slip.phase.at === "done" || slip.phase.at === "failed") slip.request.onSpent?.();

@@ -324,19 +324,27 @@ test.each([
   }
 });
 
-test("what an AI has changed before its user's own change there is named by the slip that tells of that", async () => {
+test.each([
+  ["an AI's, its user's", ["robot", undefined]],
+  ["its user's, an AI's", [undefined, "robot"]],
+])("of two changes of the same, %s, the last one's slip names the first", async (_, senders) => {
   const { desk: slips, open, asked, clock } = desk();
-  const change = { ...preview, ...ofEntry("modify_order"), price: move } as never;
-  const own = open({ preview: change });
-  open({ from: "robot", preview: { ...(change as object), confirm_token: "b" } as never });
-  slips.leaves("b");
-  slips.answered("b", sent as never);
+  const change = (confirm_token: string) =>
+    ({ ...preview, ...ofEntry("modify_order"), price: move, confirm_token }) as never;
+  const own = open({ preview: change("own") });
+  let pressed = senders[0] ? undefined : own.confirm();
+  clock.now += 3000;
+  if (pressed) slips.close(own);
+  open({ from: "robot", preview: change("robot") });
+  slips.leaves("robot");
+  slips.answered("robot", { ok: true, data: { fate: "sent", result: {} } } as never);
   clock.now += 1000;
-  const pressed = own.confirm();
+  pressed ??= own.confirm();
   asked[0].answer({ ok: true, data: { fate: "sent", result: {} } } as never);
   await pressed;
-  expect([slips.shown(), slips.passed().map(({ request }) => request.from)]).toEqual([own, ["robot"]]);
-  slips.close(own);
+  const [first, last] = senders;
+  expect([slips.shown()!.request.from, slips.passed().map(({ request }) => request.from)]).toEqual([last, [first]]);
+  slips.close(slips.shown()!);
   expect(slips.shown()).toBeUndefined();
 });
 
