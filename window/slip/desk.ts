@@ -361,7 +361,9 @@ export class SlipDesk {
     const asking = this.shown();
     const before = asking?.phase.at;
     const isAsked = before === "ready" || (before === "confirming" && !asking?.isSent);
-    const all = [...this.#slips, ...this.#waiting];
+    const all = [...new Set([...this.#slips, ...this.#waiting, ...this.#passed])];
+    // Those who show them see that one may tell something else now.
+    this.#passed = [...this.#passed];
     for (const slip of all) {
       const hadNews = slip.hasNews;
       slip.answered(token, answer);

@@ -340,10 +340,15 @@ test.each([
   slips.answered("robot", { ok: true, data: { fate: "sent", result: {} } } as never);
   clock.now += 1000;
   pressed ??= own.confirm();
-  asked[0].answer({ ok: true, data: { fate: "sent", result: {} } } as never);
+  const ownAnswer = senders[0] ? { ok: true, data: { fate: "sent", result: {} } } : { ok: false, fate: "unknown" };
+  asked[0].answer(ownAnswer as never);
   await pressed;
   const [first, last] = senders;
   expect([slips.shown()!.request.from, slips.passed().map(({ request }) => request.from)]).toEqual([last, [first]]);
+  const before = slips.passed();
+  slips.answered(first ?? "own", sent as never);
+  expect(slips.passed()).not.toBe(before);
+  expect(slips.passed()[0].phase.at).toBe("done");
   slips.close(slips.shown()!);
   expect(slips.shown()).toBeUndefined();
 });
