@@ -87,6 +87,25 @@ test("a close, cancel or change whose answer was lost is told as done once the b
   await stop();
 }, 30_000);
 
+test("a change whose answer was lost is told as done where its user has taken it back since", async () => {
+  const { guard, terminal, audit, connected, stop } = await guardedTerminal({});
+  const trouble: unknown[] = [];
+  Object.assign(guard.opts, { lostMs: 10, lateMs: 500, onTrouble: (one: unknown) => trouble.push(one) });
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, sl: 1400 });
+  const { confirm_token: first } = await guard.previewModify(ticket, 1500);
+  terminal.fault("trade", { silent: true, times: 1, match: ({ dry }) => dry === "0" });
+  const lost = expect(guard.confirm(first)).rejects.toThrow("MAY have been");
+  await expect.poll(() => terminal.account.positions.get(ticket)?.sl).toBe(1500);
+  const { confirm_token: back } = await guard.previewModify(ticket, 1400);
+  await guard.confirm(back);
+  terminal.drop();
+  await lost;
+  await connected();
+  await expect.poll(() => outcomeOf(audit, first), { timeout: 5000 }).toMatchObject({ data: { fate: "sent" } });
+  expect(trouble).toEqual([]);
+  await stop();
+}, 30_000);
+
 test("one that never came there is told as that, with what is left", async () => {
   const { guard, terminal, audit, stop } = await guardedTerminal({});
   const trouble: unknown[] = [];

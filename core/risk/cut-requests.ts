@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import { fateOf, problemOf } from "../../shared/result.ts";
@@ -122,7 +123,7 @@ async function noteUndone(guard: TradeGuard, underWay: RequestUnderWay, symbol: 
   if (request.action === "close_many") return noteStillOpen(guard, underWay, symbol);
   if (!("ticket" in request)) return false;
   const { action, ticket } = request;
-  const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
+  const [orders, positions] = await entriesAfter(guard, underWay);
   const [entry] = undoneOf(underWay, positions, orders);
   const isLess = held !== undefined && entry && entry.volume < held - NO_LOTS;
   if (!entry || isLess || !(await hasItsBroker(broker))) return false;
@@ -178,9 +179,24 @@ export async function showsDone(guard: TradeGuard, preview: StoredPreview): Prom
   return underWay !== undefined && looksDone(guard, underWay);
 }
 
-async function looksDone({ broker }: TradeGuard, underWay: RequestUnderWay): Promise<boolean> {
-  const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
-  return (await hasItsBroker(broker)) && isDone(underWay, positions, orders);
+async function looksDone(guard: TradeGuard, underWay: RequestUnderWay): Promise<boolean> {
+  const [orders, positions] = await entriesAfter(guard, underWay);
+  return (await hasItsBroker(guard.broker)) && isDone(underWay, positions, orders);
+}
+
+/** All entries; the one that a change was for as that has left it, since it may have been changed again by now. */
+async function entriesAfter(
+  { audit, broker, opts }: TradeGuard,
+  { token, request, changed }: RequestUnderWay,
+): Promise<[PendingOrder[], Position[]]> {
+  const asLeft = <Entry extends Position | PendingOrder>(entry: Entry): Entry => {
+    if (!changed || !ticketsOf(request).includes(entry.ticket)) return entry;
+    const later = audit.changedSince(token, opts.accountKey ?? "", entry.ticket);
+    const first = (level: keyof ChangedLevels) => later.find((change) => change[level])?.[level]?.from;
+    const { price_open, sl, tp } = entry;
+    return { ...entry, price_open: first("price") ?? price_open, sl: first("sl") ?? sl, tp: first("tp") ?? tp };
+  };
+  return [(await broker.getPendingOrders()).map(asLeft), (await broker.getPositions()).map(asLeft)];
 }
 
 /** What the broker shows as done is no longer told as unknown to whoever reads of it later. */
@@ -206,7 +222,7 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
   // Of what was pressed in the window, its user is told as a whole.
   const pressed = new Set(cutCloses(outgoing, account).flatMap(({ request: { tickets } }) => tickets));
   await tellEach(rt, known, outgoing.cutRequests(account), async ({ token: note, symbol, request: underWay }) => {
-    const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
+    const [orders, positions] = await entriesAfter(guard, underWay);
     // The terminal has lost its broker: it is asked again once that is back.
     if (!(await hasItsBroker(broker))) return;
     const { token, request } = underWay;

@@ -1,4 +1,5 @@
 import { AsyncResource } from "node:async_hooks";
+import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OpenRequest, Side, TradeRequest } from "../bridge/records.ts";
 import { clientName, sourceOf } from "../call/call.ts";
@@ -370,6 +371,16 @@ export class AuditLog {
     const text = `SELECT 1 FROM audit WHERE ${CHANGED} AND json_extract(request, '$.ticket') = ? AND account = ?
        AND action = ? AND coalesce(source, '') NOT LIKE 'team:%'`;
     return sql(this.#db, text).get(ticket, account, action) !== undefined;
+  }
+
+  /** What was changed of this position or order after the request with this token had been prepared; the earliest first. */
+  changedSince(token: string, account: string, ticket: number): ChangedLevels[] {
+    const text = `SELECT json_extract(detail, '$.changed') AS changed FROM audit
+       WHERE id > (SELECT min(id) FROM audit WHERE token = ?) AND token <> ? AND ${CHANGED} AND account = ?
+       AND json_extract(request, '$.ticket') = ? AND changed IS NOT NULL ORDER BY id`;
+    return sql<{ changed: string }>(this.#db, text)
+      .all(token, token, account, ticket)
+      .map(({ changed }) => JSON.parse(changed));
   }
 
   /** The tickets of the entry with several targets that this order was sent with, its own among them; none for any other. */

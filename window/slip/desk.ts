@@ -130,8 +130,31 @@ export class SlipDesk {
       // What has left something undone comes back once that other slip is put away.
       if (!slip.leftUndone && !isUnsure(slip.phase)) this.#remove(slip);
     }
+    // What its user is reading stays.
+    const [shown, all] = [this.shown(), [...this.#slips, ...this.#waiting]];
+    for (const slip of all) if (slip !== shown) for (const later of all) slip.noteLater(later);
+    // The slip that tells what was done there since, or any other, names what was before.
+    for (const slip of this.#superseded()) {
+      this.#remove(slip);
+      if (this.shown()) this.#pass(slip);
+    }
+    for (const slip of this.shown() ? this.#waiting : []) {
+      if (!slip.isSuperseded || !isTold(slip)) continue;
+      this.#pass(slip);
+      this.#remove(slip);
+    }
     this.#changed.tell();
   };
+
+  /**
+   * Those that would come back with what came of a change though a later one has gone through there: they would read as if
+   * theirs still held.
+   */
+  #superseded(): readonly SlipSession[] {
+    return this.#slips.filter(
+      (slip) => slip.isBack && slip.isSuperseded && isTold(slip) && !this.#passed.includes(slip),
+    );
+  }
 
   /**
    * It comes back with what came of a close, cancel or change, and its user has opened another slip since: that names it. A
@@ -224,6 +247,7 @@ export class SlipDesk {
     else if (this.#slips.includes(slip) || this.#waiting.includes(slip)) {
       this.#slips = this.#slips.filter((other) => other !== slip);
       this.#waiting = this.#waiting.filter((other) => other !== slip);
+      for (const named of this.#superseded()) this.#remove(named);
       this.#changed.tell();
       if (slip.hasNews) for (const other of [...this.#slips, ...this.#waiting]) other.overtake(slip);
       if (slip.phase.at === "done" || slip.phase.at === "failed") slip.request.onSpent?.();
@@ -337,7 +361,9 @@ export class SlipDesk {
     const asking = this.shown();
     const before = asking?.phase.at;
     const isAsked = before === "ready" || (before === "confirming" && !asking?.isSent);
-    const all = [...this.#slips, ...this.#waiting];
+    const all = [...new Set([...this.#slips, ...this.#waiting, ...this.#passed])];
+    // Those who show them see that one may tell something else now.
+    this.#passed = [...this.#passed];
     for (const slip of all) {
       const hadNews = slip.hasNews;
       slip.answered(token, answer);

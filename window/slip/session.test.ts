@@ -286,6 +286,73 @@ test.each([
   expect([slips.shown(), slips.passed()]).toEqual([later && first, []]);
 });
 
+const move = { from: 4840, to: 4838 };
+const ofEntry = (action: string, ticket = 7) => ({ about: { action, symbol: "XAUUSD", ticket } });
+const closes = (part: number) => ({ ...ofEntry("close"), order: `CLOSE ${part} of BUY 0.03 XAUUSD (ticket 7)` });
+test.each([
+  ["the same price is changed again", { ...ofEntry("modify_order"), price: move }, false],
+  ["another level is changed", { ...ofEntry("modify_order"), sl: move }, true],
+  ["another order is changed", { ...ofEntry("modify_order", 8), price: move }, true],
+  ["the order is cancelled", ofEntry("cancel"), false],
+  [
+    "all that wait are cancelled",
+    { about: { action: "bulk_cancel_pending", symbol: "*" }, steps: ["#6", "#7"] },
+    false,
+  ],
+  ["its position is closed", { ...closes(0.03), volume: 0.03 }, false],
+  ["a part of its position is closed", { ...closes(0.01), volume: 0.01 }, true],
+])("once %s, what came of an earlier change that hung is told by a slip of its own: %s", async (_, later, isTold) => {
+  for (const isLost of [false, true]) {
+    const { desk: slips, open, asked, clock } = desk();
+    const first = open({ preview: { ...preview, ...ofEntry("modify_order"), price: move } as never });
+    const pressed = first.confirm();
+    clock.now += 3000;
+    slips.close(first);
+    const second = open({ preview: { ...preview, ...later, confirm_token: "b" } as never });
+    const again = second.confirm();
+    const answers = [
+      { ok: false, error: "no answer", fate: "unknown" },
+      { ok: true, data: { fate: "sent", result: {} } },
+    ];
+    // Where the later one waits for its turn, the lost answer is given up before.
+    for (const i of isLost ? [0, 1] : [1, 0]) {
+      asked[i].answer(answers[i] as never);
+      await (i ? again : pressed);
+      if (i) slips.close(second);
+    }
+    expect(slips.shown()).toBe(isTold ? first : undefined);
+  }
+});
+
+test.each([
+  ["an AI's, its user's", ["robot", undefined]],
+  ["its user's, an AI's", [undefined, "robot"]],
+])("of two changes of the same, %s, the last one's slip names the first", async (_, senders) => {
+  const { desk: slips, open, asked, clock } = desk();
+  const change = (confirm_token: string) =>
+    ({ ...preview, ...ofEntry("modify_order"), price: move, confirm_token }) as never;
+  const own = open({ preview: change("own") });
+  let pressed = senders[0] ? undefined : own.confirm();
+  clock.now += 3000;
+  if (pressed) slips.close(own);
+  open({ from: "robot", preview: change("robot") });
+  slips.leaves("robot");
+  slips.answered("robot", { ok: true, data: { fate: "sent", result: {} } } as never);
+  clock.now += 1000;
+  pressed ??= own.confirm();
+  const ownAnswer = senders[0] ? { ok: true, data: { fate: "sent", result: {} } } : { ok: false, fate: "unknown" };
+  asked[0].answer(ownAnswer as never);
+  await pressed;
+  const [first, last] = senders;
+  expect([slips.shown()!.request.from, slips.passed().map(({ request }) => request.from)]).toEqual([last, [first]]);
+  const before = slips.passed();
+  slips.answered(first ?? "own", sent as never);
+  expect(slips.passed()).not.toBe(before);
+  expect(slips.passed()[0].phase.at).toBe("done");
+  slips.close(slips.shown()!);
+  expect(slips.shown()).toBeUndefined();
+});
+
 test("a slip whose stop didn't get through doesn't claim that the rest stays unsent", async () => {
   const { open, gate } = desk();
   const slip = open({ preview });

@@ -19,6 +19,7 @@ import { problemList } from "../base/errors.ts";
 import type { SlipOrder, SlipRequest } from "./open-slip.ts";
 import { marketEntry, type SlipPreview, shownLots } from "./preview.ts";
 import { readLate } from "./read-late.ts";
+import { isSuperseded } from "./superseded.ts";
 
 const RECENT_STEPS = 4;
 /** An answer to an order usually comes sooner. */
@@ -154,6 +155,9 @@ export class SlipSession {
   /** It finds out whether what it has to tell is still news. */
   #isLooking = false;
   #isOvertaken = false;
+  #isSuperseded = false;
+  /** When its order began to be sent. */
+  #begun = Number.NaN;
   #cameUnderHandAt = Number.NEGATIVE_INFINITY;
   #isKept = false;
   #alsoSent: readonly SentOrder[];
@@ -267,6 +271,24 @@ export class SlipSession {
   overtake(other: SlipSession): void {
     const isLive = previewOf(other.phase)?.mode === "LIVE";
     this.#isOvertaken ||= isLive && this.#made <= other.#ended && other.account === this.account;
+  }
+
+  /**
+   * What it did, or may have done, to a position or order holds no more: a later change, cancel or close there has gone
+   * through.
+   */
+  get isSuperseded(): boolean {
+    return this.#isSuperseded;
+  }
+
+  noteLater(other: SlipSession): void {
+    const [phase, later] = [this.#phase, other.#phase];
+    const preview = previewOf(phase);
+    if (!preview || later.at !== "done" || later.answer.fate !== "sent" || other.account !== this.account) return;
+    const { why } = later.answer.result as { why?: readonly Reason[] };
+    if (other.leftUndone || isFor(why, "closed_in_part")) return;
+    const waits = phase.at === "confirming" && phase.progress.waits;
+    this.#isSuperseded ||= !waits && this.#begun < other.#begun && isSuperseded(preview, later.preview);
   }
 
   /** The key of the account that the order is for. */
@@ -644,6 +666,7 @@ export class SlipSession {
 
   #set(phase: SlipPhase): void {
     this.#phase = phase;
+    if (phase.at === "confirming") this.#begun = phase.progress.begun;
     this.#changed();
   }
 }
