@@ -7,6 +7,14 @@ const SLEEP_MS = 20_000;
 /** After a gap of more than this the program has stood still, whatever the computer did: what came meanwhile it reads in a moment. */
 const STILL_MS = 2000;
 const MOMENT_MS = 1000;
+/** By more than this somebody has set the clock; less is what it corrects by itself. */
+const SET_MS = 10_000;
+
+/** The clock went by so much more than the time that had passed. By the new time that was at `at`, or a moment later. */
+export interface ClockStep {
+  by: number;
+  at: number;
+}
 
 let wall = Date.now();
 let ticks = performance.now();
@@ -14,6 +22,7 @@ let ahead = 0;
 let sleeps = 0;
 let stills = 0;
 let still = { ms: 0, until: 0 };
+const steps: ClockStep[] = [];
 
 /**
  * The time for measuring ages, in milliseconds; not the time of day. It counts the computer's sleep, and goes on when
@@ -25,6 +34,7 @@ export function steadyNow(): number {
   ticks = performance.now();
   const gap = wall - before.wall;
   const setBack = ticks - before.ticks - gap;
+  if (Math.abs(setBack) > SET_MS) steps.push({ by: -Math.round(setBack), at: wall - (ticks - before.ticks) });
   if (setBack > STEP_MS) ahead += setBack;
   else if (gap > SLEEP_MS) sleeps += 1;
   if (gap > STILL_MS) {
@@ -35,6 +45,12 @@ export function steadyNow(): number {
 }
 
 setInterval(steadyNow, READ_MS).unref();
+
+/** How the clock was set since the program's start, the latest last. A step forward may also be the computer's sleep. */
+export function clockSteps(): readonly ClockStep[] {
+  steadyNow();
+  return steps;
+}
 
 /** Changes once the computer has slept. Work that was begun before a sleep must then not send anything. */
 export function sleepCount(): number {

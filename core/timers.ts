@@ -4,6 +4,7 @@ import type { TradingAccount } from "./accounts/trading-account.ts";
 import { putWaitingAlertsBack } from "./automation/alerts-back.ts";
 import { runAutomations } from "./automation/runner.ts";
 import { asProgram, onAccount } from "./call/call.ts";
+import { followClock } from "./clock-set.ts";
 import { lookForBlockedTrading } from "./risk/blocked-trading.ts";
 import { closeReached } from "./risk/bundles/reached-grids.ts";
 import { setLateRules } from "./risk/cut-brackets.ts";
@@ -45,7 +46,10 @@ const REPEATED: readonly Repeated[] = [
   {
     name: "automations",
     everyMs: (rt) => rt.hooks.automationMs ?? 1000,
-    run: (rt) => runAutomations(rt, Date.now()),
+    async run(rt) {
+      followClock(rt);
+      return runAutomations(rt, Date.now());
+    },
   },
   {
     name: "cut orders whose terminal is away",

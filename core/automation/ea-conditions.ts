@@ -2,7 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
-import type { EaCondEntry } from "../bridge/records.ts";
+import type { EaCondEntry, EaCondParams } from "../bridge/records.ts";
 import type { Ask } from "../bridge/server.ts";
 import { asProgram } from "../call/call.ts";
 import { tellEach } from "../risk/tell-each.ts";
@@ -13,6 +13,7 @@ import {
   awaitsExpert,
   cancelledInExperts,
   cancelsUnheard,
+  endOf,
   isWithAnother,
   keptOn,
   leftToExperts,
@@ -139,15 +140,19 @@ export async function makeWay(rt: Runtime): Promise<void> {
 async function takeOut(rt: Runtime, account: string, share: ReadonlySet<number>): Promise<void> {
   for (const row of keptOn(rt, account)) {
     // What the expert is only being given is looked at by whoever gives it.
-    if (!row.data.ea_params || share.has(row.id)) continue;
+    if (!row.data.ea_params || (share.has(row.id) && row.data.ea_params.due === endOf(row.due_at))) continue;
     const removed = (await rt.account().broker.condDel(row.id)) as Partial<EaCondEntry> | undefined;
     const status = removed?.status;
     const isTaken = !keptOn(rt, account).some(({ id }) => id === row.id);
     // It may have been triggered since the list was read.
     if (status && status !== "pending") await settle(rt, row, { status, result: "" });
     // Others may take it out at the same time. If nobody did, the expert has lost it.
-    else if (status || isTaken || !((await endedUnseen(rt, row, Date.now())) || endedDropped(rt, row)))
-      watchHere(rt, row);
+    else if (status || isTaken || !((await endedUnseen(rt, row, Date.now())) || endedDropped(rt, row))) {
+      const now = Date.now();
+      // Its end has moved with the computer's clock.
+      if (share.has(row.id) && Date.parse(row.due_at) > now) await arm(rt, row, now);
+      else watchHere(rt, row);
+    }
   }
 }
 
@@ -329,13 +334,16 @@ async function checkWaiting(rt: Runtime, row: ConditionalRow, entry: EaCondEntry
   if (removed?.status && removed.status !== "pending") await settle(rt, row, { ...entry, status: removed.status });
 }
 
-/** Notes who watches the order from now on, and answers whether it still waits. */
-function setRunner(rt: Runtime, id: number, runner: "ea" | undefined): boolean {
+/** Notes who watches the order from now on, and what the expert is `given` now. Answers whether it still waits. */
+function setRunner(rt: Runtime, id: number, runner: "ea" | undefined, given?: EaCondParams): boolean {
   const row = rt.automations.get(id);
   if (row?.kind !== "conditional" || row.status !== "pending") return false;
   const ea_expert = runner && rt.bridge.expertOf(row.account!);
-  if (row.data.runner !== runner || row.data.ea_expert !== ea_expert)
-    rt.automations.note(id, { data: { ...row.data, runner, ea_expert, ...(runner && toldNow(rt)) } });
+  const ea_params = given ?? row.data.ea_params;
+  const isNoted =
+    row.data.runner === runner && row.data.ea_expert === ea_expert && row.data.ea_params?.due === ea_params?.due;
+  if (!isNoted)
+    rt.automations.note(id, { data: { ...row.data, runner, ea_expert, ea_params, ...(runner && toldNow(rt)) } });
   return true;
 }
 
@@ -371,11 +379,12 @@ async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<
 }
 
 async function arm(rt: Runtime, row: ConditionalRow, now: number): Promise<void> {
-  const { id, data } = row;
+  const { id } = row;
+  const params = { ...row.data.ea_params!, due: endOf(row.due_at) };
   const passed = await passedUnseen(rt, row, now);
   if (passed !== undefined) return endPassed(rt, row, passed);
   // Noted first: an order that the expert may hold is never watched here, too. It may have been cancelled since the look began.
-  if (!setRunner(rt, id, "ea")) return;
+  if (!setRunner(rt, id, "ea", params)) return;
   rt.log(`conditional ${id}: given to the EA again`);
-  await rt.account().broker.condAdd(data.ea_params!);
+  await rt.account().broker.condAdd(params);
 }

@@ -9,7 +9,7 @@ import type { Runtime } from "../runtime.ts";
 import { watchHere } from "./ea-conditions.ts";
 import { expertsShare } from "./ea-room.ts";
 import { eaCondsDirty } from "./ea-state.ts";
-import { isWithAnother, sendGuard, toldNow } from "./ea-told.ts";
+import { endOf, isWithAnother, sendGuard, toldNow } from "./ea-told.ts";
 import type { ConditionalRow } from "./outcome.ts";
 import type { ConditionalOrder } from "./records.ts";
 import { endUnheld, settle } from "./settle.ts";
@@ -31,7 +31,7 @@ export function eaParams(
     level: condition.level,
     ...(condition.timeframe && { tf: condition.timeframe }),
     after: after_bar,
-    due: Math.floor(Date.parse(dueAt) / 1000),
+    due: endOf(dueAt),
     by: createdBy,
     ...order,
   };

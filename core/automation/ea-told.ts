@@ -15,6 +15,9 @@ export function eaCondSilent(row: ConditionalRow, now: number): boolean {
   return now - Date.parse(row.due_at) > SILENT_MS;
 }
 
+/** The end of an order's time as an expert is told it. */
+export const endOf = (dueAt: string): number => Math.floor(Date.parse(dueAt) / 1000);
+
 /** Sends the limits as they are now, unless the expert has them: by `everyMs` it gets them again all the same. */
 export async function sendGuard(rt: Runtime, everyMs = 0): Promise<void> {
   const { key, broker, guard } = rt.account();

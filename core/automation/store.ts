@@ -128,6 +128,15 @@ export class AutomationStore {
     else write();
   }
 
+  /** Its time, and when it was made, by a clock that was set by so much. */
+  moveTimes(id: number, by: number): void {
+    this.catchUp();
+    const row = this.get(id);
+    if (!row) return;
+    const times = [row.created_at, row.due_at].map((at) => iso(Date.parse(at) + by));
+    sql(this.#db, "UPDATE automations SET created_at = ?, due_at = ? WHERE id = ?").run(...times, id);
+  }
+
   /** From now on the row runs with this maker's rights. */
   setMaker(id: number, createdBy: string, client?: string): void {
     this.catchUp();

@@ -126,6 +126,18 @@ export class PlanStore {
     return planOf(row, now);
   }
 
+  /** Of every account: those written `from` then on end when it is as much later by the computer's clock, which was set. */
+  moveTimes(by: number, from: number): void {
+    const text = `SELECT ${COLUMNS} FROM trade_plans WHERE status = 'planned' AND created_at >= ?`;
+    for (const { id, data, created_at } of sql<PlanRow>(this.#db, text).all(new Date(from).toISOString())) {
+      const fields: PlanFields = JSON.parse(data);
+      const moved = (at: string) => new Date(Date.parse(at) + by).toISOString();
+      const valid_until = fields.valid_until && moved(fields.valid_until);
+      const write = "UPDATE trade_plans SET data = ?, created_at = ? WHERE id = ?";
+      sql(this.#db, write).run(JSON.stringify({ ...fields, valid_until }), moved(created_at), id);
+    }
+  }
+
   #account(): string {
     const account = this.#scope();
     if (!account) throw refuse("no_account", { what: "a trade plan" });

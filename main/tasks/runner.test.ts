@@ -204,6 +204,21 @@ test("a clock that was days ahead costs a repeating task none of its next runs, 
   expect(done).toHaveLength(1);
 });
 
+test("a task whose time a wrong clock has passed still runs at it once the clock is right again", () => {
+  const id = add({ at_wib: "08:02" }, EIGHT + 2 * MINUTE);
+  const tasks = runner();
+  tasks.run();
+  now += 60 * MINUTE;
+  tasks.run();
+  expect(get(id).status).toBe("missed");
+  now -= 60 * MINUTE;
+  tasks.run();
+  expect([get(id).status, done, notes.at(-1)]).toEqual(["pending", [], expect.stringContaining("Jam komputer")]);
+  now += 2 * MINUTE;
+  tasks.run();
+  expect([get(id).status, done.length]).toEqual(["done", 1]);
+});
+
 test("a repeating task moves on from run to run until its last one", () => {
   const id = add({ schedule: { ...DAILY, end: { count: 2 } } });
   const tasks = runner();

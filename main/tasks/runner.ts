@@ -104,7 +104,11 @@ export class TaskRunner {
     this.#missed = [];
     const pending = { status: "pending" };
     this.#followRuns();
-    if (now() < this.#lastLook) for (const row of store.list("task", pending)) this.#followClock(row);
+    if (now() < this.#lastLook) {
+      this.#waitsSince = undefined;
+      for (const row of store.list("task", pending)) this.#followClock(row);
+      for (const row of store.list("task", { status: "missed" })) this.#takeBack(row);
+    }
     this.#lastLook = now();
     // The store answers the latest first. What was missed together is made up for in the order of its times.
     for (const row of store.list("task", pending).sort(earlierFirst)) {
@@ -467,6 +471,24 @@ export class TaskRunner {
     const ahead = Date.parse(row.data.last_run ?? "") - now();
     const next = nextRun(schedule, now() + (ahead > 0 && ahead < SMALL_STEP_MS ? ahead : 0));
     if (next !== undefined && next < Date.parse(row.due_at)) store.patch(row.id, { due: next });
+  }
+
+  /** A clock that was ahead for a while has passed the time of a task that is still to come. */
+  #takeBack(row: TaskRow): void {
+    const { store, now, log } = this.#hooks;
+    const { id, data, due_at } = row;
+    if (Date.parse(due_at) <= now() || !(Date.parse(data.left_out_at ?? "") > now())) return;
+    // If the clock was set back while the program was closed, nobody knows when one that was to wait some minutes is due.
+    if (this.#lastLook === Infinity && !taskSchedule(row)) return;
+    log(`task ${id}: the clock was set back, and its time is still to come`);
+    store.patch(id, {
+      status: "pending",
+      data: { ...data, left_out_at: undefined, last_result: undefined, last_why: undefined },
+    });
+    const body = t("Jam komputer sempat salah. Tugas ini belum terlewat dan tetap berjalan pada waktunya: {prompt}", {
+      prompt: workOf(row),
+    });
+    this.#note(row, body, "otomasi");
   }
 
   /** How late the run is. Of several that a repeating task has missed the newest counts: it may still be made. */

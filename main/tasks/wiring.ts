@@ -1,5 +1,6 @@
 import { serverOffsetMin } from "../../core/automation/schedule.ts";
-import { begin, callerNamed, going, PROGRAM } from "../../core/call/call.ts";
+import { asProgram, begin, callerNamed, going, PROGRAM } from "../../core/call/call.ts";
+import { followClock } from "../../core/clock-set.ts";
 import { uiSourceOf } from "../../shared/settings.ts";
 import type { Program } from "../program.ts";
 import type { TerminalHost } from "../terminal/host.ts";
@@ -19,7 +20,9 @@ export function startTasks(shell: Program, terminal: TerminalHost): void {
     const tasks = makeRunner(shell, terminal);
     const look = () => {
       try {
-        if (!shell.quit.begun) tasks.run();
+        if (shell.quit.begun) return;
+        asProgram(() => followClock(shell.services.runtime!));
+        tasks.run();
       } catch (error) {
         shell.log("tasks:", (error as Error).message);
       }

@@ -100,6 +100,15 @@ export class Findings {
     return this.#where("status IN ('new', 'waiting') AND valid_until <= ?", iso(now));
   }
 
+  /** Those made `from` then on last until it is as much later by the computer's clock, which was set. */
+  moveTimes(by: number, from: number): void {
+    const found = this.#where("status IN ('new', 'waiting') AND created_at >= ?", iso(from));
+    const text = "UPDATE watch_findings SET created_at = ?, valid_until = ? WHERE id = ?";
+    for (const { id, created_at, valid_until } of found) {
+      sql(this.#db, text).run(...[created_at, valid_until].map((at) => iso(Date.parse(at) + by)), id);
+    }
+  }
+
   /** What counts towards the watch's limit: its own orders, and the findings that it has handed to the team. */
   entriesSince(watchId: number, since: number, mode: ExecutionMode): number {
     return this.ordersSince(watchId, since, mode) + this.casesSince(watchId, since).length;

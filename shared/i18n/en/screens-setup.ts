@@ -164,6 +164,8 @@ export const screensSetup = {
   "Mengubah tugas terjadwal": "Changing a scheduled task",
   "Terlewat: aplikasi tidak terbuka atau belum siap pada waktunya. {prompt}":
     "Missed: the app was not open or not ready at the time. {prompt}",
+  "Jam komputer sempat salah. Tugas ini belum terlewat dan tetap berjalan pada waktunya: {prompt}":
+    "The computer's clock was wrong for a while. This task was not missed and still runs at its time: {prompt}",
   dijeda: "paused",
 
   // More step fields and step checks
