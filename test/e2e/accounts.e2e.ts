@@ -78,7 +78,7 @@ test("what was typed, or begun, on one account stays there when its user looks a
   await expect.poll(() => lots(cent)).toEqual([0.03]);
   await lot.fill("0.5");
   await lot.press("Escape");
-  expect(await lot.inputValue()).toBe("0,03");
+  expect(await lot.inputValue()).toBe("0.03");
   // The 1 on the way to a lot that is refused doesn't come back in its place.
   for (const text of ["1", "10"]) await lot.fill(text);
   await buy.click();

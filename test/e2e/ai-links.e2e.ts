@@ -19,6 +19,12 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
   await terminalConnected(page);
   const button = (name: string, within = page.locator("#content")) => within.getByRole("button", { name, exact: true });
   const item = (text: string) => page.locator(".context-item").filter({ hasText: text });
+  /** Neither a second press right there nor a key that comes before the question could be read answers it. */
+  const confirmDelete = async () => {
+    await button("Yakin hapus?").waitFor();
+    await page.waitForTimeout(1000);
+    await page.keyboard.press("Enter");
+  };
 
   const { configFile } = await page.evaluate(() => zuv.claudeStatus());
   expect(configFile.startsWith(home)).toBe(true);
@@ -52,8 +58,7 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
   await button("Hapus", item("satu")).click();
   await button("Hapus", item("dua")).dblclick();
   await button("Hapus", item("satu")).waitFor();
-  // A second press right there would be taken for an unsteady hand's.
-  await button("Yakin hapus?").press("Enter");
+  await confirmDelete();
   await item("dua").waitFor({ state: "detached" });
 
   await button("Ubah", item("Grid emas")).click();
@@ -81,7 +86,7 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
   await draft.getByText("7", { exact: true }).waitFor();
   await item("Grid 25").getByText("99", { exact: true }).waitFor();
   await button("Hapus draf ini", draft).click();
-  await button("Yakin hapus?", draft).press("Enter");
+  await confirmDelete();
   await draft.waitFor({ state: "detached" });
 
   expect(await ask("get_agent_context")).toMatchObject({

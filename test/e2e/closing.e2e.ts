@@ -51,7 +51,10 @@ test("one press closes one position, and a stop is set at the price that was typ
   await page.getByText(/^Position #\d+ was not closed\./).waitFor();
   await terminal.online();
   await page.getByRole("button", { name: "Close", exact: true }).first().click();
-  await yes.focus();
+  // Too soon to have read the question, an Enter was meant for something else.
+  await yes.and(page.locator(":focus")).waitFor();
+  await page.keyboard.press("Enter");
+  await page.waitForTimeout(1000);
   expect(terminal.sent).toBe(0);
   await page.keyboard.press("Enter");
   await expect.poll(() => positions.size).toBe(3);

@@ -99,6 +99,9 @@ test("who trades by the keyboard hears what became of it, keeps their place, and
   // A lot above the limit is corrected after its Enter: that goes into the field, not to the chart.
   await keyboard.press("Shift+Tab");
   await keyboard.type("0.02\n0.01\n");
+  // Once its lot is taken, the digits that follow are a timeframe again.
+  await keyboard.type("5\n");
+  await page.getByRole("radio", { name: "M5", checked: true }).waitFor();
   await keyboard.press("Tab");
   await keyboard.press("Enter");
   await expect.poll(() => terminal.sent).toBe(before + 2);

@@ -52,11 +52,13 @@ export function focusAlong([element, ...around]: readonly Element[]): void {
 }
 
 /**
- * For Enter in a field: what was typed counts as if the field had been left. The keyboard stays, so that a correction goes
- * into the field and not to the chart.
+ * For Enter in a field: it ends the typing, and the keyboard goes back to the chart. The digits of a timeframe that is typed
+ * next must not become a lot. Where something is wrong the keyboard stays, so that the correction goes into the field; a form
+ * and a dialog keep it anyway.
  */
 export function takeTyped(field: HTMLInputElement): void {
   flushSync(() => field.blur());
+  if (field.ariaInvalid !== "true" && !field.closest("form, [role=dialog]")) return;
   field.focus({ preventScroll: true });
   field.select();
 }

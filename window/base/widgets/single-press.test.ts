@@ -56,3 +56,47 @@ test("what has come over the button hears whoever goes on pressing", async () =>
   cover();
   expect([650, 500, 100].map((ms) => counts(ms))).toEqual([false, false, true]);
 });
+
+/** A question has opened, and its button has taken the focus by itself. */
+async function askedBy(opening: "click" | "Enter" | "Tab") {
+  const page = Object.assign(new EventTarget(), { elementFromPoint: () => null, elementsFromPoint: () => [] });
+  class Button {
+    closest = () => null;
+    matches = (selector: string) => selector === "[data-autofocus]";
+  }
+  vi.stubGlobal("document", page);
+  vi.stubGlobal("Element", Button);
+  vi.stubGlobal("HTMLButtonElement", Button);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  vi.resetModules();
+  const { SINGLE_PRESS } = await import("./single-press.ts");
+  const yes = new Button();
+  const send = (type: string, facts: object) => {
+    const event = new Event(type, { cancelable: true });
+    for (const [name, value] of Object.entries(facts)) Object.defineProperty(event, name, { value });
+    page.dispatchEvent(event);
+    return event;
+  };
+  if (opening === "click") send("pointerdown", { timeStamp: 0, target: new Button() });
+  else send("keydown", { timeStamp: 0, target: new Button(), key: opening });
+  send("focusin", { timeStamp: 0, target: yes });
+  /** Whether a key that comes so much later presses the button. */
+  return (key: string, timeStamp: number) => {
+    const event = send("keydown", { timeStamp, target: yes, key });
+    SINGLE_PRESS.onKeyDown(event as unknown as Parameters<typeof SINGLE_PRESS.onKeyDown>[0]);
+    return !event.defaultPrevented;
+  };
+}
+
+test.each([
+  ["click", 800, false],
+  ["click", 1000, true],
+  ["Enter", 400, false],
+  ["Enter", 500, true],
+  ["Tab", 100, true],
+] as const)("a button that has got the focus by %s hears a key after %i ms: %s", async (opening, afterMs, isHeard) => {
+  const hears = await askedBy(opening);
+  expect(hears(" ", afterMs)).toBe(isHeard);
+  // Whoever means it presses again.
+  expect(hears("Enter", afterMs + 1000)).toBe(true);
+});

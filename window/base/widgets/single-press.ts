@@ -6,12 +6,17 @@ import { pressOnce } from "./keys.ts";
 export const DOUBLE_MS = 500;
 const PRESSES = ["Enter", " "];
 
+/** From a press with the pointer to a key that is meant for the question it has opened: that has to be read first. */
+const READ_MS = 1000;
+
 /**
- * Whether the latest key was the same Enter or Space again, as the second half of a double click is, on the same button or
- * on one that took the focus by itself.
+ * Whether the latest key was meant for something else than the button that has the focus: it was the same Enter or Space
+ * again, as the second half of a double click is, or that button took the focus by itself too short a time ago to be read.
  */
-let keyDoubled = false;
+let keyStrayed = false;
 let lastKey: Pick<globalThis.KeyboardEvent, "key" | "target" | "timeStamp"> | undefined;
+/** The button that took the focus by itself, and when a key can be meant for it. */
+let unread: { on: EventTarget; until: number } | undefined;
 
 /** An unsteady hand presses a second time as soon and as near as this, too slowly or too far aside for a double click. */
 export const AGAIN_MS = 1200;
@@ -110,18 +115,32 @@ globalThis.document?.addEventListener(
     // Whoever has typed since presses anew.
     meant = undefined;
     if (repeat) return;
-    const again = PRESSES.includes(key) && key === lastKey?.key && timeStamp - lastKey.timeStamp < DOUBLE_MS;
+    const isPress = PRESSES.includes(key);
+    const again = isPress && key === lastKey?.key && timeStamp - lastKey.timeStamp < DOUBLE_MS;
     const unmoved = target === lastKey?.target || (target instanceof Element && target.matches("[data-autofocus]"));
-    keyDoubled = again && unmoved;
+    const isUnread = isPress && target === unread?.on && timeStamp < unread.until;
+    keyStrayed = (again && unmoved) || isUnread;
     lastKey = { key, target, timeStamp };
+  },
+  true,
+);
+
+globalThis.document?.addEventListener(
+  "focusin",
+  ({ target, timeStamp }) => {
+    const isOwn = target instanceof Element && target.matches("[data-autofocus]") && lastKey?.key !== "Tab";
+    // Whoever has opened it by a key has their hand there, and looks at it.
+    const isByKey = lastKey !== undefined && PRESSES.includes(lastKey.key);
+    unread = isOwn ? { on: target, until: timeStamp + (isByKey ? DOUBLE_MS : READ_MS) } : undefined;
   },
   true,
 );
 
 /**
  * Spread it on a button, or on a row of them, whose press puts another button in its place: the next row's, or the yes to
- * its own question. Neither the second press of an unsteady hand or of a double click, nor a key pressed twice or held
- * down, presses that one. A click on it that was no double one may have been meant, so its user is told.
+ * its own question. Neither the second press of an unsteady hand or of a double click, nor a key pressed twice, held down
+ * or too soon to have read it, presses that one. A click on it that was no double one may have been meant, so its user is
+ * told.
  */
 export const SINGLE_PRESS = {
   onClickCapture(event: MouseEvent): void {
@@ -131,6 +150,6 @@ export const SINGLE_PRESS = {
   },
   onKeyDown(event: KeyboardEvent): void {
     pressOnce(event);
-    if (keyDoubled && event.target instanceof HTMLButtonElement) event.preventDefault();
+    if (keyStrayed && event.target instanceof HTMLButtonElement) event.preventDefault();
   },
 };

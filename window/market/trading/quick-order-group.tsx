@@ -1,4 +1,5 @@
 import { type FocusEvent, type MouseEvent, useState } from "react";
+import { flushSync } from "react-dom";
 import type { Side } from "../../../core/bridge/records.ts";
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { accountName } from "../../account/account.ts";
@@ -140,9 +141,9 @@ function LotField() {
         }}
         onKeyDown={(event) => {
           if (event.key === "Enter") takeTyped(event.currentTarget);
-          if (event.key !== "Escape" || !undoTyping()) return;
-          event.preventDefault();
-          setTyping(false);
+          if (event.key !== "Escape") return;
+          if (flushSync(undoTyping)) event.preventDefault();
+          event.currentTarget.blur();
         }}
         onBlur={leave}
       />

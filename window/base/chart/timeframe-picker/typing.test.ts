@@ -10,6 +10,7 @@ test.each([
   ["1 0 0 0 0 t s", "10000T", undefined],
   ["1 5 Backspace Backspace h", "", undefined],
   ["1 5 Escape", "", undefined],
+  ["0 . 0 3 Enter", "0.03", undefined],
 ])("the keys %s leave %j and choose %s", (keys, text, chosen) => {
   const last = keys.split(" ").reduce((typed, key) => typeKey(typed.text, key), typeKey("", ""));
   expect([last.text, last.chosen]).toEqual([text, chosen]);

@@ -11,5 +11,6 @@ export function typeKey(text: string, key: string): { text: string; chosen?: str
     const chosen = parseTypedTimeframe(text)?.id;
     return chosen ? { text: "", chosen } : { text };
   }
-  return { text: /^[\dhdwmst]$/i.test(key) && text.length < LONGEST ? text + key.toUpperCase() : text };
+  // A lot that was meant for its field is no timeframe, and must not pass for one.
+  return { text: /^[\dhdwmst.,]$/i.test(key) && text.length < LONGEST ? text + key.toUpperCase() : text };
 }
