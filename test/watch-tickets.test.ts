@@ -447,6 +447,21 @@ test.each([
   expect(watchBoard(rt, BOARD_SETTINGS, null).findings[0]).toMatchObject({ ...card, filled: true });
 });
 
+test.each([
+  ["close", GOLD_BUY, [1990]],
+  ["cancel_order", GOLD_LIMIT, [1995, 1985]],
+] as const)("a %s that never arrived isn't told as done because the stop has closed the position", async (...row) => {
+  const [what, finding, prices] = row;
+  const { acted, gold, on, terminal } = await entered(finding);
+  const match = (params: Record<string, unknown>) => {
+    if (isReal(params)) setTimeout(() => prices.forEach((price) => void terminal.setPrice("XAUUSD", price)));
+    return isReal(params);
+  };
+  terminal.fault("trade", { drop: "before", times: 1, match });
+  expect((await acted(gold, { do: what, ...on })).status).toBe("refused");
+  expect(terminal.account.positions.size + terminal.account.orders.size).toBe(0);
+});
+
 test("the empty lists of a terminal without its broker close nothing", async () => {
   const { acted, gold, on, terminal, desk, booked } = await entered();
   terminal.fault("trade", { drop: "before", match: isReal });

@@ -1,9 +1,9 @@
 import type { TicketAction, WatchTicket } from "../../shared/watch.ts";
 import { loosens } from "../analysis/changed-since.ts";
-import { levelsOf } from "../analysis/deals.ts";
+import { closedByBroker, levelsOf } from "../analysis/deals.ts";
 import { floatingOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
-import type { PendingOrder, Position } from "../bridge/records.ts";
+import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { lots, priceText } from "../report/page/format.ts";
 import { fixed } from "../risk/volume.ts";
@@ -29,6 +29,8 @@ export interface Step {
 
 const WIDER = 1.0001;
 
+const historyOf = ({ broker, now }: Job, { opened_at }: WatchTicket) => broker.getHistory(daysSince(opened_at, now()));
+
 type Levels = Record<"price" | "sl" | "tp", number>;
 
 /** As a part of the way from an order's old price to its new one. */
@@ -49,7 +51,7 @@ async function isChanged(job: Job, own: WatchTicket, held: Held, before: Levels,
   const shown = order ?? held.positions.get(own.ticket);
   const now: Partial<Levels> = shown
     ? { price: shown.price_open, sl: shown.sl, tp: shown.tp }
-    : levelsOf(await job.broker.getHistory(daysSince(own.opened_at, job.now())), own.ticket);
+    : levelsOf(await historyOf(job, own), own.ticket);
   const known = (["price", "sl", "tp"] as const).flatMap((level) => {
     const [is, was, to] = [now[level], before[level], asked[level]];
     if (is === undefined || to === was) return [];
@@ -118,13 +120,16 @@ function positionStep(job: Job, own: WatchTicket, action: TicketAction, position
         },
       ),
     preview: () => job.guard.previewClose(ticket),
-    ...ending(job, own),
+    ...ending(job, own, (deal) => closedByBroker(deal) !== undefined),
   };
 }
 
-const ending = ({ watches, now }: Job, own: WatchTicket): Pick<Step, "shows" | "after"> => ({
-  shows: (held) => !holds(held, own.ticket),
-  after: () => watches.tickets.closeTicket(own, now()),
+/** `isOther`: whether such a deal tells that the ticket has ended otherwise. */
+const ending = (job: Job, own: WatchTicket, isOther: (deal: Deal) => boolean): Pick<Step, "shows" | "after"> => ({
+  shows: async (held) =>
+    !holds(held, own.ticket) &&
+    !(await historyOf(job, own)).some((deal) => deal.position_id === own.ticket && isOther(deal)),
+  after: () => job.watches.tickets.closeTicket(own, job.now()),
 });
 
 function orderStep(job: Job, own: WatchTicket, action: TicketAction, order: PendingOrder): Step | string {
@@ -135,7 +140,8 @@ function orderStep(job: Job, own: WatchTicket, action: TicketAction, order: Pend
       kind: "cancelled",
       text: ct("Order {ticket} ({symbol}) dibatalkan AI: {reason}", { ticket, symbol, reason }),
       preview: () => job.guard.previewCancel(ticket),
-      ...ending(job, own),
+      // It has filled, and closed since.
+      ...ending(job, own, () => true),
     };
   }
 
