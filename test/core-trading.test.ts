@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { afterEach, expect, test, vi } from "vitest";
 import { runAutomations } from "../core/automation/runner.ts";
 import { asProgram, begin, type Caller, callerNamed, OWNER } from "../core/call/call.ts";
@@ -353,6 +354,20 @@ test("what a slow terminal can't tell in time is not told as success, and in its
   const later = () => codes((core.rt.outcomeOf(confirm_token) as { data: ConfirmResult }).data.result);
   await expect.poll(later, { timeout: 15_000 }).toEqual(["levels_set_late"]);
 });
+
+test("what it couldn't tell in time before it went away it tells once it is back", async () => {
+  const terminal = await start({ hooks: { lostMs: 50 } });
+  terminal.account.takesLevels = false;
+  const confirm_token = await previewed({ sl: 1000 });
+  const undo = terminal.fault("positions", { delay: 1500 });
+  expect((await confirm(confirm_token)).result.why).toMatchObject([{ code: "levels_unchecked" }]);
+  await terminal.offline();
+  undo();
+  await sleep(2000);
+  await terminal.online();
+  const later = () => (core.rt.outcomeOf(confirm_token) as { data: ConfirmResult }).data.result;
+  await expect.poll(later, { timeout: 10_000 }).toMatchObject({ why: [{ code: "levels_set_late" }] });
+}, 20_000);
 
 test("a fill that puts the loss at the stop above the limit is told with that loss", async () => {
   const { account, market } = await start({ limits: { max_risk_per_trade_usd: 110 } });

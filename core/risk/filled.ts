@@ -9,6 +9,7 @@ import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Position, TradeReply } from "../bridge/records.ts";
 import type { Level } from "../broker/levels-seen.ts";
+import { onceBack } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { byAi } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
@@ -268,10 +269,13 @@ async function readLate(
 ): Promise<void> {
   // The answer comes first.
   await sleep(LOOK_MS, undefined, { ref: false });
-  const look = () => noteFilled(guard, carried, isFor(why, "volume_unread"), true);
+  const look = async () => {
+    await onceBack(guard.broker);
+    return noteFilled(guard, carried, isFor(why, "volume_unread"), true);
+  };
   for (let told = why; ; ) {
     const owed = owedLevels(guard, carried);
-    const read = await lookUntil(look, (found) => !isUnread(found), AGAIN_MS);
+    const read = await lookUntil(look, (found) => !isUnread(found), guard.opts.lostMs);
     if (!read || isUnread(read)) return;
     told = onceRead(told, read);
     noteTrouble(guard, token, told);
