@@ -2,6 +2,7 @@ import type { MarginFigures } from "../../core/analysis/margin-state.ts";
 import { sum } from "../../core/analysis/sum.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { toUsdAmount } from "../account/account.ts";
+import { liveSummary } from "../account/live-equity.ts";
 import type { AccountFigures } from "../base/app-context.ts";
 import { isUnlimitedLeverage } from "../slip/figures.ts";
 
@@ -34,8 +35,7 @@ export function accountLine(
   account: AccountView,
   summary: (Figures & Partial<Pick<AccountFigures, "broker_connected">>) | undefined,
 ): AccountLine {
-  // A terminal that has lost its broker may tell of nothing.
-  const live = account.online && summary?.broker_connected !== false ? summary : undefined;
+  const live = liveSummary(account, summary);
   const figures = live ?? keptFigures(account);
   const inUsd = (of: "equity" | "floating_profit") =>
     figures && toUsdAmount(figures[of], figures.currency, figures.usd_per_unit);
