@@ -61,6 +61,8 @@ export function accountTotals(lines: readonly AccountLine[]) {
     floating: usdTotal("floating"),
     positions: online.length > 0 ? sum(online, ({ figures }) => figures.open_positions) : undefined,
     holders: online.filter(({ figures }) => figures.open_positions > 0).length,
+    /** Known to have been open on the others when they were last connected. */
+    positionsAway: sum(lines, ({ account, figures }) => (account.online ? 0 : (figures?.open_positions ?? 0))),
     lowestMargin: online
       .filter(({ figures }) => figures.margin_level_pct && !isUnlimitedLeverage(figures.leverage))
       .sort((a, b) => (a.figures.margin_level_pct ?? 0) - (b.figures.margin_level_pct ?? 0))
