@@ -8,7 +8,15 @@ import { disarm, isAtWork } from "./accounts/armed.ts";
 import { AccountBook } from "./accounts/book.ts";
 import { holderOf } from "./accounts/holder.ts";
 import { ACCOUNT_KEY } from "./accounts/key.ts";
-import { claimOldRows, meetAccount, recordEquity, recoverAlerts, recoverDeals } from "./accounts/recording.ts";
+import {
+  claimOldRows,
+  meetAccount,
+  noteRead,
+  readCutOff,
+  recordEquity,
+  recoverAlerts,
+  recoverDeals,
+} from "./accounts/recording.ts";
 import { resolveAccount } from "./accounts/resolve.ts";
 import type { TradingAccount } from "./accounts/trading-account.ts";
 import { takeOthersOut, tellExperts, tellRemovedConditionals } from "./automation/ea-conditions.ts";
@@ -123,7 +131,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   const accounts = new Map<string, TradingAccount>();
 
   function makeAccount(key: string): TradingAccount {
-    const broker = new Mt5BridgeBroker(bridge, key);
+    const broker = new Mt5BridgeBroker(bridge, key, (info, positions) => noteRead(rt, key, info, positions));
     const guard = new TradeGuard(broker, limitsFor(risk, key), stores.audit, {
       magic: cfg.magicNumber,
       dryRun,
@@ -445,8 +453,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   const cutOff = new Map<string, number | null>();
   bridge.on("heartbeat", (time, account) => {
     const since = cutOff.get(account);
-    if (bridge.brokerUp(account) === false) cutOff.set(account, since ?? time);
-    else if (cutOff.delete(account)) onceSettled(account, since ?? null);
+    if (bridge.brokerUp(account) === false) {
+      if (!cutOff.has(account)) void readCutOff(rt, account);
+      cutOff.set(account, since ?? time);
+    } else if (cutOff.delete(account)) onceSettled(account, since ?? null);
   });
   // The terminal may be closed before the next round, and until it is back its last figures tell what it holds.
   const traded = new Set<string>();

@@ -67,6 +67,8 @@ export class AccountBook {
   readonly #db: Db;
   /** How often an account's figures were kept: who holds a list of accounts sees by it whether that is old. */
   snapshots = 0;
+  /** What was read of each account since its figures were last kept. */
+  readonly #read = new Map<string, { figures: Omit<AccountSnapshot, "at">; at: Date }>();
 
   constructor(file: string) {
     this.#db = openDb(file);
@@ -145,7 +147,19 @@ export class AccountBook {
 
   /** Notes that the account's terminal has just gone away. */
   left(key: string, now = new Date()): void {
+    this.keepRead(key);
     sql(this.#db, "UPDATE accounts SET last_seen = ? WHERE key = ?").run(now.toISOString(), key);
+  }
+
+  /** Notes what was just read of the account. That changes with every price, so it is kept only once its line has broken. */
+  read(key: string, figures: Omit<AccountSnapshot, "at">, now = new Date()): void {
+    this.#read.set(key, { figures, at: now });
+  }
+
+  /** Keeps the newest figures that anybody has read of the account. */
+  keepRead(key: string): void {
+    const read = this.#read.get(key);
+    if (read) this.snapshot(key, read.figures, read.at);
   }
 
   /** Keeps the account's figures for the time while its terminal is away. */
@@ -157,6 +171,7 @@ export class AccountBook {
       at,
       key,
     );
+    this.#read.delete(key);
   }
 
   setAlias(key: string, alias: string | null | undefined, now = new Date()): KnownAccount {

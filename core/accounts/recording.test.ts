@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
+import type { SimulatedTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { recordEquity } from "./recording.ts";
 
 const DAY_S = 86_400;
 
@@ -32,5 +34,24 @@ test("a real account that comes later tells of the default limits that were made
   last.drop();
   await expect.poll(() => core.rt.bridge.isConnected("Live:3")).toBe(true);
   expect(told()).toHaveLength(1);
+  await core.stop();
+});
+
+test.each<[string, (terminal: SimulatedTerminal) => unknown]>([
+  ["its broker", (terminal) => terminal.brokerUp(false)],
+  ["its MT5", (terminal) => terminal.offline()],
+])("an account that has lost %s is told by the newest figures that anybody has read", async (_, lose) => {
+  const core = await startCore();
+  const terminal = await core.terminal({ login: 1, server: "Live", balance: 10_000 });
+  terminal.setPrice("XAUUSD", 4000, 20);
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 1 });
+  await recordEquity(core.rt, "Live:1");
+  terminal.setPrice("XAUUSD", 3950, 20);
+  await core.call("get_positions");
+  const { equity } = await core.call("get_account_summary");
+  await lose(terminal);
+  const listed = async () => (await core.call("list_accounts")).accounts[0];
+  await expect.poll(listed).toMatchObject({ as_of: expect.any(String), equity, open_positions: 1 });
+  expect(core.rt.book.get("Live:1")?.last).toMatchObject({ equity, positions: 1 });
   await core.stop();
 });

@@ -3,7 +3,9 @@ import { FIRST_LIMITS } from "../../shared/defaults.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import type { AccountSnapshot } from "../../shared/status.ts";
 import { closedByBroker } from "../analysis/deals.ts";
+import { isSound } from "../bridge/figures.ts";
 import type { AccountInfo } from "../bridge/records.ts";
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
@@ -111,10 +113,10 @@ export async function recordAppAlert(rt: Runtime, account: string, { at, ...fire
   }
 }
 
-/** Keeps what is told of an account while its terminal is away, and the currency of all its amounts. */
-function keepFigures({ book }: Runtime, account: string, info: AccountInfo, positions: number): void {
+/** What is told of an account while its terminal is away, and the currency of all its amounts. */
+function figuresOf(info: AccountInfo, positions: number): Omit<AccountSnapshot, "at"> {
   const { balance, equity, profit: floating, margin_level, name, company, currency, leverage } = info;
-  book.snapshot(account, {
+  return {
     name,
     company,
     currency,
@@ -128,7 +130,29 @@ function keepFigures({ book }: Runtime, account: string, info: AccountInfo, posi
     stop_out_mode: info.stop_out_mode ?? null,
     trade_mode: info.trade_mode ?? null,
     usd_per_unit: toUsd(1, currency) ?? null,
-  });
+  };
+}
+
+/** Notes what somebody has just read of an account, for whatever reason: its screens may have shown that. */
+export function noteRead({ book, log }: Runtime, account: string, info: AccountInfo, positions: number): void {
+  if (!isSound("account", info)) return;
+  book.read(account, figuresOf(info, positions));
+  if (info.broker_connected !== false) return;
+  try {
+    book.keepRead(account);
+  } catch (error) {
+    // Whoever has read the account, perhaps to close something, goes on.
+    log(`could not keep an account's figures (${account}):`, errorText(error));
+  }
+}
+
+/** Has the figures noted that a terminal still tells right after it has lost its broker. */
+export async function readCutOff({ accounts, log }: Runtime, account: string): Promise<void> {
+  try {
+    await accounts.get(account)?.broker.getAccount();
+  } catch (error) {
+    log(`could not read an account without its broker (${account}):`, errorText(error));
+  }
 }
 
 /** The account's figures, unless its terminal has just started and may know nothing of it yet. */
@@ -145,7 +169,7 @@ export async function meetAccount(rt: Runtime, account: string): Promise<void> {
   try {
     const read = await readFigures(rt, account);
     if (!read?.info.currency) return;
-    keepFigures(rt, account, read.info, read.positions);
+    rt.book.snapshot(account, figuresOf(read.info, read.positions));
     tellLooseLimits(rt, account);
   } catch (error) {
     rt.log(`could not read a new account (${account}):`, errorText(error));
@@ -174,7 +198,7 @@ export async function recordEquity(rt: Runtime, account: string): Promise<void> 
     const { balance, equity, profit: floating, margin } = info;
     const margin_level = info.margin_level || null;
     rt.equityLog.add({ time: info.server_time, balance, equity, floating, margin, margin_level, positions }, account);
-    keepFigures(rt, account, info, positions);
+    rt.book.snapshot(account, figuresOf(info, positions));
   } catch (error) {
     rt.log(`could not record equity (${account}):`, errorText(error));
   }

@@ -51,6 +51,14 @@ test("a trade that ended in profit was 200 under water", () => {
   expect(unvalued_symbols).toEqual([]);
 });
 
+test("a fall that goes on is counted from the latest peak", () => {
+  const { fallenTo } = estimate([DEPOSIT, BOUGHT]);
+  expect([1100, 550].map(fallenTo)).toEqual([
+    { drawdown: 0, drawdown_pct: 0 },
+    { drawdown: 550, drawdown_pct: 50 },
+  ]);
+});
+
 test("what is paid at a weekend, before the first candle, counts once", () => {
   const weekend = [paid(at(0) - 7200, 1000), paid(at(0) - 3600, 500)];
   const fallen = { max_drawdown: 300, max_drawdown_pct: 18.75, peak_before_drawdown: 1600, min_equity: 1300 };

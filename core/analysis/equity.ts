@@ -56,6 +56,11 @@ export interface EquityEstimate {
   unvalued_symbols: string[];
 }
 
+interface SinceEstimate {
+  /** How far the account is below its latest peak, now that it is worth so much. */
+  fallenTo(equity: number): { drawdown: number; drawdown_pct: number };
+}
+
 /** The finest candles of which one request covers so many days. */
 export function equityTimeframe(days: number): { tf: "H1" | "H4" | "D1"; seconds: number; bars: number } {
   if (days * 24 <= BARS_OF_PERIOD) return { tf: "H1", seconds: 3600, bars: Math.ceil(days * 24) + 30 };
@@ -99,7 +104,7 @@ export function* equitySteps(
   /** The balance before the first of the deals, where older ones are missing. */
   opening = 0,
   finer: readonly Finer[] = [],
-): Steps<EquityEstimate> {
+): Steps<EquityEstimate & SinceEstimate> {
   const events = withCarriedFirst(deals);
   yield;
   const known = new Set(deals.filter((deal) => isTrade(deal) && deal.entry === "IN").map((deal) => deal.position_id));
@@ -196,7 +201,7 @@ export function* equitySteps(
   }
   // Without a single candle there is no curve, which must not read as an account that never had a drawdown.
   if (points.length === 0) for (const symbol of tradedSymbols(deals, positions)) unvalued.add(symbol);
-  return { points: curveOf(points, barSeconds), stats: statsOf(points, spans, began), unvalued_symbols: [...unvalued] };
+  return { points: curveOf(points, barSeconds), ...statsOf(points, spans, began), unvalued_symbols: [...unvalued] };
 }
 
 /** One point for each of the curve's own candles, whatever it was valued by. */
@@ -346,7 +351,11 @@ function lowestTogether(symbols: readonly (readonly Worst[])[]): { value: number
   return lowest;
 }
 
-function statsOf(points: readonly EquityPoint[], spans: readonly Span[], began?: Beginning): EquityStats {
+function statsOf(
+  points: readonly EquityPoint[],
+  spans: readonly Span[],
+  began?: Beginning,
+): { stats: EquityStats } & SinceEstimate {
   const stats: EquityStats = {
     max_drawdown: 0,
     max_drawdown_pct: null,
@@ -409,7 +418,10 @@ function statsOf(points: readonly EquityPoint[], spans: readonly Span[], began?:
     worth = equity;
     rise(equity);
   });
-  return stats;
+  return {
+    stats,
+    fallenTo: (equity) => ({ drawdown: Math.max(0, round(peak - equity)), drawdown_pct: since.pctAt(equity) }),
+  };
 }
 
 /** About `max` evenly spread points; the last one and those that `keep` accepts are among them. */

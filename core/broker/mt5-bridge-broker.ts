@@ -65,17 +65,25 @@ interface Learnt {
   history: DealHistory;
   primed?: { at: number; snapshot: EaSnapshot };
   identity?: Pick<EaLimits, "ownership" | "magic">;
+  /** How many positions were listed last. */
+  positions?: number;
+  /** Its last account record came from the broker. */
+  hasBroker?: boolean;
   noSnapshotUntil: number;
   noQuotesManyUntil: number;
 }
+
+/** Hears of each account record, with how many positions were listed before it. */
+type OnRead = (info: AccountInfo, positions: number) => void;
 
 /** One account, read and traded through the expert in its terminal. It outlives the expert's connections. */
 export class Mt5BridgeBroker implements Broker {
   readonly #bridge: Bridge;
   readonly #account: string;
+  readonly #onRead: OnRead | undefined;
   readonly #raw: AccountReads = {
     getAccount: () => this.#readAccount(),
-    getPositions: async () => this.#levels.note(await this.#entries(this.#snapshot()?.positions, "positions")),
+    getPositions: () => this.#readPositions(),
     getPendingOrders: () => this.#entries(this.#snapshot()?.orders, "orders"),
     getSymbolInfo: (symbol) => this.#readSymbol(symbol),
     getHistory: (days) => this.getHistory(days),
@@ -91,9 +99,10 @@ export class Mt5BridgeBroker implements Broker {
   #changes = 0;
 
   /** An empty account stands for the time before any is known: every request then fails as not connected. */
-  constructor(bridge: Bridge, account: string) {
+  constructor(bridge: Bridge, account: string, onRead?: OnRead) {
     this.#bridge = bridge;
     this.#account = account;
+    this.#onRead = onRead;
   }
 
   get ready(): boolean {
@@ -121,12 +130,24 @@ export class Mt5BridgeBroker implements Broker {
   }
 
   async #readAccount(): Promise<AccountInfo> {
+    const line = this.#line;
     const held = this.#snapshot()?.account;
     const account = held && typeof held === "object" ? held : await this.#record<AccountInfo>("account");
     this.#checkLogin(account);
     this.#hedging = account.hedging ?? this.#hedging;
     if (typeof account.currency === "string") learnUsdRate(this, account.currency);
+    // A terminal that loses its broker still has what it knew; one that has just started without it may know nothing.
+    const hadBroker = line.hasBroker;
+    line.hasBroker = account.broker_connected !== false;
+    if ((line.hasBroker || hadBroker) && line.positions !== undefined) this.#onRead?.(account, line.positions);
     return account;
+  }
+
+  async #readPositions(): Promise<Position[]> {
+    const line = this.#line;
+    const positions = this.#levels.note(await this.#entries<Position>(this.#snapshot()?.positions, "positions"));
+    line.positions = positions.length;
+    return positions;
   }
 
   async #entries<T>(held: T[] | undefined, cmd: string): Promise<T[]> {

@@ -36,7 +36,9 @@ async function describeAccount(rt: Runtime, known: KnownAccount, trading: Tradin
         blocked_by: limits.blocked_by || null,
       };
       // What a terminal without its broker lists may be too little.
-      if (account.broker_connected === false) return { ...base, ...lastFigures(known), ...allowed };
+      if (account.broker_connected === false) {
+        return { ...base, ...lastFigures(rt.book.get(known.key) ?? known), ...allowed };
+      }
       const equityUsd = toUsd(account.equity, account.currency);
       return {
         ...base,

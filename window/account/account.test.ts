@@ -64,9 +64,10 @@ test("amounts in dollars, and none without a rate", () => {
 
   const now = { equity: 800, currency: "USD", usd_per_unit: 1 };
   const live = (one: AccountView, more = {}) => withLiveEquity(one, { ...now, ...more }).last?.equity;
-  expect([live(accounts[0]), live(accounts[0], { broker_connected: false }), live(accounts[4])]).toEqual([
-    800, 1000, 9000,
-  ]);
+  const cutOff = { broker_connected: false };
+  expect([live(accounts[0]), live(accounts[0], cutOff), live(accounts[4])]).toEqual([800, 1000, 9000]);
+  // Its status doesn't tell yet that it has just lost its broker.
+  expect(live(account(1000, "USD", { brokerUp: true }), cutOff)).toBe(800);
 });
 
 test("a symbol without its broker's suffix", () => {

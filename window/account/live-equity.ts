@@ -5,10 +5,21 @@ import { useToolForAll } from "../base/data/use-tool.ts";
 type Summary = Pick<AccountFigures, "equity" | "currency" | "usd_per_unit"> &
   Partial<Pick<AccountFigures, "broker_connected">>;
 
-/** A terminal that has lost its broker may tell of nothing. */
+/**
+ * The summary, if it tells what the account holds: a terminal without its broker may know of nothing. One that has only just
+ * lost it tells the same figures that are kept then, and its status comes a moment later.
+ */
+export function liveSummary<Told extends Partial<Pick<AccountFigures, "broker_connected">>>(
+  { online, brokerUp }: Pick<AccountView, "online" | "brokerUp">,
+  summary: Told | undefined,
+): Told | undefined {
+  return online && (summary?.broker_connected !== false || brokerUp) ? summary : undefined;
+}
+
 export function withLiveEquity(account: AccountView, summary: Summary | undefined): AccountView {
-  if (!account.last || !account.online || !summary || summary.broker_connected === false) return account;
-  const { equity, currency, usd_per_unit = null } = summary;
+  const live = liveSummary(account, summary);
+  if (!account.last || !live) return account;
+  const { equity, currency, usd_per_unit = null } = live;
   return { ...account, last: { ...account.last, equity, currency, usd_per_unit } };
 }
 

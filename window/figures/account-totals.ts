@@ -2,6 +2,7 @@ import type { MarginFigures } from "../../core/analysis/margin-state.ts";
 import { sum } from "../../core/analysis/sum.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { toUsdAmount } from "../account/account.ts";
+import { liveSummary } from "../account/live-equity.ts";
 import type { AccountFigures } from "../base/app-context.ts";
 import { isUnlimitedLeverage } from "../slip/figures.ts";
 
@@ -34,8 +35,7 @@ export function accountLine(
   account: AccountView,
   summary: (Figures & Partial<Pick<AccountFigures, "broker_connected">>) | undefined,
 ): AccountLine {
-  // A terminal that has lost its broker may tell of nothing.
-  const live = account.online && summary?.broker_connected !== false ? summary : undefined;
+  const live = liveSummary(account, summary);
   const figures = live ?? keptFigures(account);
   const inUsd = (of: "equity" | "floating_profit") =>
     figures && toUsdAmount(figures[of], figures.currency, figures.usd_per_unit);
@@ -61,6 +61,8 @@ export function accountTotals(lines: readonly AccountLine[]) {
     floating: usdTotal("floating"),
     positions: online.length > 0 ? sum(online, ({ figures }) => figures.open_positions) : undefined,
     holders: online.filter(({ figures }) => figures.open_positions > 0).length,
+    /** Known to have been open on the others when they were last connected. */
+    positionsAway: sum(lines, ({ account, figures }) => (account.online ? 0 : (figures?.open_positions ?? 0))),
     lowestMargin: online
       .filter(({ figures }) => figures.margin_level_pct && !isUnlimitedLeverage(figures.leverage))
       .sort((a, b) => (a.figures.margin_level_pct ?? 0) - (b.figures.margin_level_pct ?? 0))

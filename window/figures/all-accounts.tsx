@@ -66,13 +66,17 @@ export function AllAccountsScreen() {
 /** `entries`: the assistant's entries now, one number for each account that answered. */
 function Totals({ lines, entries }: { lines: AccountLine[]; entries: number[] }) {
   const hidden = useHideAccountNumbers();
-  const { counted, equity, floating, positions, holders, lowestMargin } = accountTotals(lines);
+  const { counted, equity, floating, positions, holders, positionsAway, lowestMargin } = accountTotals(lines);
   const reasons = { offline: "offline", demo: "demo", "no-rate": t("belum ada kurs USD dari MT5") };
   const parts = counted.map(({ account, usd }) => `${accountName(account, hidden)} ${formatAmount(usd.equity)}`);
   const others = lines.flatMap(({ account, leftOut }) =>
     leftOut ? [`${accountName(account, hidden)} (${reasons[leftOut]})`] : [],
   );
   const answered = entries.length > 0;
+  const where = [
+    ...(positions === undefined ? [] : [t("di {n} akun", { n: holders })]),
+    ...(positionsAway > 0 ? [t("{n} lagi di akun offline", { n: positionsAway })] : []),
+  ];
   return (
     <section className="all-accounts-totals" aria-label={t("Gabungan akun real")}>
       <div>
@@ -93,7 +97,7 @@ function Totals({ lines, entries }: { lines: AccountLine[]; entries: number[] })
         <KeyFigure label={t("Margin level terendah")} note={lowestMargin && accountName(lowestMargin.account, hidden)}>
           {lowestMargin ? <MarginLevel account={lowestMargin.figures} /> : "–"}
         </KeyFigure>
-        <KeyFigure label={t("Posisi terbuka")} note={positions === undefined ? "" : t("di {n} akun", { n: holders })}>
+        <KeyFigure label={t("Posisi terbuka")} note={where.join(", ")}>
           {formatNumber(positions, 0)}
         </KeyFigure>
         <KeyFigure

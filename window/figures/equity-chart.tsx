@@ -1,9 +1,10 @@
-import { useMemo, useState } from "react";
+import { useMemo, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { timeframeSeconds } from "../../shared/timeframes.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { formatAmount, formatTime, formatWithUnit, serverTimeText } from "../base/format.ts";
 import { EmptyLine } from "../base/widgets/empty-state.tsx";
+import { deepestBy } from "./deepest.ts";
 import { EQUITY_CHART_HEIGHT, equityLayout, PLOT_BOTTOM, PLOT_TOP } from "./equity-layout.ts";
 import { GridLine, Readout } from "./plot-parts.tsx";
 import { TableLink } from "./table-link.tsx";
@@ -18,9 +19,13 @@ const READOUT_WIDTH = 180;
 /** A value of the scale that is nearer than this to the latest equity would run into it. */
 const LABEL_HEIGHT = 14;
 
-export function EquityChart({ answer, now = answer.now }: { answer: EquityAnswer; now?: EquityAnswer["now"] }) {
+/** What the account holds at one moment. */
+export type Held = Pick<EquityAnswer["now"], "time" | "balance" | "equity" | "floating">;
+
+export function EquityChart({ answer, now = answer.now }: { answer: EquityAnswer; now?: Held }) {
   const [tableShown, showTable] = useState(false);
-  const { stats, currency } = answer;
+  const { currency } = answer;
+  const stats = deepestBy(answer, useLowest(answer, now));
   // The curve ends with what the account holds now: the last candle may be days old, and its equity is an estimate. Of one
   // that was still open, the answer tells no more than that.
   const curve = useMemo(() => [...answer.curve.filter(({ time }) => time < answer.now.time), now], [answer, now]);
@@ -47,7 +52,17 @@ export function EquityChart({ answer, now = answer.now }: { answer: EquityAnswer
   );
 }
 
-function EquityPlot({ curve, currency }: { curve: readonly EquityAnswer["now"][]; currency: string }) {
+/** The least that the account was worth since the answer: the next one may be minutes away. */
+function useLowest(answer: EquityAnswer, now: Held): number {
+  const lowest = useRef({ answer, equity: answer.now.equity });
+  if (lowest.current.answer !== answer) lowest.current = { answer, equity: answer.now.equity };
+  // Once the balance has changed, money may have been paid out, which is no loss. The next answer is on its way then.
+  const isTrading = now.balance === answer.now.balance;
+  if (isTrading && now.equity < lowest.current.equity) lowest.current.equity = now.equity;
+  return lowest.current.equity;
+}
+
+function EquityPlot({ curve, currency }: { curve: readonly Held[]; currency: string }) {
   const { box, width } = usePlotWidth(800, 320);
   const { plotWidth, x, y, ...drawn } = useMemo(() => equityLayout(curve, width), [curve, width]);
   const last = curve.length - 1;
@@ -111,7 +126,7 @@ function EquityPlot({ curve, currency }: { curve: readonly EquityAnswer["now"][]
   );
 }
 
-function LatestPoints({ curve }: { curve: readonly EquityAnswer["now"][] }) {
+function LatestPoints({ curve }: { curve: readonly Held[] }) {
   return (
     <table className="figures-values copyable">
       <thead>

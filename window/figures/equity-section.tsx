@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Section } from "../base/widgets/section.tsx";
-import { type EquityAnswer, EquityChart } from "./equity-chart.tsx";
+import { type EquityAnswer, EquityChart, type Held } from "./equity-chart.tsx";
 import "./figures.css";
 
 export const EQUITY_POINTS = 160;
@@ -10,7 +10,7 @@ export const EQUITY_POINTS = 160;
 interface EquitySectionProps {
   answer: EquityAnswer | undefined;
   /** What the account holds now, where that is newer than the answer. */
-  now?: EquityAnswer["now"];
+  now?: Held;
   error: string | undefined;
   /** Said until either comes. */
   waiting: string;

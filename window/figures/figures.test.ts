@@ -3,6 +3,7 @@ import type { AccountSnapshot, AccountView } from "../../shared/status.ts";
 import { accountLine, accountTotals } from "./account-totals.ts";
 import { barsLayout } from "./bars-layout.ts";
 import { analyticDays } from "./choices.ts";
+import { deepestBy } from "./deepest.ts";
 import { equityLayout } from "./equity-layout.ts";
 import { GROUP_NAMES } from "./group-names.ts";
 import { percentText, winRateText } from "./texts.ts";
@@ -86,7 +87,19 @@ test("only connected real money with a rate is added up", () => {
     floating: -201,
     positions: 3,
     holders: 3,
+    positionsAway: 1,
     lowestMargin: { figures: { margin_level_pct: 150 } },
   });
   expect(accountTotals(lines.slice(4))).toMatchObject({ equity: undefined, positions: undefined });
+});
+
+test("the deepest figures keep up with a loss that grows after they were told", () => {
+  const now = { time: "", balance: 1000, equity: 800, floating: -200, drawdown: 400, drawdown_pct: 20 };
+  const stats = { max_drawdown: 500, max_drawdown_pct: 40, min_equity: 700 };
+  const told = [800, 690, 400].map((lowest) => deepestBy({ now, stats }, lowest));
+  expect(told).toEqual([
+    stats,
+    { ...stats, max_drawdown: 510, max_drawdown_pct: 31, min_equity: 690 },
+    { max_drawdown: 800, max_drawdown_pct: 60, min_equity: 400 },
+  ]);
 });

@@ -38,6 +38,11 @@ export class SincePeak {
     return this.#least < 1 ? pct(1 - this.#least) : null;
   }
 
+  /** What is lost of it while there is so much. */
+  pctAt(capital: number): number {
+    return pct(Math.max(0, 1 - this.#keptAt(capital)));
+  }
+
   #keptAt(capital: number): number {
     const isCapital = this.#from > this.#most * LEAST_LEFT;
     return isCapital ? this.#kept * Math.max(0, capital / this.#from) : this.#kept;

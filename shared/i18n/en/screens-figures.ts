@@ -415,6 +415,7 @@ export const screensFigures = {
   "Floating gabungan": "Combined floating",
   "Margin level terendah": "Lowest margin level",
   "di {n} akun": "across {n} account{+s}",
+  "{n} lagi di akun offline": "{n} more on offline accounts",
   "Entry asisten": "Assistant entries",
   "di {n} akun, batas per akun": "across {n} account{+s}, limits per account",
   "Per akun": "Per account",

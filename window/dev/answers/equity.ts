@@ -16,7 +16,7 @@ export const tools: ToolAnswers = {
     currency: "USD",
     timeframe: "D1",
     note: "",
-    now: { ...curve[POINTS - 1], time: new Date(now + 60_000).toISOString() },
+    now: { ...curve[POINTS - 1], time: new Date(now + 60_000).toISOString(), drawdown: 0, drawdown_pct: 0 },
     stats: {
       max_drawdown: 238,
       max_drawdown_pct: 2.4,
