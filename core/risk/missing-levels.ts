@@ -23,8 +23,8 @@ import { Refused } from "./refused.ts";
 const ANSWER_MS = 2000;
 /** Later than this after the opening, its user may have removed a level that is missing. */
 const FRESH_S = 300;
-/** The program may have been closed for some days. */
-const MOST_MINUTES = 10_000;
+/** So far back is looked when the price came to a level. */
+const MOST_DAYS = 7;
 
 /** The stop and target that a broker left out of a position that it opened; 0 for one that it has set. */
 export interface MissingLevels {
@@ -253,7 +253,8 @@ async function isLongPast(guard: TradeGuard, position: Position, level: number, 
   const { server_time } = await guard.broker.getAccount();
   if (server_time - time <= FRESH_S) return false;
   const { point } = await guard.broker.getSymbolInfo(symbol);
-  const candles = await pricesSince(guard, symbol, time, MOST_MINUTES);
+  const since = Math.max(time, server_time - MOST_DAYS * 86_400);
+  const candles = await pricesSince(guard, symbol, since, MOST_DAYS * 1440 + 10);
   const falls = (type === "BUY") === isStop;
   const first = candles?.find(({ time: begun, low, high, spread }) => {
     // They tell the bids, and a sell is closed at the ask.
