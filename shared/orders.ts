@@ -151,6 +151,8 @@ export interface SlipOffer {
   client?: string;
   /** What that client calls itself. */
   name?: string;
+  /** The conversation in AI Chat that it belongs to. */
+  talk?: number;
   tool: string;
   preview: TradePreview;
   /** The new orders that have gone out since. */

@@ -169,6 +169,8 @@ const hand = z.object({
   seen: z.record(z.string(), z.object({ sl: z.number(), tp: z.number(), end: z.number().optional() })).optional(),
   /** The stops that the guard asked for. */
   stops: z.array(z.number()).optional(),
+  /** What the guard wants of a position, until it is known what came of it; without a stop it is to close. */
+  guarding: z.object({ ticket: z.number(), sl: z.number().optional(), reason: z.string() }).optional(),
   /** The price has been back past the entry since the guard was asked about the stop: if it returns, ask again. */
   recovered: z.boolean().optional(),
   /** The waiting orders are being cancelled; how the case ends when none of them has filled. */

@@ -1,10 +1,11 @@
 import { once } from "node:events";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { afterEach, expect, test, vi } from "vitest";
 import { runAutomations } from "../core/automation/runner.ts";
 import { asProgram, begin, type Caller, callerNamed, OWNER } from "../core/call/call.ts";
-import { lookForMissing } from "../core/risk/missing-levels.ts";
+import { lookForMissing, setMissing } from "../core/risk/missing-levels.ts";
 import type { ConfirmResult } from "../shared/orders.ts";
 import { type CoreOptions, startCore } from "./core-runtime.ts";
 
@@ -210,9 +211,10 @@ test("a level that the broker leaves out and won't take is told on every way to 
   const later = { data: { result: { warning: expect.stringContaining(told) } } };
   expect(core.rt.outcomeOf(confirm_token)).toMatchObject(later);
   const bracket = await core.call("place_bracket_order", { ...order, tps: [8000, 9000] });
-  const both = { tickets: [expect.any(Number), expect.any(Number)] };
-  const missing = ["opened_without_stop", "opened_without_target"].map((code) => ({ code, facts: both }));
-  expect(bracket.why).toMatchObject(missing);
+  const tickets = [expect.any(Number)];
+  const missing = ["opened_without_stop", "opened_without_target"].map((code) => ({ code, facts: { tickets } }));
+  const unsent = { code: "targets_unsent", facts: { unsent: 1, why: [{ code: "stop_still_missing" }] } };
+  expect(bracket.why).toMatchObject([unsent, ...missing]);
   const aimed = await core.call("preview_grid", {
     ...grid,
     sl_mode: undefined,
@@ -320,16 +322,79 @@ test("what its user gives one position while another gets what it lacks stays", 
   const terminal = await start();
   terminal.setPrice("XAUUSD", 2000, 0);
   terminal.account.takesLevels = false;
+  for (let n = 0; n < 2; n++) await core.call("quick_order", buy);
   terminal.fault("trade", { delay: 500, times: 1, match: REFUSES_LEVELS.match });
-  const sent = core.call("place_bracket_order", { ...buy, volume: 0.02, sl: 1990, tps: [2010, 2020] });
+  const account = core.rt.online()[0];
+  const opened = (await account.broker.getPositions()).map((position) => ({ position, sl: 1990, tp: 2010 }));
+  const set = asProgram(() => setMissing(account.guard, opened), account);
   const { positions } = terminal.account;
   await expect.poll(() => core.rt.audit.owed.missingLevels(core.rt.active!).length).toBe(2);
   [...positions.values()][1].sl = 1995;
-  await sent;
+  await set;
   expect([...positions.values()]).toMatchObject([
     { sl: 1990, tp: 2010 },
-    { sl: 1995, tp: 2020 },
+    { sl: 1995, tp: 2010 },
   ]);
+});
+
+test.each<[string, (levels: { sl: number; tp: number }) => Promise<unknown>]>([
+  [
+    "an entry with several targets",
+    ({ sl }) => core.call("place_bracket_order", { ...buy, volume: 0.02, sl, tps: [2010, 2020], be_trigger: 5 }),
+  ],
+  [
+    "a grid",
+    async ({ sl }) => {
+      const grid = { ...buy, kind: "stop", orders: 3, step: 2, sl_mode: "price", sl };
+      return confirm((await core.call("preview_grid", grid)).confirm_token);
+    },
+  ],
+  [
+    "orders that were confirmed together",
+    async (levels) => Promise.all([await previewed(levels), await previewed(levels)].map(confirm)),
+  ],
+])("nothing more of %s leaves while a position lacks the stop that its broker has left out", async (_, send) => {
+  const terminal = await start();
+  terminal.setPrice("XAUUSD", 2000, 0);
+  terminal.account.takesLevels = false;
+  terminal.fault("*", { delay: 30 });
+  const left: string[] = [];
+  const note = ({ dry, action, ticket }: { dry?: string; action?: string; ticket?: string }) => {
+    const behind = [...terminal.account.positions.values()].filter((one) => !ticket || one.ticket === Number(ticket));
+    const isBare = behind.some(({ sl }) => sl === 0);
+    if (dry === "0" && action !== "modify") left.push(isBare ? `${action} behind a bare position` : "safe");
+    return false;
+  };
+  terminal.fault("trade", { match: note });
+  await send({ sl: 1990, tp: 2010 });
+  expect(left.length).toBeGreaterThan(1);
+  expect(new Set(left)).toEqual(new Set(["safe"]));
+});
+
+test("an entry goes no further once its first position had to be closed at the stop that the broker left out", async () => {
+  const terminal = await start();
+  terminal.setPrice("XAUUSD", 2000, 0);
+  terminal.account.takesLevels = false;
+  const fall = (reply: unknown) => {
+    terminal.setPrice("XAUUSD", 1980, 0);
+    return reply;
+  };
+  terminal.fault("trade", { times: 1, match: ({ dry, action }) => dry === "0" && action === "open", bend: fall });
+  const { legs } = await core.call("place_bracket_order", { ...buy, volume: 0.02, sl: 1990, tps: [2010, 2020] });
+  expect(legs).toMatchObject([{ sent: true }, { sent: false, why: [{ code: "closed_past_level" }] }]);
+  expect(terminal.account.positions.size).toBe(0);
+});
+
+test("a stop that the broker left out of the first order of a grid, and refuses, keeps the rest from leaving", async () => {
+  const terminal = await start();
+  terminal.setPrice("XAUUSD", 2000, 0);
+  terminal.account.takesLevels = false;
+  terminal.fault("trade", REFUSES_LEVELS);
+  const grid = { ...buy, kind: "stop", orders: 3, step: 2, sl_mode: "price", sl: 1990 };
+  const { steps } = (await confirm((await core.call("preview_grid", grid)).confirm_token)).result;
+  const unsent = { sent: false, why: [{ code: "stop_still_missing" }] };
+  expect(steps).toMatchObject([{ sent: true }, unsent, unsent]);
+  expect(terminal.account.orders.size).toBe(0);
 });
 
 test("it is told a moment later where the terminal is slow to list the position", async () => {
@@ -353,6 +418,20 @@ test("what a slow terminal can't tell in time is not told as success, and in its
   const later = () => codes((core.rt.outcomeOf(confirm_token) as { data: ConfirmResult }).data.result);
   await expect.poll(later, { timeout: 15_000 }).toEqual(["levels_set_late"]);
 });
+
+test("what it couldn't tell in time before it went away it tells once it is back", async () => {
+  const terminal = await start({ hooks: { lostMs: 50 } });
+  terminal.account.takesLevels = false;
+  const confirm_token = await previewed({ sl: 1000 });
+  const undo = terminal.fault("positions", { delay: 1500 });
+  expect((await confirm(confirm_token)).result.why).toMatchObject([{ code: "levels_unchecked" }]);
+  await terminal.offline();
+  undo();
+  await sleep(2000);
+  await terminal.online();
+  const later = () => (core.rt.outcomeOf(confirm_token) as { data: ConfirmResult }).data.result;
+  await expect.poll(later, { timeout: 10_000 }).toMatchObject({ why: [{ code: "levels_set_late" }] });
+}, 20_000);
 
 test("a fill that puts the loss at the stop above the limit is told with that loss", async () => {
   const { account, market } = await start({ limits: { max_risk_per_trade_usd: 110 } });

@@ -1028,6 +1028,21 @@ describe("an open position", () => {
       .toMatchObject({ ok: true, data: { fate: "sent" } });
   });
 
+  test.each([
+    ["at that stop", "guard_move_stop", { sl: 1991 }, 1990.9, /^Penjaga sudah menggeser SL posisi #\d+ ke 1991: out$/],
+    ["at its target", "guard_move_stop", { sl: 1991 }, 2010, /^Penjaga meminta SL .* ke 1991, tetapi .*: out$/],
+    ["by that", "guard_close_position", {}, 2000, /^Penjaga sudah menutup posisi #\d+: out$/],
+  ])("that closes %s before the answer to its guard comes tells the guard's reason", async (...row) => {
+    const [, tool, args, price, told] = row;
+    const { id, asGuard, terminal, desk, key, told: notes } = await active({ tps: [2010] });
+    terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+    await expect(asGuard(tool, { ...args, reason: "out" })).rejects.toThrow("No answer");
+    terminal.setPrice("XAUUSD", price);
+    await vi.waitUntil(() => desk.reaches(key));
+    expect((await desk.track(id)).status).toBe("reviewing");
+    expect(notes(id).slice(-2)).toEqual([expect.stringMatching(told), "Position closed"]);
+  });
+
   test("does not take the guard's stop for the user's when its answer was lost", async () => {
     const { id, desk, terminal, asGuard, key } = await active();
     terminal.fault("trade", {

@@ -423,6 +423,45 @@ test.each([
   expect([(await acted(gold, { do: "close", ...on })).status, terminal.sent]).toEqual([status, 2]);
 });
 
+test.each([
+  ["done, as its stop tells", GOLD_BUY, { sl: 1995 }, [1994], { status: "done" }, { entry: 2000, sl: 1995 }],
+  ["unknown, closed at its target", GOLD_BUY, { sl: 1995 }, [2020], { status: "unknown" }, { entry: 2000 }],
+  ["done, as its entry tells", GOLD_LIMIT, { price: 1993 }, [1993, 1985], { status: "done" }, { entry: 1993 }],
+])("a change that lost its answer, and whose position has closed by then, is %s", async (...row) => {
+  const [, finding, change, prices, end, card] = row;
+  const { acted, gold, on, terminal, desk, rt, booked, tickUntil } = await entered(finding);
+  await desk.tick();
+  const { positions, orders } = terminal.account;
+  const [level] = Object.values(change);
+  terminal.fault("trade", { drop: "after", times: 1, match: isReal });
+  terminal.fault("*", {
+    match() {
+      const isChanged = [...positions.values(), ...orders.values()].some((held) => Object.values(held).includes(level));
+      for (const price of isChanged ? prices : []) terminal.setPrice("XAUUSD", price);
+      return false;
+    },
+  });
+  const action = "sl" in change ? { do: "move_sl" as const, ...change } : { do: "modify_order" as const, ...change };
+  expect(await acted(gold, { ...action, ...on })).toMatchObject(end);
+  await tickUntil(() => booked().outcome);
+  expect(watchBoard(rt, BOARD_SETTINGS, null).findings[0]).toMatchObject({ ...card, filled: true });
+});
+
+test.each([
+  ["close", GOLD_BUY, [1990]],
+  ["cancel_order", GOLD_LIMIT, [1995, 1985]],
+] as const)("a %s that never arrived isn't told as done because the stop has closed the position", async (...row) => {
+  const [what, finding, prices] = row;
+  const { acted, gold, on, terminal } = await entered(finding);
+  const match = (params: Record<string, unknown>) => {
+    if (isReal(params)) setTimeout(() => prices.forEach((price) => void terminal.setPrice("XAUUSD", price)));
+    return isReal(params);
+  };
+  terminal.fault("trade", { drop: "before", times: 1, match });
+  expect((await acted(gold, { do: what, ...on })).status).toBe("refused");
+  expect(terminal.account.positions.size + terminal.account.orders.size).toBe(0);
+});
+
 test("the empty lists of a terminal without its broker close nothing", async () => {
   const { acted, gold, on, terminal, desk, booked } = await entered();
   terminal.fault("trade", { drop: "before", match: isReal });

@@ -65,6 +65,13 @@ export function stopHit(deal: Pick<Deal, "entry" | "comment">): number | undefin
   return Number(/^\[sl ([\d.]+)\]/i.exec(deal.comment)?.[1]) || undefined;
 }
 
+/** Where a position was opened and its stop stood in the end, as far as its deals tell it. */
+export function levelsOf(deals: readonly Deal[], ticket: number): { price?: number; sl?: number } {
+  const own = inTimeOrder(deals.filter(({ position_id }) => position_id === ticket));
+  const last = own.findLast(isClosing);
+  return { price: own.find(({ entry }) => entry === "IN")?.price, sl: last && stopHit(last) };
+}
+
 interface Filling extends Pick<Deal, "ticket" | "order" | "position_id" | "entry"> {
   time: number | string;
 }

@@ -6,6 +6,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { reasonOf } from "../bridge/expert-words.ts";
 import { RETCODE_TIMEOUT, retcodeOf } from "../bridge/no-answer.ts";
 import type { EaCondEntry, TradeReply } from "../bridge/records.ts";
+import { onceBack } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { isUnknown } from "../broker/symbol-names.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
@@ -191,6 +192,7 @@ async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: Trad
   const { broker, guard } = rt.account();
   let isNews = true;
   const look = async () => {
+    await onceBack(broker);
     // Not what was listed before the order went.
     await broker.prime({});
     const noted = { ...reply };

@@ -59,6 +59,11 @@ export async function lineBack(broker: Broker, pauseMs = LOST_MS): Promise<boole
   }
 }
 
+/** Waits for a terminal that is away, however long that takes: nobody waits for what is read then. */
+export async function onceBack(broker: Pick<Broker, "ready">): Promise<void> {
+  while (!broker.ready) await sleep(LOST_MS, undefined, { ref: false });
+}
+
 /** The line failed before anything was sent. It may be back by now. */
 export class LineError extends Refusal {
   constructor(reasons: readonly Reason[] = [because("broker_absent")]) {

@@ -22,6 +22,7 @@ import { jointFate } from "./fate.ts";
 import { noteFilled } from "./filled.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 import { riskProblems } from "./loss.ts";
+import { bareProblems, completeOpened, whyClosed } from "./missing-levels.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { moveOverdueStops } from "./overdue-stops.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
@@ -134,6 +135,14 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   const call = theCall();
   const revoked = () => whole.declined ?? call.revoked?.();
 
+  /** Why the entry goes no further than the orders that are open. */
+  async function laterProblems(i: number): Promise<Reason[]> {
+    const opened = legs.flatMap(({ result }) => result?.order ?? []);
+    const bare = await bareProblems(guard, opened);
+    const problems = [...bare, ...stoppedOut(guard, opened, previews[i])];
+    return problems.length > 0 ? problems : grownRisk(guard, request, symbol);
+  }
+
   /** The first attempt spends the token, so another one needs a new preview. */
   async function confirmLeg(i: number): Promise<ConfirmResult> {
     if (!guard.has(tokens[i])) {
@@ -144,8 +153,8 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       note();
     }
     if (!guard.previews.isOfMode(era)) guard.assertEra(era);
-    const grown = i > 0 && type === "market" ? await grownRisk(guard, request, symbol) : [];
-    if (grown.length > 0) throw guard.refusal({ action: "bracket", ...request }, symbol, grown);
+    const problems = i > 0 && type === "market" ? await laterProblems(i) : [];
+    if (problems.length > 0) throw guard.refusal({ action: "bracket", ...request }, symbol, problems);
     const confirm = async () => {
       const answer = await guard.confirm(tokens[i]);
       if (answer.result.order) whole.tickets.add(answer.result.order);
@@ -310,6 +319,13 @@ async function wholeRiskProblems(guard: TradeGuard, request: BracketRequest, inf
   return riskProblems(guard.limits, currency, info, { volume, entry, sl });
 }
 
+/** Where the program had to close one of them at the stop that all share, the next one would be closed at once, too. */
+function stoppedOut(guard: TradeGuard, tickets: readonly number[], { request }: StoredPreview): Reason[] {
+  const isAtStop = ({ facts }: Reason) =>
+    request.action === "open" && (facts as { level?: number }).level === request.sl;
+  return tickets.flatMap((ticket) => whyClosed(guard, ticket) ?? []).filter(isAtStop);
+}
+
 /**
  * While the first orders open, the price may run until all of them together risk more than is allowed: then the others stay
  * away. A tick keeps none of them.
@@ -370,7 +386,10 @@ async function setBreakEven(
     const ticket = leg.result?.order;
     if (typeof ticket !== "number") throw new Error("MT5 gave no ticket");
     // Whatever its user has declined since, what has been sent gets the protection that it was asked for with.
-    const setRule = () => going({ agreed: true }, () => setFirstRule(guard, ticket, { be_trigger, be_offset }));
+    const setRule = async () => {
+      await completeOpened(guard);
+      return going({ agreed: true }, () => setFirstRule(guard, ticket, { be_trigger, be_offset }));
+    };
     const { executed } = await guardPersistence(guard)(setRule, { twice: true });
     if (!executed) throw new Error("DRY_RUN was switched on meanwhile");
     leg.break_even = { be_trigger, be_offset };

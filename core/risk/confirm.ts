@@ -18,6 +18,7 @@ import type { TradeGuard } from "./guard.ts";
 import { haltReasons } from "./halt.ts";
 import { noteOwnLevels } from "./left-to-user.ts";
 import { magicProblem } from "./magic.ts";
+import { completeOpened } from "./missing-levels.ts";
 import { INVALID_LEVELS, isRefusedFor, whyInvalid } from "./off-tick.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { isPart } from "./own-closes.ts";
@@ -192,6 +193,7 @@ async function recheck(
   checked: QuickCheck | undefined,
 ): Promise<Reason[]> {
   const { request } = preview;
+  if (request.action === "open" && guard.mode === "LIVE") await completeOpened(guard);
   const isCovered = checked !== undefined && coversNext(guard, checked);
   let problems: Reason[] = [];
   if (request.action === "open" && !isCovered) {

@@ -9,6 +9,7 @@ import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Position, TradeReply } from "../bridge/records.ts";
 import type { Level } from "../broker/levels-seen.ts";
+import { onceBack } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { byAi } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
@@ -112,8 +113,11 @@ async function lookAt(
       setTimeout(() => void lookAt(guard, promised, isNews, false), AGAIN_MS).unref();
       return [];
     }
+    const tickets = promised.flatMap(({ reply }) => reply.order ?? []);
     const done = await setMissing(guard, open);
-    if (done.length > 0) open = await look();
+    // An order that was sent right after them may have had their levels set first.
+    const all = mended(guard, tickets);
+    if (all.length > 0) open = await look();
     const without = (level: Level) =>
       open.flatMap(({ position, [level]: asked }) =>
         asked && position && wasLeftOut(broker, position, level) ? position.ticket : [],
@@ -130,9 +134,8 @@ async function lookAt(
     // Whoever has heard from another search that a level is missing hears that it is set.
     const news = isNews || done.length > 0 ? [...done, ...why] : [];
     if (news.length > 0) opts.onTrouble?.({ event: "warning", symbol, why: news });
-    const tickets = promised.flatMap(({ reply }) => reply.order ?? []);
     noteSeen(guard, tickets);
-    return [...mended(guard, tickets), ...why];
+    return [...all, ...why];
   } catch (error) {
     opts.log?.(`what was just opened on ${symbol} could not be read:`, errorText(error));
     if (tries > 1) setTimeout(() => void lookAt(guard, promised, isNews, again, tries - 1), AGAIN_MS).unref();
@@ -270,10 +273,13 @@ async function readLate(
 ): Promise<void> {
   // The answer comes first.
   await sleep(LOOK_MS, undefined, { ref: false });
-  const look = () => noteFilled(guard, carried, isFor(why, "volume_unread"), true);
+  const look = async () => {
+    await onceBack(guard.broker);
+    return noteFilled(guard, carried, isFor(why, "volume_unread"), true);
+  };
   for (let told = why; ; ) {
     const owed = owedLevels(guard, carried);
-    const read = await lookUntil(look, (found) => !isUnread(found), AGAIN_MS);
+    const read = await lookUntil(look, (found) => !isUnread(found), guard.opts.lostMs);
     if (!read || isUnread(read)) return;
     told = onceRead(told, read);
     noteTrouble(guard, token, told);

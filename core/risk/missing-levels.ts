@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -9,20 +10,24 @@ import type { Position } from "../bridge/records.ts";
 import { sanitize } from "../bridge/wire.ts";
 import type { Broker } from "../broker/broker.ts";
 import type { Level } from "../broker/levels-seen.ts";
-import { hasItsBroker, isOfLine } from "../broker/line.ts";
+import { hasItsBroker, isOfLine, LineError } from "../broker/line.ts";
 import { pricesSince } from "../broker/prices-since.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
+import { steadyNow } from "../steady-clock.ts";
 import type { UnansweredOrder } from "../store/lost-orders.ts";
 import type { TradeGuard } from "./guard.ts";
 import { isLeftToUser, leaveToUser, noteOwnLevels } from "./left-to-user.ts";
 import { noteLostOrders } from "./lost-orders.ts";
+import { LOST_MS } from "./persistence.ts";
 import { Refused } from "./refused.ts";
 
 /** An order whose answer takes longer is looked for. */
 const ANSWER_MS = 2000;
 /** Later than this after the opening, its user may have removed a level that is missing. */
 const FRESH_S = 300;
+/** A terminal may list a new position so much later than it has told of its deal. */
+const LISTED_MS = 1000;
 /** So far back is looked when the price came to a level. */
 const MOST_DAYS = 7;
 
@@ -45,11 +50,26 @@ interface Look {
   set: Map<number, SetLate>;
   /** What its user was told of each position that was closed, if only in part. */
   closed: Map<number, Reason>;
+  /** Those that were looked at as soon as they were open. */
+  seen: Set<number>;
 }
 
 const turns = new Turns<TradeGuard>();
+const openings = new Turns<TradeGuard>();
 const refused = new Refused();
 const looks = new WeakMap<TradeGuard, Look>();
+
+function lookOf(guard: TradeGuard): Look {
+  const look = looks.get(guard) ?? {
+    refusedAt: new Map(),
+    unlisted: new Set(),
+    set: new Map(),
+    closed: new Map(),
+    seen: new Set(),
+  };
+  looks.set(guard, look);
+  return look;
+}
 
 /** Whether a level that this position lacks can't have been removed by its user yet. */
 export const isFreshlyOpened = ({ time }: Position, serverTime: number): boolean => serverTime - time <= FRESH_S;
@@ -82,6 +102,53 @@ export async function setMissing(
   if (missing.length === 0) return [];
   for (const one of missing) keep(guard, one);
   return turns.take(guard, () => settle(guard, missing));
+}
+
+/**
+ * Looks at what has just opened, and sets what the broker has left out. Whatever opens next waits for this, and so does a rule:
+ * over a slow line, a position would have no stop for as long as all of that takes.
+ */
+export function completeOpened(guard: TradeGuard): Promise<void> {
+  const { audit, broker, opts } = guard;
+  const key = opts.accountKey ?? "";
+  return openings.take(guard, async () => {
+    const { seen } = lookOf(guard);
+    const opened = audit.owed.unseenLevels(key, 0).filter((ticket) => !seen.has(ticket));
+    if (opened.length === 0) return;
+    const asked = audit.askedWith(key, opened);
+    const end = steadyNow() + LISTED_MS;
+    for (;;) {
+      await broker.prime({});
+      const positions = await broker.getPositions();
+      const found = positions.flatMap((position) => {
+        const order = asked.get(position.ticket);
+        return order ? { position, sl: order.sl, tp: order.tp } : [];
+      });
+      await setAndTell(guard, found);
+      if (found.length >= opened.length || steadyNow() >= end) break;
+      await sleep(opts.lostMs ?? LOST_MS);
+    }
+    for (const ticket of opened) seen.add(ticket);
+  });
+}
+
+/**
+ * Why nothing more of an entry may open behind these positions: the broker refuses one of them its stop. Throws where only the
+ * line keeps that from being set.
+ */
+export async function bareProblems(guard: TradeGuard, tickets: readonly number[]): Promise<Reason[]> {
+  if (guard.mode !== "LIVE") return [];
+  await completeOpened(guard);
+  const { audit, opts } = guard;
+  const bare = () =>
+    audit.owed
+      .missingLevels(opts.accountKey ?? "")
+      .filter(({ ticket, sl }) => sl && tickets.includes(ticket) && !whyClosed(guard, ticket));
+  const isUntried = ({ ticket }: MissingLevels) => !refused.has(guard, ticket);
+  if (bare().some(isUntried)) await turns.take(guard, () => settle(guard, bare()));
+  const left = bare();
+  if (left.some(isUntried)) throw new LineError();
+  return left.length > 0 ? [because("stop_still_missing", { tickets: left.map(({ ticket }) => ticket) })] : [];
 }
 
 /** A full disk keeps no position from its stop. */
@@ -121,7 +188,7 @@ export const whyClosed = (guard: TradeGuard, ticket: number): Reason | undefined
  * patience. Their positions don't stand without a stop for as long: what was asked for is known from the notes on disk.
  */
 async function lookForUnanswered({ key, guard }: TradingAccount): Promise<void> {
-  const { audit, broker, opts } = guard;
+  const { audit, broker } = guard;
   const unanswered = audit.lost.unanswered(key).filter(({ at, isLost }) => {
     const age = Date.now() - Date.parse(at);
     return isLost ? age < FRESH_S * 1000 : age >= ANSWER_MS;
@@ -147,9 +214,16 @@ async function lookForUnanswered({ key, guard }: TradingAccount): Promise<void> 
     const levels = levelsOf(position);
     return levels ? { position, sl: levels.sl, tp: levels.tp } : [];
   });
+  await setAndTell(guard, opened);
+}
+
+async function setAndTell(
+  guard: TradeGuard,
+  opened: readonly { position: Position; sl?: number; tp?: number }[],
+): Promise<void> {
   for (const [symbol, those] of groupBy(opened, ({ position }) => position.symbol)) {
     const why = await setMissing(guard, those);
-    if (why.length > 0) opts.onTrouble?.({ event: "warning", symbol, why });
+    if (why.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why });
   }
 }
 
@@ -168,8 +242,7 @@ export async function lookForMissing(account: TradingAccount): Promise<void> {
 async function settle(guard: TradeGuard, missing: readonly MissingLevels[], isAgain = false): Promise<Reason[]> {
   const { audit, broker, opts } = guard;
   if (!(await hasItsBroker(broker))) return [];
-  const look = looks.get(guard) ?? { refusedAt: new Map(), unlisted: new Set(), set: new Map(), closed: new Map() };
-  looks.set(guard, look);
+  const look = lookOf(guard);
   const set: number[] = [];
   const closed: Reason[] = [];
   const open: Reason[] = [];
@@ -276,6 +349,9 @@ function passed({ type, price_current: price }: Position, { sl, tp }: MissingLev
 async function close(guard: TradeGuard, ticket: number, level: number): Promise<Reason> {
   const { broker, opts } = guard;
   const { confirm_token, volume } = await guard.previewClose(ticket);
+  // As if its level had closed it: that alone ends no entry that is still being sent.
+  const preview = guard.previews.find(confirm_token);
+  if (preview && "request" in preview) preview.brackets = [];
   const { deal } = (await guard.confirm(confirm_token)).result;
   const unread = (error: unknown) =>
     void opts.log?.(`how much of ${ticket} was closed could not be read:`, errorText(error));

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { startCore } from "../../test/core-runtime.ts";
-import type { BrokerCandle } from "../bridge/records.ts";
+import type { BrokerCandle, Deal } from "../bridge/records.ts";
+import { LineError } from "../broker/line.ts";
 import { asProgram } from "../call/call.ts";
 import { lookForOwedStops, moveOverdueStops, noteRuledStop } from "./overdue-stops.ts";
 import { paperGuard } from "./paper-account.ts";
@@ -37,6 +38,26 @@ test.each([
     expect([held.sl, codes]).toEqual([sl, told ? [told] : []]);
   },
 );
+
+test("a late stop whose answer was lost, and that has closed its position by then, is told as set", async () => {
+  const codes: string[] = [];
+  const onTrouble = ({ why }: { why: readonly Reason[] }) => void codes.push(...why.map(({ code }) => code));
+  const { guard, paper } = paperGuard({}, { onTrouble });
+  const time = paper.account.server_time - 60;
+  Object.assign(paper.gold, { bid: 2002, ask: 2002.5 });
+  const { ticket } = paper.hold({ sl: 1990, price_current: 2002, time });
+  const candles = [time, time + 30].map((time) => ({ time, low: 1999, high: 2005, spread: 0 }));
+  paper.broker.getCandles = async () => candles as BrokerCandle[];
+  paper.onAsk = (command) => {
+    if (command !== "trade") return;
+    Object.assign(paper.gold, { bid: 2000, ask: 2000.5 });
+    paper.positions = [];
+    paper.deals = [{ position_id: ticket, type: "SELL", entry: "OUT", comment: "[sl 2000.50]" } as Deal];
+    throw new LineError();
+  };
+  await moveOverdueStops(guard, [ticket], { be_trigger: 5, be_offset: 0.5 });
+  expect(codes).toEqual(["auto_stop_made_up"]);
+});
 
 test.each([
   ["is made up for", 1990, 2000.5],

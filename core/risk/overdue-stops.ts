@@ -2,6 +2,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { because, Refusal, reasonsOf, refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
+import { levelsOf } from "../analysis/deals.ts";
 import { groupBy } from "../analysis/group-by.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { Position } from "../bridge/records.ts";
@@ -92,6 +93,10 @@ export async function moveOverdueStops(
         await persist(() => move(guard, position, to), { twice: true });
         overdue.push({ position, to });
       } catch (error) {
+        if (await hasClosedAt(guard, position, to)) {
+          overdue.push({ position, to });
+          continue;
+        }
         owe(guard, position, to);
         overdue.push({ position, to, why: reasonsOf(error) });
       }
@@ -100,6 +105,16 @@ export async function moveOverdueStops(
     opts.log?.("whether an automatic stop was set too late can't be told:", errorText(error));
   }
   return tell(guard, overdue);
+}
+
+/** Whether this stop has closed the position: it was set then, though its answer was lost. */
+async function hasClosedAt({ broker, opts }: TradeGuard, { ticket }: Position, stop: number): Promise<boolean> {
+  try {
+    return levelsOf(await broker.getHistory(1), ticket).sl === stop;
+  } catch (error) {
+    opts.log?.(`whether ${ticket} was closed by its new stop can't be told:`, errorText(error));
+    return false;
+  }
 }
 
 function tell({ opts }: TradeGuard, overdue: readonly Overdue[]): ToldOverdue[] {

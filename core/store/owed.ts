@@ -65,7 +65,7 @@ export class Owed {
    */
   unseenLevels(account: string, lookingMs = LOOKING_MS): number[] {
     const before = Math.max(this.#since, Date.now() - lookingMs);
-    return sql<{ ticket: number }>(this.#db, "SELECT ticket FROM unseen_levels WHERE account = ? AND at < ?")
+    return sql<{ ticket: number }>(this.#db, "SELECT ticket FROM unseen_levels WHERE account = ? AND at <= ?")
       .all(account, before)
       .map(({ ticket }) => ticket);
   }

@@ -1,12 +1,24 @@
 import { isFor, refuse, toUser } from "../../shared/refusals/refusals.ts";
+import { fateOf } from "../../shared/result.ts";
+import type { DeskHand } from "../../shared/team.ts";
+import { closedByBroker, inTimeOrder, isClosing, stopHit } from "../analysis/deals.ts";
 import { directionOf } from "../analysis/positions.ts";
-import type { Position } from "../bridge/records.ts";
+import type { Deal, Position } from "../bridge/records.ts";
 import { noteFilled } from "../risk/filled.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job, newsAhead } from "./job.ts";
 import { unfit } from "./moves/move.ts";
-import { guardAsked, guardEvent, guardNote, guardPending, openExecution, remember } from "./moves/order.ts";
+import {
+  guardAsked,
+  guardEvent,
+  guardNote,
+  guardPending,
+  isGuardDecision,
+  openExecution,
+  remember,
+} from "./moves/order.ts";
 import { notice } from "./moves/turns.ts";
+import { samePrice } from "./readings.ts";
 import { isCaseTaken } from "./taken-over.ts";
 
 /** The share of the way from the entry to the stop that wakes the guard. */
@@ -57,16 +69,24 @@ async function held(job: Job): Promise<Position[]> {
   throw refuse("case_position_closed", { number: job.read().id });
 }
 
+type Wish = Omit<NonNullable<DeskHand["guarding"]>, "ticket">;
+
+const doneText = ({ sl, reason }: Wish, tickets: string) =>
+  sl === undefined
+    ? ct("Penjaga sudah menutup posisi {tickets}: {reason}", { tickets, reason })
+    : ct("Penjaga sudah menggeser SL posisi {tickets} ke {sl}: {reason}", { tickets, sl, reason });
+
 /** Acts on one position after the other. If the rest stays, the case still tells of those that were done. */
 async function actOn(
   job: Job,
   positions: readonly Position[],
+  wish: Wish,
   preview: (ticket: number) => Promise<{ confirm_token: string }>,
-  told: (tickets: string) => string,
 ): Promise<void> {
   const done: number[] = [];
   try {
     for (const { ticket, symbol, volume } of positions) {
+      job.move(remember({ guarding: { ticket, ...wish } }));
       const reply = await carryOut(
         job,
         () => preview(ticket),
@@ -76,10 +96,42 @@ async function actOn(
       const why = await noteFilled(job.guard, [{ reply, closes: { ticket, symbol, volume } }]);
       if (isFor(why, "closed_in_part")) job.move(notice(why.map(toUser).join(" ")));
     }
+    job.move(remember({ guarding: undefined }));
   } catch (error) {
-    if (done.length > 0) job.move(notice(told(done.map((ticket) => `#${ticket}`).join(", "))));
+    if (fateOf(error) === "refused") job.move(remember({ guarding: undefined }));
+    if (done.length > 0) job.move(notice(doneText(wish, done.map((ticket) => `#${ticket}`).join(", "))));
     throw error;
   }
+}
+
+/**
+ * Tells what came of the guard's wish when its answer was lost, once the broker shows it or the position has closed. `deals`:
+ * those of a case that is over.
+ */
+export function noteGuarding(job: Job, positions: readonly Position[], deals?: readonly Deal[]): void {
+  const one = job.read();
+  const { guarding } = one.hand;
+  if (!guarding) return;
+  const { ticket, sl, reason } = guarding;
+  const position = positions.find((each) => each.ticket === ticket);
+  const last = deals && inTimeOrder(deals).findLast((deal) => deal.position_id === ticket && isClosing(deal));
+  const stop = position?.sl ?? (last && stopHit(last));
+  const isClosed = last && !closedByBroker(last) && (last.reason ?? "EXPERT") === "EXPERT";
+  const isDone = sl === undefined ? isClosed : stop !== undefined && samePrice(one, stop, sl);
+  if (!isDone && !deals) return;
+  job.move(remember({ guarding: undefined }));
+  const latest = job.notes().findLast((note) => note.kind === "guard_event" || isGuardDecision(note));
+  // It has thought better of what wasn't done.
+  if (!isDone && latest && isGuardDecision(latest)) return;
+  const facts = { ticket: `#${ticket}`, reason };
+  const unanswered =
+    sl === undefined
+      ? ct("Penjaga meminta posisi {ticket} ditutup, tetapi posisi itu tertutup sebelum MT5 menjawab: {reason}", facts)
+      : ct(
+          "Penjaga meminta SL posisi {ticket} digeser ke {sl}, tetapi posisi itu tertutup sebelum MT5 menjawab: {reason}",
+          { ...facts, sl },
+        );
+  job.move(notice(isDone ? doneText(guarding, facts.ticket) : unanswered));
 }
 
 /** A stop is never widened or removed. */
@@ -95,15 +147,12 @@ export async function guardMoveStop(job: Job, sl: number, reason: string): Promi
     throw unfit(`the stop can only move closer to the price: for this ${type} it must be ${where}`);
   }
   job.move(remember({ stops: [...stops, sl] }));
-  const told = (tickets: string) =>
-    ct("Penjaga sudah menggeser SL posisi {tickets} ke {sl}: {reason}", { tickets, sl, reason });
-  await actOn(job, toMove, (ticket) => job.guard.previewModify(ticket, sl), told);
+  await actOn(job, toMove, { sl, reason }, (ticket) => job.guard.previewModify(ticket, sl));
   job.move(guardNote(reason, { action: "moved_stop", sl, from: positions[0].sl }));
 }
 
 export async function guardClose(job: Job, reason: string): Promise<void> {
   const positions = await held(job);
-  const told = (tickets: string) => ct("Penjaga sudah menutup posisi {tickets}: {reason}", { tickets, reason });
-  await actOn(job, positions, (ticket) => job.guard.previewClose(ticket), told);
+  await actOn(job, positions, { reason }, (ticket) => job.guard.previewClose(ticket));
   job.move(guardNote(reason, { action: "closed", price: positions[0].price_current }));
 }

@@ -11,6 +11,7 @@ import { isSecured, knownRules } from "../risk/auto-stops.ts";
 import { untried, whyClosed } from "../risk/missing-levels.ts";
 import { isStopOwed } from "../risk/overdue-stops.ts";
 import { ct } from "../text/ct.ts";
+import { noteGuarding } from "./guarding.ts";
 import { carryOut, type Job } from "./job.ts";
 import { closed, filled, noticeOnce, remember, seenWith, standing, unruled } from "./moves/order.ts";
 import { end, notice } from "./moves/turns.ts";
@@ -61,6 +62,7 @@ export async function track(job: Job, emptyBefore: boolean): Promise<Look> {
   const now = job.read();
   if (!atBroker(now)) return { empty: false };
   if (seen.orders.length + seen.positions.length > 0) {
+    noteGuarding(job, seen.positions);
     if (refusal && seen.orders.length > 0) return refused(job, now, refusal);
     await yieldToUser(job, now, seen);
     return { empty: false };
@@ -322,6 +324,7 @@ async function settleRules(job: Job, owed: readonly number[], emptyBefore: boole
 /** Ends a case of which nothing is left at the broker. */
 async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
   if (one.status === "active") {
+    noteGuarding(job, [], deals);
     const why = one.execution.tickets.flatMap((ticket) => whyClosed(job.guard, ticket) ?? []);
     if (why.length > 0) job.move(noticeOnce(why.map(toUser).join(" ")));
     const info = await infoIfAny(job.broker, one.symbol);

@@ -6,8 +6,8 @@ import { going } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
 import { noteFilled } from "../risk/filled.ts";
 import { ct } from "../text/ct.ts";
-import { follow, settle } from "./care.ts";
-import { asWatch, type Books, changedMeanwhile, type Job, readHeld, type WatchEvent } from "./job.ts";
+import { follow, noteShown, settle } from "./care.ts";
+import { asWatch, type Books, changedMeanwhile, holds, type Job, readHeld, type WatchEvent } from "./job.ts";
 import { unreadable } from "./send.ts";
 import { type Step, stepFor } from "./steps.ts";
 
@@ -80,7 +80,7 @@ export async function act(job: Job, row: WatchAction): Promise<void> {
   }
   const done = answer ? true : await wasDone(job, step);
   if (done === undefined) return unsureAction(job, row);
-  if (!done) return refuseAction(job, row, ct("MT5 tidak menjawab, dan tiket ini tidak berubah."));
+  if (!done) return refuseAction(job, row, ct("MT5 tidak menjawab, dan tindakan itu tidak terlihat di MT5."));
   const { closes, partly } = step;
   const why = answer && closes ? await noteFilled(job.guard, [{ reply: answer.result, closes }]) : [];
   if (partly && isFor(why, "closed_in_part")) {
@@ -91,10 +91,16 @@ export async function act(job: Job, row: WatchAction): Promise<void> {
   }
   // Update the ticket's card now: the next regular look would come too late for its reader.
   const own = ownTicket(job, row);
-  const update = async () => (typeof own === "string" ? settle(job) : follow(job, own, await readHeld(job.broker)));
+  const update = async () => {
+    if (typeof own === "string") return settle(job);
+    const held = await readHeld(job.broker);
+    // It may have closed before anybody could see it changed.
+    if (step.leaves && !holds(held, own.ticket)) noteShown(job, own, step.leaves);
+    else await follow(job, own, held);
+  };
   await update().catch(() => {});
 }
 
-/** Whether the broker shows the step done, after its answer was lost; nothing if the last look failed too. */
+/** Whether the broker shows the step done, after its answer was lost; nothing if the last look failed too, or can't tell. */
 const wasDone = ({ broker, lostMs }: Job, { shows }: Step): Promise<boolean | undefined> =>
   lookUntil(() => readHeld(broker).then(shows), Boolean, lostMs);

@@ -2,7 +2,8 @@ import { isDeepStrictEqual } from "node:util";
 import { errorText } from "../../shared/error-text.ts";
 import { because, toUser, userWords } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import type { WatchFinding, WatchTicket } from "../../shared/watch.ts";
+import type { TicketLevels, WatchFinding, WatchTicket } from "../../shared/watch.ts";
+import { levelsOf } from "../analysis/deals.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
@@ -125,7 +126,8 @@ export async function follow(job: Job, own: WatchTicket, held: Held): Promise<vo
   if (id) job.watches.findings.noteFinding(id, [status_note, ...why.map(toUser)].join(" "));
 }
 
-function noteShown({ watches, changed }: Books, own: WatchTicket, { orders, positions }: Held): void {
+export function noteShown(books: Books, own: WatchTicket, { orders, positions }: Held): void {
+  const { watches } = books;
   const position = positions.get(own.ticket);
   const shown = position ?? orders.get(own.ticket);
   if (!shown) return;
@@ -144,8 +146,12 @@ function noteShown({ watches, changed }: Books, own: WatchTicket, { orders, posi
     ...(risk !== undefined && { risk }),
   };
   if (isDeepStrictEqual(levels, own.levels)) return;
-  watches.tickets.setLevels(own, levels);
   noteMended(watches, own, isSetLate ? because("levels_set_late", { tickets: [own.ticket] }) : undefined, shown);
+  noteLevels(books, own, levels);
+}
+
+function noteLevels({ watches, changed }: Books, own: WatchTicket, levels: TicketLevels): void {
+  watches.tickets.setLevels(own, levels);
   const finding = watches.findings.get(own.finding_id);
   if (finding && finding.lot !== null && finding.order_type !== "market") {
     const [what, manual] = [orderText(finding, finding.lot), finding.size === null];
@@ -292,7 +298,8 @@ async function noteRefused(job: Job, finding: WatchFinding, order: PendingOrder,
 }
 
 /** Notes how the tickets have ended that were closed no longer ago than this. */
-export async function settle({ key, watches, broker, guard, now, changed }: Job, ago = JUST_CLOSED_MS): Promise<void> {
+export async function settle(job: Job, ago = JUST_CLOSED_MS): Promise<void> {
+  const { key, watches, broker, guard, now, changed } = job;
   const closed = watches.tickets.unsettled(key, now() - ago);
   if (closed.length === 0) return;
   const days = Math.max(...closed.map(({ opened_at }) => daysSince(opened_at, now())));
@@ -307,6 +314,12 @@ export async function settle({ key, watches, broker, guard, now, changed }: Job,
     const outcome = outcomeOf(own, watches.findings.get(own.finding_id), deals, account, now(), info, byUs);
     if (!outcome) continue;
     noteMended(watches, own, why);
+    // It may have filled, or its stop may have moved, since the last look.
+    if (own.levels && outcome.entry !== null) {
+      const { sl = own.levels.sl } = levelsOf(deals, own.ticket);
+      const price = own.levels.filled ? own.levels.price : outcome.entry;
+      noteLevels(job, own, { ...own.levels, filled: true, price, sl });
+    }
     watches.tickets.setOutcome(own, outcome);
     changed();
   }

@@ -1,8 +1,10 @@
 import type { TicketAction, WatchTicket } from "../../shared/watch.ts";
 import { loosens } from "../analysis/changed-since.ts";
+import { closedByBroker, levelsOf } from "../analysis/deals.ts";
 import { floatingOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
-import type { PendingOrder, Position } from "../bridge/records.ts";
+import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
+import { daysSince } from "../desks/find-order.ts";
 import { lots, priceText } from "../report/page/format.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct, figure } from "../text/ct.ts";
@@ -17,16 +19,46 @@ export interface Step {
   /** For a close: the broker may close only a part of these lots, which is told by `partly`. */
   closes?: { ticket: number; symbol: string; volume: number };
   partly?: (filled: number) => string;
-  /** Whether the broker shows it done; asked when its answer was lost. */
-  shows: (held: Held) => boolean;
+  /** Whether the broker shows it done, if it can be told; asked when its answer was lost. */
+  shows: (held: Held) => boolean | Promise<boolean | undefined>;
+  /** For a change: its ticket as that leaves it. */
+  leaves?: Held;
   /** Enters it in the books. */
   after?: () => void;
 }
 
 const WIDER = 1.0001;
 
-/** The broker rounds a level to the symbol's digits: it has arrived when it is no longer the old one. */
-const arrived = (now: number, before: number, asked = before) => asked === before || now !== before;
+const historyOf = ({ broker, now }: Job, { opened_at }: WatchTicket) => broker.getHistory(daysSince(opened_at, now()));
+
+type Levels = Record<"price" | "sl" | "tp", number>;
+
+/** As a part of the way from an order's old price to its new one. */
+const SLIPPAGE = 0.05;
+
+/** Which of its two prices an order was filled at, if that can be told. */
+function filledAtNew(fill: number, before: number, asked: number): boolean | undefined {
+  const isNear = (price: number) => Math.abs(fill - price) <= Math.abs(asked - before) * SLIPPAGE;
+  return isNear(asked) || (isNear(before) ? false : undefined);
+}
+
+/**
+ * Whether the ticket has the levels that were asked for. It may have filled and closed since: its deals tell then what they
+ * can. The broker rounds a level to the symbol's digits: it has arrived when it is no longer the old one.
+ */
+async function isChanged(job: Job, own: WatchTicket, held: Held, before: Levels, asked: Levels) {
+  const order = held.orders.get(own.ticket);
+  const shown = order ?? held.positions.get(own.ticket);
+  const now: Partial<Levels> = shown
+    ? { price: shown.price_open, sl: shown.sl, tp: shown.tp }
+    : levelsOf(await historyOf(job, own), own.ticket);
+  const known = (["price", "sl", "tp"] as const).flatMap((level) => {
+    const [is, was, to] = [now[level], before[level], asked[level]];
+    if (is === undefined || to === was) return [];
+    return (level === "price" && !order ? filledAtNew(is, was, to) : is !== was) ?? [];
+  });
+  return known.length > 0 ? known.every(Boolean) : undefined;
+}
 
 const tooFar = ({ first_sl: sl }: WatchTicket) => ct("Stop loss tidak boleh melewati posisi awalnya ({sl}).", { sl });
 
@@ -45,6 +77,7 @@ function positionStep(job: Job, own: WatchTicket, action: TicketAction, position
   const { reason } = action;
   if (action.do === "move_sl") {
     const [from, to] = [position.sl, action.sl];
+    const before = { price: position.price_open, sl: from, tp: position.tp };
     if (pastStart(own, to)) return tooFar(own);
     if (loosens(position, to)) {
       return ct("Stop loss hanya boleh digeser ke arah untung, dan sekarang ada di {from}.", { from });
@@ -60,7 +93,8 @@ function positionStep(job: Job, own: WatchTicket, action: TicketAction, position
         reason,
       }),
       preview: () => job.guard.previewModify(ticket, to),
-      shows: ({ positions }) => arrived(positions.get(ticket)?.sl ?? from, from, to),
+      shows: (now) => isChanged(job, own, now, before, { ...before, sl: to }),
+      leaves: { orders: new Map(), positions: new Map([[ticket, { ...position, sl: to }]]) },
       after: () => job.watches.tickets.setOwnSl(own, to),
     };
   }
@@ -86,13 +120,16 @@ function positionStep(job: Job, own: WatchTicket, action: TicketAction, position
         },
       ),
     preview: () => job.guard.previewClose(ticket),
-    ...ending(job, own),
+    ...ending(job, own, (deal) => closedByBroker(deal) !== undefined),
   };
 }
 
-const ending = ({ watches, now }: Job, own: WatchTicket): Pick<Step, "shows" | "after"> => ({
-  shows: (held) => !holds(held, own.ticket),
-  after: () => watches.tickets.closeTicket(own, now()),
+/** `isOther`: whether such a deal tells that the ticket has ended otherwise. */
+const ending = (job: Job, own: WatchTicket, isOther: (deal: Deal) => boolean): Pick<Step, "shows" | "after"> => ({
+  shows: async (held) =>
+    !holds(held, own.ticket) &&
+    !(await historyOf(job, own)).some((deal) => deal.position_id === own.ticket && isOther(deal)),
+  after: () => job.watches.tickets.closeTicket(own, job.now()),
 });
 
 function orderStep(job: Job, own: WatchTicket, action: TicketAction, order: PendingOrder): Step | string {
@@ -103,11 +140,13 @@ function orderStep(job: Job, own: WatchTicket, action: TicketAction, order: Pend
       kind: "cancelled",
       text: ct("Order {ticket} ({symbol}) dibatalkan AI: {reason}", { ticket, symbol, reason }),
       preview: () => job.guard.previewCancel(ticket),
-      ...ending(job, own),
+      // It has filled, and closed since.
+      ...ending(job, own, () => true),
     };
   }
 
-  const { price = order.price_open, tp } = action.do === "modify_order" ? action : {};
+  const before = { price: order.price_open, sl: order.sl, tp: order.tp };
+  const { price = before.price, tp } = action.do === "modify_order" ? action : {};
   const { sl = order.sl } = action;
   if (!(sl > 0)) return ct("Order ini harus tetap punya stop loss.");
   if (sl !== order.sl && isStopOfOthers(own, order)) return ofOthers();
@@ -117,6 +156,7 @@ function orderStep(job: Job, own: WatchTicket, action: TicketAction, order: Pend
     return ct("Jarak stop loss dari harga order tidak boleh lebih lebar dari semula ({was}).", { was: fixed(was, 5) });
   }
   if (action.do === "move_sl" && pastStart(own, sl)) return tooFar(own);
+  const asked = { price, sl, tp: tp ?? before.tp };
   const change = { price: price === order.price_open ? undefined : price, sl: sl === order.sl ? undefined : sl, tp };
   const changed = [
     change.price && `${ct("harga")} ${priceText(price)}`,
@@ -129,11 +169,8 @@ function orderStep(job: Job, own: WatchTicket, action: TicketAction, order: Pend
     kind: "changed",
     text: ct("Order {ticket} ({symbol}) diubah ({what}): {reason}", { ticket, symbol, what, reason }),
     preview: () => job.guard.previewModifyOrder(ticket, change),
-    shows({ orders, positions }) {
-      const now = orders.get(ticket) ?? positions.get(ticket) ?? order;
-      const levels = arrived(now.sl, order.sl, sl) && arrived(now.tp, order.tp, tp);
-      return levels && arrived(now.price_open, order.price_open, price);
-    },
+    shows: (now) => isChanged(job, own, now, before, asked),
+    leaves: { orders: new Map([[ticket, { ...order, ...asked, price_open: price }]]), positions: new Map() },
     after() {
       job.watches.tickets.setFirstSl(own, sl);
       if (change.sl) job.watches.tickets.setOwnSl(own, sl);

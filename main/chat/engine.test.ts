@@ -282,6 +282,7 @@ test("the model prepares orders, sends none, and reads with the next question wh
   await chat.ask("Buy");
   const tokens = chat.offers.map(({ preview }) => preview.confirm_token);
   expect(chat.offers.map(({ tool }) => tool)).toEqual(["preview_order", "preview_order", "preview_grid"]);
+  expect(chat.offers[0].talk).toBe(conv);
   // The log of the AIs' work reads there whose order it is.
   expect(chat.calls[0]).toMatchObject({ tool: "preview_order", answer: { data: { account: core.rt.active } } });
   const results = model.messages[1].messages.at(-1).content;

@@ -273,7 +273,14 @@ export const CONFIRMING_REASONS = {
     id: "Tidak dikirim: MT5 tidak menjawab untuk order sebelumnya.",
     en: "Not sent: MT5 did not answer for an earlier order.",
   }),
-  /** Of what was to be closed, cancelled or changed; of a new order the two before this one tell it. */
+  stop_still_missing: wording<{ tickets: readonly number[] }>({
+    ai: "not sent: {tickets} before it has no stop loss yet, which the broker has refused. The app goes on trying to set it",
+    id: ({ tickets }) =>
+      `Tidak dikirim: posisi #${tickets.join(", #")} sebelumnya belum punya SL, karena broker menolaknya.`,
+    en: ({ tickets }) =>
+      `Not sent: position #${tickets.join(", #")} before it has no SL yet, as the broker refused that.`,
+  }),
+  /** Of what was to be closed, cancelled or changed; of a new order `sending_stopped` and `rest_unsent` tell it. */
   step_undone: wording<{ deed: "close" | "cancel" | "change"; isStopped: boolean }>({
     ai: ({ deed, isStopped }) =>
       `${{ close: "not closed, it is still open", cancel: "not cancelled, it still waits and can still fill", change: "not changed" }[deed]}: ${isStopped ? "the user stopped the sending before this one's turn. Leave it so unless they ask for it" : "MT5 did not answer for one before it"}`,

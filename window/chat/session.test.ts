@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { ChatStreamEvent, ChatTranscriptItem, ConversationView } from "../../shared/chat.ts";
+import { listen } from "../base/state/events.ts";
 import { type ChatOutside, ChatSession, chatDraft } from "./session.ts";
 
 const COSTS = { costConv: 0.1, costToday: 0.3 };
@@ -152,4 +153,23 @@ test("a failed deletion keeps the conversation; a done one shows the next", asyn
   expect(shown()).toMatchObject({ current: 1, conversations: [{ id: 1 }, { id: 2 }], error: "Locked" });
   await chat.remove(1);
   expect(shown()).toMatchObject({ current: 2, conversations: [{ id: 2 }], items: [user("2")], error: undefined });
+});
+
+test("the slips hear which conversation is read, and which has gone", async () => {
+  const { chat } = await opened();
+  const heard: unknown[] = [];
+  const stops = (["zuv:chat-opened", "zuv:chat-deleted"] as const).map((name) =>
+    listen(name, (talk) => heard.push([name, talk])),
+  );
+  await chat.create();
+  await chat.remove(9);
+  await chat.removeAll();
+  for (const stop of stops) stop();
+  expect(heard).toEqual([
+    ["zuv:chat-opened", 9],
+    ["zuv:chat-deleted", 9],
+    ["zuv:chat-opened", 1],
+    ["zuv:chat-deleted", undefined],
+    ["zuv:chat-opened", undefined],
+  ]);
 });

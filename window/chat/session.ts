@@ -78,6 +78,7 @@ export class ChatSession {
     this.#unshown = "";
     const items = current === undefined ? [] : undefined;
     this.state.patch({ current, items, busy: false, costConv: 0, error: undefined, notice: undefined });
+    emit("zuv:chat-opened", current);
     await this.#load();
   }
 
@@ -122,6 +123,7 @@ export class ChatSession {
   remove(id: number): Promise<void> {
     return this.#attempt(async () => {
       await this.#outside.api.chatDelete(id);
+      emit("zuv:chat-deleted", id);
       this.#list((conversations) => conversations.filter((conversation) => conversation.id !== id));
       const { current, conversations } = this.state.get();
       if (current === id) await this.choose(conversations[0]?.id);
@@ -131,6 +133,7 @@ export class ChatSession {
   removeAll(): Promise<void> {
     return this.#attempt(async () => {
       await this.#outside.api.chatDeleteAll();
+      emit("zuv:chat-deleted", undefined);
       this.#list(() => []);
       await this.choose(undefined);
     });

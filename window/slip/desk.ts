@@ -8,7 +8,14 @@ import type { SlipRequest } from "./open-slip.ts";
 import { levelsSet, type SlipPreview } from "./preview.ts";
 import { isUnsure, previewOf, type SlipOutside, SlipSession, type SlipSurroundings } from "./session.ts";
 
-const subjectOf = ({ from, preview }: SlipRequest): string => JSON.stringify([from, preview?.account, preview?.about]);
+const subjectOf = ({ from, preview }: SlipRequest, type = preview?.about.type): string =>
+  JSON.stringify([from, preview?.account, preview && { ...preview.about, type }]);
+
+/** Whether an AI may have meant the newer order instead of the older one. Its changes of one position are mostly all meant. */
+const mayCorrect = (older: SlipRequest, newer: SlipRequest): boolean =>
+  newer.preview !== undefined &&
+  deedOf(newer.preview) !== "change" &&
+  subjectOf(older, "any") === subjectOf(newer, "any");
 
 /** The gate takes the very same order for one, and sends only the newer preview. */
 const isSame = (older: SlipPreview, newer: SlipPreview): boolean =>
@@ -32,6 +39,9 @@ const asks = ({ request, phase }: SlipSession, ai: string | undefined): boolean 
 
 /** An AI's question that ran out, or whose terminal left, before its user has answered. */
 const isMissed = ({ request, phase }: SlipSession): boolean => request.from !== undefined && phase.at === "rejected";
+
+/** Nothing of it was sent. */
+const isOpen = ({ phase }: SlipSession): boolean => phase.at === "ready" || phase.at === "rejected";
 
 /** Put away before its user has answered: nothing of it was sent. */
 const isAside = (slip: SlipSession): boolean => slip.isAway && slip.phase.at === "ready";
@@ -63,6 +73,8 @@ export class SlipDesk {
   /** What came of orders whose slips gave way before their user had put them away; the shown slip names it. */
   #passed: readonly SlipSession[] = [];
   #isUserOnWay = false;
+  /** The conversation in AI Chat that its user reads, or has read last. */
+  #talk: number | undefined;
   #around: SlipSurroundings | undefined;
   #lastId = 0;
   readonly #outside: SlipOutside;
@@ -87,7 +99,8 @@ export class SlipDesk {
       this.#remove(slip),
     );
     const asksAgain = (other: SlipSession) => !other.hasNews && isAskedAgain(other.request, request);
-    if (request.aside) {
+    const isAgain = [...this.#waiting, ...(before ? [before] : [])].some(asksAgain);
+    if (request.aside || (this.#isElsewhere(request) && !request.sent && !isAgain)) {
       this.#slips = [slip, ...this.#slips];
       return void slip.putAway();
     }
@@ -184,12 +197,41 @@ export class SlipDesk {
   }
 
   /** What else AIs ask its user, the next one first. */
-  waiting = (): readonly SlipPreview[] =>
-    this.#waiting.flatMap((slip) => (slip.phase.at === "ready" && slip.isUnderWay ? slip.phase.preview : []));
+  waiting = (): readonly SlipPreview[] => this.#asked(this.#waiting);
+
+  #asked = (slips: readonly SlipSession[]): readonly SlipPreview[] =>
+    slips.flatMap((slip) => (slip.phase.at === "ready" && slip.isUnderWay ? slip.phase.preview : []));
+
+  /** Of those, what the same AI has prepared after this one, and may have meant instead. */
+  corrections = ({ id, request }: SlipSession): readonly SlipPreview[] =>
+    this.#asked(this.#waiting.filter((slip) => slip.id > id && mayCorrect(request, slip.request)));
 
   /** The chat's user has written to it again, or has stopped it: what it had prepared no longer opens by itself. */
-  putChatAside = (): void => {
-    for (const slip of this.#waiting.filter(({ request }) => request.ofChat)) {
+  putChatAside = (): void => this.#putAside(({ ofChat }) => ofChat === true);
+
+  /** The chat's user has opened this conversation: what is prepared in another stays there until they ask for it. */
+  readTalk = (talk: number | undefined): void => {
+    this.#talk = talk;
+    this.#putAside((request) => this.#isElsewhere(request));
+    // It came while their press was on its way.
+    const shown = this.shown();
+    if (!shown?.mayReturn || !this.#isElsewhere(shown.request)) return;
+    shown.putAway();
+    this.#letGo(shown);
+  };
+
+  #isElsewhere = ({ talk }: SlipRequest): boolean =>
+    talk !== undefined && this.#talk !== undefined && talk !== this.#talk;
+
+  /** The user has deleted this conversation, or all: what they haven't sent of it is withdrawn, and that is no no to it. */
+  withdrawTalk = async (talk: number | undefined): Promise<void> => {
+    const isOfIt = ({ request }: SlipSession) => request.ofChat && (talk === undefined || request.talk === talk);
+    const slips = [...this.#waiting, ...this.#slips].filter((slip) => isOfIt(slip) && isOpen(slip));
+    for (const slip of slips) await this.#withdraw(slip, true);
+  };
+
+  #putAside(isMeant: (request: SlipRequest) => boolean): void {
+    for (const slip of this.#waiting.filter((one) => isMeant(one.request) && isOpen(one))) {
       if (!slip.mayReturn) {
         this.#remove(slip);
         continue;
@@ -198,7 +240,7 @@ export class SlipDesk {
       this.#slips = [slip, ...this.#slips];
       slip.putAway();
     }
-  };
+  }
 
   isUnanswered = (token: string): boolean =>
     [...this.#slips, ...this.#waiting].some(

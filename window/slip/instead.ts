@@ -39,6 +39,15 @@ export function insteadText(older: SlipPreview, newer: SlipPreview, sender = "AI
     : t("Slip ini menggantikan yang sebelumnya dari {sender}.", { sender });
 }
 
+/** For whoever reads a slip that its AI may have corrected since: both can still be sent. */
+export const correctionText = (corrections: readonly SlipPreview[], sender = "AI"): string =>
+  corrections.length === 0
+    ? ""
+    : t(
+        "Sesudah slip ini {sender} juga menyiapkan {orders}, mungkin sebagai penggantinya. Setujui yang ini hanya kalau Anda mau ini juga.",
+        { sender, orders: listText(corrections.map((preview) => orderLine(preview))) },
+      );
+
 /**
  * What its user will be asked after this slip: one of them may correct it, or be more urgent. `accountOf` names an account
  * where there are several.

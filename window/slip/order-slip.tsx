@@ -19,7 +19,7 @@ import type { SlipDesk } from "./desk.ts";
 import { SlipDetails } from "./details.tsx";
 import { isUnlimitedLeverage, type SlipUnits, ticketsText } from "./figures.ts";
 import { useGone } from "./gone.ts";
-import { insteadText, waitingText } from "./instead.ts";
+import { correctionText, insteadText, waitingText } from "./instead.ts";
 import { levelChangeText, slipDigits } from "./levels.ts";
 import { orderLine } from "./order-line.ts";
 import { SlipFailure, SlipOutcome } from "./outcome.tsx";
@@ -61,6 +61,9 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
     return one && accountName(one, hidden);
   };
   const waiting = useSyncExternalStore(desk.subscribe, () => waitingText(desk.waiting(), nameOf));
+  const correction = useSyncExternalStore(desk.subscribe, () =>
+    correctionText(desk.corrections(slip), slip.request.sender),
+  );
   const gone = useGone(phase.at === "ready" ? phase.preview : undefined, slip.account);
   const money = useMoneyUnits(slip.account, account);
   const preview = usePreviewNow(phase, slip.account, money.currency);
@@ -109,6 +112,11 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
         {phase.at === "ready" && instead && (
           <p className="slip-caution" role="status">
             {insteadText(instead, phase.preview, slip.request.sender)}
+          </p>
+        )}
+        {phase.at === "ready" && correction && (
+          <p className="slip-caution" role="status">
+            {correction}
           </p>
         )}
         <SlipConfirm

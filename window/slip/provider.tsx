@@ -54,6 +54,8 @@ function useOffers(desk: SlipDesk): void {
       windowApi.onBundleProgress(desk.progressed),
       listen("zuv:chat-asked", desk.putChatAside),
       listen("zuv:chat-stopped", desk.putChatAside),
+      listen("zuv:chat-opened", desk.readTalk),
+      listen("zuv:chat-deleted", (talk) => void desk.withdrawTalk(talk)),
       listen("zuv:ai-stopped", (ai) => void desk.declineAis(ai)),
     ];
     void windowApi.slipWaiting().then((offers) => {

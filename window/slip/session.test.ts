@@ -47,12 +47,15 @@ function desk(first: Partial<SlipSurroundings> = {}) {
     alsoSent,
     aside,
     sent,
+    talk,
     ...rest
   }: Pick<
     SlipRequest,
-    "preview" | "from" | "sender" | "ofChat" | "alsoSent" | "aside" | "sent" | "onAside" | "onDone" | "onClose"
+    "preview" | "from" | "sender" | "ofChat" | "talk" | "alsoSent" | "aside" | "sent" | "onAside" | "onDone" | "onClose"
   > = {}) => {
-    const what = preview ? { preview, alsoSent, aside, sent } : ({ args: { symbol: "XAUUSD", side: "BUY" } } as const);
+    const what = preview
+      ? { preview, talk, alsoSent, aside, sent }
+      : ({ args: { symbol: "XAUUSD", side: "BUY" } } as const);
     desk.open({ title: "Order", tool: "preview_order" as const, ...what, ...rest });
     return desk.shown()!;
   };
@@ -1076,6 +1079,53 @@ test("what the chat had prepared before its user's next message waits behind its
   expect(onClose).toHaveBeenCalledOnce();
   slips.showAgain("sell");
   expect(slips.shown()?.request.preview?.confirm_token).toBe("sell");
+});
+
+test("what the chat prepares in a conversation that its user has left stays there, and goes with it", async () => {
+  const { desk: slips, open, gate, hand } = desk();
+  const inTalk = (talk: number, symbol: string) => open({ ...ofChat, talk, preview: ofSymbol(symbol) });
+  const shownToken = () => slips.shown()?.request.preview?.confirm_token;
+  let rest = () => {};
+  hand.typing = new Promise((resolve) => {
+    rest = resolve;
+  });
+  slips.readTalk(1);
+  inTalk(1, "held back");
+  slips.readTalk(2);
+  rest();
+  await hand.typing;
+  hand.typing = undefined;
+  inTalk(1, "late");
+  expect([shownToken(), slips.isAside("held back"), slips.isAside("late")]).toEqual([undefined, true, true]);
+
+  inTalk(2, "meant");
+  expect(shownToken()).toBe("meant");
+  slips.readTalk(3);
+  expect([shownToken(), slips.isAside("meant")]).toEqual([undefined, true]);
+  slips.readTalk(2);
+  slips.showAgain("meant");
+  // The gate takes no earlier preview of the very same order any more, wherever that was asked for.
+  open({ ...ofChat, talk: 1, preview: { ...ofSymbol("meant"), confirm_token: "again" } });
+  expect(shownToken()).toBe("again");
+
+  slips.shown()!.markRead();
+  void slips.shown()!.confirm();
+  gate.declined = [];
+  await slips.withdrawTalk(1);
+  expect(gate.declined.toSorted()).toEqual(["over held back", "over late"]);
+  expect([slips.isAside("late"), slips.shown()?.phase.at]).toEqual([false, "confirming"]);
+});
+
+test.each([
+  ["other lots", lots(0.05), 1],
+  ["a limit order in its place", { ...lots(0.05), about: { ...about, type: "limit" } }, 1],
+  ["the other side", { ...lots(0.05), about: { ...about, side: "SELL" } }, 0],
+  ["another symbol", ofSymbol("EURUSD"), 0],
+])("a slip tells what its AI may have meant instead: %s", (_, next, n) => {
+  const { desk: slips, open } = desk();
+  const first = open({ ...ofChat, preview: lots(0.5) });
+  open({ ...ofChat, preview: { ...next, confirm_token: "b" } });
+  expect([slips.shown(), slips.corrections(first).length]).toEqual([first, n]);
 });
 
 test("an AI's order that hung and was closed meanwhile brings no slip back", async () => {

@@ -16,6 +16,7 @@ import { addWarnings } from "../filled.ts";
 import { openedInGrid } from "../grid-rest.ts";
 import type { TradeGuard } from "../guard.ts";
 import { aiStopReason } from "../halt.ts";
+import { bareProblems } from "../missing-levels.ts";
 import { closing } from "../own-closes.ts";
 import { assistantEntries, goneOrder } from "../ownership.ts";
 import { guardPersistence, LOST_MS } from "../persistence.ts";
@@ -186,8 +187,15 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
       looking = undefined;
     });
   };
+  /** Why no more of a grid may wait behind what has opened of it. */
+  const whyBare = async () => {
+    const opened = steps.flatMap(({ order }) => order ?? []);
+    const problems = await persist(() => bareProblems(guard, opened)).catch(() => [because("rest_unsent")]);
+    return problems[0];
+  };
   const begin = async (leg: BundleLeg) => {
     if (!(await settleLast())) end = because("rest_unsent");
+    if (bundle.kind === "grid" && steps.length > 0) end ??= await whyBare();
     end = bundle.declined ?? end;
     if (end) return unsent(guard, leg, end);
     isSilent = false;

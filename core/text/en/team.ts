@@ -43,6 +43,10 @@ export const team = {
   "Penjaga sudah menutup posisi {tickets}: {reason}": "The guard had already closed {tickets}: {reason}",
   "Penjaga sudah menggeser SL posisi {tickets} ke {sl}: {reason}":
     "The guard had already moved the SL of {tickets} to {sl}: {reason}",
+  "Penjaga meminta posisi {ticket} ditutup, tetapi posisi itu tertutup sebelum MT5 menjawab: {reason}":
+    "The guard asked to close {ticket}, but that position closed before MT5 answered: {reason}",
+  "Penjaga meminta SL posisi {ticket} digeser ke {sl}, tetapi posisi itu tertutup sebelum MT5 menjawab: {reason}":
+    "The guard asked to move the SL of {ticket} to {sl}, but that position closed before MT5 answered: {reason}",
   "Modal akun atau batas lot sudah berubah dan tidak cukup lagi untuk lot rencana ini.":
     "The account's equity or the lot limit has changed and no longer pays for this plan's lot.",
   "Lotnya tetap {lot} seperti disetujui sebelumnya, bukan {was}.": "The lot stays {lot} as approved before, not {was}.",

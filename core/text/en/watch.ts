@@ -101,7 +101,7 @@ export const watch = {
     "The stop loss may not be further from the order's price than it was ({was}).",
   "Tidak ada yang berubah dari order ini.": "Nothing about this order would change.",
   "Order {ticket} ({symbol}) diubah ({what}): {reason}": "Order {ticket} ({symbol}) changed ({what}): {reason}",
-  "MT5 tidak menjawab, dan tiket ini tidak berubah.": "MT5 did not answer, and this ticket has not changed.",
+  "MT5 tidak menjawab, dan tindakan itu tidak terlihat di MT5.": "MT5 did not answer, and MT5 shows nothing of it.",
   "Tidak diketahui apakah tindakan AI atas tiket {ticket} sampai di broker. Periksa MT5.":
     "It is not known whether the AI's action on ticket {ticket} reached the broker. Check MT5.",
   harga: "price",

@@ -366,6 +366,8 @@ export const marketTrading = {
     "Before this, there were {n} more result{+s}. Check the Positions and Pending tabs.",
   "Sesudah slip ini masih ada {n} slip AI yang menunggu jawaban Anda: {orders}.":
     "After this one, you have {n} more slip{+s} from AIs to answer: {orders}.",
+  "Sesudah slip ini {sender} juga menyiapkan {orders}, mungkin sebagai penggantinya. Setujui yang ini hanya kalau Anda mau ini juga.":
+    "After this slip, {sender} has also prepared {orders}, perhaps to replace it. Approve this one only if you want it as well.",
   "Slip ini menggantikan yang sebelumnya dari {sender}: {changes}.":
     "This slip replaces the earlier one from {sender}: {changes}.",
   "Slip ini menggantikan yang sebelumnya dari {sender}.": "This slip replaces the earlier one from {sender}.",

@@ -11,6 +11,10 @@ interface WindowEvents {
   "zuv:ai-activity-open": number | undefined;
   /** The user has written to AI Chat. */
   "zuv:chat-asked": undefined;
+  /** The user now reads this conversation in AI Chat; none while there is none. */
+  "zuv:chat-opened": number | undefined;
+  /** The user has deleted this conversation in AI Chat, or all of them. */
+  "zuv:chat-deleted": number | undefined;
   /** The user has stopped AI Chat by its own button. */
   "zuv:chat-stopped": undefined;
   /** The user has stopped an AI that worked in the window: this session's, or that of a kind that has one only. */

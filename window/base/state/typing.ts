@@ -45,13 +45,14 @@ globalThis.window?.addEventListener(
 );
 globalThis.window?.addEventListener("pointerdown", () => endIn(0), true);
 
-/** Until the user has written what they are writing; nothing if they aren't. */
+/** Until the user has written what they are writing, and has sent it off or gone on from it; nothing if they aren't. */
 export function typingEnds(): Promise<void> | undefined {
   if (!typing.get()) return undefined;
   return new Promise((over) => {
     const stop = typing.subscribe(() => {
       stop();
-      over();
+      // The press that has ended it comes before anything else: what opens now would take it.
+      setTimeout(() => over(typingEnds()), SENT_MS);
     });
   });
 }
