@@ -146,7 +146,7 @@ test("a stop that the program sets later, as its broker left it out, stays the w
 
 test.each([
   ["takes", 1985, "ZUV sudah memasangnya sesuai rencana."],
-  ["refuses", 0, "Pasang TP sekarang."],
+  ["refuses", 0, "TANPA take profit: broker tidak memasangnya. ZUV terus mencoba"],
 ])(
   "a waiting order that fills without its stop, which the broker then %s, stays its watch's",
   async (how, sl, told) => {
@@ -168,7 +168,7 @@ test.each([
       timeout: 8000,
     });
     await tickUntil(() => booked().own_sl === 1985);
-    expect(watches.findings.get(id)?.status_note).not.toContain("sekarang");
+    expect(watches.findings.get(id)?.status_note).not.toContain("TANPA");
   },
 );
 

@@ -4,7 +4,7 @@ import { because, Refusal, reasonsOf, refusedFor, toAi } from "../../shared/refu
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, problemOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
-import type { TradeReply, TradeRequest } from "../bridge/records.ts";
+import type { TradeReply } from "../bridge/records.ts";
 import { isOfLine } from "../broker/line.ts";
 import { byAi, sleptSince, talkOf, theCall } from "../call/call.ts";
 import { stillCount } from "../steady-clock.ts";
@@ -16,6 +16,7 @@ import { addWarnings } from "./filled.ts";
 import { followLost } from "./found-again.ts";
 import type { TradeGuard } from "./guard.ts";
 import { haltReasons } from "./halt.ts";
+import { noteOwnLevels } from "./left-to-user.ts";
 import { magicProblem } from "./magic.ts";
 import { completeOpened } from "./missing-levels.ts";
 import { INVALID_LEVELS, isRefusedFor, whyInvalid } from "./off-tick.ts";
@@ -273,15 +274,6 @@ function asDone({ request }: StoredPreview, error: unknown): TradeReply {
   return { order: request.ticket, comment: "Done", retcode: NO_CHANGES };
 }
 
-/** A full disk must not make a change that went through look like a failed one. */
-function dropUnwanted({ audit, opts }: TradeGuard, request: Extract<TradeRequest, { action: "modify" }>): void {
-  try {
-    audit.owed.dropUnwanted(opts.accountKey ?? "", request);
-  } catch (error) {
-    opts.log?.(`that ${request.ticket} is to have no stop or target could not be noted:`, errorText(error));
-  }
-}
-
 async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmResult> {
   const { mode } = guard;
   const dryRun = mode === "DRY_RUN";
@@ -325,7 +317,10 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     else guard.unsure.end(token);
     if (!lost) {
       const invalid = await whyInvalid(guard, preview.request, preview.symbol, error);
-      throw invalid.length > 0 ? new Refusal(invalid) : outdated(told);
+      const refused = invalid.length > 0 ? new Refusal(invalid) : outdated(told);
+      const { request } = preview;
+      const left = request.action === "modify" && !isOfLine(error) ? noteOwnLevels(guard, request, true) : [];
+      throw left.length > 0 ? new Refusal([...reasonsOf(refused), ...left]) : refused;
     }
     if (opens) {
       guard.sent.add();
@@ -335,7 +330,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   }
   guard.unsure.end(token);
   if (opens) guard.sent.add(dryRun);
-  if (!dryRun && preview.request.action === "modify") dropUnwanted(guard, preview.request);
+  if (!dryRun && preview.request.action === "modify") noteOwnLevels(guard, preview.request);
   const { bracket } = preview;
   const detail = bracket ? { ...result, bracket } : result;
   const unwritten = guard.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail });

@@ -17,7 +17,7 @@ import type { Bundle } from "./bundles/bundle.ts";
 import { joinTarget } from "./bundles/grid-target.ts";
 import type { TradeGuard } from "./guard.ts";
 import { lossInUsd } from "./loss.ts";
-import { mended, setMissing, wasLeftOut, whyClosed } from "./missing-levels.ts";
+import { mended, setMissing, untried, wasLeftOut, whyClosed } from "./missing-levels.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { isPart } from "./own-closes.ts";
 import { oppositeWarnings } from "./previews/beside.ts";
@@ -125,9 +125,11 @@ async function lookAt(
     const [bare, aimless] = [without("sl"), without("tp")];
     const why = [
       ...(bare.length > 0
-        ? [because("opened_without_stop", { tickets: bare })]
+        ? [because("opened_without_stop", { tickets: bare, ...untried(guard, bare, "sl") })]
         : await riskAsFilled(guard, symbol, open)),
-      ...(aimless.length > 0 ? [because("opened_without_target", { tickets: aimless })] : []),
+      ...(aimless.length > 0
+        ? [because("opened_without_target", { tickets: aimless, ...untried(guard, aimless, "tp") })]
+        : []),
     ];
     // Whoever has heard from another search that a level is missing hears that it is set.
     const news = isNews || done.length > 0 ? [...done, ...why] : [];

@@ -11,11 +11,13 @@ import { sanitize } from "../bridge/wire.ts";
 import type { Broker } from "../broker/broker.ts";
 import type { Level } from "../broker/levels-seen.ts";
 import { hasItsBroker, isOfLine, LineError } from "../broker/line.ts";
+import { pricesSince } from "../broker/prices-since.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
 import { steadyNow } from "../steady-clock.ts";
 import type { UnansweredOrder } from "../store/lost-orders.ts";
 import type { TradeGuard } from "./guard.ts";
+import { isLeftToUser, leaveToUser, noteOwnLevels } from "./left-to-user.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { LOST_MS } from "./persistence.ts";
 import { Refused } from "./refused.ts";
@@ -26,6 +28,8 @@ const ANSWER_MS = 2000;
 const FRESH_S = 300;
 /** A terminal may list a new position so much later than it has told of its deal. */
 const LISTED_MS = 1000;
+/** So far back is looked when the price came to a level. */
+const MOST_DAYS = 7;
 
 /** The stop and target that a broker left out of a position that it opened; 0 for one that it has set. */
 export interface MissingLevels {
@@ -90,8 +94,10 @@ export async function setMissing(
   const { server_time } = await broker.getAccount();
   const missing = opened.flatMap(({ position, sl = 0, tp = 0 }): MissingLevels[] => {
     if (!position || !isFreshlyOpened(position, server_time)) return [];
-    const left = { sl: wasLeftOut(broker, position, "sl") ? sl : 0, tp: wasLeftOut(broker, position, "tp") ? tp : 0 };
-    return left.sl || left.tp ? [{ ticket: position.ticket, symbol: position.symbol, ...left }] : [];
+    const { ticket } = position;
+    const isOwed = (level: Level) => wasLeftOut(broker, position, level) && !isLeftToUser(guard, ticket, level);
+    const left = { sl: isOwed("sl") ? sl : 0, tp: isOwed("tp") ? tp : 0 };
+    return left.sl || left.tp ? [{ ticket, symbol: position.symbol, ...left }] : [];
   });
   if (missing.length === 0) return [];
   for (const one of missing) keep(guard, one);
@@ -152,6 +158,12 @@ function keep({ audit, opts }: TradeGuard, missing: MissingLevels): void {
   } catch (error) {
     opts.log?.("the levels that a broker left out could not be noted:", errorText(error));
   }
+}
+
+/** For whoever tells that these positions lack a level: marks those that the program doesn't go on trying to set. */
+export function untried({ audit, opts }: TradeGuard, tickets: readonly number[], level: Level): { untried?: true } {
+  const owed = audit.owed.missingLevels(opts.accountKey ?? "").filter((one) => one[level]);
+  return tickets.every((ticket) => owed.some((one) => one.ticket === ticket)) ? {} : { untried: true };
 }
 
 /** What the program has done since its start about levels that these positions lacked. */
@@ -221,17 +233,19 @@ export async function lookForMissing(account: TradingAccount): Promise<void> {
   await lookForUnanswered(account);
   for (const { ticket, symbol } of guard.audit.owed.missingLevels(key)) {
     const left = () => guard.audit.owed.missingLevels(key).filter((one) => one.ticket === ticket);
-    const why = await turns.take(guard, () => settle(guard, left()));
+    const why = await turns.take(guard, () => settle(guard, left(), true));
     if (why.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why });
   }
 }
 
-async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Promise<Reason[]> {
+/** `isAgain`: it couldn't be set at once, so whoever looks after the positions knows what they lack. */
+async function settle(guard: TradeGuard, missing: readonly MissingLevels[], isAgain = false): Promise<Reason[]> {
   const { audit, broker, opts } = guard;
   if (!(await hasItsBroker(broker))) return [];
   const look = lookOf(guard);
   const set: number[] = [];
   const closed: Reason[] = [];
+  const open: Reason[] = [];
   for (const noted of missing) {
     const { ticket } = noted;
     // While the one before it was set, somebody may have given it levels of their own.
@@ -247,8 +261,10 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
       else look.unlisted.add(ticket);
       continue;
     }
+    if (isAgain && hasOthersStop(guard, position)) noteOwnLevels(guard, { ticket, sl: position.sl });
     // Whoever has given it a level since looks after that one, also if they have taken it off again.
-    const lacking = (level: Level) => (position[level] || broker.hadLevel(ticket, level) ? 0 : noted[level]);
+    const lacking = (level: Level) =>
+      position[level] || broker.hadLevel(ticket, level) || isLeftToUser(guard, ticket, level) ? 0 : noted[level];
     const one = { ...noted, sl: lacking("sl"), tp: lacking("tp") };
     if (!one.sl && !one.tp) {
       over();
@@ -261,6 +277,11 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
     const isDue = level !== undefined && position.price_current !== look.refusedAt.get(ticket);
     if (!isDue && refused.isPausing(guard, ticket)) continue;
     try {
+      if (level && (await isLongPast(guard, position, level, level === one.sl))) {
+        leaveToUser(guard, ticket, level === one.sl ? ["sl", "tp"] : ["tp"]);
+        open.push(because("left_past_level", { ticket, level, bare: level === one.sl }));
+        continue;
+      }
       if (level) {
         const why = await inNameOf(PROGRAM, () => close(guard, ticket, level));
         closed.push(why);
@@ -285,7 +306,35 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
       look.refusedAt.set(ticket, position.price_current);
     }
   }
-  return [...setLate(set, look.set), ...closed];
+  return [...setLate(set, look.set), ...closed, ...open];
+}
+
+/** Whether somebody has given a position a stop that the program owes it, or has taken one off. An automatic stop is nobody's. */
+function hasOthersStop({ audit, broker, opts }: TradeGuard, { ticket, sl }: Position): boolean {
+  const isRuled = audit.rules
+    .inForce(opts.accountKey ?? "")
+    .some(({ action, id }) => action === "auto" && id === ticket);
+  return !isRuled && (sl !== 0 || broker.hadLevel(ticket, "sl"));
+}
+
+/**
+ * Whether the price came to this level some time ago, as while the program or the terminal was closed. Right after a gap the
+ * position is closed as its stop would have closed it; later, that is for its user to say.
+ */
+async function isLongPast(guard: TradeGuard, position: Position, level: number, isStop: boolean): Promise<boolean> {
+  const { symbol, type, time } = position;
+  const { server_time } = await guard.broker.getAccount();
+  if (server_time - time <= FRESH_S) return false;
+  const { point } = await guard.broker.getSymbolInfo(symbol);
+  const since = Math.max(time, server_time - MOST_DAYS * 86_400);
+  const candles = await pricesSince(guard, symbol, since, MOST_DAYS * 1440 + 10);
+  const falls = (type === "BUY") === isStop;
+  const first = candles?.find(({ time: begun, low, high, spread }) => {
+    // They tell the bids, and a sell is closed at the ask.
+    const more = type === "SELL" ? spread * point : 0;
+    return begun > time && (falls ? low + more <= level + NOISE : high + more >= level - NOISE);
+  });
+  return !candles || (first !== undefined && server_time - first.time > FRESH_S);
 }
 
 /** The level at which the position would be closed by now. */

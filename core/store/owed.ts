@@ -1,4 +1,5 @@
-import type { OpenRequest, TradeReply, TradeRequest } from "../bridge/records.ts";
+import type { OpenRequest, TradeReply } from "../bridge/records.ts";
+import type { Level } from "../broker/levels-seen.ts";
 import type { MissingLevels } from "../risk/missing-levels.ts";
 import type { AuditRecord } from "./audit.ts";
 import { addColumns, type Db, sql } from "./db.ts";
@@ -86,10 +87,10 @@ export class Owed {
     sql(this.#db, text).run(account, ticket, symbol, sl, tp);
   }
 
-  /** Somebody wants the position to have no stop or no target: what they took off isn't set any more. */
-  dropUnwanted(account: string, { ticket, sl, tp }: Extract<TradeRequest, { action: "modify" }>): void {
+  /** These levels aren't set any more. */
+  dropUnwanted(account: string, ticket: number, levels: readonly Level[]): void {
     const text = "UPDATE missing_levels SET sl = iif(?, 0, sl), tp = iif(?, 0, tp) WHERE account = ? AND ticket = ?";
-    sql(this.#db, text).run(Number(sl === 0), Number(tp === 0), account, ticket);
+    sql(this.#db, text).run(Number(levels.includes("sl")), Number(levels.includes("tp")), account, ticket);
   }
 
   dropMissing(account: string, ticket: number): void {

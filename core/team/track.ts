@@ -8,7 +8,7 @@ import { infoIfAny } from "../broker/symbol-infos.ts";
 import { completeFill } from "../desks/complete-fill.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { isSecured, knownRules } from "../risk/auto-stops.ts";
-import { whyClosed } from "../risk/missing-levels.ts";
+import { untried, whyClosed } from "../risk/missing-levels.ts";
 import { isStopOwed } from "../risk/overdue-stops.ts";
 import { ct } from "../text/ct.ts";
 import { noteGuarding } from "./guarding.ts";
@@ -179,7 +179,10 @@ function noteUnset(job: Job, positions: readonly Position[]): void {
   const { unset = [] } = hand;
   const ours = positions.filter(({ ticket }) => unset.includes(ticket));
   const tickets = ours.filter(({ sl }) => sl === 0).map(({ ticket }) => ticket);
-  const why = tickets.length > 0 ? toUser(because("opened_without_stop", { tickets })) : null;
+  const why =
+    tickets.length > 0
+      ? toUser(because("opened_without_stop", { tickets, ...untried(job.guard, tickets, "sl") }))
+      : null;
   if (why && why !== summary) job.move(unruled(why, {}));
   if (ours.length === 0 || ours.some(({ sl, tp }) => sl === 0 || tp === 0)) return;
   const set = ours.map(({ ticket }) => `#${ticket}`).join(", ");

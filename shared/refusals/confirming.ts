@@ -326,19 +326,45 @@ export const CONFIRMING_REASONS = {
   }),
 
   // What became of it
-  opened_without_stop: wording<{ tickets: readonly number[] }>({
-    ai: "WARNING: the broker opened {tickets} WITHOUT the stop loss: nothing limits the loss now. Tell the user at once, and set the stop with preview_modify_position, or close",
-    id: ({ tickets }) =>
-      `Posisi #${tickets.join(", #")} terbuka TANPA stop loss: broker tidak memasangnya, jadi ruginya tidak terbatas. Pasang SL sekarang, atau tutup posisinya.`,
-    en: ({ tickets }) =>
-      `${tickets.length > 1 ? "Positions" : "Position"} #${tickets.join(", #")} opened WITHOUT a stop loss: the broker did not set it, so nothing limits the loss. Set the SL now, or close.`,
+  /** `untried`: the program doesn't go on trying to set it. */
+  opened_without_stop: wording<{ tickets: readonly number[]; untried?: true }>({
+    ai: ({ tickets, untried }) =>
+      `WARNING: the broker opened ${tickets.join(", ")} WITHOUT the stop loss: nothing limits the loss now. Tell the user at once. ${untried ? "Set the stop with preview_modify_position, or close" : "The app sets it as soon as the broker takes it, or closes the position if the price is past it by then. Where the user wants another stop, set that with preview_modify_position: then the app sets neither"}`,
+    id: ({ tickets, untried }) =>
+      `Posisi #${tickets.join(", #")} terbuka TANPA stop loss: broker tidak memasangnya, jadi ruginya tidak terbatas. ${untried ? "Pasang SL sekarang, atau tutup posisinya." : "ZUV memasangnya begitu bisa, atau menutup posisi bila harga sudah melewatinya."}`,
+    en: ({ tickets, untried }) =>
+      `${tickets.length > 1 ? "Positions" : "Position"} #${tickets.join(", #")} opened WITHOUT a stop loss: the broker did not set it, so nothing limits the loss. ${untried ? "Set the SL now, or close." : "ZUV sets it as soon as it can, or closes if the price is past it by then."}`,
   }),
-  opened_without_target: wording<{ tickets: readonly number[] }>({
-    ai: "WARNING: the broker opened {tickets} WITHOUT the take profit: nothing takes the gain at its target now. Tell the user, and set it with preview_modify_position",
-    id: ({ tickets }) =>
-      `Posisi #${tickets.join(", #")} terbuka TANPA take profit: broker tidak memasangnya, jadi posisi tidak ditutup di targetnya. Pasang TP sekarang.`,
-    en: ({ tickets }) =>
-      `${tickets.length > 1 ? "Positions" : "Position"} #${tickets.join(", #")} opened WITHOUT a take profit: the broker did not set it, so nothing closes at the target. Set the TP now.`,
+  opened_without_target: wording<{ tickets: readonly number[]; untried?: true }>({
+    ai: ({ tickets, untried }) =>
+      `WARNING: the broker opened ${tickets.join(", ")} WITHOUT the take profit: nothing takes the gain at its target now. Tell the user. ${untried ? "Set it with preview_modify_position" : "The app sets it as soon as the broker takes it, or closes the position if the price is past it by then"}`,
+    id: ({ tickets, untried }) =>
+      `Posisi #${tickets.join(", #")} terbuka TANPA take profit: broker tidak memasangnya. ${untried ? "Pasang TP sekarang." : "ZUV terus mencoba, atau menutup posisi bila harga sudah melewatinya."}`,
+    en: ({ tickets, untried }) =>
+      `${tickets.length > 1 ? "Positions" : "Position"} #${tickets.join(", #")} opened WITHOUT a take profit: the broker did not set it. ${untried ? "Set the TP now." : "ZUV sets it as soon as it can, or closes if the price is past it by then."}`,
+  }),
+  /** Somebody has set another stop, taken it off, or was refused one. `bare`: the position has none now. */
+  levels_left_to_user: wording<{ ticket: number; bare: boolean }>({
+    ai: ({ ticket, bare }) =>
+      `the stop loss and take profit with which ${ticket} was ordered, and which the broker left out, are no longer set by the app: another stop was asked for${bare ? `. WARNING: ${ticket} has NO stop loss, and the app sets none. Tell the user at once, and set it with preview_modify_position as soon as the broker takes it, or close` : ""}`,
+    id: ({ ticket, bare }) =>
+      `SL dan TP posisi #${ticket} sekarang Anda yang mengatur: ZUV tidak lagi memasang yang dari ordernya.${bare ? " Posisi ini TANPA stop loss: pasang SL begitu broker menerimanya, atau tutup posisinya." : ""}`,
+    en: ({ ticket, bare }) =>
+      `The SL and TP of position #${ticket} are yours to set from now on: ZUV no longer sets those of its order.${bare ? " It has NO stop loss: set one as soon as the broker takes it, or close." : ""}`,
+  }),
+  target_left_to_user: wording<{ ticket: number }>({
+    ai: "the take profit with which {ticket} was ordered, and which the broker left out, is no longer set by the app: another one was asked for. Set that with preview_modify_position as soon as the broker takes it",
+    id: "TP posisi #{ticket} sekarang Anda yang mengatur: ZUV tidak lagi memasang yang dari ordernya. Pasang TP begitu broker menerimanya.",
+    en: "The TP of position #{ticket} is yours to set from now on: ZUV no longer sets that of its order. Set one as soon as the broker takes it.",
+  }),
+  /** The price was there while nobody could close the position. `bare`: it has no stop, and gets none. */
+  left_past_level: wording<{ ticket: number; level: number; bare: boolean }>({
+    ai: ({ ticket, level, bare }) =>
+      `the broker had opened ${ticket} without the stop loss or take profit, and the price reached ${level} some time ago. The app has left the position open${bare ? ": WARNING, it has NO stop loss. Ask the user at once whether to close it, or where its stop belongs" : ". Tell the user"}`,
+    id: ({ ticket, level, bare }) =>
+      `Broker membuka #${ticket} tanpa SL atau TP, dan harga sudah beberapa waktu lalu sampai di ${number(level)}. ZUV tidak menutup posisinya tanpa Anda.${bare ? " Posisi ini TANPA stop loss: tutup sekarang, atau pasang SL." : ""}`,
+    en: ({ ticket, level, bare }) =>
+      `The broker opened #${ticket} without the SL or TP, and the price reached ${number(level)} some time ago. ZUV does not close the position without you.${bare ? " It has NO stop loss: close it now, or set an SL." : ""}`,
   }),
   levels_set_late: wording<{ tickets: readonly number[] }>({
     ai: "the broker had opened {tickets} without all of the stop loss and take profit that were ordered; the app has set them now",

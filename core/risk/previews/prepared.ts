@@ -7,6 +7,7 @@ import { byAi } from "../../call/call.ts";
 import type { AutoRule } from "../auto-stops.ts";
 import type { Costly } from "../costly.ts";
 import type { TradeGuard } from "../guard.ts";
+import { noteOwnLevels } from "../left-to-user.ts";
 import { magicProblem } from "../magic.ts";
 import { whyInvalid } from "../off-tick.ts";
 import { fixed } from "../volume.ts";
@@ -103,7 +104,8 @@ export async function brokerCheck(guard: TradeGuard, request: TradeRequest, symb
     // A broken line is no refusal: a caller that can wait tries again.
     if (isOfLine(error)) throw error;
     const invalid = await whyInvalid(guard, request, symbol, error);
-    throw guard.refusal(request, symbol, invalid.length > 0 ? invalid : reasonsOf(error));
+    const left = request.action === "modify" ? noteOwnLevels(guard, request, true) : [];
+    throw guard.refusal(request, symbol, [...(invalid.length > 0 ? invalid : reasonsOf(error)), ...left]);
   }
 }
 

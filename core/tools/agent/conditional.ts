@@ -36,11 +36,15 @@ import { orderCost } from "./order-cost.ts";
 const MAX_WAITING = 10;
 
 const NOTES = {
-  mt5: "Kept by the EA in MT5, not at the broker: it works while MT5 is running with the EA attached and Algo Trading on, also when Zuvara is closed. When the condition comes true the EA checks the app's limits as they were last sent to it (mode DRY_RUN / LIVE, AI pause, lot, entries, risk per order, daily loss, spread, trading hours, news) and sends the order or records why not. If the price jumps over the level, as after a weekend, or a candle closes far beyond it, a market order fills where the price is by then, and its stop may lose more than loss_if_sl.",
+  mt5: "Kept by the EA in MT5, not at the broker: it works while MT5 is running with the EA attached and Algo Trading on, also when Zuvara is closed. When the condition comes true the EA checks the app's limits as they were last sent to it (mode DRY_RUN / LIVE, AI pause, lot, entries, risk per order, daily loss, spread, trading hours, news) and sends the order or records why not.",
   app: "Waits in the app, not at the broker: it works only while Zuvara is open and this account is connected (the EA on this account is older than 1.24, which can keep it in MT5). The risk guard checks the order again when it triggers.",
   limits:
     "Waits in the app, not at the broker: it is sent only while Zuvara is open and this account is connected, and the risk guard checks it again then. The EA sends also while Zuvara is closed, so it keeps only what surely fits into the limits, even if the stops of all that is open and waiting are hit; this order goes to the EA once it does. Tell the user that it needs Zuvara open.",
 };
+
+/** Whoever keeps it. */
+const AFTER_GAP =
+  "If the price jumps over the level, as after a weekend, or a candle closes far beyond it, a market order fills where the price is by then, and its stop may lose more than loss_if_sl.";
 
 const PRACTICE =
   "Simulation is on: if the condition comes true now, nothing is sent. It stays set when the user switches to LIVE, and is then sent with real money: tell them.";
@@ -318,7 +322,7 @@ export const conditionalTools = [
         note: [
           others.length > 0 && BESIDE,
           NOTES[isHeldBack(row.data) ? "limits" : runsIn(row.data)],
-          kind !== "market" && STAYS,
+          kind === "market" ? AFTER_GAP : STAYS,
           guard.mode === "DRY_RUN" && PRACTICE,
         ]
           .filter(Boolean)
