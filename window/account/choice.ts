@@ -1,6 +1,8 @@
+import { z } from "zod";
 import type { AppStatus } from "../../shared/status.ts";
 import { currentAccountKey } from "../base/state/account-key.ts";
 import { store } from "../base/state/store.ts";
+import { stored } from "../base/state/stored.ts";
 import { notTaken } from "../base/state/untaken-presses.ts";
 
 type Choice = Pick<AppStatus, "activeAccount" | "chosenAccount">;
@@ -32,19 +34,20 @@ export function asksForAccount(): boolean {
 }
 
 /** The account that the user went to only to look at what is there, and whether they have been told that it is active now. */
-let visit: { account: string; told: boolean } | undefined;
+const visit = stored("zuv.account-visit", z.object({ account: z.string(), told: z.boolean() }).nullable(), null);
 
 /** Called by the root alone, whenever an account is made the active one in the window. */
 export function noteVisit(account: string, why: "to look" | undefined): void {
-  if (why === undefined) visit = undefined;
-  else if (account !== currentAccountKey()) visit = { account, told: false };
+  if (why === undefined) visit.clear();
+  else if (account !== currentAccountKey()) visit.set({ account, told: false });
 }
 
-export const isVisited = (account: string): boolean => visit?.account === account;
+export const isVisited = (account: string): boolean => visit.get()?.account === account;
 
 /** Whether the user hasn't met yet that the account they only visit is the active one, however long ago they came. */
-export const isUnmetVisit = (account: string): boolean => isVisited(account) && !visit?.told;
+export const isUnmetVisit = (account: string): boolean => isVisited(account) && !visit.get()?.told;
 
 export function meetVisit(): void {
-  if (visit) visit.told = true;
+  const now = visit.get();
+  if (now) visit.set({ ...now, told: true });
 }

@@ -28,12 +28,18 @@ const MARKED_MS = 5000;
 /** A position around its entry price comes into profit again and again, and is taken only while it is there. */
 const AROUND_ENTRY_MS = 2000;
 
+/** Whether others have given the active chart its symbol and the user hasn't met it yet; `meet`: now they have. */
+export interface ChartNews {
+  isUnmet(): boolean;
+  meet(): void;
+}
+
 /** The list that closes are asked from, as it is at that moment. */
 interface CloseHost {
   account: string;
   positions: readonly ListedPosition[];
-  /** It shows the symbol of whichever chart is active. */
-  followsChart: boolean;
+  /** Where it shows the symbol of whichever chart is active. */
+  follows: ChartNews | undefined;
   factsOf: FactsOf;
   onChanged(): void;
   /** True pauses the reading of positions; false has them read at once. */
@@ -87,12 +93,13 @@ export class CloseDesk {
    */
   ask(ask: CloseAsk, atOnce: boolean): void {
     if (this.#isHeldUp(ask)) return;
-    if (ask.kind === "close") emit("zuv:closing-all", this.#host().account);
+    const { account, follows } = this.#host();
+    if (ask.kind === "close") emit("zuv:closing-all", account);
     const held =
       isPressHeld("account") ||
       isPressHeld("screen") ||
       isPressHeld("list") ||
-      (this.#host().followsChart && isPressHeld("chart")) ||
+      (follows && (isPressHeld("chart") || follows.isUnmet())) ||
       isUnaccepted() ||
       (ask.kind === "one" ? this.moved.isHeld(ask.ticket) : this.offered[ask.kind].isHeld(ask.tickets));
     const instant = atOnce && !held;
@@ -152,6 +159,8 @@ export class CloseDesk {
   };
 
   run(ask: CloseAsk): Promise<void> {
+    // Where there was something to meet, the question has named the symbol, and this is its yes.
+    this.#host().follows?.meet();
     const run = this.#run(ask);
     // Between its requests it only looks.
     setOffUnsent(run.then(() => undefined));

@@ -435,7 +435,7 @@ function openDesk(page = outside) {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const holds: boolean[] = [];
-  const host = { ...run, followsChart: false, onChanged() {}, onHold: (held: boolean) => void holds.push(held) };
+  const host = { ...run, follows: undefined, onChanged() {}, onHold: (held: boolean) => void holds.push(held) };
   return { holds, desk: new CloseDesk(() => ({ ...host, positions: open.map(withSwap) }), page) };
 }
 

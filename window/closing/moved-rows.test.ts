@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { holdPresses } from "../base/state/held-presses.ts";
 import type { CloseAsk } from "./close-ask.ts";
-import { CloseDesk } from "./close-desk.ts";
+import { type ChartNews, CloseDesk } from "./close-desk.ts";
 import { noteOwnClose, othersMoved } from "./moved-rows.ts";
 
 const rows = (...tickets: number[]) => tickets.map((ticket) => ({ ticket }));
@@ -17,9 +17,9 @@ test.each([
   expect(othersMoved(before, now)).toBe(moved);
 });
 
-function deskOf(followsChart = false) {
+function deskOf(follows?: ChartNews) {
   const call = vi.fn(() => new Promise<never>(() => {}));
-  const list = { account: "Real:1", positions: [], followsChart };
+  const list = { account: "Real:1", positions: [], follows };
   const host = { ...list, factsOf: vi.fn(), onChanged: vi.fn(), onHold: vi.fn() };
   return new CloseDesk(() => host, {
     call,
@@ -151,7 +151,7 @@ test.each<CloseAsk>([
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   vi.advanceTimersByTime(10_000);
-  const [following, other] = [deskOf(true), deskOf()];
+  const [following, other] = [deskOf({ isUnmet: () => false, meet() {} }), deskOf()];
   holdPresses("chart");
   const isAsked = [following, other].map((desk) => {
     desk.ask(ask, true);
@@ -159,4 +159,17 @@ test.each<CloseAsk>([
     return shown !== undefined && !busy;
   });
   expect(isAsked).toEqual([true, false]);
+});
+
+test("a list on a symbol that others have brought asks before its first close, however late, until that has a yes", () => {
+  let isUnmet = true;
+  const desk = deskOf({ isUnmet: () => isUnmet, meet: () => (isUnmet = false) });
+  const ask = { kind: "all", tickets: [2] } as const;
+  for (const yes of [false, true]) {
+    desk.ask(ask, true);
+    expect(desk.state.get()).toMatchObject({ ask, busy: false });
+    if (yes) void desk.run(ask);
+    else desk.cancel();
+  }
+  expect([isUnmet, desk.state.get().busy]).toEqual([false, true]);
 });

@@ -1,9 +1,11 @@
+import { z } from "zod";
 import { layoutChartCount, layoutForCount } from "../../../shared/chart-layouts.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { actorNow } from "../../base/data/actor.ts";
 import { currentAccountKey, useAccountKey } from "../../base/state/account-key.ts";
 import { holdPresses } from "../../base/state/held-presses.ts";
-import { storedBy } from "../../base/state/stored.ts";
+import { stored, storedBy } from "../../base/state/stored.ts";
+import { isOperated } from "../../base/state/untaken-presses.ts";
 import { aiAllow } from "../../base/widgets/ai-marks.ts";
 import { offerTakeBack } from "../../base/widgets/take-back.tsx";
 import { screenStore } from "../screen-store.ts";
@@ -49,13 +51,37 @@ export function setWorkspaces(list: ChartWorkspace[], account = currentAccountKe
 /** The chart that is shown alone. */
 export const maxedChart = screenStore<number | null>(null);
 
+/** The symbol that the user last knew the active chart by, while others have given it another and nobody has told them. */
+const known = stored("zuv.symbol-known", z.string(), "");
+const stillMeans = (symbol: string) => known.set(symbol === chosenSymbol.get() ? "" : symbol);
+
 // If an AI changes the symbol, hold the next press on the order buttons: the user may still mean the symbol before.
 let lastSymbol = chosenSymbol.get();
 chosenSymbol.subscribe(() => {
   const symbol = chosenSymbol.get();
-  if (symbol !== lastSymbol && actorNow()) holdPresses("chart");
+  if (symbol !== lastSymbol && actorNow()) {
+    holdPresses("chart");
+    stillMeans(known.get() || lastSymbol);
+  } else if (symbol !== lastSymbol) known.clear();
   lastSymbol = symbol;
 });
+
+/** Changes the charts for an AI, a routine or an undo: no press of the user's has chosen the symbol that comes. */
+export function changeUnchosen<T>(change: () => T): T {
+  const before = known.get() || chosenSymbol.get();
+  const answer = change();
+  stillMeans(before);
+  return answer;
+}
+
+/** Whether others have given the active chart its symbol and the user hasn't met it yet, however long ago that was. */
+export const isSymbolOfOthers = (): boolean =>
+  !actorNow() && !isOperated() && known.get() !== "" && known.get() !== chosenSymbol.get();
+
+/** The user has chosen the symbol, or was told of it and went on. That they have touched the chart doesn't show as much. */
+export function meetSymbolOfOthers(): void {
+  if (!actorNow()) known.clear();
+}
 
 const mainSlot = (): Slot => ({ symbol: chosenSymbol.get(), tf: chosenTimeframe.get() });
 
@@ -123,8 +149,9 @@ export function followMainChart(account: string | undefined): () => void {
   // Who is led to a symbol wants to see it now.
   if (ledHere) placeOf(account, slots[active]?.id).left = undefined;
   else if (followed !== account && slots[active]) {
-    const [shown, earlier] = [chosenSymbol.get(), meant];
+    const [shown, earlier, knownBefore] = [chosenSymbol.get(), meant, known.get()];
     setSymbol(slots[active].symbol);
+    known.set(knownBefore);
     meant = shown === chosenSymbol.get() ? earlier : shown;
     setTimeframe(slotTimeframe(slots[active].tf).id);
   }
@@ -156,6 +183,13 @@ export function openSymbol(symbol: string): void {
   const index = slots[active].symbol === symbol ? active : slots.findIndex((slot) => slot.symbol === symbol);
   if (index < 0) setSymbol(symbol);
   else activateChart(index);
+  meetSymbolOfOthers();
+}
+
+/** The user gives the active chart this symbol, or says that they mean the one that it has. */
+export function chooseSymbol(symbol: string): void {
+  setSymbol(symbol);
+  meetSymbolOfOthers();
 }
 
 export function toggleMaxed(index: number): void {

@@ -3,7 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { barSeconds, parseTimeframe, type TimeframeInfo } from "../../base/chart/timeframes.ts";
 import type { GotoRequest } from "../../base/chart/view/goto.ts";
 import { type Slot, slotTimeframe } from "../charts/arrangement.ts";
-import { activateChart, changeSlot, chartCount, shownCharts } from "../charts/multi-chart.ts";
+import { activateChart, changeSlot, changeUnchosen, chartCount, shownCharts } from "../charts/multi-chart.ts";
 import { setNote } from "../messages.ts";
 import { screenStore } from "../screen-store.ts";
 import { chosenSymbol, chosenTimeframe, goTo } from "../state.ts";
@@ -79,8 +79,10 @@ export const chartViewHandle = (baseName: (name: string) => string): ChartViewHa
     if (!plan) return `unknown timeframe "${request.timeframe}"; use for example M15, H1, H4, D1`;
 
     const target = { symbol: request.symbol ? baseName(request.symbol) : slot.symbol, tf: plan.id };
-    activateChart(index);
-    changeSlot(index, target);
+    changeUnchosen(() => {
+      activateChart(index);
+      changeSlot(index, target);
+    });
     const move = moveOf(request, plan);
     waitingMove.set(move && { ...target, move });
     reportLoaded(loaded.get());

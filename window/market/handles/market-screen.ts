@@ -5,7 +5,14 @@ import { CANDLE_PALETTES, CHART_BACKGROUNDS } from "../../base/chart-colors.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
 import { keyOf } from "../../base/state/schemas.ts";
 import { MAX_WORKSPACES } from "../charts/arrangement.ts";
-import { openWorkspace, rearrange, savedWorkspaces, saveWorkspace, shownCharts } from "../charts/multi-chart.ts";
+import {
+  changeUnchosen,
+  openWorkspace,
+  rearrange,
+  savedWorkspaces,
+  saveWorkspace,
+  shownCharts,
+} from "../charts/multi-chart.ts";
 import { chosenSymbol, type PanelTabId } from "../state.ts";
 import { chartKindOf } from "../symbol-prefs.ts";
 import { type LayoutRequest, requestedLayout } from "./layout-request.ts";
@@ -79,7 +86,7 @@ export const marketScreenHandle = ({ baseName, tabs, drawingTool }: ScreenFacts)
   setLayout(request: LayoutRequest): Refusal {
     const asked = requestedLayout(shownCharts(), request, baseName);
     if (typeof asked === "string") return asked;
-    rearrange(asked);
+    changeUnchosen(() => rearrange(asked));
   },
 
   workspaces: () =>
@@ -98,7 +105,7 @@ export const marketScreenHandle = ({ baseName, tabs, drawingTool }: ScreenFacts)
     // A routine is there on every account, but a workspace belongs to one.
     const on = knownAccounts().find(({ key }) => workspaceNamed(name, key))?.label;
     if (!workspace) throw refuse("workspace_gone", { name, names: workspaceNames(), on });
-    openWorkspace(workspace);
+    changeUnchosen(() => openWorkspace(workspace));
   },
 });
 

@@ -6,6 +6,7 @@ import type { StudyInstance } from "../../studies/instance.ts";
 import { loadPairStudies, storedStudies } from "../../studies/store/stored-lists.ts";
 import type { ChartWorkspace, MultiChartState } from "../charts/arrangement.ts";
 import {
+  changeUnchosen,
   readMultiChartState,
   rearrange,
   rearrangeElsewhere,
@@ -79,7 +80,7 @@ export function restore(before: MarketSnapshot, asLeft?: MarketSnapshot): boolea
     const isShown = account === now.account;
     const charts = isShown ? now.multi : readMultiChartState(account);
     put(takeBackCharts(before.multi, left.multi, charts), charts, (back) =>
-      isShown ? rearrange(back) : rearrangeElsewhere(account, back),
+      isShown ? changeUnchosen(() => rearrange(back)) : rearrangeElsewhere(account, back),
     );
     if (asLeft) {
       const saved = savedWorkspaces(account);

@@ -7,11 +7,12 @@ import { Icon } from "../../base/widgets/icons.tsx";
 import { SymbolPicker } from "../../symbols/picker.tsx";
 import { AlertButton } from "../alerts/controls.tsx";
 import { LayoutButton } from "../charts/layout-menu.tsx";
+import { chooseSymbol } from "../charts/multi-chart.ts";
 import { useMarket } from "../context.tsx";
 import { DrawStructure } from "../drawings/controls.tsx";
 import { GridButton } from "../grids/button.tsx";
 import { ChartSettingsButton } from "../settings/host.tsx";
-import { chartOnly, chosenTimeframe, panelOpen, setSymbol, setTimeframe } from "../state.ts";
+import { chartOnly, chosenTimeframe, panelOpen, setTimeframe } from "../state.ts";
 import { StudiesButton } from "../studies/studies-button.tsx";
 import { TerminalToggle } from "../terminal.tsx";
 import { QuickOrderGroup } from "../trading/quick-order-group.tsx";
@@ -26,7 +27,7 @@ import "./toolbar.css";
 
 function SymbolChoice() {
   const { symbol, brokerSymbol } = useMarket();
-  return <SymbolPicker value={symbol} {...{ brokerSymbol }} onChange={setSymbol} quickButtons={false} watchlist />;
+  return <SymbolPicker value={symbol} {...{ brokerSymbol }} onChange={chooseSymbol} quickButtons={false} watchlist />;
 }
 const TimeframeChoice = () => <TimeframePicker value={chosenTimeframe.use()} onChange={setTimeframe} />;
 

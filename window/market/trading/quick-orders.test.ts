@@ -12,7 +12,15 @@ import { holdPresses, holdUntilHere } from "../../base/state/held-presses.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
 import { whyNotTaken } from "../../base/state/untaken-presses.ts";
 import { noteNewlyLive } from "../../slip/quick-settings.ts";
-import { changeSlot, chooseLayout, followMainChart, mayMean, meetActiveChart } from "../charts/multi-chart.ts";
+import {
+  changeSlot,
+  changeUnchosen,
+  chooseLayout,
+  chooseSymbol,
+  followMainChart,
+  mayMean,
+  meetActiveChart,
+} from "../charts/multi-chart.ts";
 import { CLICK, filled, heldCalls, LOST, refusal, VALIDATED } from "../quick-queue/testing.ts";
 import { setSymbol } from "../state.ts";
 import { useQuickLot } from "./quick-lot.ts";
@@ -391,6 +399,30 @@ test("the first click on a symbol that came with its account asks, however long 
   press({ mode: "beast" }, "own");
   expect([enqueue.mock.calls.length, askAgain.mock.lastCall]).toEqual([4, [said]]);
   leave();
+});
+
+const toBitcoin = () => setSymbol("BTCUSD");
+test.each<[string, change: () => void, asks: boolean]>([
+  ["an AI's request", () => changeUnchosen(toBitcoin), true],
+  ["an AI's click", () => asActor({ source: "chat" }, toBitcoin), true],
+  ["the user", toBitcoin, false],
+  ["an AI, and then the user's choice of it", () => [changeUnchosen(toBitcoin), chooseSymbol("BTCUSD")], false],
+  ["an AI that also went back", () => [toBitcoin, () => setSymbol("EURUSD")].forEach(changeUnchosen), false],
+])("a symbol that %s has brought asks at the first click, however late: %s", (_, change, asks) => {
+  fakeStorage();
+  const { press, askAgain, enqueue } = openButtons();
+  setSymbol("EURUSD");
+  change();
+  vi.advanceTimersByTime(600_000);
+  // A click that only brings the window to the front falls on the chart, too.
+  meetActiveChart();
+  press({ mode: "beast" });
+  expect([enqueue.mock.calls.length, askAgain.mock.calls.length]).toEqual(asks ? [0, 1] : [1, 0]);
+  vi.advanceTimersByTime(3000);
+  press({ mode: "beast" });
+  vi.advanceTimersByTime(60_000);
+  press({ mode: "beast" });
+  expect(enqueue).toHaveBeenCalledTimes(asks ? 2 : 3);
 });
 
 test("from the choice of another account until that is here, clicks go to neither", async () => {

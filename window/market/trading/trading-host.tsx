@@ -10,6 +10,7 @@ import { useQuickOrderMode } from "../../orders/quick-mode.ts";
 import type { LevelChanges, TypedLevels } from "../../orders/typed-levels.ts";
 import { useSlip } from "../../slip/open-slip.ts";
 import { type QuickMode, saveQuickOrderSettings } from "../../slip/quick-settings.ts";
+import { meetSymbolOfOthers } from "../charts/multi-chart.ts";
 import { useMarket, useOrders, usePositions } from "../context.tsx";
 import { sayBad } from "../messages.ts";
 import { BeastFirstUse } from "../quick-queue/first-use.tsx";
@@ -101,7 +102,10 @@ function OpenLevels({ target: opened }: { target: EditedLevels }) {
 function OpenClose(asked: { ticket: number; isStray: boolean }) {
   const { digits, baseName } = useMarket();
   const list = usePositions() ?? [];
-  return <CloseOneDialog {...{ ...asked, list, digits }} nameOf={baseName} onClose={() => askedClose.set(null)} />;
+  const close = () => askedClose.set(null);
+  return (
+    <CloseOneDialog {...{ ...asked, list, digits }} nameOf={baseName} onClose={close} onTried={meetSymbolOfOthers} />
+  );
 }
 
 /** Keeps the queue for the screen, and shows the questions that trading on the chart asks. */

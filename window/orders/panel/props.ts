@@ -1,4 +1,5 @@
 import type { MoneyFacts } from "../../../core/analysis/money-per-price.ts";
+import type { ChartNews } from "../../closing/close-desk.ts";
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import type { LevelName } from "../typed-levels.ts";
 import type { Quote } from "./lists.ts";
@@ -20,6 +21,7 @@ export interface PositionsPanelProps {
   account: string;
   /** The broker's name of the chart's symbol; empty when there is none. */
   chartSymbol: string;
+  chartNews: ChartNews;
   nameOf(symbol: string): string;
   all: readonly ListedPosition[];
   allOrders: readonly ListedOrder[];

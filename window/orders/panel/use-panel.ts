@@ -3,7 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
 import { actorNow } from "../../base/data/actor.ts";
 import { holdPresses } from "../../base/state/held-presses.ts";
-import { CloseDesk } from "../../closing/close-desk.ts";
+import { type ChartNews, CloseDesk } from "../../closing/close-desk.ts";
 import { closingKey, closingNow } from "../../closing/close-one.ts";
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import { useInstantClose } from "../../slip/quick-settings.ts";
@@ -39,7 +39,12 @@ export function usePanel(props: PositionsPanelProps) {
   const seenDigits = usePriceDigits(all, allOrders);
   const digitsOf = (symbol: string) => (symbol === chartSymbol ? props.digits : (seenDigits.get(symbol) ?? 2));
 
-  const { desk, actions } = useActions({ ...props, digitsOf, instant, followsChart: followsChart(view) });
+  const { desk, actions } = useActions({
+    ...props,
+    digitsOf,
+    instant,
+    follows: followsChart(view) ? props.chartNews : undefined,
+  });
   const { closed, busy, closing } = desk.state.use();
   const alone = closingNow.use();
   const shown = useMemo(() => shownPositions(positions, view, can), [positions, view, can]);
@@ -81,7 +86,7 @@ export function usePanel(props: PositionsPanelProps) {
 interface ShownNow extends PositionsPanelProps {
   digitsOf(symbol: string): number;
   instant: boolean;
-  followsChart: boolean;
+  follows: ChartNews | undefined;
 }
 
 function useActions(now: ShownNow) {
@@ -91,9 +96,9 @@ function useActions(now: ShownNow) {
   });
   const [made] = useState(() => {
     const desk = new CloseDesk(() => {
-      const { account, all, followsChart, nameOf, digitsOf, onChanged, onHold } = latest.current;
+      const { account, all, follows, nameOf, digitsOf, onChanged, onHold } = latest.current;
       const factsOf = ({ symbol }: ListedPosition) => ({ name: nameOf(symbol), digits: digitsOf(symbol) });
-      return { account, positions: all, followsChart, factsOf, onChanged, onHold };
+      return { account, positions: all, follows, factsOf, onChanged, onHold };
     });
     const actions: RowActions = {
       onClose: (ticket) => desk.ask({ kind: "one", ticket }, latest.current.instant),
