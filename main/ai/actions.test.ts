@@ -614,6 +614,22 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(await actions.undoAi()).toMatchObject({ data: 1, trades: 1, waiting: 1 });
   });
 
+  test("of the conditional orders that an AI has cancelled, those of others are told: they don't come back", async () => {
+    now = Date.now();
+    await core.terminal();
+    const call = await tools();
+    const order = { side: "BUY", type: "market", volume: 0.01 };
+    const planned = { symbol: "XAUUSD", condition: { type: "price_above", level: 5000 }, order } as ConditionalOrder;
+    for (const by of ["user", "mcp"]) {
+      const { id } = core.rt.automations.add("conditional", ACCOUNT, planned, by, now + 60_000);
+      const answer = await asAi(() => call("cancel_automation", { id }), "mcp");
+      const text = JSON.stringify(answer);
+      actions.aiCalled({ source: "mcp", tool: "cancel_automation", args: { id }, ok: true, text, at: now });
+    }
+    await asAi(() => call("add_journal_note", { note: "why" }), "mcp");
+    expect(await actions.undoAi()).toMatchObject({ data: 1, trades: 1, waiting: 0 });
+  });
+
   test("an order that the user sent from the AI's slip stays, and is told; one that still waits there isn't", async () => {
     now = Date.now();
     await core.terminal();

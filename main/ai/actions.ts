@@ -204,6 +204,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       const sends = SENDING_TOOLS.has(call.tool) && call.tool !== "set_conditional_order";
       const n = source && sends ? sentBy(call) : 0;
       if (n > 0) orders.sent({ ...call, n }, textOf(call.args.confirm_token));
+      if (source && call.ok && call.tool === "cancel_automation") orders.cancelled(call, Number(call.args.id));
       const token = preparedBy(call.tool, call);
       if (source && token) orders.prepared(call, token);
     },

@@ -48,6 +48,13 @@ export class AiOrders {
     this.#prepared = this.#prepared.filter((order) => order.token !== token);
   }
 
+  /** An AI cancelled something that waits for its time. A conditional order of somebody else's doesn't come back either. */
+  cancelled(ai: AiOrder, id: number): void {
+    const row = this.#runtime()?.automations.get(id);
+    const isOwn = row?.created_by === ai.source && row.client === ai.client;
+    if (row?.kind === "conditional" && !isOwn) this.sent({ ...ai, n: 1 });
+  }
+
   /** An AI prepared an order, which its user may send. */
   prepared({ source, client, at }: AiOrder, token: string): void {
     this.#prepared = [...this.#prepared, { source, client, at, token }].slice(-KEEP);

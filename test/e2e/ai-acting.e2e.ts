@@ -148,6 +148,44 @@ test("a yes is for the order or position that the question named, and the user m
   expect(await closing).toContain("is not on screen any more");
 });
 
+test("who wants to be asked about positions reads what each press does to them, and what closing brings by now", async () => {
+  const { page, terminal, ai, act, permit } = await openWithAi({ instantCloseEvery: true });
+  const { orders, positions } = terminal.account;
+  const bar = page.locator("[data-ai-overlay]");
+  const allow = async (pressing: Promise<UiActionAnswer>, question: string) => {
+    await bar.getByText(question, { exact: true }).waitFor();
+    await bar.getByRole("button", { name: "Allow" }).click();
+    expect(await pressing).toMatchObject({ done: true, kind: "position" });
+  };
+  terminal.setPrice("XAUUSD", 4800, 20);
+  terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.1, price: 4700, own: true });
+  await permit({ position: "ask" });
+  await page.evaluate(`location.hash = "/pasar"`);
+  await page.getByRole("button", { name: "Show Toolbox" }).click();
+
+  const menu = "Manage SL, TP and pending orders";
+  await allow(act("ui_click", menu), `Click ${menu}`);
+  const all = "Click Every pending order 1 (Cancel every pending order, all symbols)";
+  await allow(act("ui_click", "Every pending order 1"), all);
+  const cancelling = act("ui_click", "Yes, cancel it");
+  await bar.getByText("Click Yes, cancel it").waitFor();
+  expect(orders.size).toBe(1);
+  await allow(cancelling, "Click Yes, cancel it (Cancel 1 pending order, all symbols)");
+  expect(orders.size).toBe(0);
+  await act("ui_click", "Done");
+
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  terminal.setPrice("XAUUSD", 4920, 20);
+  await page.getByRole("button", { name: /^CLOSE ALL .*\+1,198.00/ }).waitFor();
+  const { elements } = await ask<UiMapAnswer>(ai, "find_ui", { query: "CLOSE ALL", role: "button" });
+  const closing = ask<UiActionAnswer>(ai, "ui_click", { ref: elements[0].ref });
+  await bar.getByText("Click CLOSE ALL +1,198.00 USD (Buy 0.10 lot XAUUSD").waitFor();
+  terminal.setPrice("XAUUSD", 4760, 20);
+  const [{ ticket }] = positions.values();
+  await allow(closing, `Click CLOSE ALL −402.00 USD (Buy 0.10 lot XAUUSD #${ticket})`);
+  expect(positions.size).toBe(0);
+});
+
 test("what its user declines in the bar, an AI doesn't do by a tool either", async () => {
   const { page, terminal, ai, act, permit } = await openWithAi({ quickBeast: false, oneClick: true });
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.02, magic: terminal.options.magic });

@@ -1,5 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { ToolArgs } from "../base/data/tools.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { Menu, type MenuItem } from "../base/widgets/menu.tsx";
@@ -40,10 +41,13 @@ export function BulkManageMenu(props: BulkManageMenuProps) {
   const { account, symbol, side, kinds, scopeName, digits, onChanged, compact = false } = props;
   const openSlip = useSlip();
   const shown = bulkTickets(props);
+  const where = side ? `${side} ${scopeName}` : scopeName;
   const item = (label: string, tickets: number[], what: Omit<Bulk, "account" | "side">, title = label): MenuItem => ({
     label,
     note: String(tickets.length),
     when: tickets.length > 0,
+    // An entry's name alone doesn't say that it cancels.
+    ai: aiConfirm("position", `${title}, ${where}`),
     run: () => {
       const args = { account, ...what, ...(side && { side }) };
       openSlip({ title, tool: "preview_bulk_action", args, digits, onDone: onChanged });
@@ -58,7 +62,7 @@ export function BulkManageMenu(props: BulkManageMenuProps) {
   );
   const items: MenuItem[] = [
     {
-      heading: t("Berlaku untuk {where}", { where: side ? `${side} ${scopeName}` : scopeName }),
+      heading: t("Berlaku untuk {where}", { where }),
       ...clear(t("Hapus semua TP"), shown.tp, "clear_tp"),
     },
     { danger: true, ...clear(t("Hapus semua SL"), shown.sl, "clear_sl") },

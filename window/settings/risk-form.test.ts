@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { riskLimitsSchema } from "../../core/risk/limits.ts";
 import { setLang } from "../../shared/i18n/t.ts";
-import { limitsOf, type RiskForm, riskErrorText, riskForm, typedLimits } from "./risk-form.ts";
+import { changesText, limitsOf, type RiskForm, riskErrorText, riskForm, typedLimits } from "./risk-form.ts";
 
 setLang("id");
 const saved = riskLimitsSchema.parse({
@@ -40,6 +40,14 @@ test("only an empty optional field lifts a limit; what is no number is refused",
 
 test.each([0.5, 2.5])("a daily loss of %d USD is saved as it was typed", (usd) => {
   expect(limitsOf(numbers({ max_daily_loss_usd: String(usd) })).max_daily_loss_usd).toBe(usd);
+});
+
+test("who is asked whether they may be saved reads which limits would change, and from what", () => {
+  const changed = { ...numbers({ max_lot_per_order: "5", max_daily_loss_usd: "" }), symbols: ["XAUUSD", "EURUSD"] };
+  expect(changesText(form, changed)).toBe(
+    "Lot per order: 0,1 menjadi 5, Rugi harian maks. (USD): 100 menjadi Tanpa batas, Simbol diizinkan",
+  );
+  expect(changesText(form, form)).toBe("");
 });
 
 test("a refusal names the fields as the form does", () => {

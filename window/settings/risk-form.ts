@@ -109,6 +109,20 @@ export function limitNames(isMeant: (limit: keyof RiskLimits) => boolean): strin
   return named.flatMap(([limit, label]) => (isMeant(limit) ? [t(label)] : [])).join(", ");
 }
 
+/** Which limits the form would change, with the old and the new value of those that are a number. */
+export function changesText(saved: RiskForm, form: RiskForm): string {
+  const shown = (text: string) => text || t("Tanpa batas");
+  const numbers = riskFields.flatMap(([field, { label }]) => {
+    const [from, to] = [saved.numbers[field], form.numbers[field]];
+    return from === to ? [] : [`${t(label)}: ${t("{from} menjadi {to}", { from: shown(from), to: shown(to) })}`];
+  });
+  const [before, after] = [limitsOf(saved), limitsOf(form)];
+  const others = limitNames(
+    (limit) => !(limit in RISK_FIELDS) && JSON.stringify(before[limit]) !== JSON.stringify(after[limit]),
+  );
+  return [...numbers, others].filter(Boolean).join(", ");
+}
+
 /** What the form takes for a limit. */
 function allowedText(limit: string): string {
   if (limit === "allowed_symbols") return t("pilih minimal satu");

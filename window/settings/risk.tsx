@@ -24,6 +24,7 @@ import { useDayLossNote } from "./day-loss.ts";
 import { type Loosened, loosenedElsewhere } from "./loosened-elsewhere.ts";
 import { NotInForce } from "./not-in-force.tsx";
 import {
+  changesText,
   limitNames,
   limitsOf,
   type RiskForm,
@@ -194,7 +195,11 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
         label={t("Kelola juga entry manual dan milik EA lain")}
         hint={`${t(FOREIGN_POSITIONS_HINT)} ${t("EA juga punya batasnya sendiri (Max lot per order, Max open entries); yang lebih ketat yang berlaku.")}`}
       />
-      <div className="settings-actions" data-stays={isChanged || outcome !== undefined || undefined}>
+      <div
+        className="settings-actions"
+        data-stays={isChanged || outcome !== undefined || undefined}
+        {...aiConfirm("risk", changesText(saved, form) || undefined)}
+      >
         {asked && isAsked && (
           <SettingsQuestion
             yes={t("Simpan untuk semua akun itu")}

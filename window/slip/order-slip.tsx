@@ -8,6 +8,7 @@ import { useAccount, useApp } from "../base/app-context.ts";
 import { actorNow } from "../base/data/actor.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { notTaken } from "../base/state/untaken-presses.ts";
+import { AI_ALLOW, AI_DENY, aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
@@ -149,6 +150,8 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
             // Not the button that loosens a limit: the hand would follow it.
             kind={ways.length > 0 && !ways.some(({ mends }) => mends) ? "main" : "plain"}
             disabled={slip.isBack && !mayCancel}
+            // To put away what was sent is no second question.
+            {...(phase.at === "done" && AI_ALLOW)}
             onClick={phase.at === "rejected" ? decline : close}
           >
             {/* "Close" would seem to close the position. */}
@@ -179,6 +182,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
   const resized = phase.at === "ready" && preview && !gone && resizedText(preview, slip.missed === "changed");
   const alsoSent = phase.at === "ready" && newOrderSymbol(phase.preview) ? slip.alsoSent : [];
   const closed = preview?.tickets ? [ticketsText(preview.tickets)] : [];
+  const kind = preview && deedOf(preview) ? "position" : "order";
   return (
     <SlipFrame
       foot={
@@ -187,8 +191,8 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
           {ofAi && <PauseAis disabled={!mayPause} onPaused={() => desk.declineAis()} />}
         </>
       }
-      about={[order, ...levels, ...closed].join(", ")}
-      userOnly={ofAi}
+      // What an AI has prepared no AI answers, its own neither.
+      ai={ofAi ? AI_DENY : aiConfirm(kind, [order, ...levels, ...closed].join(", "))}
       tells={slip.request.sent !== undefined && phase.at !== "ready"}
       title={slip.request.title}
       mode={preview?.mode}

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
-import { AI_DENY, aiConfirm } from "../base/widgets/ai-marks.ts";
+import type { AiMark } from "../base/widgets/ai-marks.ts";
 import { Modal } from "../base/widgets/modal.tsx";
 
 interface SlipFrameProps {
@@ -10,10 +10,7 @@ interface SlipFrameProps {
   mode: ExecutionMode | undefined;
   /** Where its course stands: the button that had the focus may be gone. */
   step: string;
-  /** What it asks about, in one line. */
-  about: string;
-  /** An AI prepared the order: no AI presses anything here, its own neither. */
-  userOnly: boolean;
+  ai: AiMark;
   /** Its user has sent it before the window was loaded anew, and is only told what comes of it. */
   tells: boolean;
   onClose(): void;
@@ -23,19 +20,11 @@ interface SlipFrameProps {
 }
 
 /** The paper of the slip: a dialog over the whole window. Escape and a press beside it close it. */
-export function SlipFrame({ title, mode, step, about, userOnly, tells, onClose, foot, children }: SlipFrameProps) {
+export function SlipFrame({ title, mode, step, ai, tells, onClose, foot, children }: SlipFrameProps) {
   const live = mode === "LIVE";
   const look = live ? "slip-live" : mode ? "slip-dry" : "";
   return (
-    <Modal
-      light
-      titleId="slip-title"
-      className={`slip ${look}`}
-      step={step}
-      tells={tells}
-      onClose={onClose}
-      ai={userOnly ? AI_DENY : aiConfirm("order", about)}
-    >
+    <Modal light titleId="slip-title" className={`slip ${look}`} step={step} tells={tells} onClose={onClose} ai={ai}>
       <div className="slip-head">
         <h2 id="slip-title">{title}</h2>
         {mode && (

@@ -98,7 +98,7 @@ export function uiKey(request: WindowRequest) {
     ref: ref ?? "the focused control",
     action: "key",
     line: `${t("Menekan")} ${key}`,
-    sentence: `${t("Tekan")} ${key}: ${shownName(el)}`,
+    sentence: () => `${t("Tekan")} ${key}: ${shownName(el)}`,
     operates: () => (onlyCloses ? [] : operatedBy(key, el)),
     unnamed: !ref,
     onlyLeaves: key === "Escape",

@@ -13,7 +13,7 @@ import { actionText } from "./words.ts";
 function uiClick(request: WindowRequest) {
   const { ref } = fieldsOf(request, UI_FIELDS.ui_click);
   const el = resolveRef(ref);
-  const texts = { line: actionText(el, t("Mengklik")), sentence: actionText(el, t("Klik")) };
+  const texts = { line: actionText(el, t("Mengklik")), sentence: () => actionText(el, t("Klik")) };
   return performUiAction(request, { el, ref, action: "click", ...texts, run: () => void el.click() });
 }
 

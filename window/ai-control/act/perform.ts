@@ -38,9 +38,10 @@ export interface UiAction {
   /** What refusals call the control. */
   ref: string;
   action: UiActionAnswer["action"];
-  /** `line` stands in the bar while the action is done, `sentence` in the question whether it may be. */
+  /** Stands in the bar while the action is done. */
   line: string;
-  sentence: string;
+  /** Stands in the question whether it may be, with the control's name as it is by then: that may tell a price or a result. */
+  sentence(): string;
   /** The controls whose zones decide, where that isn't just `el`: a key may operate others through it. */
   operates?(): Element[];
   /** It goes to whatever has the keyboard. */

@@ -5,6 +5,9 @@ import { aboutOf, tradesOf } from "../map/told.ts";
 import { actionKindOf, aiZoneOf, permissionFor, type ZoneMark } from "../map/zones.ts";
 import type { WindowRequest } from "../op.ts";
 
+/** In a control's name. They move with every price, and what was declined is the same at the next one. */
+const RESULTS = /[+−][\d.,]+/g;
+
 /** What it takes to operate a control. */
 interface Demand {
   kind: string | undefined;
@@ -26,7 +29,7 @@ export function demandOf(element: Element): Demand {
  * Returns when all demands are allowed. Refusals come before any question, and a kind is asked about once. Answers whether
  * the user has said yes, and whether that was to something that hangs on what they have chosen around it.
  */
-export async function checkUiPermission(demands: Demand[], request: WindowRequest, sentence: string) {
+export async function checkUiPermission(demands: Demand[], request: WindowRequest, sentence: () => string) {
   const questions = new Map<string, Pick<Demand, "about" | "trades">>();
   let isVague = false;
   for (const { kind = "", zone, about, trades } of demands) {
@@ -39,7 +42,9 @@ export async function checkUiPermission(demands: Demand[], request: WindowReques
     throw isPermissionKind(kind) ? refuse("permission_never", { kind }) : refuse("control_not_for_ai");
   }
   for (const [kind, { about, trades }] of questions) {
-    await askUserConsent(request, kind, about ? `${sentence} (${about})` : sentence, { trades });
+    const textNow = () => (about ? `${sentence()} (${about})` : sentence());
+    const text = textNow();
+    await askUserConsent(request, kind, text, { trades, textNow, question: text.replace(RESULTS, "") });
   }
   return { asked: questions.size > 0, isVague };
 }

@@ -34,7 +34,7 @@ function inList(list: HTMLSelectElement, option: string): Choosing {
   return {
     el: list,
     line: withValue(actionText(list, t("Memilih")), chosen.text),
-    sentence: withValue(actionText(list, t("Pilih")), chosen.text),
+    sentence: () => withValue(actionText(list, t("Pilih")), chosen.text),
     operates: () => [list, chosen],
     run: () => void enterValue(list, chosen.value),
   };
@@ -57,7 +57,12 @@ function inGroup(group: HTMLElement, ref: string, option: string): Choosing {
     const names = choices.map(({ name }) => name).filter(Boolean);
     throw new Error(`no choice "${option}" in it; the choices are ${listed(names)}`);
   }
-  return { el, line: actionText(el, t("Memilih")), sentence: actionText(el, t("Pilih")), run: () => void el.click() };
+  return {
+    el,
+    line: actionText(el, t("Memilih")),
+    sentence: () => actionText(el, t("Pilih")),
+    run: () => void el.click(),
+  };
 }
 
 /** The map gives refs to controls only, so a tab or a radio button stands for the group that it is in. */

@@ -31,7 +31,7 @@ export function uiSet(request: WindowRequest) {
     return performUiAction(request, {
       ...setting,
       line: withValue(t("Mengetik ke Terminal"), value),
-      sentence: withValue(t("Ketik ke Terminal"), value),
+      sentence: () => withValue(t("Ketik ke Terminal"), value),
       run() {
         typeIntoTerminal(el, value);
         return { typed: true, next: 'ui_key Enter with ref "terminal" sends it' };
@@ -47,7 +47,7 @@ export function uiSet(request: WindowRequest) {
     ...setting,
     line: withValue(actionText(el, t("Mengisi")), value),
     // With the name inside the text: "Isi" alone is translated as a heading of the help.
-    sentence: withValue(t("Isi {name}", { name: shownName(el) }), value),
+    sentence: () => withValue(t("Isi {name}", { name: shownName(el) }), value),
     run() {
       el.focus();
       enterValue(el, value);

@@ -2,7 +2,7 @@ import { refuse } from "../../../shared/refusals/refusals.ts";
 import { listen } from "../../base/state/events.ts";
 import { type WindowRequest, whoAsks } from "../op.ts";
 import { checkStillWanted, keepGuide, userJustStopped } from "./guide.ts";
-import { guideNow, setGuide, subscribeGuide } from "./state.ts";
+import { type GuideQuestion, guideNow, setGuide, subscribeGuide } from "./state.ts";
 
 /** With the wait for a busy user before it, this ends before the minute after which AI clients give up on a call. */
 const ASK_S = 45;
@@ -36,7 +36,10 @@ function refusalOf(answer: Refusal, what: string, trades?: string) {
 
 const isOver = (until: number) => Date.now() >= until;
 
-function ask(kind: string, text: string, onRefusal: (refusal: Refusal) => void): Promise<Answer> {
+function ask(
+  { text, textNow, kind }: Pick<GuideQuestion, "text" | "textNow" | "kind">,
+  onRefusal: (refusal: Refusal) => void,
+): Promise<Answer> {
   return new Promise((resolve) => {
     const at = Date.now();
     const until = at + ASK_S * 1000;
@@ -55,19 +58,20 @@ function ask(kind: string, text: string, onRefusal: (refusal: Refusal) => void):
       }
       resolve(answer);
     };
-    setGuide({ ask: { text, kind, at, until } });
+    setGuide({ ask: { text, textNow, kind, at, until } });
   });
 }
 
 /**
  * Asks in the bar of a guide that is shown. Comes back only when the user allowed it. `trades` is what it would trade,
  * by `aiTrades`: a no that was given now tells it on. `question` is what it asks, without what changes by the minute.
+ * `textNow` is the sentence with its figures as they are by now: the user answers that.
  */
 export async function askUserConsent(
   request: WindowRequest,
   kind: string,
   sentence: string,
-  { trades, question = sentence }: { trades?: string; question?: string } = {},
+  { trades, textNow, question = sentence }: { trades?: string; textNow?(): string; question?: string } = {},
 ): Promise<void> {
   const key = `${whoAsks(request)}|${kind}|${question}`;
   checkStillWanted(request);
@@ -77,7 +81,8 @@ export async function askUserConsent(
   }
   if (pendingAnswer) throw refuse("another_question_open");
 
-  const answer = await ask(kind, sentence, (refusal) => refused.set(key, { answer: refusal, at: Date.now() }));
+  const asked = { text: sentence, textNow, kind };
+  const answer = await ask(asked, (refusal) => refused.set(key, { answer: refusal, at: Date.now() }));
   if (answer !== "allowed") throw refusalOf(answer, sentence, trades);
 }
 

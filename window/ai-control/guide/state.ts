@@ -5,6 +5,8 @@ export type CursorMotion = EditableSettings["aiCursor"];
 
 export interface GuideQuestion {
   text: string;
+  /** The same with its figures as they are by now, such as the result of what would be closed. */
+  textNow?(): string;
   kind: string;
   /** When it was asked, in epoch milliseconds. */
   at: number;

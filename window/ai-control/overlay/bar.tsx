@@ -12,7 +12,7 @@ import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { Tip } from "../../base/widgets/tip.tsx";
 import { WorkBar, WorkDot } from "../../base/widgets/work-bars.tsx";
 import { resumeGuide, showStoppedResult, showUndoResult } from "../guide/guide.ts";
-import type { AiGuideState, StoppedAi } from "../guide/state.ts";
+import type { AiGuideState, GuideQuestion, StoppedAi } from "../guide/state.ts";
 import { escapeStops, settleByUser } from "../guide/user-stop.ts";
 import { AiAskBar } from "./ask-bar.tsx";
 import { stepText } from "./callout.tsx";
@@ -107,6 +107,12 @@ function EscapeHint() {
   return <kbd style={stops ? undefined : { visibility: "hidden" }}>Esc</kbd>;
 }
 
+/** Its figures move on while it stands there. Read out is only how it began. */
+function Question({ text, textNow = () => text }: GuideQuestion) {
+  const now = useSyncExternalStore(lookOften, textNow);
+  return <p aria-live={now === text ? "assertive" : "off"}>{useAsShown()(now)}</p>;
+}
+
 interface AiBarProps {
   state: AiGuideState;
   /** Whether a press can mean the AI and the button that stand there now. */
@@ -133,7 +139,7 @@ export function AiBar({ state, steady, isDone, onEnd }: AiBarProps) {
         <WorkDot /> {whoText(state)}
       </b>
       {ask ? (
-        <p aria-live="assertive">{asShown(ask.text)}</p>
+        <Question {...ask} />
       ) : (
         <p aria-live="polite" data-brief={(text && !hold) || undefined}>
           {asShown(hold ?? [stepText(state), line].filter(Boolean).join(": "))}

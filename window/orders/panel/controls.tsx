@@ -84,7 +84,7 @@ export function CloseShownButtons({ panel }: { panel: Panel }) {
           }
         >
           <b>TAKE CUANS {instantWinners && <BoltIcon />}</b>
-          <Amount value={round(profitSum(winners))} currency={currency} />
+          <Amount value={round(profitSum(winners))} currency={currency} />{" "}
           {!table && (
             <small>
               {winners.length} {t("posisi untung")}
@@ -110,7 +110,7 @@ export function CloseShownButtons({ panel }: { panel: Panel }) {
         <b>
           {t("TUTUP SEMUA")} {instantAll && <BoltIcon />}
         </b>
-        <Amount value={round(profitSum(closable))} currency={currency} />
+        <Amount value={round(profitSum(closable))} currency={currency} />{" "}
         {!table && (
           <small>
             {closable.length === 1 ? t("1 posisi") : t("{n} posisi", { n: closable.length })}
