@@ -49,6 +49,22 @@ test("a drawing belongs to its account; a patch keeps what it doesn't name", () 
   }
 });
 
+test("a removed drawing has two ways back, and is there once after both, as it was", () => {
+  const { id } = drawings.add({ ...line, source: "ai-mcp" });
+  const before = drawings.snapshot();
+  const ways = [() => drawings.putBack(id), () => drawings.restore(before, "A", [])];
+  for (const inOrder of [ways, ways.toReversed()]) {
+    drawings.remove(id);
+    for (const back of inOrder) {
+      back();
+      expect(drawings.snapshot()).toEqual(before);
+    }
+  }
+  drawings.remove(id);
+  account = "B";
+  expect(() => drawings.putBack(id)).toThrow(`no drawing ${id} on this account`);
+});
+
 test("a symbol holds 200 drawings; a set that doesn't fit leaves the old one", () => {
   const items = (n: number) => Array.from({ length: n }, () => line);
   drawings.replaceSet("XAUUSD", "analisa:H1", items(20));

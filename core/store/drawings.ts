@@ -78,6 +78,8 @@ export class DrawingStore {
   readonly #db: Db;
   readonly #scope: AccountScope;
   readonly #listeners = new Set<(change: DrawingChange) => void>();
+  /** Those that were removed one by one. */
+  readonly #removed = new Map<number, StoredRow>();
 
   constructor(file: string, scope: AccountScope, listener?: (change: DrawingChange) => void) {
     this.#db = openDb(file);
@@ -259,12 +261,29 @@ export class DrawingStore {
 
   remove(id: number, account: AccountRef = this.#scope()): boolean {
     const owner = account ?? null;
-    const row = sql<{ symbol: string }>(
-      this.#db,
-      "DELETE FROM drawings WHERE id = ? AND account IS ? RETURNING symbol",
-    ).get(id, owner);
-    if (row) this.#tell(owner, row.symbol, "remove", [id]);
-    return row !== undefined;
+    const row = sql<StoredRow>(this.#db, "DELETE FROM drawings WHERE id = ? AND account IS ? RETURNING *").get(
+      id,
+      owner,
+    );
+    if (!row) return false;
+    this.#removed.set(id, row);
+    this.#tell(owner, String(row.symbol), "remove", [id]);
+    return true;
+  }
+
+  /**
+   * Puts a drawing back that `remove` took away since the program started, as it was and under its id: whoever else puts it
+   * back finds it there. One that is there already stays as it is.
+   */
+  putBack(id: number, account: AccountRef = this.#scope()): ChartDrawing {
+    const owner = account ?? null;
+    const row = this.#removed.get(id);
+    if (row?.account === owner && restoreRows(this.#db, TABLE, owner, [row], []).put.length > 0)
+      this.#tell(owner, String(row.symbol), "add", [id]);
+    const drawing = this.get(id, owner);
+    if (!drawing) throw refuse("not_on_account", { what: "drawing", number: id });
+    this.#removed.delete(id);
+    return drawing;
   }
 
   /**

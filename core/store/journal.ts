@@ -139,12 +139,13 @@ export class Journal {
     return row !== undefined;
   }
 
-  /** Puts a note back that was removed since the program started, as it was. */
+  /** Puts a note back that was removed since the program started, as it was. It may be there again already. */
   putBack(id: number, account: AccountRef = this.#scope()): boolean {
     const row = this.#removed.get(id);
     if (!row || (account && row.account !== account)) return false;
     this.#removed.delete(id);
-    return restoreRows(this.#db, TABLE, row.account as string | null, [row], []).put.length > 0;
+    restoreRows(this.#db, TABLE, row.account as string | null, [row], []);
+    return true;
   }
 
   snapshot(account: AccountRef = this.#scope()): StoredRow[] {

@@ -224,6 +224,16 @@ test("journal notes are found by account, time and tag, and removed only by thei
   expect(journal.remove(foreign.id)).toBe(true);
 });
 
+test("a note that was put back in another way is there once, and told as back", () => {
+  const journal = new Journal(file, scope);
+  const note = journal.add({ note: "mine" });
+  const before = journal.snapshot();
+  journal.remove(note.id);
+  journal.restore(before);
+  expect(journal.putBack(note.id)).toBe(true);
+  expect(journal.list()).toEqual([note]);
+});
+
 test("a restore brings back the whole account, or undoes one piece of work and leaves what others did since", () => {
   const journal = new Journal(file, scope);
   const notes = () => journal.list().map(({ id, note }) => `${id} ${note}`);

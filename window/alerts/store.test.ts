@@ -6,7 +6,6 @@ import { expiryTime, newAlertRecord, type PriceAlert } from "./records.ts";
 import {
   addAlert,
   alertsWaitingOn,
-  followReturnedLine,
   patchAlert,
   pauseAlertsOf,
   priceAlerts,
@@ -62,14 +61,6 @@ test("the alerts of a removed account are quiet should it return", () => {
   expect(alertsWaitingOn("gone")).toBe(1);
   pauseAlertsOf("gone");
   expect(priceAlerts.get().map(({ state }) => state)).toEqual(["paused", "fired", "active", "active"]);
-});
-
-test("an alert follows its line when that is deleted and brought back", () => {
-  const on = (drawing: number) => ({ op: "gt", price: 0, line: { drawing, name: "Ray" } }) as const;
-  const others = [alertWith({ id: "b" }), alertWith({ id: "c", ...on(4) })];
-  priceAlerts.set([alertWith({ ...on(3), and: [on(4), on(3)] }), ...others]);
-  followReturnedLine({ was: 3, is: 9 });
-  expect(priceAlerts.get()).toEqual([alertWith({ ...on(9), and: [on(4), on(9)] }), ...others]);
 });
 
 test("older alerts are taken over once, and their text is kept", () => {

@@ -111,10 +111,6 @@ export function patchConditions(
   priceAlerts.set(list.map((alert) => (isMeant(alert) ? { ...patched(alert), and: alert.and?.map(patched) } : alert)));
 }
 
-/** An alert on a drawn line goes on with the same line under its new id. */
-export const followReturnedLine = ({ was, is }: { was: number; is: number }): void =>
-  patchConditions(({ line }) => line?.drawing === was && { line: { ...line, drawing: is } });
-
 const hasHomelessTeam = ({ notify, account }: PriceAlert) => notify.team !== undefined && account === undefined;
 
 /** Gives old team alerts this account, the only one that there is: an account that comes later isn't meant. */

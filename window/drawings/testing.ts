@@ -12,13 +12,20 @@ export const settled = (): Promise<void> => new Promise((resolve) => setTimeout(
 /** For tests: drawings over a store in memory, which refuses what `refuses` names. */
 export function testDrawings() {
   const main = { stored: new Map<number, ChartDrawing>(), refuses: (_args: Record<string, unknown>) => false };
+  const removed = new Map<number, ChartDrawing>();
   let lastId = 0;
   const call = typedCalls(async (name, args) => {
     if (main.refuses(args)) return { ok: false, error: "refused" };
     const id = Number(args.id ?? ++lastId);
-    if (name === "delete_chart_drawing") return { ok: true, data: { removed: main.stored.delete(id) } };
-    const old = main.stored.get(id) ?? unsavedDrawing(id, "XAUUSD", { kind: "hline", points: [] });
-    const data = structuredClone({ ...old, ...args, account: null, updated_at: new Date().toISOString() });
+    const there = main.stored.get(id);
+    if (name === "delete_chart_drawing") {
+      if (there) removed.set(id, there);
+      return { ok: true, data: { removed: main.stored.delete(id) } };
+    }
+    const old = there ?? unsavedDrawing(id, "XAUUSD", { kind: "hline", points: [] });
+    const changed = { ...old, ...args, account: null, updated_at: new Date().toISOString() };
+    const data = structuredClone(args.put_back ? (there ?? removed.get(id)) : changed);
+    if (!data) return { ok: false, error: "unknown" };
     main.stored.set(id, data);
     return { ok: true, data };
   });

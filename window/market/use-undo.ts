@@ -13,6 +13,7 @@ const LASTS: Record<LastingDeed, Phrase> = {
   order: "{keys} tidak mengembalikan order, SL, atau TP.",
   alert: "{keys} tidak bisa mengembalikan perubahan alert ini.",
   drawing: "{keys} tidak menghapus yang baru digambar AI.",
+  return: "{keys} tidak membatalkan yang baru dikembalikan.",
 };
 
 function sayLasting(did: LastingDeed, canUndo: boolean): void {
@@ -21,12 +22,14 @@ function sayLasting(did: LastingDeed, canUndo: boolean): void {
     ...(canUndo ? [t("Tekan sekali lagi untuk membatalkan perubahan gambar atau indikator.")] : []),
   ];
   askAgain(says.join(" "));
-  notTaken(`no undo takes back the ${did} that was changed last; the next one goes on to the drawings and studies.`);
+  const last = did === "return" ? "what was put back last" : `the ${did} that was changed last`;
+  notTaken(`no undo takes back ${last}; the next one goes on to the drawings and studies.`);
 }
 
 /**
- * One way back through the changes of drawings and studies alike. If an order, an alert or an AI's drawing was the last that
- * was done, an undo leaves those alone: it takes that back where this is offered, else it says that it can't, once.
+ * One way back through the changes of drawings and studies alike. If an order, an alert, an AI's drawing or the return of its
+ * changes was the last that was done, an undo leaves those alone: it takes that back where this is offered, else it says that
+ * it can't, once.
  */
 export function useUndo() {
   const editor = useDrawingEditor();

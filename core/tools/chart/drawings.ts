@@ -111,6 +111,7 @@ export const drawingTools = [
       set: z.string().max(40).optional().meta(FROM_WINDOW),
       layer: z.string().max(40).optional().meta(FROM_WINDOW),
       dim: z.boolean().optional().meta(FROM_WINDOW),
+      put_back: z.boolean().optional().meta(FROM_WINDOW),
     },
     async needs({ id, points }, rt) {
       const meant = meantBy(id, rt);
@@ -119,11 +120,12 @@ export const drawingTools = [
       return alerts.some(({ opensCase }) => !opensCase) ? ["alert", ...needed] : needed;
     },
     about: ({ id }, rt) => aboutDrawing(id, rt),
-    async run({ id, symbol: text, kind, source, set, layer, dim, points: given, ...look }, rt) {
+    async run({ id, symbol: text, kind, source, set, layer, dim, put_back, points: given, ...look }, rt) {
       const points = given?.map(({ t, p }) => ({ t: typeof t === "string" ? secondsOf("t", t) : inSeconds(t), p }));
       const shape = { ...look, ...(points && { points }) };
       if (id !== undefined) {
         await requireNoTrigger(rt, "drawings", [id]);
+        if (put_back) return rt.drawings.putBack(id);
         const [old] = meantBy(id, rt);
         const alerts = old && points ? await alertsOn(rt, old, points) : [];
         const drawing = rt.drawings.update(id, shape);

@@ -349,6 +349,7 @@ export const marketChart = {
   "{keys} tidak mengembalikan order, SL, atau TP.": "{keys} doesn't take back orders, SLs or TPs.",
   "{keys} tidak bisa mengembalikan perubahan alert ini.": "{keys} can't take back this change of an alert.",
   "{keys} tidak menghapus yang baru digambar AI.": "{keys} doesn't remove what an AI has just drawn.",
+  "{keys} tidak membatalkan yang baru dikembalikan.": "{keys} doesn't undo what was just put back.",
   "Tekan sekali lagi untuk membatalkan perubahan gambar atau indikator.":
     "Press once more to undo the last change of drawings or indicators.",
   "Jendela sempat macet. Klik {name} sekali lagi untuk mengirim.":

@@ -8,6 +8,7 @@ import { useNamesElsewhere } from "../../account/name-elsewhere.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
 import { emit } from "../../base/state/events.ts";
+import { noteLastingDeed } from "../../base/state/lasting-deed.ts";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { Tip } from "../../base/widgets/tip.tsx";
 import { WorkBar, WorkDot } from "../../base/widgets/work-bars.tsx";
@@ -28,6 +29,8 @@ async function putBack(
   const answer = await windowApi.tool("ui:undo", { by, session }).catch(failed);
   if (!answer.ok) return [answer.error, false];
   emit("zuv:put-back");
+  // The user's next undo would else take an older change of theirs.
+  noteLastingDeed("return");
   const report = recordOf(answer.data);
   const { settings, chart, parts: data, accounts, trades, waiting, running, kept, heirs, later, failed: left } = report;
   const why = Array.isArray(left) ? left.join("; ") : "";

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
-import { asActor } from "../../base/data/actor.ts";
+import { actorNow, asActor, touchAs } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
 import { fireAlert } from "../monitor/fire.ts";
@@ -110,6 +110,20 @@ test("an expert's copy goes where its alert goes", async () => {
   hasPrice = true;
   await returnAlert(alert);
   await keeps("price_below 0.9");
+});
+
+test("a copy goes by the window's own doing, also after an AI's press", async () => {
+  vi.stubGlobal("addEventListener", vi.fn());
+  touchAs({ source: "mcp" }, () => {});
+  onTestFinished(() => touchAs(undefined, () => {}));
+  const asked: unknown[] = [];
+  vi.mocked(callTool).mockImplementation(async (name, args) => {
+    asked.push(actorNow());
+    return expertAnswers(name, { ...args }) as never;
+  });
+  await removeAlert("a");
+  await keeps();
+  expect(asked[0]).toBeUndefined();
 });
 
 test("an alert for one way has no copy while the price stands beyond its level", async () => {

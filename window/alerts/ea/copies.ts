@@ -276,15 +276,19 @@ async function takeMissed(id: string, copy: EaCopy): Promise<void> {
   if (at !== undefined) fireLate(id, at);
 }
 
+/**
+ * By the window itself, whoever has touched it last: an alert takes its copy along when an AI's change is put back. Each step
+ * begins that anew, since one that asks the expert nothing ends without an answer that would carry the actor on.
+ */
 async function settle(id: string, noted: EaCopy): Promise<void> {
-  const copy = await afterLostAnswer(id, noted);
+  const copy = await asActor(undefined, () => afterLostAnswer(id, noted));
   if (!copy) return;
-  await takeMissed(id, copy);
+  await asActor(undefined, () => takeMissed(id, copy));
   try {
-    await makeCurrent(id, copy);
+    await asActor(undefined, () => makeCurrent(id, copy));
   } finally {
     // Also where the new one is refused: the expert may have too many.
-    await dropOlder(id);
+    await asActor(undefined, () => dropOlder(id));
   }
 }
 
@@ -368,10 +372,9 @@ const copiesOn = (account: string | undefined) =>
   Object.entries(copies.get()).filter(([, copy]) => copy.account === account);
 
 async function settleEach(found: ReturnType<typeof copiesOn>): Promise<void> {
-  // Each anew: one that asks the expert nothing ends without an answer that would carry the actor on.
   for (const [id, copy] of found) {
     try {
-      await asActor(undefined, () => settle(id, copy));
+      await settle(id, copy);
       tellTaken(id);
     } catch (error) {
       if (!(error instanceof Untaken)) throw error;

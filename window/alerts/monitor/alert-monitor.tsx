@@ -2,9 +2,8 @@ import { useEffect } from "react";
 import { hasBroker } from "../../account/account.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
-import { useWindowEvent } from "../../base/state/events.ts";
 import { copiesOwed } from "../ea/owed.ts";
-import { followReturnedLine, settleTeamAlerts } from "../store.ts";
+import { settleTeamAlerts } from "../store.ts";
 
 function AccountAlerts({ account }: { account: string }): null {
   useEffect(() => {
@@ -26,7 +25,6 @@ function AccountAlerts({ account }: { account: string }): null {
 export function AlertMonitor() {
   const { accounts } = useApp();
   const only = accounts.length === 1 ? accounts[0].key : undefined;
-  useWindowEvent("zuv:drawing-returned", followReturnedLine);
   useEffect(() => copiesOwed.subscribe(() => windowApi.alertsOwed(copiesOwed.get())), []);
   useEffect(() => {
     if (only !== undefined) settleTeamAlerts(only);

@@ -31,8 +31,6 @@ interface WindowEvents {
   "zuv:offer-closed": undefined;
   /** The user wants all positions of this account closed that are shown: what waits to open others must not. */
   "zuv:closing-all": string;
-  /** A deleted drawing was brought back, under another id. */
-  "zuv:drawing-returned": { was: number; is: number };
   /** A drawing, as it was, now lies at other points: it was moved in this window, or back by an undo. */
   "zuv:drawing-moved": { drawing: ChartDrawing; to: ChartDrawing["points"] };
   /** The user has changed risk limits: what they refused before may pass by now. */

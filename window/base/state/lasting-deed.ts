@@ -1,8 +1,8 @@
 import { store } from "./store.ts";
 import { nextUndoStamp } from "./undo-stamp.ts";
 
-/** "drawing": what an AI has drawn, which isn't the user's to undo. */
-export type LastingDeed = "order" | "alert" | "drawing";
+/** "drawing": what an AI has drawn, which isn't the user's to undo. "return": an AI's changes were put back. */
+export type LastingDeed = "order" | "alert" | "drawing" | "return";
 
 /** The latest deed that no undo takes back, and its place among the steps that one would. */
 export const lastingDeed = store<{ did: LastingDeed; stamp: number } | null>(null);

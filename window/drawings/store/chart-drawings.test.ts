@@ -32,6 +32,10 @@ test("what an AI has drawn since is newer than the user's last step, and only th
   await drawings.add(line(1));
   drawings.take([ofAi, ...main.stored.values()]);
   expect(isNewer()).toBe(false);
+  // It was deleted, and is put back.
+  drawings.take([...main.stored.values()]);
+  drawings.take([ofAi, ...main.stored.values()]);
+  expect(isNewer()).toBe(false);
   drawings.take([ofAi, ...main.stored.values(), { ...ofAi, id: 10 }]);
   expect(isNewer()).toBe(true);
 });
@@ -80,22 +84,16 @@ test("a removal is one step; what it brings back keeps its author and set, and o
     z: 3,
     hidden: true,
   };
-  const returned: object[] = [];
-  onTestFinished(listen("zuv:drawing-returned", (ids) => returned.push(ids)));
   await drawings.add({ ...line(1), ...ofSet });
   await drawings.add(line(2));
   drawings.change(1, { color: 4 });
   drawings.removeAll();
   drawings.undo();
   await settled();
-  expect(returned).toEqual([
-    { was: 1, is: 3 },
-    { was: 2, is: 4 },
-  ]);
-  expect([...main.stored.values()]).toMatchObject([{ id: 3, color: 4, ...ofSet }, { id: 4 }]);
+  expect([...main.stored.values()]).toMatchObject([{ id: 1, color: 4, ...ofSet }, { id: 2 }]);
   drawings.undo();
   await settled();
-  expect(main.stored.get(3)?.color).toBe(0);
+  expect(main.stored.get(1)?.color).toBe(0);
   drawings.redo();
   drawings.redo();
   await settled();
@@ -119,6 +117,21 @@ test("what an AI changed and its user has put back isn't done again by a redo, a
   while (drawings.state.get().canRedo) drawings.redo();
   await settled();
   expect(looks(main.stored.values())).toMatchObject([line(1), line(2)]);
+});
+
+test("after an undo, what its user puts back in another way is there once, and can be deleted", async () => {
+  const { drawings, main } = testDrawings();
+  for (const price of [1, 2]) await drawings.add(line(price));
+  const before = [...main.stored];
+  drawings.removeAll();
+  drawings.undo();
+  await settled();
+  main.stored = new Map([...main.stored, ...before]);
+  drawings.take([...main.stored.values()]);
+  expect(drawings.list).toHaveLength(2);
+  drawings.removeAll();
+  await settled();
+  expect([drawings.list.length, main.stored.size]).toEqual([0, 0]);
 });
 
 test("a drawing tells where it was moved to, also by an undo, and not if that was refused", async () => {

@@ -4,7 +4,7 @@ import { emit } from "../../base/state/events.ts";
 import { noteLastingDeed } from "../../base/state/lasting-deed.ts";
 import { type Readable, store } from "../../base/state/store.ts";
 import type { UndoStamps } from "../../base/state/undo-stamp.ts";
-import { type DrawingInput, type DrawingPatch, drawingRestoreInput, unsavedDrawing } from "../record.ts";
+import { type DrawingInput, type DrawingPatch, unsavedDrawing } from "../record.ts";
 import { DrawingHistory, type DrawingUndoStep } from "./history.ts";
 import { type DrawingsOf, DrawingWrites, LATE_LIST_MS } from "./writes.ts";
 
@@ -21,7 +21,7 @@ let lastOwnId = 0;
 
 /**
  * The drawings of one symbol on one account. Every change shows at once and can be undone. Locks are not looked at:
- * the screens decide what may be touched. An id stays good for as long as its drawing lives, whatever id it has by now.
+ * the screens decide what may be touched. An id stays good for its drawing, also once that was removed and brought back.
  */
 export class ChartDrawings {
   readonly #state = store<DrawingsState>({ list: [], error: null, canUndo: false, canRedo: false });
@@ -31,10 +31,8 @@ export class ChartDrawings {
   readonly account: string | undefined;
   readonly #writes: DrawingWrites;
   readonly #history = new DrawingHistory();
-  /** From the id of a removed drawing to that under which it was brought back. */
-  readonly #successors = new Map<number, number>();
-  /** The stored list was taken before: what it has more by now was drawn since. */
-  #isRead = false;
+  /** The highest id that was stored so far: one below it wasn't drawn since, but put back. */
+  #newestId: number | undefined;
   #doubted: ReturnType<typeof setTimeout> | undefined;
 
   constructor(of: DrawingsOf) {
@@ -48,8 +46,8 @@ export class ChartDrawings {
   }
 
   find(id: number): ChartDrawing | undefined {
-    const now = this.#current(id);
-    return this.list.find((drawing) => this.#writes.storedId(drawing.id) === now);
+    const stored = this.#writes.storedId(id);
+    return this.list.find((drawing) => this.#writes.storedId(drawing.id) === stored);
   }
 
   /** Unlike its id, this stays the same when the drawing has been stored. */
@@ -62,9 +60,10 @@ export class ChartDrawings {
     clearTimeout(this.#doubted);
     // If newer changes were kept over the list, take it again later: it may be right, and no other may come.
     if (this.#writes.take(stored)) this.#doubted = setTimeout(() => this.take(stored), LATE_LIST_MS);
-    const isNew = ({ id, source }: ChartDrawing) => isAiSource(source) && !this.find(id);
-    if (this.#isRead && this.#writes.list.some(isNew)) noteLastingDeed("drawing");
-    this.#isRead = true;
+    const { list } = this.#writes;
+    const newest = this.#newestId ?? Number.POSITIVE_INFINITY;
+    if (list.some(({ id, source }) => isAiSource(source) && id > newest && !this.find(id))) noteLastingDeed("drawing");
+    this.#newestId = Math.max(this.#newestId ?? 0, ...list.map(({ id }) => id));
     this.#show();
   }
 
@@ -124,7 +123,7 @@ export class ChartDrawings {
       // One is still there if its deletion was refused, and again if it was an AI's and put back. A redo then leaves it.
       step.drawings = step.drawings.filter((drawing) => {
         const isGone = !this.find(drawing.id);
-        if (isGone) this.#bringBack(drawing);
+        if (isGone) void this.#send({ does: "add", drawing });
         return isGone;
       });
     }
@@ -135,15 +134,6 @@ export class ChartDrawings {
     const done = await this.#send({ does: "change", id: drawing.id, patch });
     if (done && patch.points) emit("zuv:drawing-moved", { drawing, to: patch.points });
     return done;
-  }
-
-  #bringBack(old: ChartDrawing): void {
-    const drawing = unsavedDrawing(--lastOwnId, this.symbol, drawingRestoreInput(old));
-    const was = this.#current(old.id);
-    this.#successors.set(this.#writes.ownId(was), drawing.id);
-    void this.#send({ does: "add", drawing }).then((ok) => {
-      if (ok) emit("zuv:drawing-returned", { was, is: this.#writes.storedId(drawing.id) });
-    });
   }
 
   /** Answers whether any was removed. If one was refused, its error stays, even when others were removed after it. */
@@ -165,12 +155,6 @@ export class ChartDrawings {
     const refusal = await sent;
     this.#show(refusal);
     return refusal === null;
-  }
-
-  #current(id: number): number {
-    const stored = this.#writes.storedId(id);
-    const next = this.#successors.get(this.#writes.ownId(id));
-    return next === undefined ? stored : this.#current(next);
   }
 
   #forget(isVoid: (step: DrawingUndoStep) => boolean): void {

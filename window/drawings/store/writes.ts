@@ -11,6 +11,7 @@ const LATE_ANSWER_MS = 3000;
 export const LATE_LIST_MS = 1000;
 
 type Write =
+  /** A drawing that was stored before comes back under its id. */
   | { does: "add"; drawing: ChartDrawing }
   | { does: "change"; id: number; patch: DrawingPatch }
   | { does: "remove"; id: number };
@@ -100,10 +101,14 @@ export class DrawingWrites {
   async #carryOut(write: Write): Promise<string | null | undefined> {
     const { symbol, account, call } = this.#of;
     if (write.does === "add") {
-      const answer = await call("save_chart_drawing", { account, symbol, ...drawingRestoreInput(write.drawing) });
+      const known = this.storedId(write.drawing.id);
+      const input = known > 0 ? { id: known, put_back: true } : { symbol, ...drawingRestoreInput(write.drawing) };
+      const answer = await call("save_chart_drawing", { account, ...input });
       if (!answer.ok) return answer.error;
-      this.#storedIds.set(write.drawing.id, answer.data.id);
-      this.#ownIds.set(answer.data.id, write.drawing.id);
+      if (known < 0) {
+        this.#storedIds.set(known, answer.data.id);
+        this.#ownIds.set(answer.data.id, known);
+      }
       this.#addedAt.set(answer.data.id, Date.now());
       const others = this.#stored.filter(({ id }) => id !== answer.data.id);
       this.#stored = [...others, replaceEqualDeep(write.drawing, answer.data)];
@@ -126,9 +131,10 @@ export class DrawingWrites {
   }
 
   #laidOver(list: readonly ChartDrawing[], write: Write): readonly ChartDrawing[] {
-    if (write.does === "add") return this.storedId(write.drawing.id) > 0 ? list : [...list, write.drawing];
-    const id = this.storedId(write.id);
-    if (write.does === "remove") return list.filter((drawing) => drawing.id !== id);
-    return list.map((drawing) => (drawing.id === id ? { ...drawing, ...write.patch } : drawing));
+    const id = this.storedId(write.does === "add" ? write.drawing.id : write.id);
+    const isIt = (drawing: ChartDrawing) => this.storedId(drawing.id) === id;
+    if (write.does === "add") return list.some(isIt) ? list : [...list, write.drawing];
+    if (write.does === "remove") return list.filter((drawing) => !isIt(drawing));
+    return list.map((drawing) => (isIt(drawing) ? { ...drawing, ...write.patch } : drawing));
   }
 }

@@ -84,7 +84,11 @@ test("removed studies are remembered, five at most, until they are back", () => 
   expect(removed()).toBe("sma ema bb rsi macd");
   studies.undo();
   expect(removed()).toBe("");
+  const all = loadPairStudies("");
   studies.redo();
+  studies.replace(all);
+  expect(removed()).toBe("");
+  studies.removeAll();
   studies.add(findStudy("rsi")!);
   studies.hideAll();
   studies.remove(first().uid);

@@ -106,7 +106,7 @@ export class StudyList {
 
   /** Sets the list whole, whatever its length, and forgets the way back. */
   readonly replace = (list: List): void => {
-    this.#write(list);
+    this.#apply(list);
     this.steps.set({ undo: [], redo: [] });
   };
 
