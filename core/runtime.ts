@@ -1,5 +1,5 @@
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
-import type { AlertRequest } from "../shared/app-alerts.ts";
+import type { AlertRequest, EaAlertNews } from "../shared/app-alerts.ts";
 import type { BundleProgress, SentOrder } from "../shared/orders.ts";
 import type { Reason } from "../shared/refusals/wording.ts";
 import type { RiskLimits } from "../shared/risk.ts";
@@ -117,6 +117,8 @@ export interface RuntimeHooks {
   /** Without the next two there is no window, and the tools that need one say so. */
   app?: (request: AppRequest) => Promise<unknown>;
   appAlerts?: (request: AlertRequest) => Promise<unknown>;
+  /** A window that is closed hears it once it opens. */
+  onEaAlerts: (news: EaAlertNews) => void;
   onDrawingsChanged: (change: DrawingChange) => void;
   onWatchlistsChanged: (account: string) => void;
   onContextChanged: () => void;

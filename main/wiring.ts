@@ -110,6 +110,8 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, Pace> {
     onContextChanged: () => push("onContextChanged"),
     app: shell.ai.appPort,
     appAlerts: shell.asking.appAlerts,
+    // Nobody waits for an answer.
+    onEaAlerts: (news) => shell.asking.tell("onAlertRequest", 0, news),
     hidesNumbers: shell.hidesNumbers,
     beforeTool: shell.ai.beforeTool,
     notDone: shell.ai.notDone,

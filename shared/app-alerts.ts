@@ -95,7 +95,20 @@ export type AlertRequest =
   /** `by`: whose words its name and message are, as records store it. */
   | { op: "update"; id: string; patch: AlertPatch; by: string }
   | { op: "pause"; id: string; paused: boolean }
-  | { op: "delete"; id: string };
+  | { op: "delete"; id: string }
+  /** `listed`: all that the account's EA keeps. Answers which of them are copies of the window's alerts. */
+  | { op: "ea_copies"; account: string; listed: readonly PlacedAlert[] };
+
+/** An alert on a symbol's price, as the EA keeps it. */
+export const placedAlert = z.object({ id: z.int(), symbol: z.string(), threshold: z.number() });
+export type PlacedAlert = z.output<typeof placedAlert>;
+
+/** What has become of the EA's alerts without the window, which may have copies of its own among them. */
+export type EaAlertNews =
+  /** `listed`: all that it kept until then. */
+  | { op: "ea_deleted"; account: string; listed: readonly PlacedAlert[]; deleted: readonly number[] }
+  /** They were deleted before, and have come back under new numbers. */
+  | { op: "ea_returned"; account: string; returned: readonly PlacedAlert[] };
 
 const indicator = z.object({ type: z.string(), plot: z.string(), inputs: studyInputs }).optional();
 
@@ -154,4 +167,6 @@ export const ALERT_ANSWERS = {
   pause: appAlertRecord,
   /** `which`: its condition, in words. */
   delete: z.object({ removed: z.number(), which: z.string().optional() }),
+  /** The EA's number of each, and the id of the window's alert. */
+  ea_copies: z.array(z.object({ ea: z.number(), app: z.string() })),
 } satisfies Record<AlertRequest["op"], z.ZodType>;

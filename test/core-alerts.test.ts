@@ -14,10 +14,12 @@ const RECORD = {
 let core: Awaited<ReturnType<typeof startCore>>;
 let terminal: SimulatedTerminal;
 const appAlerts = vi.fn();
+const onEaAlerts = vi.fn();
 
 beforeEach(async () => {
   appAlerts.mockReset().mockRejectedValue(new Error("closed"));
-  core = await startCore({ hooks: { appAlerts } });
+  onEaAlerts.mockReset();
+  core = await startCore({ hooks: { appAlerts, onEaAlerts } });
   terminal = await core.terminal();
   terminal.setPrice("XAUUSD", 4000, 20);
 });
@@ -83,6 +85,28 @@ test("an AI that finds no alert of the expert hears of those that the window wat
   expect(await core.call("list_alerts")).toEqual([]);
   appAlerts.mockResolvedValue([]);
   expect(await list()).toEqual([]);
+});
+
+test("an AI reads which of the expert's alerts are copies of the window's, and the window hears which it deletes", async () => {
+  const asAi = (tool: string, input = {}) => begin({ kind: "ai", client: "mcp" }, () => core.call(tool, input));
+  const set = async (value: number) => (await core.call("set_alert", { ...GOLD, value })).id;
+  const [copy, other, third] = [await set(4100), await set(4200), await set(4300)];
+  const listed = await asAi("list_alerts");
+  expect(listed[0]).not.toHaveProperty("copy_of");
+  appAlerts.mockResolvedValue([{ ea: copy, app: "a1" }]);
+  const [marked, ...others] = await asAi("list_alerts");
+  expect(marked.copy_of).toContain("app alert a1");
+  expect(others).toEqual(listed.slice(1));
+
+  await core.call("delete_alert", { which: third });
+  expect(onEaAlerts).not.toHaveBeenCalled();
+  const { id: changed } = await asAi("update_alert", { id: copy, value: 4150 });
+  terminal.fault("alert_del", { drop: "after", times: 1 });
+  await expect(asAi("delete_alert", { which: "all" })).rejects.toThrow();
+  expect(onEaAlerts.mock.calls.map(([{ op, deleted }]) => [op, deleted])).toEqual([
+    ["ea_deleted", [copy]],
+    ["ea_deleted", [other, changed]],
+  ]);
 });
 
 test("while the terminal is away, an AI still sees what the window watches", async () => {

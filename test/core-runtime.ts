@@ -55,6 +55,7 @@ const NO_PROGRAM: RuntimeHooks = {
   beforeTool: async () => {},
   notDone: nothing,
   worksOnTask: () => false,
+  onEaAlerts: nothing,
   onDrawingsChanged: nothing,
   onWatchlistsChanged: nothing,
   onContextChanged: nothing,

@@ -1,5 +1,6 @@
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { groupBy } from "../analysis/group-by.ts";
+import type { EaAlert } from "../bridge/records.ts";
 import { onAccount } from "../call/call.ts";
 import { noteAlerts } from "../risk/lost-rules.ts";
 import { isAlike } from "../risk/own-alerts.ts";
@@ -58,15 +59,18 @@ async function carryOut(rt: Runtime, account: TradingAccount, asked: AlertsBack)
   }
   const errors = new Map<MadeAlert, unknown>();
   const setBy = new Map<number, string | undefined>();
+  const returned: EaAlert[] = [];
   const each = (alerts: readonly MadeAlert[], putBack: (alert: MadeAlert) => Promise<unknown>) =>
     alerts.map((alert) => putBack(alert).catch((error) => errors.set(alert, error)));
   await Promise.all([
     ...each(todo.set, ({ id }) => broker.deleteAlerts(id)),
     ...each(todo.deleted, async ({ kind, threshold, symbol, by }) => {
-      const { id } = await broker.setAlert(kind, threshold, symbol || undefined);
-      setBy.set(id, by);
+      const alert = await broker.setAlert(kind, threshold, symbol || undefined);
+      setBy.set(alert.id, by);
+      returned.push(alert);
     }),
   ]);
+  if (returned.length > 0) rt.hooks.onEaAlerts({ op: "ea_returned", account: key, returned });
   const [set, deleted] = [todo.set, todo.deleted].map((alerts) => alerts.filter((alert) => errors.has(alert)));
   const failed = { set, deleted };
   // Where only the answer was lost, the expert has done it.

@@ -27,6 +27,7 @@ import { noteAlerts } from "../risk/lost-rules.ts";
 import { isAlike } from "../risk/own-alerts.ts";
 import type { Runtime } from "../runtime.ts";
 import { symbolText } from "./symbol-text.ts";
+import { readByAi } from "./tables.ts";
 import { type AccountRow, defineTool, type Subject } from "./tool.ts";
 
 const DAY_S = 86_400;
@@ -54,6 +55,9 @@ type EaAlertWords = Pick<EaAlert, "kind" | "threshold"> & { symbol?: string };
 const currencyOf = (rt: Runtime) => rt.book.get(rt.account().key)?.last?.currency;
 const alertText = (alert: EaAlertWords, rt: Runtime): string => eaAlertText({ ...alert, currency: currencyOf(rt) });
 
+const isMeant = ({ id, state }: EaAlert, which: number | string): boolean =>
+  which === "all" || which === state || which === id;
+
 /** The alerts that a call means, in words. */
 async function alertsAbout(given: number | string, rt: Runtime): Promise<Subject | undefined> {
   const id = readId(given);
@@ -62,7 +66,7 @@ async function alertsAbout(given: number | string, rt: Runtime): Promise<Subject
     return alert && { prompt: alert.condition, account: alert.account };
   }
   const listed = await rt.account().broker.listAlerts();
-  const meant = listed.filter((alert) => id === "all" || id === alert.state || id === alert.id);
+  const meant = listed.filter((alert) => isMeant(alert, id));
   if (meant.length === 0) return undefined;
   // The account's name stands behind it, and the question has an end.
   return { prompt: oneLine(meant.map((alert) => alertText(alert, rt)).join("; "), 800), count: meant.length };
@@ -73,6 +77,28 @@ const eaAlertView = (alert: EaAlert, rt: Runtime) => ({
   ...alert,
   changed: isoFromUnix(alert.changed),
 });
+
+/**
+ * To an AI, a copy that the expert keeps of one of the window's alerts would look like a second one to be tidied up. While the
+ * window can't tell, the list is as good as it was.
+ */
+async function withOwners(rt: Runtime, listed: readonly EaAlert[]) {
+  const account = rt.account().key;
+  const copies =
+    readByAi() && rt.hooks.appAlerts && listed.length > 0
+      ? await askWindow(rt, { op: "ea_copies", account, listed }, ALERT_ANSWERS.ea_copies).catch((error) => {
+          rt.log("the window can't tell which of the EA's alerts are copies:", errorText(error));
+          return [];
+        })
+      : [];
+  const notes = new Map(
+    copies.map(({ ea, app }) => [
+      ea,
+      `app alert ${app}, for while the app is closed: change or delete that one instead`,
+    ]),
+  );
+  return listed.map((alert) => ({ ...eaAlertView(alert, rt), copy_of: notes.get(alert.id) }));
+}
 
 /** The expert keeps a kind and a threshold: with "every" its user would count on an alert that has fired once for all. */
 function refuseAppOptions({ trigger, expiry, ...options }: Partial<AlertPatch> & { and?: unknown }): void {
@@ -142,6 +168,13 @@ async function replaceEaAlert(rt: Runtime, id: number, value: number | undefined
 async function deleteEaAlerts(rt: Runtime, which: number | "fired" | "all"): Promise<{ removed: number }> {
   const { key, broker } = rt.account();
   const { rules } = rt.audit;
+  // What the window deletes for its user it notes by itself.
+  const before = byAi() ? await broker.listAlerts() : [];
+  const tellDeleted = (left: readonly EaAlert[] = []) => {
+    const gone = before.filter((alert) => isMeant(alert, which) && !left.some(({ id }) => id === alert.id));
+    const deleted = gone.map(({ id }) => id);
+    if (deleted.length > 0) rt.hooks.onEaAlerts({ op: "ea_deleted", account: key, listed: before, deleted });
+  };
   const meant = rules
     .of(key)
     .flatMap((rule) => (rule.action === "alert" && (which === "all" || which === rule.id) ? rule : []));
@@ -149,8 +182,10 @@ async function deleteEaAlerts(rt: Runtime, which: number | "fired" | "all"): Pro
   const answer = await broker.deleteAlerts(which).catch(async (error) => {
     const listed = await broker.listAlerts().catch(() => []);
     for (const rule of meant) if (listed.some((one) => one.id === rule.id && isAlike(one, rule))) rules.keep(key, rule);
+    tellDeleted(listed);
     throw error;
   });
+  tellDeleted();
   await alertsChanged(rt);
   return answer;
 }
@@ -322,7 +357,7 @@ export const alertTools = [
       const ea = rt
         .account()
         .broker.listAlerts()
-        .then((alerts) => alerts.map((alert) => eaAlertView(alert, rt)));
+        .then((alerts) => withOwners(rt, alerts));
       if (scope === "ea") return ea;
       const app = askWindow(rt, { op: "list" }, ALERT_ANSWERS.list);
       const [expert, window] = await Promise.all([ea.catch(asPart), app.catch(asPart)]);

@@ -10,12 +10,14 @@ import { alertWith } from "../testing.ts";
 import { startWatching, stopWatching } from "../watching.ts";
 import {
   awaitCopy,
+  copiesAmong,
   copyStaysText,
-  forgetCopy,
+  forgetCopies,
   handOverCopies,
   placeCopy,
   setDueCopies,
   settleCopies,
+  takeBackCopies,
   takeUpCopies,
 } from "./copies.ts";
 import { copiesOwed } from "./owed.ts";
@@ -151,14 +153,28 @@ test("a new alert's copy can wait for the price, and one that its user deletes a
   await setDueCopies("mine", () => bid);
   await keeps("price_above 1.1", "price_above 0.9");
   const [, , { id }] = kept;
-  const listed = [...kept] as unknown as Parameters<typeof forgetCopy>[2];
+  const listed = [...kept] as unknown as Parameters<typeof forgetCopies>[2];
   kept.pop();
-  await forgetCopy("mine", id, listed);
+  await forgetCopies("mine", [id], listed);
   await patchAlert("b", { price: 0.95 });
   await setDueCopies("mine", () => bid);
   await keeps("price_above 1.1");
   await patchAlert("a", { price: 1.2 });
   await keeps("price_above 1.2");
+});
+
+test("a copy that an AI has deleted belongs to its alert again once its user puts it back", async () => {
+  const listed = [...kept];
+  const [copy] = kept.splice(1);
+  await forgetCopies("mine", [copy.id], listed);
+  await keeps();
+  expect(copiesAmong("mine", listed)).toEqual([]);
+  await patchAlert("a", { price: 1.2 });
+  await keeps();
+  kept.push({ ...copy, id: 20 });
+  await takeBackCopies("mine", [kept[1]]);
+  await keeps("price_above 1.2");
+  expect(copiesAmong("mine", kept)).toEqual([{ ea: kept[1].id, app: "a" }]);
 });
 
 test("who stops an alert is told of its copy while the terminal is away, and only then", async () => {
@@ -307,9 +323,9 @@ describe("what the expert refuses is tried again while it is connected, and told
     refuses = "set_alert";
     await patchAlert("a", { price: 1.2 });
     await settleCopies("mine");
-    const listed = [...kept] as unknown as Parameters<typeof forgetCopy>[2];
+    const listed = [...kept] as unknown as Parameters<typeof forgetCopies>[2];
     const { id } = kept.pop()!;
-    await forgetCopy("mine", id, listed);
+    await forgetCopies("mine", [id], listed);
     refuses = undefined;
     await later();
     expect(levels()).toEqual([1.2]);

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import type { PlacedAlert } from "../../../shared/app-alerts.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
 import { clockOffsetOf } from "../../base/clocks.ts";
@@ -184,7 +185,7 @@ async function setCopy(id: string, copy: EaCopy, op: PriceAlert["op"], value: nu
  * An expert may number its alerts anew: the number alone could be another alert's. One that has lost them gets them again
  * from the main process, and the copy is then known by its level.
  */
-function copyAmong<One extends EaAlert>(all: readonly One[], { symbol, ea }: EaCopy): One | undefined {
+function copyAmong<One extends PlacedAlert>(all: readonly One[], { symbol, ea }: EaCopy): One | undefined {
   const alike = all.filter((one) => one.symbol === symbol && one.threshold === ea?.threshold);
   return alike.find(({ id }) => id === ea?.id) ?? (ea?.level === undefined ? undefined : alike[0]);
 }
@@ -487,18 +488,50 @@ export async function setDueCopies(account: string | undefined, bidOf: BidOf): P
 /** Notes that a new alert is to have a copy once the price has come back. */
 export const awaitCopy = (id: string, of: Place): void => keep(id, of);
 
+/** Which of an expert's alerts are copies, and of which alerts here. */
+export const copiesAmong = (account: string | undefined, list: readonly PlacedAlert[]): { ea: number; app: string }[] =>
+  copiesOn(account).flatMap(([app, copy]) => {
+    const one = copy.ea?.level === undefined ? undefined : copyAmong(list, copy);
+    return one ? { ea: one.id, app } : [];
+  });
+
+/** The copies that were deleted at their experts: an AI's deletion may be put back. */
+const deletedCopies = new Map<string, EaCopy>();
+
 /**
- * For one that its user deletes from the expert's own `list`: if it was a copy, its alert goes on without. One that was still
+ * For those that somebody has deleted from the expert's own `list`: the alert of a copy goes on without. One that was still
  * to make way for another leaves that to come.
  */
-export const forgetCopy = (account: string | undefined, deleted: number, list: readonly EaAlert[]): Promise<void> =>
+export const forgetCopies = (
+  account: string | undefined,
+  deleted: readonly number[],
+  list: readonly PlacedAlert[],
+): Promise<void> =>
   next(async () => {
-    const isDeleted = (copy: EaCopy) => copy.ea?.level !== undefined && copyAmong(list, copy)?.id === deleted;
-    const [id, copy] = copiesOn(account).find(([, copy]) => isDeleted(copy)) ?? [];
-    if (!id || !copy) return;
-    if (isCurrent(copy, alertOf(id))) forget(id);
-    else keep(id, copy, { ...copy, ea: undefined });
+    for (const { ea, app } of copiesAmong(account, list)) {
+      if (!deleted.includes(ea)) continue;
+      const copy = copies.get()[app];
+      if (!isCurrent(copy, alertOf(app))) {
+        keep(app, copy, { ...copy, ea: undefined });
+        continue;
+      }
+      deletedCopies.set(app, copy);
+      forget(app);
+    }
   });
+
+/** For those that their user puts back after an AI has deleted them: they go where their alerts have gone since. */
+export async function takeBackCopies(account: string, returned: readonly PlacedAlert[]): Promise<void> {
+  await next(async () => {
+    for (const [id, copy] of deletedCopies) {
+      const one = copy.account === account && !(id in copies.get()) && copyAmong(returned, copy);
+      if (!one || !copy.ea) continue;
+      keep(id, copy, { ea: { ...copy.ea, id: one.id } });
+      deletedCopies.delete(id);
+    }
+  });
+  await settleCopies(account);
+}
 
 /** For an expert that is back: first come the copies that have rung meanwhile. */
 export async function takeUpCopies(account: string | undefined): Promise<void> {

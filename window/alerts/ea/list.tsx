@@ -16,7 +16,7 @@ import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { NumberHeads } from "../../base/widgets/number-heads.tsx";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { AlertStateChip } from "../state-chip.tsx";
-import { forgetCopy } from "./copies.ts";
+import { forgetCopies } from "./copies.ts";
 import { eaKindLabel, isPriceKind } from "./kinds.ts";
 
 const POLL_MS = 5000;
@@ -125,7 +125,7 @@ export function EaAlertList({ choice, onChoice, onError }: EaAlertListProps) {
     onError(answer.ok ? undefined : answer.error);
     if (!answer.ok || which === "fired") return;
     const listed = rows?.filter((row) => row.account === account) ?? [];
-    await forgetCopy(account, which, listed);
+    await forgetCopies(account, [which], listed);
   }
 
   return (

@@ -1,11 +1,11 @@
 import { z } from "zod";
-import { ALERT_OPTIONS, type AlertPatch, alertPatch } from "../../../shared/app-alerts.ts";
+import { ALERT_OPTIONS, type AlertPatch, alertPatch, placedAlert } from "../../../shared/app-alerts.ts";
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { fieldsOf, type Ops, type WindowRequest } from "../../ai-control/op.ts";
 import { parseTimeframe } from "../../base/chart/timeframes.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
 import { listOf } from "../../base/state/schemas.ts";
-import { handOverCopies } from "../ea/copies.ts";
+import { copiesAmong, forgetCopies, handOverCopies, takeBackCopies } from "../ea/copies.ts";
 import {
   type AlertCondition,
   type AlertLogEntry,
@@ -223,6 +223,19 @@ const OPS: Ops = {
   snapshot,
   restore,
   hand_over: handOverCopies,
+  ea_copies(request) {
+    const { account, listed } = fieldsOf(request, { account: z.string(), listed: z.array(placedAlert) });
+    return copiesAmong(account, listed);
+  },
+  ea_deleted(request) {
+    const shape = { account: z.string(), listed: z.array(placedAlert), deleted: z.array(z.int()) };
+    const { account, listed, deleted } = fieldsOf(request, shape);
+    return forgetCopies(account, deleted, listed);
+  },
+  ea_returned(request) {
+    const { account, returned } = fieldsOf(request, { account: z.string(), returned: z.array(placedAlert) });
+    return takeBackCopies(account, returned);
+  },
   async delete(request) {
     const alert = requireAlert(fieldsOf(request, { id }).id);
     const { condition } = alertToolRecord(alert);
