@@ -3,6 +3,7 @@ import { begin, callerNamed } from "../core/call/call.ts";
 import { TOOLS } from "../core/tools/families.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
+import { until } from "./harness.ts";
 
 /** What rounding may cost, a tie included. */
 const HALF_A_CENT = 0.00501;
@@ -279,6 +280,24 @@ test("the journal keeps notes by account, tag and strategy", async () => {
   expect(await core.call("delete_journal_note", { id, put_back: true, account: "cents" })).toEqual({ put_back: false });
   expect(await core.call("delete_journal_note", { id, put_back: true })).toEqual({ put_back: true });
   expect(await core.call("get_journal", { ticket: 5 })).toMatchObject([{ id, note: note.note, tags }]);
+});
+
+test("a note is kept under the symbol of its ticket, also once that is closed or MT5 is away, and under no other", async () => {
+  const terminal = await core.terminal({ login: 9, server: "Demo" });
+  const waits = terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price: 1000 }).ticket;
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01 });
+  const note = async (fields: { symbol?: string; ticket?: number }) =>
+    (await core.call("add_journal_note", { note: "n", account: "9", ...fields })).symbol;
+  expect(await note({ ticket: waits })).toBe("XAUUSD");
+  expect(await note({ ticket, symbol: "gold" })).toBe("XAUUSD");
+  await expect(note({ ticket, symbol: "USDJPY" })).rejects.toThrow(`ticket ${ticket} is of XAUUSD, not of USDJPY`);
+  await core.call("log_decision", { action: "bought", reasoning: "trend", ticket, account: "9" });
+  terminal.close(ticket);
+  expect(await note({ ticket })).toBe("XAUUSD");
+  expect(await core.call("get_journal", { symbol: "XAUUSD", account: "9" })).toHaveLength(4);
+  terminal.offline();
+  await until("the terminal is away", () => !core.rt.bridge.isConnected("Demo:9"));
+  expect(await note({ ticket })).toBe("XAUUSD");
 });
 
 test("a note says whose words it is", async () => {

@@ -132,6 +132,24 @@ test("an order that was found after a lost answer, and a close that turned out t
   expect(actions).toMatchObject([{ outcome: "executed", detail: "#12" }, { outcome: "executed" }]);
 });
 
+test("an order that was filled in part, and a close, tell the lots that it was filled with, also while MT5 is away", async () => {
+  const { guard } = core.rt.resolve();
+  terminal.account.filledPart = 0.5;
+  await begin(callerNamed("mcp"), async () => {
+    const { result } = await guard.quickOpen({ ...BUY, volume: 0.4 });
+    const { confirm_token } = await guard.previewClose(result.order!, 0.1);
+    await guard.confirm(confirm_token);
+  });
+  const told = async () => (await report()).actions.flatMap((row) => (row.outcome === "executed" ? row.detail : []));
+  const details = [/^#\d+ @ 4000,2\. Baru terisi 0,2 dari 0,4 lot\.$/, /\. Baru terisi 0,05 dari 0,1 lot\.$/].map(
+    (text) => expect.stringMatching(text),
+  );
+  expect(await told()).toEqual(details);
+  terminal.offline();
+  await until("the terminal is away", () => !core.rt.bridge.connected);
+  expect(await told()).toEqual(details);
+});
+
 test("each close of a busy day counts", async () => {
   const close = { event: "deal", type: "BUY", entry: "OUT", profit: 1, time: unix("2026-03-03T20:00:00Z") };
   for (let deal = 1; deal <= 501; deal++) core.rt.events.addPushed({ ...close, deal }, ACCOUNT);

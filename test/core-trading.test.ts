@@ -172,6 +172,11 @@ test("an order that was filled in part says how much, and so does a close", asyn
   expect(core.rt.outcomeOf(close.confirm_token)).toMatchObject({
     data: { result: { why: [{ code: "closed_in_part", facts }] } },
   });
+  const { entries } = await begin(callerNamed("mcp"), () => core.call("get_audit_log"));
+  expect(entries.flatMap(({ warning = [] }) => warning)).toEqual([
+    expect.stringContaining("only 0.1 of 0.2 lots"),
+    "only 0.24 of 0.48 lots were filled",
+  ]);
 });
 
 test("a close tells its own lots, not those that its user closed by hand in the same second", async () => {

@@ -1,8 +1,9 @@
 import { because, refuse, toAi } from "../../shared/refusals/refusals.ts";
 import { WIB_MS } from "../../shared/wib.ts";
+import { filledWith } from "../analysis/deals.ts";
 import { closedTradeSteps } from "../analysis/performance/closed-trades.ts";
 import { round } from "../analysis/round.ts";
-import { sum } from "../analysis/sum.ts";
+import { exact, sum } from "../analysis/sum.ts";
 import type { AutomationOf } from "../automation/records.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { inTurns } from "../in-turns.ts";
@@ -11,7 +12,7 @@ import type { AuditEntry, AuditLog, AuditOutcome } from "../store/audit.ts";
 import { APP_ALERT } from "../store/events.ts";
 import { MAX_CASES } from "../team/store.ts";
 import { ct } from "../text/ct.ts";
-import { actionRow, closedRow, conditionalRow, planRow, taskRow } from "./daily-rows.ts";
+import { actionRow, closedRow, conditionalRow, planRow, storedDeal, taskRow } from "./daily-rows.ts";
 import { pastOffset } from "./past-offset.ts";
 import { uiActionRecord } from "./ui-action.ts";
 
@@ -48,6 +49,11 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
   const atBroker = { sinceUnix: start / 1000 + offset, untilUnix: end / 1000 + offset };
   const trades = await inTurns(closedTradeSteps(deals ?? []));
   const nets = new Map(trades.map(({ ticket, net }) => [ticket, net]));
+  const stored = rt.events.recent({ kind: "deal", ...atBroker, limit: ALL });
+  const filling =
+    deals?.filter(({ time }) => time >= atBroker.sinceUnix) ??
+    stored.flatMap(({ data }) => storedDeal.safeParse(data).data ?? []);
+  const lotsBy = (deal: number) => exact(sum(filledWith(filling, deal), ({ volume }) => volume));
   const isAway = !info || !deals || info.broker_connected === false;
   const pause = rt.aiPause();
   const cases = rt.team.list({ limit: MAX_CASES }).filter((one) => inDay(one.created_at));
@@ -67,7 +73,7 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
     warnings: isAway ? [because("closes_unread")] : [],
     actions: asKnownNow(rt.audit, account, rt.audit.byAi(account, since, until, MOST.actions))
       .reverse()
-      .map(actionRow),
+      .map((row) => actionRow(row, lotsBy)),
     decisions_not_shown: Math.max(0, decisions.length - MOST.decisions),
     decisions: decisions
       .slice(0, MOST.decisions)
@@ -94,10 +100,7 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
         .map((row) => taskRow(row, { day, inDay, isToday: daysAgo === 0, cases })),
     ],
     cases: cases.length,
-    closed: rt.events
-      .recent({ kind: "deal", ...atBroker, limit: ALL })
-      .reverse()
-      .flatMap((event) => closedRow(event, offset, nets) ?? []),
+    closed: stored.reverse().flatMap((event) => closedRow(event, offset, nets) ?? []),
   };
 }
 

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { changedText } from "../../shared/changed-levels.ts";
 import { conditionedOrder, conditionText } from "../../shared/condition-text.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { toUser } from "../../shared/refusals/refusals.ts";
+import { because, toUser } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import { CASE_ENDED, type TeamCase } from "../../shared/team.ts";
 import { exact } from "../analysis/sum.ts";
@@ -22,7 +22,7 @@ const lenient = <T>(schema: z.ZodType<T>) => schema.optional().catch(undefined);
 const [text, figure] = [lenient(z.string()), lenient(z.number())];
 
 const asked = z.object({ side: text, volume: figure, type: text, ticket: figure }).catch({});
-const fill = z.object({ order: figure, fill_price: figure });
+const fill = z.object({ order: figure, deal: figure, fill_price: figure });
 const reason = z.object({ code: z.string(), facts: z.looseObject({}) });
 const told = fill
   .extend({
@@ -44,6 +44,17 @@ const closingDeal = z.object({
   swap: z.number().catch(0),
   commission: z.number().catch(0),
 });
+
+/** The deal of an event, as the broker's history lists it. */
+export const storedDeal = z
+  .object({
+    deal: z.number(),
+    position_id: z.number(),
+    entry: z.enum(["IN", "OUT", "INOUT", "OUT_BY"]),
+    volume: z.number(),
+    time: z.number(),
+  })
+  .transform(({ deal: ticket, ...deal }) => ({ ticket, ...deal }));
 
 const words = (...parts: (string | number | false | undefined)[]) => parts.filter(Boolean).join(" ");
 
@@ -68,16 +79,23 @@ const ACTIONS = new Map<string, CorePhrase>([
   ["basket", "target total grid"],
 ]);
 
-export function actionRow({ at, source, client, action, symbol, outcome, request, detail }: AuditEntry) {
+/** `lotsBy`: all that the order of this deal has filled; 0 where its deals aren't known. */
+export function actionRow(
+  { at, source, client, action, symbol, outcome, request, detail }: AuditEntry,
+  lotsBy: (deal: number) => number,
+) {
   const { side, volume, type, ticket } = asked.parse(request);
   const { reasons, error, why, result, changed, ...own } = told.parse(detail);
-  const { order, fill_price: price } = result ?? own;
+  const { order, deal, fill_price: price } = result ?? own;
   const word = ACTIONS.get(action);
   // The reasons of a preview or an answer are remarks, and not why it failed.
   const failed = reasons?.join("; ") || error;
   const problem = failed && (why?.map(toUser).join(" ") || failed);
   const levels = changedText(changed);
-  const filled = words(order && `#${order}`, price && `@ ${number(price)}`);
+  const lots = deal ? lotsBy(deal) : 0;
+  const isPart = lots > 0 && volume !== undefined && lots < volume;
+  const part = isPart && toUser(because("filled_in_part", { filled: lots, volume }));
+  const filled = [words(order && `#${order}`, price && `@ ${number(price)}`), part].filter(Boolean).join(". ");
   return {
     at,
     source,

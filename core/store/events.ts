@@ -121,6 +121,13 @@ export class EventStore {
     return sql<{ event_time: number | null }>(this.#db, query).get(dealKey(ticket, account))?.event_time ?? undefined;
   }
 
+  /** The symbol of the position with this ticket, as far as its deals are stored. */
+  symbolOf(position: number, account: AccountRef = this.#scope()): string | undefined {
+    const query = `SELECT data ->> 'symbol' AS symbol FROM events
+       WHERE account = ? AND kind = 'deal' AND data ->> 'position_id' = ? ORDER BY event_time DESC LIMIT 1`;
+    return sql<{ symbol: string | null }>(this.#db, query).get(account || null, position)?.symbol ?? undefined;
+  }
+
   /** The tickets of the stored trades that were made between two of the broker's times. */
   tradesBetween(sinceUnix: number, untilUnix: number, account: string): number[] {
     const query = `SELECT CAST(data ->> 'deal' AS INTEGER) AS ticket FROM events

@@ -9,7 +9,7 @@ import { gridHistory } from "../risk/bundles/grid-history.ts";
 import { withResult } from "../risk/bundles/grid-result.ts";
 import type { Runtime } from "../runtime.ts";
 import { APP_ALERT, type StoredEvent } from "../store/events.ts";
-import { ownName, symbolText } from "./symbol-text.ts";
+import { notedSymbol, ownName, symbolText } from "./symbol-text.ts";
 import { readByAi } from "./tables.ts";
 import { defineTool } from "./tool.ts";
 
@@ -120,8 +120,10 @@ export const memoryTools = [
       tags: z.array(z.string().max(30)).max(10).optional(),
     },
     about: ({ note }) => ({ prompt: oneLine(note, 200) }),
-    run: async ({ note, ticket, symbol, tags }, rt) =>
-      rt.journal.add({ note, ticket, symbol: await ownName(rt, symbol), tags, by: author(), mode: rt.mode }),
+    async run({ note, ticket, symbol: text, tags }, rt) {
+      const symbol = await notedSymbol(rt, { symbol: text, ticket });
+      return rt.journal.add({ note, ticket, symbol, tags, by: author(), mode: rt.mode });
+    },
   }),
 
   defineTool({

@@ -1,5 +1,6 @@
 import { z } from "zod";
-import { unfit } from "../../shared/refusals/refusals.ts";
+import { errorText } from "../../shared/error-text.ts";
+import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import { isUnknown, resolveSymbol } from "../broker/symbol-names.ts";
 import { byAi } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
@@ -14,6 +15,38 @@ export const symbolText = shortText(64);
 /** The account's own name of a symbol that a caller may have left out. */
 export const ownName = async (rt: Runtime, symbol: string | undefined) =>
   symbol ? resolveSymbol(rt.account().broker, symbol) : undefined;
+
+/** Of a position or an order, also once it is closed; none where the account doesn't know the ticket. */
+async function symbolOfTicket({ account, events, log }: Runtime, ticket: number): Promise<string | undefined> {
+  const { broker } = account();
+  const stored = events.symbolOf(ticket);
+  if (stored || !broker.ready) return stored;
+  try {
+    const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
+    const held = [...positions, ...orders].find((one) => one.ticket === ticket);
+    return (held ?? (await broker.getHistory(0)).find(({ position_id }) => position_id === ticket))?.symbol;
+  } catch (error) {
+    // A note needs no terminal.
+    log(`the symbol of ticket ${ticket} could not be read:`, errorText(error));
+    return undefined;
+  }
+}
+
+/** The symbol of a note: its ticket tells it, and goes with no other. */
+export async function notedSymbol(
+  rt: Runtime,
+  { symbol: text, ticket }: { symbol?: string; ticket?: number },
+): Promise<string | undefined> {
+  const named = await ownName(rt, text);
+  const own = ticket && (await symbolOfTicket(rt, ticket));
+  if (!own) return named;
+  const { broker } = rt.account();
+  // Without its terminal, a short name can't be told from another symbol's.
+  if (named && named !== own && broker.ready && !(await isUnknown(broker, named))) {
+    throw refuse("ticket_of_other_symbol", { ticket, own, named });
+  }
+  return own;
+}
 
 /** An AI that asks for its "gold" where the broker says XAUUSD would take the empty answer for "no position". */
 export async function refuseUnknown({ account }: Runtime, symbol: string): Promise<void> {

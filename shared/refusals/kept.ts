@@ -26,6 +26,11 @@ export const KEPT_REASONS = {
     id: ({ what, number }) => `${KEPT[what].id} #${number} tidak ada di akun ini. Mungkin sudah dihapus.`,
     en: ({ what, number }) => `${KEPT[what].en} #${number} isn't on this account. It may have been deleted.`,
   }),
+  ticket_of_other_symbol: wording<{ ticket: number; own: string; named: string }>({
+    ai: "ticket {ticket} is of {own}, not of {named}, so nothing was noted. Give the right ticket, or leave out the symbol",
+    id: "Ticket #{ticket} itu {own}, bukan {named}. Perbaiki salah satunya, atau kosongkan simbolnya.",
+    en: "Ticket #{ticket} is {own}, not {named}. Correct one of them, or leave the symbol empty.",
+  }),
   name_length: wording<{ what: keyof typeof NAMED; most: number }>({
     ai: "a {what} name has 1 to {most} characters",
     id: ({ what, most }) => `Nama ${NAMED[what].id} harus 1 sampai ${most} karakter.`,

@@ -6,7 +6,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author, theCall } from "../../call/call.ts";
 import { drawingSource } from "../chart/drawing-source.ts";
 import { secondsOf } from "../chart/server-seconds.ts";
-import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
+import { notedSymbol, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
 
@@ -45,7 +45,7 @@ export const tellingTools = [
       strategy_id: whole.describe("The strategy (get_strategies) this decision was made under"),
     },
     async run({ action, reasoning, symbol: text, ticket, plan_id, strategy_id }, rt) {
-      const symbol = await ownName(rt, text);
+      const symbol = await notedSymbol(rt, { symbol: text, ticket });
       const references: { text: string; tag: string }[] = [];
       if (plan_id) references.push({ text: `plan #${plan_id}`, tag: `plan-${plan_id}` });
       if (strategy_id) {

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { toAi } from "../../../shared/refusals/refusals.ts";
 import { byAi } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { AuditEntry } from "../../store/audit.ts";
@@ -9,6 +10,12 @@ function withoutWhy(detail: unknown): unknown {
   if (typeof detail !== "object" || detail === null || !("why" in detail)) return detail;
   const { why, ...rest } = detail;
   return rest;
+}
+
+/** What was found after the order's answer, such as that it was filled in part: the answer doesn't tell it yet. */
+function foundAfter({ outcome, token }: AuditEntry, { audit }: Runtime) {
+  const why = outcome === "executed" && token ? audit.troubleOf(token) : [];
+  return why.length > 0 && { warning: why.map(toAi).join("; ") };
 }
 
 /** A few previews would read as if nothing had ever been sent. */
@@ -38,6 +45,7 @@ export const auditTools = [
           ...row,
           token: row.token !== null && rt.canConfirm(row.token) ? null : row.token,
           detail: withoutWhy(row.detail),
+          ...foundAfter(row, rt),
         })),
       };
     },

@@ -85,6 +85,20 @@ test("a waiting order loses at least the spread at its stop, and a position has 
   expect(stops()[1]).toBe("SL ×2 BUY LIMIT −10.00 USD");
 });
 
+test("an order that was filled in part and its position have levels of their own, though MT5 gives both one ticket", () => {
+  const levels = { price_open: 2000, sl: 1990, tp: 2020 };
+  const positions = [position({ ...levels, volume: 0.08, countedSwap: -1 })];
+  const lines = linesOf({ positions, pending: [order({ ...levels, ticket: 1, volume: 0.12 })] });
+  expect(
+    labelledLines(lines, [], {}).flatMap(({ kind, id, label }) => (/^[st]/.test(kind) ? [[id, label]] : [])),
+  ).toEqual([
+    ["p1:sl", "SL −81.00 USD"],
+    ["p1:tp", "TP +159.00 USD"],
+    ["o1:sl", "SL BUY LIMIT −120.00 USD"],
+    ["o1:tp", "TP BUY LIMIT +240.00 USD"],
+  ]);
+});
+
 test("only what the program may change can be dragged or given a level", () => {
   const lines = linesOf({
     positions: [position(), position({ ticket: 3, type: "SELL", own: false }), position({ symbol: "XAUUSDm" })],

@@ -41,8 +41,8 @@ export interface TradeLineInputs {
 
 interface LineInputs extends TradeLineInputs {
   shared: ReturnType<typeof sharedLevels>;
-  /** By ticket. */
-  kins: ReadonlyMap<number, Kin>;
+  /** By owner. */
+  kins: ReadonlyMap<string, Kin>;
 }
 
 interface Kin {
@@ -110,7 +110,10 @@ interface SharedLevel {
   reached: readonly Reached[];
 }
 
-const levelKey = (ticket: number, kind: "sl" | "tp") => `${ticket}:${kind}`;
+/** Whose a line is. The rest of an order that was filled in part waits on under the ticket of its position. */
+const ownerOf = ({ ticket, type }: { ticket: number; type: string }) => (type.includes("_") ? "o" : "p") + ticket;
+
+const levelKey = (owner: string, kind: "sl" | "tp") => `${owner}:${kind}`;
 
 const isStopLimit = ({ type }: { type: string }) => type.endsWith("STOP_LIMIT");
 
@@ -136,10 +139,8 @@ const stillWaitsAt = (kind: "sl" | "tp", type: string) => kind === "tp" && type.
  */
 function kinsOf({ positions = [], pending = [], grids = [], brokerSymbol }: TradeLineInputs) {
   const ofGrids = grids.map((grid) => [...grid.positions, ...grid.orders]);
-  const inGrids = new Set(ofGrids.flat().map(({ ticket }) => ticket));
-  const loose = [...positions, ...pending].filter(
-    ({ symbol, ticket }) => symbol === brokerSymbol && !inGrids.has(ticket),
-  );
+  const inGrids = new Set(ofGrids.flat().map(ownerOf));
+  const loose = [...positions, ...pending].filter((one) => one.symbol === brokerSymbol && !inGrids.has(ownerOf(one)));
   return [...ofGrids, ...groupBy(loose, ({ type }) => type).values()];
 }
 
@@ -155,7 +156,7 @@ function sharedLevels(
   kins: ReturnType<typeof kinsOf>,
   { positions = [], info }: TradeLineInputs,
 ): ReadonlyMap<string, SharedLevel> {
-  const swaps = new Map(positions.map(({ ticket, countedSwap = 0 }) => [ticket, countedSwap]));
+  const swaps = new Map(positions.map((position) => [ownerOf(position), position.countedSwap]));
   const shared = new Map<string, SharedLevel>();
   for (const together of kins) {
     for (const kind of ["sl", "tp"] as const) {
@@ -164,11 +165,11 @@ function sharedLevels(
         const reached = members.map((one) => ({
           gain: gainAt(price, kind, one, info),
           volume: one.volume,
-          swap: swaps.get(one.ticket) ?? 0,
+          swap: swaps.get(ownerOf(one)) ?? 0,
           stillWaits: stillWaitsAt(kind, one.type),
         }));
-        const level = { id: levelKey(members[0].ticket, kind), reached };
-        for (const { ticket } of members) shared.set(levelKey(ticket, kind), level);
+        const level = { id: levelKey(ownerOf(members[0]), kind), reached };
+        for (const one of members) shared.set(levelKey(ownerOf(one), kind), level);
       }
     }
   }
@@ -186,7 +187,7 @@ const ticketText = ({ ticket }: Trade) => t("tiket #{ticket}", { ticket });
 
 /** A level that isn't set stands at the entry, to be dragged out of it. */
 function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLine {
-  const { owner, own, ticket, entry, volume, swap, type } = trade;
+  const { owner, own, entry, volume, swap, type } = trade;
   const name = kind.toUpperCase();
   const stillWaits = stillWaitsAt(kind, type);
   const reachedAt = (price: number) => ({ gain: trade.gainAt(price, kind), volume, swap, stillWaits });
@@ -195,7 +196,7 @@ function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLi
   const line = { id: `${owner}:${kind}`, owner, own, kind, name, note, drag: own };
   const price = trade[kind];
   if (!(price > 0)) return { ...line, price: entry, label: name };
-  const kin = inputs.kins.get(ticket);
+  const kin = inputs.kins.get(owner);
   const labelFor = (all: readonly Reached[]) => {
     // What still waits then brings nothing there, and counts only while nothing else has this level.
     const ended = all.filter((one) => !one.stillWaits);
@@ -207,7 +208,7 @@ function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLi
     return { label, ...toned(result?.text, result?.gain) };
   };
   const reached = reachedAt(price);
-  const common = inputs.shared.get(levelKey(ticket, kind));
+  const common = inputs.shared.get(levelKey(owner, kind));
   const tip = [ticketText(trade), kind === "sl" && trade.autoStop && t("stop otomatis")].filter(Boolean).join(", ");
   const label = labelFor(common?.reached ?? [reached]);
   return { ...line, price, common: common?.id, tip, kin: kin?.id, reached, labelFor, ...label };
@@ -223,15 +224,10 @@ function linesOf(trade: Trade, head: Head, inputs: LineInputs): TradeLine[] {
   return [{ ...head, owner, own, volume, tip, price: entry, add: own ? levels(false) : undefined }, ...levels(true)];
 }
 
-function tradeOf(
-  prefix: "p" | "o",
-  row: ListedPosition | ListedOrder,
-  { limits, info }: TradeLineInputs,
-  swap = 0,
-): Trade {
+function tradeOf(row: ListedPosition | ListedOrder, { limits, info }: TradeLineInputs, swap = 0): Trade {
   const { ticket, type, price_open: entry, volume, sl, tp } = row;
   return {
-    ...{ owner: prefix + ticket, own: canManage(row, limits) },
+    ...{ owner: ownerOf(row), own: canManage(row, limits) },
     ...{ entry, volume, swap, sl, tp, ticket, type },
     gainAt: (price, kind) => gainAt(price, kind, row, info),
   };
@@ -239,7 +235,7 @@ function tradeOf(
 
 function positionLines(position: ListedPosition, inputs: LineInputs): TradeLine[] {
   const { type, volume, profit } = position;
-  const trade = { ...tradeOf("p", position, inputs, position.countedSwap), autoStop: position.auto_stop };
+  const trade = { ...tradeOf(position, inputs, position.countedSwap), autoStop: position.auto_stop };
   const result = positionResult(position, inputs);
   const label = `${type} ${lotText(volume)} lot, ${result}`;
   return linesOf(trade, { id: trade.owner, kind: "entry", type, profit, label, ...toned(result, profit) }, inputs);
@@ -247,7 +243,7 @@ function positionLines(position: ListedPosition, inputs: LineInputs): TradeLine[
 
 function orderLines(order: ListedOrder, inputs: LineInputs): TradeLine[] {
   const type = typeText(order.type);
-  const trade = { ...tradeOf("o", order, inputs), waits: type };
+  const trade = { ...tradeOf(order, inputs), waits: type };
   // A stop-limit order has two prices, and its line shows only one.
   const drag = trade.own && !isStopLimit(order);
   const limit = order.limit_price ? `, limit ${formatNumber(order.limit_price, inputs.digits)}` : "";
@@ -286,7 +282,7 @@ export function tradeLines(given: TradeLineInputs): TradeLine[] {
     kins: new Map(
       kins.flatMap((members, id) => {
         const kin = { id, waits: waitingType(members) };
-        return members.map(({ ticket }) => [ticket, kin] as const);
+        return members.map((one) => [ownerOf(one), kin] as const);
       }),
     ),
   };
