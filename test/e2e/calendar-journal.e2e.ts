@@ -64,11 +64,7 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
   await problem.waitFor();
   await journal.getByRole("textbox", { name: "Note" }).fill("W");
   await problem.waitFor({ state: "detached" });
-  const symbol = journal.getByRole("textbox", { name: "Symbol" });
-  await symbol.fill("XAUUSD");
   await write("Waited for the retest", " Breakout, , FOMC");
-  // The next note may be about another one.
-  await expect.poll(() => symbol.inputValue()).toBe("");
   await account.selectOption({ label: "1002" });
   await write("Chased the spike", "news");
   await account.selectOption("all");

@@ -38,7 +38,7 @@ export function NoteForm({ account, onSaved }: NoteFormProps) {
     if (!answer.ok) return;
     onSaved(answer.data.tags);
     unsentNote.forget(account);
-    setDraft(EMPTY_DRAFT);
+    setDraft({ ...EMPTY_DRAFT, symbol: draft.symbol });
   }
 
   const typed = (name: keyof typeof draft) => ({
