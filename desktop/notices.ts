@@ -3,6 +3,8 @@ import type { Window } from "./window.ts";
 interface Notice {
   title: string;
   body: string;
+  /** It takes the place of the last one with the same. */
+  tag?: string;
   onClick?: () => void;
 }
 
@@ -10,10 +12,10 @@ interface Notice {
 const KEPT = 24 * 3600 * 1000;
 
 /** Shows a desktop notice through the window's page, also while the window is minimised. */
-export function showNotice(window: Window, { title, body, onClick }: Notice): void {
+export function showNotice(window: Window, { title, body, tag, onClick }: Notice): void {
   // The call stays open for as long as the notice lives: that also keeps the page from forgetting it.
   const script = `new Promise((resolve) => {
-    const notice = new Notification(${JSON.stringify(title)}, { body: ${JSON.stringify(body)} });
+    const notice = new Notification(${JSON.stringify(title)}, ${JSON.stringify({ body, ...(tag && { tag, renotify: true }) })});
     notice.onclick = () => { notice.close(); resolve("clicked"); };
     notice.onerror = () => resolve("refused");
   })`;

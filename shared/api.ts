@@ -248,6 +248,11 @@ export interface WindowApi {
   orderRefused(account: string, symbol: string, why: readonly Reason[]): void;
   /** One of the window's own alerts has fired: the account's events keep it, and an AI that waits for it is told. */
   alertFired(account: string, fired: AlertLogRecord): void;
+  /**
+   * Shows a notice on the desktop, unless its user wants none. A click leads to the screen, on the account that it is about.
+   * One with the same tag takes its place.
+   */
+  desktopNote(note: { title: string; body: string; route: string; account?: string; tag?: string }): void;
   /** Whether an expert has yet to hear of a change of the alerts that it keeps, too. */
   alertsOwed(owed: boolean): void;
 }
@@ -402,6 +407,7 @@ export const API_TABLE = {
   clicksWait: ["message", "clicksWait"],
   orderRefused: ["message", "orderRefused"],
   alertFired: ["message", "alertFired"],
+  desktopNote: ["message", "desktopNote"],
   alertsOwed: ["message", "alertsOwed"],
 } as const satisfies Record<Exclude<keyof WindowApi, "lang">, readonly [ApiKind, ChannelKey]>;
 

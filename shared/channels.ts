@@ -144,6 +144,7 @@ export const CH = {
   clicksWait: "clicks:wait",
   orderRefused: "order:refused",
   alertFired: "alerts:fired",
+  desktopNote: "note:show",
   alertsOwed: "alerts:owed",
 } as const;
 

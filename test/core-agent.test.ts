@@ -880,7 +880,7 @@ describe("tasks", () => {
 
 test("a notification goes to the desktop; a highlight is an AI's, and removes itself", async () => {
   await core.call("send_notification", { title: "t", body: "b" });
-  expect(asked).toEqual([{ op: "notify", title: "t", body: "b", telegram: false, by: "user" }]);
+  expect(asked).toEqual([{ op: "notify", title: "t", body: "b", about: ACCOUNT, telegram: false, by: "user" }]);
 
   await core.call("highlight_on_chart", { ...GOLD, price: 4000, seconds: 5 });
   await core.call("highlight_on_chart", { ...GOLD, price: 4000, to_price: 4010, timeframe: "M5", label: "zone" });

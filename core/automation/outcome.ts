@@ -41,6 +41,7 @@ export function noteSent(
     rt,
     ct("Order bersyarat #{id}", { id: row.id }),
     `${asked}${met}. ${outcome}${late ? ` ${toUser(late)}` : ""}`,
+    row.account,
   );
 }
 
@@ -98,12 +99,13 @@ export function endUnsent(
   });
   if (fate === "refused") tellUnsent(rt, row, why, at);
   const title = fate === "unknown" ? ct("Order bersyarat #{id}", { id }) : ct("Order bersyarat #{id} gagal", { id });
-  showNote(rt, title, `${orderText(rt, row)}: ${why.map(toUser).join(" ")}`);
+  showNote(rt, title, `${orderText(rt, row)}: ${why.map(toUser).join(" ")}`, row.account);
 }
 
 /** Tells of an order whose condition holds, but that can't leave for now. */
 export function noteHeldBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[]): void {
-  showNote(rt, ct("Order bersyarat #{id}", { id: row.id }), `${orderText(rt, row)}: ${why.map(toUser).join(" ")}`);
+  const title = ct("Order bersyarat #{id}", { id: row.id });
+  showNote(rt, title, `${orderText(rt, row)}: ${why.map(toUser).join(" ")}`, row.account);
 }
 
 /** The order in words; with several accounts it also names the order's account. */
@@ -112,9 +114,12 @@ function orderText({ book }: Runtime, { account, data: { order, symbol } }: Cond
   return `${conditionedOrder(order, symbol)}${whose ? ` (${whose})` : ""}`;
 }
 
-/** Shows a note to the user. It is `quiet`, so that it doesn't use up the notes that AI callers may send in an hour. */
-export function showNote(rt: Runtime, title: string, body: string): void {
+/**
+ * Shows a note to the user; a click leads to the account that it is `about`. It is `quiet`, so that it doesn't use up the
+ * notes that AI callers may send in an hour.
+ */
+export function showNote(rt: Runtime, title: string, body: string, about?: string | null): void {
   rt.hooks
-    .app?.({ op: "notify", title, body: body.slice(0, MAX_BODY), by: "app", quiet: true })
+    .app?.({ op: "notify", title, body: body.slice(0, MAX_BODY), about: about ?? undefined, by: "app", quiet: true })
     .catch((error) => rt.log("could not show a note:", errorText(error)));
 }

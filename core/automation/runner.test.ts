@@ -116,7 +116,8 @@ describe("orders that this program watches", () => {
     expect(row(below)?.status).toBe("pending");
     expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "executed", source: null, account: ACCOUNT }]);
     const body = "BUY 0,01 XAUUSD bila harga di atas 2000 (2000). Terkirim.";
-    expect(notes).toEqual([{ op: "notify", title: `Order bersyarat #${above}`, body, by: "app", quiet: true }]);
+    const title = `Order bersyarat #${above}`;
+    expect(notes).toEqual([{ op: "notify", title, body, about: ACCOUNT, by: "app", quiet: true }]);
   });
 
   test("of an AI also go against what is open, and add to what has just gone out", async () => {

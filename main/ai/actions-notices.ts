@@ -12,6 +12,8 @@ export interface NoticeRequest {
   telegram?: boolean;
   /** The name of the account that it is about, where several are known. */
   account?: string;
+  /** That account's key: a click leads there. */
+  about?: string;
   /** Whose words they are, as records store it; the program's own are "app". */
   by?: string;
   /** One of the program's own, which no limit holds back. */
@@ -45,6 +47,7 @@ export class Notices {
     body,
     telegram,
     account,
+    about,
     by = "app",
     quiet,
   }: NoticeRequest): Promise<{ desktop: string; telegram: string }> {
@@ -60,7 +63,7 @@ export class Notices {
     // An AI's title could pass for the program's, or the broker's.
     const heading = by === "app" || by === "user" ? words : t("Dari AI: {title}", { title: words });
     const whose = account ? ` (${account})` : "";
-    const note = { title: heading + whose, body: body.slice(0, 500), route: "ringkasan" };
+    const note = { title: heading + whose, body: body.slice(0, 500), route: "ringkasan", account: about };
     const { notifications: shown, notificationsBy } = settings() ?? { notifications: true, notificationsBy: "" };
     if (shown) show(note);
     return {

@@ -7,13 +7,21 @@ import { failed } from "../../shared/result.ts";
 import type { TelegramStoreStatus } from "../../shared/telegram.ts";
 import { AI_ACTOR } from "../../shared/ui-control.ts";
 import type { Program } from "../program.ts";
-import { applySettings, settingsView } from "../settings/in-force.ts";
+import { applySettings, settingsOf, settingsView } from "../settings/in-force.ts";
 import { accountSummary } from "../status.ts";
 import { callerOf } from "./by-click.ts";
 import { attempt, type Ipc } from "./ipc.ts";
 
 /** Brokers put blanks and signs of all kinds into their names ("Volatility 75 Index", "EURUSD+"): any text may be one. */
 const MAX_SYMBOL = 64;
+
+const DESKTOP_NOTE = z.object({
+  title: z.string(),
+  body: z.string(),
+  route: z.string(),
+  account: z.string().optional(),
+  tag: z.string().optional(),
+});
 
 const NO_BOT: TelegramStoreStatus = { present: false, last4: null, chatId: null, encryption: false };
 
@@ -67,6 +75,9 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
   ipc.on(CH.alertFired, (account, fired) => {
     const rt = shell.services.runtime;
     if (rt) void recordAppAlert(rt, String(account), alertLogRecord.parse(fired));
+  });
+  ipc.on(CH.desktopNote, (note) => {
+    if (settingsOf(shell).notifications) shell.showNote(DESKTOP_NOTE.parse(note));
   });
   ipc.on(CH.alertsOwed, (owed) => {
     shell.alertsOwed = owed === true;

@@ -71,7 +71,7 @@ export async function tellAndLead(
   route: string,
   isDue?: MessageBox["isDue"],
 ): Promise<void> {
-  const { shown, switches, pin, services, ask, push, quit } = shell;
+  const { shown, switches, pin, ask, push, quit } = shell;
   if (switches.scripted) throw new Error("nobody is there to be told");
   await shown;
   while (pin.isLocked) await sleep(LOOK_MS);
@@ -80,9 +80,7 @@ export async function tellAndLead(
   // The end of the program closes a box that stands in a window of its own, too.
   if (quit.begun) throw new Error("the program was closed before this was answered");
   if (answer !== 0 || box.buttons.length < 2) return;
-  const rt = services.runtime!;
-  if (rt.active !== account) rt.setActive(account);
-  push("onNavigate", route);
+  push("onNavigate", route, undefined, account);
 }
 
 export function tellCutGrid(shell: Shell, grid: CutGrid): Promise<void> {

@@ -16,6 +16,8 @@ export interface DesktopNote {
   route: string;
   /** The key of the account that it is about: that one's screen opens. */
   account?: string;
+  /** It takes the place of the last one with the same. */
+  tag?: string;
 }
 
 /** The account that a note speaks of. */
@@ -220,7 +222,8 @@ export class Notifier {
   }
 
   /** The account's expert has left, or its terminal has lost the broker. Tell it as often as you like. */
-  disconnected({ key, label }: NoteAccount, line: Line = "expert"): void {
+  disconnected(account: NoteAccount, line: Line = "expert"): void {
+    const { key, label } = account;
     // Without its expert, nobody knows how the terminal stands with its broker.
     if (line === "expert" && this.#lost.get(`broker ${key}`) !== "told") this.#forget(`broker ${key}`);
     const outage = `${line} ${key}`;
@@ -228,15 +231,16 @@ export class Notifier {
     const tell = () => {
       this.#lost.set(outage, "told");
       const { title, body } = LINES[line].lost;
-      this.#show({ title: t(title, { label }), body: t(body, { label }), route: "ringkasan" });
+      this.#show({ title: t(title, { label }), body: t(body, { label }), route: "ringkasan" }, account);
     };
     this.#lost.set(outage, setTimeout(tell, LOST_AFTER_MS).unref());
   }
 
-  connected({ key, label }: NoteAccount, line: Line = "expert"): void {
+  connected(account: NoteAccount, line: Line = "expert"): void {
+    const { key, label } = account;
     if (this.#forget(`${line} ${key}`) !== "told") return;
     const { title, body } = LINES[line].back;
-    this.#show({ title: t(title, { label }), body: t(body), route: "ringkasan" });
+    this.#show({ title: t(title, { label }), body: t(body), route: "ringkasan" }, account);
   }
 
   #forget(outage: string): NodeJS.Timeout | "told" | undefined {
@@ -246,7 +250,7 @@ export class Notifier {
     return lost;
   }
 
-  #show(note: DesktopNote, about?: NoteAccount): void {
-    if (this.#hooks.enabled()) this.#hooks.show({ ...note, ...(about && { account: about.key }) });
+  #show(note: DesktopNote, { key: account }: NoteAccount): void {
+    if (this.#hooks.enabled()) this.#hooks.show({ ...note, account });
   }
 }

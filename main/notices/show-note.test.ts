@@ -1,5 +1,10 @@
 import { expect, test, vi } from "vitest";
+import type { WatchEvent } from "../../core/watch/job.ts";
 import type { Window } from "../../desktop/window.ts";
+import type { TeamCase } from "../../shared/team.ts";
+import { teamNote } from "../team/events.ts";
+import { watchNotes } from "../watch/notes.ts";
+import type { DesktopNote } from "./notifier.ts";
 import { makeShowNote } from "./show-note.ts";
 
 test("a notice shows its texts as the window would", async () => {
@@ -16,4 +21,16 @@ test("a notice shows its texts as the window would", async () => {
   show({ title: "Alert, akun 60077001", body: "Akun 60077001.", route: "alert" });
   await vi.waitUntil(() => run.mock.calls.length > 0);
   expect(run.mock.calls[0][0]).toMatch(/Alert, akun •••001.*Akun •••001\./);
+});
+
+test("what the team or a watch tells leads to its own account", () => {
+  const account = "Demo:2";
+  const book = { noteName: () => "Second", get: () => undefined };
+  const about = { id: 7, symbol: "XAUUSD", account } as TeamCase;
+  expect(teamNote({ kind: "approved", case: about }, book)).toMatchObject({ route: "tim:7", account });
+  const shown: DesktopNote[] = [];
+  const note = watchNotes((one) => shown.push(one), Date.now);
+  note({ kind: "waiting", text: "", watch: { account } as WatchEvent["watch"], finding: undefined });
+  note({ kind: "waiting", text: "", watch: undefined, finding: { account } as WatchEvent["finding"] });
+  expect(shown).toMatchObject([{ account }, { account }]);
 });

@@ -40,7 +40,7 @@ export function makeShowNote({
     };
     const show = async () => {
       await shown;
-      const texts = { title: await asShown(title), body: await asShown(body) };
+      const texts = { title: await asShown(title), body: await asShown(body), tag: note.tag };
       const open = window.ready;
       if (open) showNotice(open, { ...texts, onClick: () => void onClick().catch((error) => log("notify:", error)) });
     };

@@ -29,6 +29,7 @@ const CHANNELS: ReadonlySet<Channel> = new Set([
   CH.clicksWait,
   CH.orderRefused,
   CH.alertFired,
+  CH.desktopNote,
   CH.alertsOwed,
 ]);
 

@@ -514,11 +514,11 @@ export class TaskRunner {
   }
 
   #note(row: TaskRow, body: string, route: string): void {
-    this.#show(titleOf(row, this.#hooks.noteName(row.account)), body, route);
+    this.#show(titleOf(row, this.#hooks.noteName(row.account)), body, route, row.account ?? undefined);
   }
 
-  #show(title: string, body: string, route: string): void {
-    this.#hooks.note({ title, body: body.slice(0, MAX_NOTE), route });
+  #show(title: string, body: string, route: string, account?: string): void {
+    this.#hooks.note({ title, body: body.slice(0, MAX_NOTE), route, account });
   }
 }
 

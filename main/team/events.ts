@@ -80,5 +80,6 @@ export function teamNote(event: TeamEvent, book: Pick<AccountBook, "noteName" | 
   const symbol = account ? `${about.symbol} (${account})` : about.symbol;
   const waits = kind === "sent" && status === "waiting_entry";
   const title = t(waits ? "Tim: order {symbol} terpasang, menunggu harga" : TITLES[kind], { symbol });
-  return { title, body: WITH_SUMMARY.includes(kind) ? (summary ?? "") : text, route: `tim:${about.id}` };
+  const body = WITH_SUMMARY.includes(kind) ? (summary ?? "") : text;
+  return { title, body, route: `tim:${about.id}`, account: about.account };
 }

@@ -46,12 +46,13 @@ export function watchNotes(
       if (shown.has(key)) return;
       shown.set(key, now());
     }
-    const account = accountName(watch?.account ?? finding?.account);
+    const account = watch?.account ?? finding?.account ?? undefined;
+    const whose = accountName(account);
     const name = watch?.name ?? `(${t("sudah dihapus")})`;
-    const title = t(phrase, { name: account ? `${name} (${account})` : name });
+    const title = t(phrase, { name: whose ? `${name} (${whose})` : name });
     if (kind === "handed" && finding) {
-      show({ title, body: `${finding.symbol}: ${text}`, route: `tim:${finding.team_case}` });
-    } else show({ title, body: text, route: WATCH_ROUTE });
+      show({ title, body: `${finding.symbol}: ${text}`, route: `tim:${finding.team_case}`, account });
+    } else show({ title, body: text, route: WATCH_ROUTE, account });
   };
 }
 

@@ -16,7 +16,7 @@ import { useTool } from "../base/data/use-tool.ts";
 import { ErrorBoundary } from "../base/error-boundary.tsx";
 import type { OrderDraft } from "../base/order-draft.ts";
 import { askedTab, routeFromHash, SCREENS, type ScreenRoute } from "../base/routes.ts";
-import { currentAccountKey } from "../base/state/account-key.ts";
+import { currentAccountKey, nextAccountKey } from "../base/state/account-key.ts";
 import { useWindowEvent } from "../base/state/events.ts";
 import { holdUntilHere } from "../base/state/held-presses.ts";
 import { useSetting } from "../base/state/settings.ts";
@@ -60,6 +60,7 @@ const setActive = (key: string, why?: "to look") => {
   noteVisit(key, why);
   const change = windowApi.accountSetActive(key);
   if (key !== currentAccountKey()) void holdUntilHere("account", change);
+  return change;
 };
 
 function useRoute() {
@@ -72,10 +73,17 @@ function useRoute() {
   return route;
 }
 
-/** The main process asks for a screen, "otomasi:pt" or "ringkasan:posisi" for a tab of it, "tim:12" for a case of the team. */
-function openAsked(asked: string, unasked?: "unasked", account?: string): void {
+/**
+ * The main process asks for a screen, "otomasi:pt" or "ringkasan:posisi" for a tab of it, "tim:12" for a case of the team.
+ * That of another account opens once that one is here: on the one before, it would show what waits there instead. One that
+ * was removed has no screen any more.
+ */
+async function openAsked(asked: string, unasked?: "unasked", account?: string): Promise<void> {
   if (unasked && !mayTakeElsewhere()) return;
-  if (account && account !== currentAccountKey()) setActive(account, "to look");
+  if (account && account !== currentAccountKey()) {
+    const next = nextAccountKey();
+    if (!(await setActive(account, "to look")).ok || (await next) !== account) return;
+  }
   const [route, part] = asked.split(":");
   if (route === "tim") selectedCase.set(Number(part) || undefined);
   else if (part === "posisi") overviewTab.set(part);
@@ -120,7 +128,7 @@ export function AppRoot() {
   const allAccounts = route === "semua-akun";
   const screen = SCREENS[route];
 
-  useEffect(() => windowApi.onNavigate(openAsked), []);
+  useEffect(() => windowApi.onNavigate((...asked) => void openAsked(...asked)), []);
   // After the one above: it tells the main process that the page hears.
   useEffect(answerRequests, []);
   useEffect(watchUser, []);

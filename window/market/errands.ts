@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { windowApi } from "../base/api.ts";
 import { chartSettings } from "../base/chart-settings.ts";
 import { askedTab, routeFromHash } from "../base/routes.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
@@ -23,9 +24,8 @@ function useNewsNotices(): void {
       const key = `${time} ${currency} ${event}`;
       if (minutes < 0 || minutes > ANNOUNCED_MINUTES || announced.current.has(key)) continue;
       announced.current.add(key);
-      new Notification(t("Berita besar {currency} {n} menit lagi", { currency, n: Math.round(minutes) }), {
-        body: event,
-      });
+      const title = t("Berita besar {currency} {n} menit lagi", { currency, n: Math.round(minutes) });
+      windowApi.desktopNote({ title, body: event, route: "kalender" });
     }
   }, [events, wanted, allowed]);
 }

@@ -201,13 +201,14 @@ export const scheduleTaskTools = [
       const prompt = text.replace(/\s+/g, " ");
       const when = { in_minutes, at_wib, repeat: word, schedule: asked };
       const { id, due, runs, repeat, schedule } = await addTask(rt, { prompt }, when);
-      const whose = rt.book.noteName(rt.account().key);
+      const { key } = rt.account();
+      const whose = rt.book.noteName(key);
       const body = `${whose ? `${whose}, ` : ""}${minuteText(due)} UTC: ${prompt}`;
       const beside = besideTask(rt, id);
-      showNote(rt, ct("Tugas terjadwal #{id} dibuat", { id }), body.slice(0, 300));
+      showNote(rt, ct("Tugas terjadwal #{id} dibuat", { id }), body.slice(0, 300), key);
       return {
         id,
-        account: rt.account().key || null,
+        account: key || null,
         ...runs,
         repeat,
         schedule,

@@ -76,8 +76,9 @@ export const tellingTools = [
     input: { title: z.string().min(1).max(80), body: z.string().min(1).max(500), telegram: z.boolean().optional() },
     async run({ title, body, telegram = false }, { hooks: { app }, book }) {
       if (!app) throw new Error("notifications belong to the Zuvara desktop app: not available in this server");
-      const account = book.noteName(theCall().account?.key);
-      return noticeAnswer.parse(await app({ op: "notify", title, body, telegram, account, by: author() }));
+      const about = theCall().account?.key;
+      const account = book.noteName(about);
+      return noticeAnswer.parse(await app({ op: "notify", title, body, telegram, account, about, by: author() }));
     },
   }),
 

@@ -12,7 +12,7 @@ import { type AlertLogEntry, type AlertNotify, newAlertId } from "../records.ts"
 import { logToolRecord } from "../requests/tool-records.ts";
 import { alertLog, patchAlert, saveAlertLog } from "../store.ts";
 import { noTeamText, teamAccountUnknownText } from "../words.ts";
-import { showAlertToast, soundAlert } from "./toasts.ts";
+import { retellAlertToast, showAlertToast, soundAlert } from "./toasts.ts";
 
 const TEAM_REQUEST_LENGTH = 500;
 /** Longer than the main process waits for a broken line before it refuses a case. */
@@ -38,19 +38,6 @@ async function titleOn(account: string | undefined, name: string): Promise<strin
   return whose ? `${name} (${accountName(whose, hidesAccountNumbers())})` : name;
 }
 
-async function notifyDesktop(title: string, body: string): Promise<void> {
-  try {
-    const [{ notifications }, { locked, cfg }] = await Promise.all([windowApi.getSettings(), windowApi.pinState()]);
-    if (!notifications) return;
-    // While the window is locked, a notice may not tell its text to whoever passes by.
-    const hidden = locked && cfg.hideNotes;
-    const text = hidden ? t("Ada pemberitahuan baru. Buka ZUV untuk melihatnya.") : body;
-    new Notification(hidden ? "Zuvara" : title, { body: text });
-  } catch {
-    // The firing is in the log already, and the other ways must still be tried.
-  }
-}
-
 function patchEntry(id: string, fields: Partial<AlertLogEntry>): void {
   saveAlertLog(alertLog.get().map((entry) => (entry.id === id ? { ...entry, ...fields } : entry)));
 }
@@ -59,7 +46,8 @@ function patchEntry(id: string, fields: Partial<AlertLogEntry>): void {
 export async function fireAlert({ notify, at = Date.now(), late, levels, ...told }: Fired): Promise<void> {
   const { name, symbol, account } = told;
   // The name is shown above the text, and often says the same.
-  const text = late ? [told.text !== name && told.text, late].filter(Boolean).join("\n") : told.text;
+  const withMore = (more: string) => joined("\n", told.text !== name && told.text, late, more);
+  const text = late ? withMore("") : told.text;
   const fired = { ...told, text };
   const { sound, seconds } = notify;
   const id = newAlertId();
@@ -73,11 +61,13 @@ export async function fireAlert({ notify, at = Date.now(), late, levels, ...told
   // An alert without an account watches the active one's prices.
   const watched = account ?? currentAccountKey();
   if (watched) windowApi.alertFired(watched, logToolRecord(entry));
-  if (notify.toast) showAlertToast({ id, title: name, account: watched, text, sound, seconds });
+  const toast = { id, title: name, account: watched, text, sound, seconds };
+  if (notify.toast) showAlertToast(toast);
   else soundAlert(sound, seconds);
   // A notice without the account is better than none.
   const title = await titleOn(watched, name).catch(() => name);
-  if (notify.system) await notifyDesktop(title, text);
+  const notice = { title, body: text, route: "alert", account: watched, tag: id };
+  if (notify.system) windowApi.desktopNote(notice);
 
   if (notify.telegram) {
     const sent = await windowApi
@@ -89,6 +79,9 @@ export async function fireAlert({ notify, at = Date.now(), late, levels, ...told
   const leaveTeamOut = (note: string) => {
     leaveNote(note);
     void patchAlert(told.alert, { noTeam: true });
+    const more = withMore(note);
+    if (notify.toast) retellAlertToast({ ...toast, text: more });
+    if (notify.system) windowApi.desktopNote({ ...notice, body: more });
   };
   // If the alert names no account, the team isn't asked: it may trade, and the active account may be the wrong one.
   if (asked && symbol && account === undefined) leaveTeamOut(teamAccountUnknownText());

@@ -46,3 +46,11 @@ export function showAlertToast(toast: AlertToast): void {
   for (const { id } of alertToasts.get().slice(MOST_TOASTS - 1)) closeAlertToast(id);
   alertToasts.update((toasts) => [{ ...toast, end }, ...toasts]);
 }
+
+/** The toast has another text now. One that is gone comes back without its sound. */
+export function retellAlertToast(toast: AlertToast): void {
+  const { id, text } = toast;
+  const stands = alertToasts.get().some((one) => one.id === id);
+  if (stands) alertToasts.update((toasts) => toasts.map((one) => (one.id === id ? { ...one, text } : one)));
+  else showAlertToast({ ...toast, sound: "", seconds: 0 });
+}

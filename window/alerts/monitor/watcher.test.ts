@@ -21,6 +21,7 @@ const zuv = vi.hoisted(
       zuv: {
         ...{ tool: vi.fn(), telegramSend: vi.fn(), getSettings: vi.fn(), getStatus: vi.fn() },
         alertFired: vi.fn(),
+        desktopNote: vi.fn(),
       },
     }).zuv,
 );
@@ -561,6 +562,16 @@ test.each([
   expect(alertLog.get()[0].telling).toBeUndefined();
   expect(priceAlerts.get()).toMatchObject([opened ? { case: 7 } : { noTeam: true }]);
   expect(asked("open_team_case")).toEqual([]);
+});
+
+test("a notice leads to its alert's account, and tells where the team wasn't put to work after all", async () => {
+  zuv.getStatus.mockResolvedValue({ accounts: [] });
+  await fire("Name", { toast: true, system: true, team: "Look" });
+  const [[first], [second]] = zuv.desktopNote.mock.calls.slice(-2);
+  expect(first).toMatchObject({ title: "Name", body: "Up", route: "alert", account: "mine" });
+  const text = "Up\nPeluang tim tidak dibuka: no";
+  expect(second).toEqual({ ...first, body: text });
+  expect(alertToasts.get()).toMatchObject([{ title: "Name", text }]);
 });
 
 test("what the team is to get is noted with the firing until it has answered", async () => {

@@ -7,6 +7,15 @@ const key = store<string | undefined>(undefined);
 export const currentAccountKey = key.get;
 export const useAccountKey = key.use;
 
+/** The next one that becomes the active one. */
+export const nextAccountKey = (): Promise<string | undefined> =>
+  new Promise((resolve) => {
+    const stop = key.subscribe(() => {
+      stop();
+      resolve(key.get());
+    });
+  });
+
 let last: string | undefined;
 
 /** Called by the root alone, as soon as a status arrives. */
