@@ -407,6 +407,22 @@ export class AuditLog {
     return sql(this.#db, query).get(account, ticket) !== undefined;
   }
 
+  /** Which AIs have lately cancelled or closed what has these tickets, and whether a waiting order is among it. */
+  endedBy(account: string, tickets: readonly number[]): { ais?: string[]; waited?: true } {
+    const ais = sql<{ ai: string }>(
+      this.#db,
+      `SELECT DISTINCT source || coalesce(':' || client, '') AS ai
+       FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
+       WHERE ${LEFT} AND source IS NOT NULL AND (action IN ('cancel', 'close') AND request ->> 'ticket' IN (SELECT value FROM json_each(?))
+         OR action = 'close_many' AND EXISTS (SELECT 1 FROM json_each(?) AS ended
+           WHERE ',' || (request ->> 'tickets') || ',' LIKE '%,' || ended.value || ',%'))`,
+    )
+      .all(account, JSON.stringify(tickets), JSON.stringify(tickets))
+      .map(({ ai }) => ai);
+    const waited = [...this.askedWith(account, tickets).values()].some(({ type }) => type !== "market");
+    return { ...(ais.length > 0 && { ais }), ...(waited && { waited }) };
+  }
+
   /** Whether somebody has lately taken away the position's automatic stop, or tried to. */
   hasRemovedRule(account: string, ticket: number): boolean {
     const query = `SELECT 1 FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)

@@ -165,6 +165,32 @@ test("a client that comes back looks for no order that the program has found, an
   expect(terminal.account.positions.size).toBe(1);
 });
 
+test.each([
+  ["waited", { type: "limit", price: 4500 }, "preview_cancel_order", "cancelled or closed since by “Other”"],
+  ["opened", { type: "market" }, "preview_close_position", "closed since by “Other”"],
+])(
+  "an order that %s although its answer was lost, and that another AI has ended since, isn't sent again unread",
+  async (_, how, end, said) => {
+    const { core, terminal, call } = await aiCore();
+    const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+    const other = (tool: string, input: Record<string, unknown>) =>
+      begin({ kind: "ai", client: "mcp", name: "Other" }, () => core.call(tool, input));
+    const { confirm_token } = await call("preview_order", { ...order, ...how });
+    terminal.fault("trade", { drop: "after", times: 1, match: LOST.match });
+    await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("MAY have been executed");
+    const [{ key }] = core.rt.accounts.values();
+    await expect.poll(() => core.rt.audit.knownTickets(key), { timeout: 15_000 }).toHaveLength(1);
+    const [ticket] = core.rt.audit.knownTickets(key);
+    await other("confirm_trade", { confirm_token: (await other(end, { ticket })).confirm_token });
+
+    for (const list of ["get_positions", "get_pending_orders", "get_trade_history"]) await call(list);
+    expect((await call("preview_order", { ...order, ...how })).warnings).toContainEqual(expect.stringContaining(said));
+    await expect(call("quick_order", order)).rejects.toThrow(said);
+    expect(await call("quick_order", order)).toMatchObject({ executed: true });
+    expect((await call("preview_order", order)).warnings).not.toContainEqual(expect.stringContaining(said));
+  },
+);
+
 test("its refusal says whether the client's user knows of the lost order", async () => {
   const { core, terminal, client } = await aiCore();
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };

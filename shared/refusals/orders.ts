@@ -1,5 +1,6 @@
 import { type Condition, type ConditionedOrder, conditionedOrder, conditionText } from "../condition-text.ts";
 import { fill } from "../i18n/translator.ts";
+import { aisText } from "./permissions.ts";
 import { firstOf, money, number, type Reason, wording } from "./wording.ts";
 
 type Side = "BUY" | "SELL";
@@ -244,13 +245,20 @@ export const ORDER_REASONS = {
     id: "Order {side} {symbol} yang jawabannya hilang ternyata sudah terkirim, dan posisinya #{ticket} sudah ditutup lagi.",
     en: "The {side} order of {symbol} whose answer was lost did go through, and its position #{ticket} has been closed since.",
   }),
-  order_closed_since: wording<{ symbol: string; side: Side; tickets: readonly number[] }>({
-    ai: ({ symbol, side, tickets }) =>
-      `an earlier ${side} order of ${symbol} whose answer was lost did go through, and has been closed since: ${firstOf(tickets)}, see get_trade_history. Send this one only if the user wants another`,
-    id: ({ symbol, side, tickets }) =>
-      `Order ${side} ${symbol} sebelumnya, yang jawabannya hilang, ternyata sudah terkirim dan sudah ditutup lagi: ${firstOf(tickets)}. Kirim yang ini hanya kalau Anda mau satu lagi.`,
-    en: ({ symbol, side, tickets }) =>
-      `An earlier ${side} order of ${symbol}, whose answer was lost, went through and has been closed since: ${firstOf(tickets)}. Send this one only if you want another.`,
+  /** `waited`: it may have been cancelled before it filled. `ais`: those that have closed or cancelled it. */
+  order_closed_since: wording<{
+    symbol: string;
+    side: Side;
+    tickets: readonly number[];
+    waited?: true;
+    ais?: readonly string[];
+  }>({
+    ai: ({ symbol, side, tickets, waited, ais }) =>
+      `an earlier ${side} order of ${symbol} whose answer was lost did go through, and has been ${waited ? "cancelled or closed" : "closed"} since${ais ? ` by ${aisText(ais, "ai")}` : ""}: ${firstOf(tickets)}${waited ? "" : ", see get_trade_history"}. Send this one only if the user wants another`,
+    id: ({ symbol, side, tickets, waited, ais }) =>
+      `Order ${side} ${symbol} sebelumnya, yang jawabannya hilang, ternyata sudah terkirim dan sudah ${waited ? "dibatalkan atau ditutup" : "ditutup lagi"}${ais ? ` oleh ${aisText(ais, "id")}` : ""}: ${firstOf(tickets)}. Kirim yang ini hanya kalau Anda mau satu lagi.`,
+    en: ({ symbol, side, tickets, waited, ais }) =>
+      `An earlier ${side} order of ${symbol}, whose answer was lost, went through and has been ${waited ? "cancelled or closed" : "closed"} since${ais ? ` by ${aisText(ais, "en")}` : ""}: ${firstOf(tickets)}. Send this one only if you want another.`,
   }),
   netting_account: wording({
     ai: "this is a netting account, where a new order would change the open position with its stop loss and take profit, so new orders are refused; reading, closing and changing levels work",
