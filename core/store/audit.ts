@@ -373,6 +373,29 @@ export class AuditLog {
     return sql(this.#db, text).get(ticket, account, action) !== undefined;
   }
 
+  /**
+   * For a change of this level that was asked for before, without an answer, within the last `ms`: what the level was then,
+   * and which AI has changed it since.
+   */
+  lostChange(
+    account: string,
+    ticket: number,
+    level: keyof ChangedLevels,
+    to: number,
+    ms: number,
+  ): { from: number; ai: string | null } | undefined {
+    const text = `WITH changes AS (SELECT id, at, outcome, source || coalesce(':' || client, '') AS ai,
+         detail -> 'changed' -> ? AS changed
+       FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
+       WHERE action IN ('modify', 'modify_order') AND ${LEFT} AND request ->> 'ticket' = ? AND changed IS NOT NULL)
+       SELECT at, outcome, changed ->> 'from' AS "from", (SELECT ai FROM changes AS later
+         WHERE later.id > changes.id AND later.outcome = 'executed' ORDER BY id DESC LIMIT 1) AS ai
+       FROM changes WHERE changed ->> 'to' = ? ORDER BY id DESC LIMIT 1`;
+    type Row = { at: string; outcome: AuditOutcome; from: number; ai: string | null };
+    const last = sql<Row>(this.#db, text).get(level, account, ticket, to);
+    return last?.outcome === "unknown" && Date.now() - Date.parse(last.at) < ms ? last : undefined;
+  }
+
   /** What was changed of this position or order after the request with this token had been prepared; the earliest first. */
   changedSince(token: string, account: string, ticket: number): ChangedLevels[] {
     const text = `SELECT json_extract(detail, '$.changed') AS changed FROM audit

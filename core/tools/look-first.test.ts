@@ -191,6 +191,23 @@ test.each([
   },
 );
 
+test("a stop that was lost isn't set again unread where another AI has set a newer one", async () => {
+  const { core, terminal, call } = await aiCore();
+  const other = (tool: string, input: Record<string, unknown>) =>
+    begin({ kind: "ai", client: "mcp", name: "Other" }, () => core.call(tool, input));
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, own: true, sl: 4600 });
+  const lost = { ticket, sl: 4700 };
+  const { confirm_token } = await call("preview_modify_position", lost);
+  terminal.fault("trade", LOST);
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("only if nobody else has changed the same");
+  expect((await call("preview_modify_position", lost)).why).toBeUndefined();
+  const newer = await other("preview_modify_position", { ticket, sl: 4750 });
+  await other("confirm_trade", { confirm_token: newer.confirm_token });
+  expect((await call("preview_modify_position", lost)).why).toEqual([
+    { code: "level_changed_by_others", facts: { what: "stop loss", now: 4750, to: 4700, ai: "mcp:Other" } },
+  ]);
+});
+
 test("its refusal says whether the client's user knows of the lost order", async () => {
   const { core, terminal, client } = await aiCore();
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };

@@ -1,6 +1,6 @@
 import { type Condition, type ConditionedOrder, conditionedOrder, conditionText } from "../condition-text.ts";
 import { fill } from "../i18n/translator.ts";
-import { aisText } from "./permissions.ts";
+import { aisText, senderText } from "./permissions.ts";
 import { firstOf, money, number, type Reason, wording } from "./wording.ts";
 
 type Side = "BUY" | "SELL";
@@ -488,6 +488,15 @@ export const ORDER_REASONS = {
       `${CHANGED[what]}-nya sudah diubah sejak preview dibuat (sekarang ${now ? number(now) : "tidak ada"}). Tidak ada yang dikirim; ubah lagi kalau tetap diinginkan.`,
     en: ({ what, now }) =>
       `The ${what} was changed since the preview was made (now ${now ? number(now) : "none"}). Nothing was sent; change it again if you still want that.`,
+  }),
+  /** `ai`: who has changed it, if that was an AI. */
+  level_changed_by_others: wording<{ what: keyof typeof CHANGED; now: number; to: number; ai?: string }>({
+    ai: ({ what, now, to, ai }) =>
+      `this change was asked for before, without an answer, and the ${what} was changed since${ai ? ` by ${senderText(ai, "ai")}` : ""}: it is ${now || "none"} now, and ${to || "none"} would undo that. Send it only if the user wants that`,
+    id: ({ what, now, to, ai }) =>
+      `${CHANGED[what]}-nya sudah diubah${ai ? ` oleh ${senderText(ai, "id")}` : ""} sejak perubahan ini pertama kali diminta: sekarang ${now ? number(now) : "tidak ada"}, dan akan menjadi ${to ? number(to) : "tidak ada"} lagi.`,
+    en: ({ what, now, to, ai }) =>
+      `The ${what} was changed${ai ? ` by ${senderText(ai, "en")}` : ""} since this change was first asked for: it is ${now ? number(now) : "none"} now, and would be ${to ? number(to) : "none"} again.`,
   }),
   auto_stop_set_since: wording<{ ticket: number; be_trigger: number; trail: number }>({
     ai: (rule) =>
