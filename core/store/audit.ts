@@ -384,16 +384,18 @@ export class AuditLog {
     to: number,
     ms: number,
   ): { from: number; ai: string | null } | undefined {
-    const text = `WITH changes AS (SELECT id, at, outcome, source || coalesce(':' || client, '') AS ai,
+    // Once it is known that the change was made, the log tells that in another row of its token.
+    const text = `WITH changes AS (SELECT id, at, outcome, token, source || coalesce(':' || client, '') AS ai,
          detail -> 'changed' -> ? AS changed
        FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
        WHERE action IN ('modify', 'modify_order') AND ${LEFT} AND request ->> 'ticket' = ? AND changed IS NOT NULL)
-       SELECT at, outcome, changed ->> 'from' AS "from", (SELECT ai FROM changes AS later
-         WHERE later.id > changes.id AND later.outcome = 'executed' ORDER BY id DESC LIMIT 1) AS ai
-       FROM changes WHERE changed ->> 'to' = ? ORDER BY id DESC LIMIT 1`;
-    type Row = { at: string; outcome: AuditOutcome; from: number; ai: string | null };
-    const last = sql<Row>(this.#db, text).get(level, account, ticket, to);
-    return last?.outcome === "unknown" && Date.now() - Date.parse(last.at) < ms ? last : undefined;
+       SELECT changed ->> 'from' AS "from", (SELECT ai FROM changes AS later WHERE later.id > lost.id
+         AND later.token <> lost.token AND outcome = 'executed' ORDER BY id DESC LIMIT 1) AS ai
+       FROM changes AS lost WHERE outcome = 'unknown' AND at > ? AND changed ->> 'to' = ?
+       AND NOT EXISTS (SELECT 1 FROM changes AS again WHERE again.id > lost.id AND again.token <> lost.token
+         AND again.changed ->> 'to' = lost.changed ->> 'to') ORDER BY id DESC LIMIT 1`;
+    const since = new Date(Date.now() - ms).toISOString();
+    return sql<{ from: number; ai: string | null }>(this.#db, text).get(level, account, ticket, since, to);
   }
 
   /** What was changed of this position or order after the request with this token had been prepared; the earliest first. */
