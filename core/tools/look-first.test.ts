@@ -198,14 +198,34 @@ test("a stop that was lost isn't set again unread where another AI has set a new
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, own: true, sl: 4600 });
   const lost = { ticket, sl: 4700 };
   const { confirm_token } = await call("preview_modify_position", lost);
-  terminal.fault("trade", LOST);
+  terminal.fault("trade", { drop: "after", times: 1, match: LOST.match });
   await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("only if nobody else has changed the same");
-  expect((await call("preview_modify_position", lost)).why).toBeUndefined();
+  const [{ key }] = core.rt.accounts.values();
+  // The program has found that it was made.
+  await expect.poll(() => core.rt.audit.recent(1, key)[0].outcome, { timeout: 15_000 }).toBe("executed");
   const newer = await other("preview_modify_position", { ticket, sl: 4750 });
   await other("confirm_trade", { confirm_token: newer.confirm_token });
   expect((await call("preview_modify_position", lost)).why).toEqual([
     { code: "level_changed_by_others", facts: { what: "stop loss", now: 4750, to: 4700, ai: "mcp:Other" } },
   ]);
+});
+
+test("what others have opened since an AI closed everything without an answer is closed only when it asks once more", async () => {
+  const { core, terminal, call } = await aiCore();
+  const open = () => terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, own: true });
+  open();
+  terminal.fault("trade", { drop: "before", times: 1, match: LOST.match });
+  await expect(call("close_all_now")).rejects.toThrow("MAY have been closed");
+  await expect.poll(() => core.rt.online().length).toBe(1);
+  // The first one didn't go through, so that the next is needed.
+  terminal.fault("trade", { drop: "after", times: 1, match: LOST.match });
+  await expect(call("close_all_now")).rejects.toThrow("MAY have been closed");
+  await expect.poll(() => core.rt.online().length).toBe(1);
+  expect(terminal.account.positions.size).toBe(0);
+  const { ticket } = open();
+  await expect(call("close_all_now")).rejects.toThrow(`others have opened #${ticket} since`);
+  expect(terminal.account.positions.size).toBe(1);
+  expect(await call("close_all_now")).toMatchObject({ executed: true, positions: 1 });
 });
 
 test("its refusal says whether the client's user knows of the lost order", async () => {

@@ -489,6 +489,14 @@ export const ORDER_REASONS = {
     en: ({ what, now }) =>
       `The ${what} was changed since the preview was made (now ${now ? number(now) : "none"}). Nothing was sent; change it again if you still want that.`,
   }),
+  all_closed_before: wording<{ tickets: readonly number[] }>({
+    ai: ({ tickets }) =>
+      `nothing was closed now: your earlier close_all_now had no answer, but it did close everything, and others have opened ${firstOf(tickets)} since. If the user wants these closed, too, make the same call again`,
+    id: ({ tickets }) =>
+      `Tidak ada yang ditutup sekarang: permintaan tutup semua sebelumnya, yang jawabannya hilang, ternyata berhasil. ${firstOf(tickets)} baru dibuka setelah itu.`,
+    en: ({ tickets }) =>
+      `Nothing was closed now: the earlier request to close everything, whose answer was lost, did go through. ${firstOf(tickets)} opened after that.`,
+  }),
   /** `ai`: who has changed it, if that was an AI. */
   level_changed_by_others: wording<{ what: keyof typeof CHANGED; now: number; to: number; ai?: string }>({
     ai: ({ what, now, to, ai }) =>
