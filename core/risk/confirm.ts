@@ -279,7 +279,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const dryRun = mode === "DRY_RUN";
   const row = previewRow(preview);
   const opens = preview.request.action === "open";
-  const { token, earlier = [] } = preview;
+  const { token, earlier = [], closed = [] } = preview;
   if (preview.request.action === "open" && !dryRun) guard.unsure.leave({ ...preview.request, token });
   const changed = dryRun ? undefined : changedLevels(preview);
   let result: TradeReply;
@@ -288,8 +288,11 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   if (byAi()) guard.opts.onAiSends?.(preview.token);
   // Whoever sends another order has read of those before it on its preview. An AI's user may not have.
   if (!dryRun && theCall().by.kind === "owner") guard.unsure.told(earlier);
-  const talk = talkOf();
-  if (!dryRun && talk) guard.unsure.readBy(talk, earlier);
+  // The preview was read by whoever asked for it, and its own closes are no news to an AI.
+  const talk = talkOf() ?? talkOf(preview);
+  const ending = preview.request.action.startsWith("close") || preview.request.action === "cancel";
+  const ended = ending ? guard.unsure.tokensOf(ticketsOf(preview.request)) : [];
+  if (!dryRun && talk) guard.unsure.readBy(talk, [...closed, ...ended]);
   if (!dryRun) guard.closes.note(preview, guard.now());
   if (!dryRun) noteRuleChange(guard, preview.request, true);
   try {

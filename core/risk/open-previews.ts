@@ -94,6 +94,8 @@ export interface StoredPreview extends Confirmable {
   brackets?: readonly BracketSending[];
   /** The tokens of the earlier orders whose answers were lost, and of which its reader was told. */
   earlier?: readonly string[];
+  /** Those of them that have closed again. */
+  closed?: readonly string[];
 }
 
 /**

@@ -27,6 +27,9 @@ interface PartClose extends LostClose {
   isLost?: boolean;
 }
 
+/** How soon an AI that had no answer to its close of everything asks for it again. */
+const ASKED_AGAIN_MS = 10 * 60_000;
+
 /** The positions that this program has just asked to close: a deal tells only that some expert has done it. */
 export class OwnCloses {
   readonly #asked = new Map<number, number>();
@@ -34,6 +37,8 @@ export class OwnCloses {
   readonly #lost = new Map<number, Omit<LostClose, "ticket">>();
   /** By their tokens, those that were sent. */
   readonly #parts = new Map<string, PartClose>();
+  /** By an AI (`lastingName`), what was open when it last closed everything and had no answer. */
+  readonly #all = new Map<string, { at: number; open: readonly number[] }>();
 
   note({ token, request, held }: StoredPreview, now: number): void {
     for (const [ticket, at] of this.#asked) if (now - at > LATE_MS) this.#asked.delete(ticket);
@@ -49,6 +54,22 @@ export class OwnCloses {
     else if (part) Object.assign(part, { endedAt: now, isLost: fate === "unknown" });
     if (fate !== "unknown" || request.action !== "close" || !held) return;
     this.#lost.set(request.ticket, { volume: request.volume ?? held.volume, held: held.volume });
+  }
+
+  /** This AI has closed all that was `open`, and doesn't know what became of that. */
+  missAll(ai: string, open: readonly number[], now: number): void {
+    this.#all.set(ai, { at: now, open });
+  }
+
+  /** It knows by an answer that all of it is closed. */
+  endAll(ai: string): void {
+    this.#all.delete(ai);
+  }
+
+  /** What was open when this AI last closed everything, if it has had no answer since. */
+  missedAll(ai: string, now: number): readonly number[] | undefined {
+    const all = this.#all.get(ai);
+    return all && now - all.at < ASKED_AGAIN_MS ? all.open : undefined;
   }
 
   /** For a start: these answers were lost with the program, or before its end. */

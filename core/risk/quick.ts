@@ -1,9 +1,11 @@
 import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import { fateOf } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
-import type { Side, SymbolInfo } from "../bridge/records.ts";
+import type { Position, Side, SymbolInfo } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
-import { byAi, theCall } from "../call/call.ts";
+import { byAi, callerNamed, lastingName, talkOf, theCall } from "../call/call.ts";
 import { previewCloseEach } from "./bundles/close-each.ts";
 import { endAllSending, endLate } from "./bundles/end-sending.ts";
 import { leftClickProblems, lotProblems, spreadProblems } from "./checks.ts";
@@ -146,8 +148,54 @@ type CloseAllResult = (
   skipped?: string[];
 };
 
+/**
+ * An AI that had no answer to its close of everything asks again once it sees a position. Where the first one did close all,
+ * what others have opened since is refused once.
+ */
+async function othersSince(guard: TradeGuard, ai: string, open: readonly Position[]): Promise<Reason[]> {
+  const { audit, closes, opts, toldFirst } = guard;
+  const closed = closes.missedAll(ai, guard.now());
+  if (!closed) return [];
+  const left = await manageablePositions(guard, open);
+  if (left.some(({ ticket }) => closed.includes(ticket))) return [];
+  const isOwn = ({ ticket }: Position) =>
+    audit
+      .askedByAi(opts.accountKey ?? "", [ticket])
+      .some(({ source, client }) => lastingName(callerNamed(source, client)) === ai);
+  const tickets = left.filter((position) => !isOwn(position)).map(({ ticket }) => ticket);
+  const call = `close_all_now ${talkOf()}`;
+  if (tickets.length === 0 || toldFirst.knows(call, guard.now(), theCall().begun.told ?? 0, [], 0)) return [];
+  toldFirst.tell(call, guard.now(), []);
+  return [because("all_closed_before", { tickets })];
+}
+
 /** Closes everything that may be managed, in one call. Of what is being sent in several steps, the rest stays unsent. */
 export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {
+  const { by } = theCall();
+  const ai = lastingName(by);
+  // A click in the window has the user's permission for itself.
+  if (!ai || (by.kind === "ai" && by.click)) return closeAndEnd(guard, onlyProfit);
+  const open = await guard.broker.getPositions();
+  const why = await othersSince(guard, ai, open);
+  if (why.length > 0) throw guard.refusal({ action: "close_many" }, undefined, why);
+  const miss = () =>
+    guard.closes.missAll(
+      ai,
+      open.map(({ ticket }) => ticket),
+      guard.now(),
+    );
+  try {
+    const answer = await closeAndEnd(guard, onlyProfit);
+    if (answer.executed && (answer.fate === "unknown" || theCall().signal?.aborted)) miss();
+    else guard.closes.endAll(ai);
+    return answer;
+  } catch (error) {
+    if (fateOf(error) === "unknown") miss();
+    throw error;
+  }
+}
+
+async function closeAndEnd(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {
   if (byAi() && !onlyProfit) {
     const symbols = [...new Set((await guard.broker.getPositions()).map(({ symbol }) => symbol))];
     // What is being sent goes on if this is refused.

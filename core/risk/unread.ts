@@ -72,8 +72,11 @@ async function beside(guard: TradeGuard, request: Pick<OpenRequest, "symbol" | "
 export async function noteLook(guard: TradeGuard, { symbol: text, side }: LostOrder): Promise<void> {
   if (side !== "BUY" && side !== "SELL") return;
   const symbol = await resolveSymbol(guard.broker, text);
-  const { same } = await beside(guard, { symbol, side });
-  for (const call of CALLS) guard.toldFirst.tell(keyOf({ symbol, side }, call), guard.now(), same);
+  const { same, unsure } = await beside(guard, { symbol, side });
+  // No list of what is there shows those that have gone since.
+  const gone = unsure?.found.flatMap(({ fate, ticket }) => (fate === "closed" ? ticket : [])) ?? [];
+  const seen = same.filter((one) => !gone.some((ticket) => ticket === one));
+  for (const call of CALLS) guard.toldFirst.tell(keyOf({ symbol, side }, call), guard.now(), seen);
 }
 
 /** What whoever sends this order must know of what is there, and all that this is about. */

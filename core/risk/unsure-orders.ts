@@ -97,14 +97,19 @@ export class UnsureOrders {
 
   /**
    * Those of the same symbol and side that did arrive and are still among these entries, or have closed before anybody saw
-   * them, as far as this AI hasn't read of it in its talk.
+   * them, as far as this AI hasn't read of it in its talk. `goneSince`: also those that were lost since then, and were
+   * cancelled or closed after somebody had seen them, whoever that was. An AI that looks for its order finds nothing.
    */
-  foundLike(like: Like, entries: readonly { ticket: number }[], talk = ""): OutOrder[] {
+  foundLike(like: Like, entries: readonly { ticket: number }[], talk = "", goneSince?: number): OutOrder[] {
     const read = this.#readBy.get(talk) ?? [];
-    return this.#like(like).filter((order) => {
-      if (!this.#isNews(order, talk)) return false;
-      if (order.fate === "closed") return !read.includes(order.token);
-      return order.fate === "arrived" && entries.some(({ ticket }) => ticket === order.ticket);
+    return this.#like(like).flatMap((order) => {
+      const { fate, ticket, token, lostAt = 0 } = order;
+      const isHere = fate === "arrived" && entries.some((entry) => entry.ticket === ticket);
+      if (isHere || fate === "closed") {
+        return this.#isNews(order, talk) && (isHere || !read.includes(token)) ? order : [];
+      }
+      const isGone = fate === "arrived" && goneSince !== undefined && lostAt >= goneSince && !read.includes(token);
+      return isGone ? { ...order, fate: "closed" } : [];
     });
   }
 
@@ -151,10 +156,9 @@ export class UnsureOrders {
     return this.#orders.get(token)?.fate !== undefined;
   }
 
-  /** In this talk an AI sends an order of which the preview told it of these. */
+  /** In this talk an AI knows that these have closed: the preview of the order that it sends told so, or it closes them. */
   readBy(talk: string, tokens: readonly string[]): void {
-    const closed = tokens.filter((token) => this.#orders.get(token)?.fate === "closed");
-    this.#readBy.set(talk, [...(this.#readBy.get(talk) ?? []), ...closed]);
+    this.#readBy.set(talk, [...(this.#readBy.get(talk) ?? []), ...tokens]);
   }
 
   /** Their user has looked at the broker what became of all that were lost. */

@@ -373,6 +373,31 @@ export class AuditLog {
     return sql(this.#db, text).get(ticket, account, action) !== undefined;
   }
 
+  /**
+   * For a change of this level that was asked for before, without an answer, within the last `ms`: what the level was then,
+   * and which AI has changed it since.
+   */
+  lostChange(
+    account: string,
+    ticket: number,
+    level: keyof ChangedLevels,
+    to: number,
+    ms: number,
+  ): { from: number; ai: string | null } | undefined {
+    // Once it is known that the change was made, the log tells that in another row of its token.
+    const text = `WITH changes AS (SELECT id, at, outcome, token, source || coalesce(':' || client, '') AS ai,
+         detail -> 'changed' -> ? AS changed
+       FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
+       WHERE action IN ('modify', 'modify_order') AND ${LEFT} AND request ->> 'ticket' = ? AND changed IS NOT NULL)
+       SELECT changed ->> 'from' AS "from", (SELECT ai FROM changes AS later WHERE later.id > lost.id
+         AND later.token <> lost.token AND outcome = 'executed' ORDER BY id DESC LIMIT 1) AS ai
+       FROM changes AS lost WHERE outcome = 'unknown' AND at > ? AND changed ->> 'to' = ?
+       AND NOT EXISTS (SELECT 1 FROM changes AS again WHERE again.id > lost.id AND again.token <> lost.token
+         AND again.changed ->> 'to' = lost.changed ->> 'to') ORDER BY id DESC LIMIT 1`;
+    const since = new Date(Date.now() - ms).toISOString();
+    return sql<{ from: number; ai: string | null }>(this.#db, text).get(level, account, ticket, since, to);
+  }
+
   /** What was changed of this position or order after the request with this token had been prepared; the earliest first. */
   changedSince(token: string, account: string, ticket: number): ChangedLevels[] {
     const text = `SELECT json_extract(detail, '$.changed') AS changed FROM audit
@@ -405,6 +430,22 @@ export class AuditLog {
     const query = `SELECT 1 FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
        WHERE action = 'cancel' AND outcome IN ('executed', 'unknown') AND json_extract(request, '$.ticket') = ?`;
     return sql(this.#db, query).get(account, ticket) !== undefined;
+  }
+
+  /** Which AIs have lately cancelled or closed what has these tickets, and whether a waiting order is among it. */
+  endedBy(account: string, tickets: readonly number[]): { ais?: string[]; waited?: true } {
+    const ais = sql<{ ai: string }>(
+      this.#db,
+      `SELECT DISTINCT source || coalesce(':' || client, '') AS ai
+       FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
+       WHERE ${LEFT} AND source IS NOT NULL AND (action IN ('cancel', 'close') AND request ->> 'ticket' IN (SELECT value FROM json_each(?))
+         OR action = 'close_many' AND EXISTS (SELECT 1 FROM json_each(?) AS ended
+           WHERE ',' || (request ->> 'tickets') || ',' LIKE '%,' || ended.value || ',%'))`,
+    )
+      .all(account, JSON.stringify(tickets), JSON.stringify(tickets))
+      .map(({ ai }) => ai);
+    const waited = [...this.askedWith(account, tickets).values()].some(({ type }) => type !== "market");
+    return { ...(ais.length > 0 && { ais }), ...(waited && { waited }) };
   }
 
   /** Whether somebody has lately taken away the position's automatic stop, or tried to. */

@@ -165,6 +165,69 @@ test("a client that comes back looks for no order that the program has found, an
   expect(terminal.account.positions.size).toBe(1);
 });
 
+test.each([
+  ["waited", { type: "limit", price: 4500 }, "preview_cancel_order", "cancelled or closed since by “Other”"],
+  ["opened", { type: "market" }, "preview_close_position", "closed since by “Other”"],
+])(
+  "an order that %s although its answer was lost, and that another AI has ended since, isn't sent again unread",
+  async (_, how, end, said) => {
+    const { core, terminal, call } = await aiCore();
+    const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+    const other = (tool: string, input: Record<string, unknown>) =>
+      begin({ kind: "ai", client: "mcp", name: "Other" }, () => core.call(tool, input));
+    const { confirm_token } = await call("preview_order", { ...order, ...how });
+    terminal.fault("trade", { drop: "after", times: 1, match: LOST.match });
+    await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("MAY have been executed");
+    const [{ key }] = core.rt.accounts.values();
+    await expect.poll(() => core.rt.audit.knownTickets(key), { timeout: 15_000 }).toHaveLength(1);
+    const [ticket] = core.rt.audit.knownTickets(key);
+    await other("confirm_trade", { confirm_token: (await other(end, { ticket })).confirm_token });
+
+    for (const list of ["get_positions", "get_pending_orders", "get_trade_history"]) await call(list);
+    expect((await call("preview_order", { ...order, ...how })).warnings).toContainEqual(expect.stringContaining(said));
+    await expect(call("quick_order", order)).rejects.toThrow(said);
+    expect(await call("quick_order", order)).toMatchObject({ executed: true });
+    expect((await call("preview_order", order)).warnings).not.toContainEqual(expect.stringContaining(said));
+  },
+);
+
+test("a stop that was lost isn't set again unread where another AI has set a newer one", async () => {
+  const { core, terminal, call } = await aiCore();
+  const other = (tool: string, input: Record<string, unknown>) =>
+    begin({ kind: "ai", client: "mcp", name: "Other" }, () => core.call(tool, input));
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, own: true, sl: 4600 });
+  const lost = { ticket, sl: 4700 };
+  const { confirm_token } = await call("preview_modify_position", lost);
+  terminal.fault("trade", { drop: "after", times: 1, match: LOST.match });
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("only if nobody else has changed the same");
+  const [{ key }] = core.rt.accounts.values();
+  // The program has found that it was made.
+  await expect.poll(() => core.rt.audit.recent(1, key)[0].outcome, { timeout: 15_000 }).toBe("executed");
+  const newer = await other("preview_modify_position", { ticket, sl: 4750 });
+  await other("confirm_trade", { confirm_token: newer.confirm_token });
+  expect((await call("preview_modify_position", lost)).why).toEqual([
+    { code: "level_changed_by_others", facts: { what: "stop loss", now: 4750, to: 4700, ai: "mcp:Other" } },
+  ]);
+});
+
+test("what others have opened since an AI closed everything without an answer is closed only when it asks once more", async () => {
+  const { core, terminal, call } = await aiCore();
+  const open = () => terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, own: true });
+  open();
+  terminal.fault("trade", { drop: "before", times: 1, match: LOST.match });
+  await expect(call("close_all_now")).rejects.toThrow("MAY have been closed");
+  await expect.poll(() => core.rt.online().length).toBe(1);
+  // The first one didn't go through, so that the next is needed.
+  terminal.fault("trade", { drop: "after", times: 1, match: LOST.match });
+  await expect(call("close_all_now")).rejects.toThrow("MAY have been closed");
+  await expect.poll(() => core.rt.online().length).toBe(1);
+  expect(terminal.account.positions.size).toBe(0);
+  const { ticket } = open();
+  await expect(call("close_all_now")).rejects.toThrow(`others have opened #${ticket} since`);
+  expect(terminal.account.positions.size).toBe(1);
+  expect(await call("close_all_now")).toMatchObject({ executed: true, positions: 1 });
+});
+
 test("its refusal says whether the client's user knows of the lost order", async () => {
   const { core, terminal, client } = await aiCore();
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };

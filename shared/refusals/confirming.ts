@@ -28,7 +28,7 @@ const LOST_DEEDS: Record<Deed | "send", { ai: (ofAccount: string) => string; id:
   },
   change: {
     ai: (ofAccount) =>
-      `The change MAY have been made: check get_positions / get_pending_orders${ofAccount}. The same change can be made again without harm.`,
+      `The change MAY have been made: check get_positions / get_pending_orders${ofAccount}. If it wasn't, make it again only if nobody else has changed the same since.`,
     id: "Perubahan ini MUNGKIN sudah berlaku: periksa posisi dan order pending",
     en: "This MAY have been changed: check the positions and pending orders",
   },
@@ -546,7 +546,7 @@ export const CONFIRMING_REASONS = {
   order_unsure: wording<{ why: readonly Reason[]; account?: string; isRule?: boolean; deed?: Deed }>({
     ai: ({ why, account, isRule, deed }, say) => {
       const told = isRule
-        ? `The automatic stop MAY have been changed: check list_auto_stops${ofAccount(account)}. The same rule can be set again without harm.`
+        ? `The automatic stop MAY have been changed: check list_auto_stops${ofAccount(account)}. If it wasn't, set the same rule again only if nobody else has set another since.`
         : LOST_DEEDS[deed ?? "send"].ai(ofAccount(account));
       return `No answer from MT5 (${why.map(say).join("; ")}). ${told}`;
     },

@@ -1,5 +1,6 @@
 import { type Condition, type ConditionedOrder, conditionedOrder, conditionText } from "../condition-text.ts";
 import { fill } from "../i18n/translator.ts";
+import { aisText, senderText } from "./permissions.ts";
 import { firstOf, money, number, type Reason, wording } from "./wording.ts";
 
 type Side = "BUY" | "SELL";
@@ -244,13 +245,20 @@ export const ORDER_REASONS = {
     id: "Order {side} {symbol} yang jawabannya hilang ternyata sudah terkirim, dan posisinya #{ticket} sudah ditutup lagi.",
     en: "The {side} order of {symbol} whose answer was lost did go through, and its position #{ticket} has been closed since.",
   }),
-  order_closed_since: wording<{ symbol: string; side: Side; tickets: readonly number[] }>({
-    ai: ({ symbol, side, tickets }) =>
-      `an earlier ${side} order of ${symbol} whose answer was lost did go through, and has been closed since: ${firstOf(tickets)}, see get_trade_history. Send this one only if the user wants another`,
-    id: ({ symbol, side, tickets }) =>
-      `Order ${side} ${symbol} sebelumnya, yang jawabannya hilang, ternyata sudah terkirim dan sudah ditutup lagi: ${firstOf(tickets)}. Kirim yang ini hanya kalau Anda mau satu lagi.`,
-    en: ({ symbol, side, tickets }) =>
-      `An earlier ${side} order of ${symbol}, whose answer was lost, went through and has been closed since: ${firstOf(tickets)}. Send this one only if you want another.`,
+  /** `waited`: it may have been cancelled before it filled. `ais`: those that have closed or cancelled it. */
+  order_closed_since: wording<{
+    symbol: string;
+    side: Side;
+    tickets: readonly number[];
+    waited?: true;
+    ais?: readonly string[];
+  }>({
+    ai: ({ symbol, side, tickets, waited, ais }) =>
+      `an earlier ${side} order of ${symbol} whose answer was lost did go through, and has been ${waited ? "cancelled or closed" : "closed"} since${ais ? ` by ${aisText(ais, "ai")}` : ""}: ${firstOf(tickets)}${waited ? "" : ", see get_trade_history"}. Send this one only if the user wants another`,
+    id: ({ symbol, side, tickets, waited, ais }) =>
+      `Order ${side} ${symbol} sebelumnya, yang jawabannya hilang, ternyata sudah terkirim dan sudah ${waited ? "dibatalkan atau ditutup" : "ditutup lagi"}${ais ? ` oleh ${aisText(ais, "id")}` : ""}: ${firstOf(tickets)}. Kirim yang ini hanya kalau Anda mau satu lagi.`,
+    en: ({ symbol, side, tickets, waited, ais }) =>
+      `An earlier ${side} order of ${symbol}, whose answer was lost, went through and has been ${waited ? "cancelled or closed" : "closed"} since${ais ? ` by ${aisText(ais, "en")}` : ""}: ${firstOf(tickets)}. Send this one only if you want another.`,
   }),
   netting_account: wording({
     ai: "this is a netting account, where a new order would change the open position with its stop loss and take profit, so new orders are refused; reading, closing and changing levels work",
@@ -480,6 +488,23 @@ export const ORDER_REASONS = {
       `${CHANGED[what]}-nya sudah diubah sejak preview dibuat (sekarang ${now ? number(now) : "tidak ada"}). Tidak ada yang dikirim; ubah lagi kalau tetap diinginkan.`,
     en: ({ what, now }) =>
       `The ${what} was changed since the preview was made (now ${now ? number(now) : "none"}). Nothing was sent; change it again if you still want that.`,
+  }),
+  all_closed_before: wording<{ tickets: readonly number[] }>({
+    ai: ({ tickets }) =>
+      `nothing was closed now: your earlier close_all_now had no answer, but it did close everything, and others have opened ${firstOf(tickets)} since. If the user wants these closed, too, make the same call again`,
+    id: ({ tickets }) =>
+      `Tidak ada yang ditutup sekarang: permintaan tutup semua sebelumnya, yang jawabannya hilang, ternyata berhasil. ${firstOf(tickets)} baru dibuka setelah itu.`,
+    en: ({ tickets }) =>
+      `Nothing was closed now: the earlier request to close everything, whose answer was lost, did go through. ${firstOf(tickets)} opened after that.`,
+  }),
+  /** `ai`: who has changed it, if that was an AI. */
+  level_changed_by_others: wording<{ what: keyof typeof CHANGED; now: number; to: number; ai?: string }>({
+    ai: ({ what, now, to, ai }) =>
+      `this change was asked for before, without an answer, and the ${what} was changed since${ai ? ` by ${senderText(ai, "ai")}` : ""}: it is ${now || "none"} now, and ${to || "none"} would undo that. Send it only if the user wants that`,
+    id: ({ what, now, to, ai }) =>
+      `${CHANGED[what]}-nya sudah diubah${ai ? ` oleh ${senderText(ai, "id")}` : ""} sejak perubahan ini pertama kali diminta: sekarang ${now ? number(now) : "tidak ada"}, dan akan menjadi ${to ? number(to) : "tidak ada"} lagi.`,
+    en: ({ what, now, to, ai }) =>
+      `The ${what} was changed${ai ? ` by ${senderText(ai, "en")}` : ""} since this change was first asked for: it is ${now ? number(now) : "none"} now, and would be ${to ? number(to) : "none"} again.`,
   }),
   auto_stop_set_since: wording<{ ticket: number; be_trigger: number; trail: number }>({
     ai: (rule) =>

@@ -11,26 +11,34 @@ import type { OutOrder } from "../unsure-orders.ts";
 /** How long an entry counts as new. */
 const RECENT_S = 600;
 
+/** For how long an AI may still ask for an order again that was cancelled or closed after its answer was lost. */
+const ASKED_AGAIN_MS = 3_600_000;
+
 /** The orders of the same symbol and side whose answers were lost, as far as their user hasn't been told of them. */
 export function unsureLike(
-  { audit, opts, previews, unsure }: TradeGuard,
+  guard: TradeGuard,
   request: Pick<OpenRequest, "symbol" | "side">,
   entries: AssistantEntries,
 ) {
+  const { audit, opts, previews, unsure } = guard;
   const { symbol, side } = request;
-  const found = unsure.foundLike(request, [...entries.positions, ...entries.orders], talkOf());
+  const { by } = theCall();
+  // Its user has seen what became of theirs, and a click is their own.
+  const goneSince = by.kind === "ai" && !by.click ? guard.now() - ASKED_AGAIN_MS : undefined;
+  const found = unsure.foundLike(request, [...entries.positions, ...entries.orders], talkOf(), goneSince);
   const isKnown = (token: string) => unsure.isTold(token) || unsure.isFound(token);
   const cut = audit.outgoing
     .entries(opts.accountKey ?? "")
     .filter((each) => each.symbol === symbol && (each.request.side ?? side) === side)
     .flatMap(({ token }) => (previews.wasConfirmed(token) || isKnown(token) ? [] : token));
   const out = [...unsure.lostLike(request).map(({ token }) => token), ...cut];
-  return { found, out, earlier: [...found.map(({ token }) => token), ...out] };
+  const closed = found.flatMap(({ fate, token }) => (fate === "closed" ? token : []));
+  return { found, out, earlier: [...found.map(({ token }) => token), ...out], closed };
 }
 
 /** A quick order waits for its turn behind one that is on its way, so only lost ones count there. */
 export function doubtsOf(
-  { turns, unsure }: TradeGuard,
+  { audit, opts, turns, unsure }: TradeGuard,
   request: Pick<OpenRequest, "symbol" | "side">,
   { found, out }: ReturnType<typeof unsureLike>,
   quick: boolean,
@@ -38,10 +46,11 @@ export function doubtsOf(
   const { symbol, side } = request;
   const ticketsOf = (fate: OutOrder["fate"]) => found.flatMap((order) => (order.fate === fate ? order.ticket! : []));
   const [open, closed] = [ticketsOf("arrived"), ticketsOf("closed")];
+  const ended = closed.length > 0 ? audit.endedBy(opts.accountKey ?? "", closed) : {};
   const isOut = out.length > 0 || (!quick && (turns.hasLike(request) || unsure.hasLike(request)));
   return [
     ...(open.length > 0 ? [because("order_arrived", { symbol, side, tickets: open })] : []),
-    ...(closed.length > 0 ? [because("order_closed_since", { symbol, side, tickets: closed })] : []),
+    ...(closed.length > 0 ? [because("order_closed_since", { symbol, side, tickets: closed, ...ended })] : []),
     ...(isOut ? [because("order_still_out", { symbol, side })] : []),
   ];
 }

@@ -200,7 +200,8 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const atMarket = type === "market" && { entry, clicked: order.clicked_price, worst: order.worst_price };
   const { expires_in_minutes: removedAfter, bracket, unread } = order;
   const ofUnread = unread && { unread, costly: { why: costly, by: [order.price, order.sl, order.rule] } };
-  return { request, symbol, figures, removedAfter, bracket, check, earlier: unsure?.earlier, ...atMarket, ...ofUnread };
+  const { earlier, closed } = unsure ?? {};
+  return { request, symbol, figures, removedAfter, bracket, check, earlier, closed, ...atMarket, ...ofUnread };
 }
 
 /** The broker drops a waiting order if no margin is free for it when its price comes. */

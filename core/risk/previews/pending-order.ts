@@ -18,7 +18,7 @@ import { inDigits } from "../off-tick.ts";
 import { foreignFlag, ownOrder, takeoverWarnings } from "../ownership.ts";
 import { movedStopWarnings } from "../stop-out.ts";
 import { fixed } from "../volume.ts";
-import { brokerCheck, exitCheck, levelChange, type OrderChange, resultAt } from "./prepared.ts";
+import { brokerCheck, exitCheck, levelChange, type OrderChange, putBackWarnings, resultAt } from "./prepared.ts";
 
 /** A limit order waits behind the price, a stop order in front of it. */
 export function pendingPriceProblems(
@@ -95,6 +95,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, give
   const inSpread = isStopMoved && isEntryKnown ? insideSpreadWarnings(info, [to]) : [];
   const far = farLevelWarnings(info, { price, sl, tp }, moved.entry);
   const warnings = [
+    ...putBackWarnings(guard, order, change),
     ...asNew.warnings,
     ...joining,
     ...inSpread,

@@ -33,7 +33,7 @@ import {
 import { movedStopWarnings } from "../stop-out.ts";
 import { fixed } from "../volume.ts";
 import { minimumProblems, stepProblems } from "../volume-problems.ts";
-import { brokerCheck, exitCheck, type Levels, levelChange, resultAt } from "./prepared.ts";
+import { brokerCheck, exitCheck, type Levels, levelChange, putBackWarnings, resultAt } from "./prepared.ts";
 
 export async function prepareClose(guard: TradeGuard, ticket: number, part?: number, unread?: boolean) {
   const askedPart = part === undefined ? undefined : { ticket, volume: part, since: guard.now() };
@@ -202,6 +202,7 @@ export async function prepareModify(
   const ofStop = sl === 0 ? [because("no_stop_loss")] : [...early, ...ofDay];
   // Until the rule has a stop there again, the position has the one that was asked for, or none.
   const warnings = [
+    ...putBackWarnings(guard, position, levels),
     ...(back?.isNow ? [] : ofStop),
     ...farLevelWarnings(info, { sl, tp }, position.price_open),
     ...takeoverWarnings(guard, position, sl),

@@ -1,7 +1,8 @@
 import type { ChangedLevels } from "../../../shared/changed-levels.ts";
-import { reasonsOf } from "../../../shared/refusals/refusals.ts";
+import { because, reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import type { Side, TradeCheck, TradeRequest } from "../../bridge/records.ts";
+import { NOISE } from "../../analysis/round.ts";
+import type { PendingOrder, Side, TradeCheck, TradeRequest } from "../../bridge/records.ts";
 import { isOfLine } from "../../broker/line.ts";
 import { byAi } from "../../call/call.ts";
 import type { AutoRule } from "../auto-stops.ts";
@@ -155,6 +156,30 @@ export interface OrderChange extends Levels {
 /** A level before and after. One that `stays` isn't sent: it will be what the entry has by then. */
 export const levelChange = (from: number, to: number | undefined) =>
   to === undefined ? { from, to: from, stays: true as const } : { from, to };
+
+/** For how long an AI may still ask again for a change whose answer was lost. */
+const ASKED_AGAIN_MS = 3_600_000;
+
+/** For an AI that asks once more for a change without an answer: what others have changed since would be put back. */
+export function putBackWarnings(
+  { audit, opts }: TradeGuard,
+  { ticket, price_open: price, sl, tp }: Pick<PendingOrder, "ticket" | "price_open" | "sl" | "tp">,
+  change: OrderChange,
+): Reason[] {
+  if (!byAi()) return [];
+  const levels = [
+    ["price", "price", price],
+    ["sl", "stop loss", sl],
+    ["tp", "take profit", tp],
+  ] as const;
+  return levels.flatMap(([level, what, now]) => {
+    const { [level]: to } = change;
+    if (to === undefined || Math.abs(to - now) < NOISE) return [];
+    const lost = audit.lostChange(opts.accountKey ?? "", ticket, level, to, ASKED_AGAIN_MS);
+    if (!lost || Math.abs(lost.from - now) < NOISE) return [];
+    return [because("level_changed_by_others", { what, now, to, ...(lost.ai && { ai: lost.ai }) })];
+  });
+}
 
 /** What a change does to the levels that it sends. */
 export function changedLevels({ request, seen = {} }: Pick<Prepared, "request" | "seen">): ChangedLevels | undefined {
