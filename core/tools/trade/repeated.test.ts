@@ -377,5 +377,12 @@ test("an AI's order tells that it adds to those like it that are still there: in
   expect(await told()).toMatchObject([{ tickets: [waiting] }]);
   terminal.account.orders.get(waiting)!.time_setup = anHourAgo;
   expect(await told()).toBeUndefined();
+  // What still waits at this order's price may be the same one, however old it is.
+  const twin = { ...buy, type: "limit", price: 4751 };
+  expect(await told(byAi, twin, "adds_to_held")).toMatchObject([{ tickets: [waiting], prices: [4750] }]);
+  expect(await told(byAi, { ...twin, price: 4760 }, "adds_to_held")).toBeUndefined();
+  const unread = { ...twin, tps: [4900] };
+  await expect(byAi("place_bracket_order", unread)).rejects.toThrow(`BUY_LIMIT 0.02 XAUUSD waiting at 4750`);
+  expect(await byAi("place_bracket_order", unread)).toMatchObject({ executed: true });
   await core.stop();
 });
