@@ -303,6 +303,7 @@ export const conditionalTools = [
       const due = Date.now() + valid_minutes * 60_000;
       const added = rt.automations.add("conditional", key, data, author(), due, clientName());
       const row = data.runner ? await handToExpert(rt, added) : added;
+      if (row.status === "pending") guard.condSet(row.id, planned.order, condition);
       return {
         id: row.id,
         mode: guard.mode,

@@ -169,6 +169,34 @@ test("an order that another AI or the user has sent since stops an AI's preview 
   await core.stop();
 });
 
+test("a conditional order that another AI has set since stops an AI's preview once, while it waits, and stands in its slip", async () => {
+  const told = new Map<string, unknown>();
+  const core = await startCore({ hooks: { onAlsoSent: (token, orders) => void told.set(token, orders) } });
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4800);
+  const call = (name: string, tool: string, input: object) =>
+    begin(callerNamed("mcp", name), () => core.call(tool, { ...input }), { thread: {} });
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.05, sl: 4780 };
+  const prepare = async (): Promise<string> =>
+    (await call("Bishop", "preview_order", { ...buy, type: "stop", price: 4900 })).confirm_token;
+  const set = () => call("Knight", "set_conditional_order", { ...buy, condition: "price_above", level: 4900 });
+
+  const confirm_token = await prepare();
+  const { id } = await set();
+  const condition = { type: "price_above", level: 4900 };
+  expect(told.get(confirm_token)).toMatchObject([{ by: "mcp:Knight", order: "BUY MARKET 0.05 XAUUSD", condition }]);
+  await expect(call("Bishop", "confirm_trade", { confirm_token })).rejects.toThrow(
+    `since this preview “Knight” has set the conditional order BUY MARKET 0.05 XAUUSD on price_above 4900 (id ${id}), and`,
+  );
+  expect(await call("Bishop", "confirm_trade", { confirm_token })).toMatchObject({ executed: true });
+
+  await call("Knight", "cancel_automation", { id });
+  const next = await prepare();
+  await call("Knight", "cancel_automation", { id: (await set()).id });
+  expect(await call("Bishop", "confirm_trade", { confirm_token: next })).toMatchObject({ executed: true });
+  await core.stop();
+});
+
 test("the user's new order names those like it that an AI has just sent by itself", async () => {
   const core = await startCore();
   const terminal = await core.terminal();
