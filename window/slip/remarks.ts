@@ -9,6 +9,7 @@ const OF_EARLIER = [
   "order_absent",
   "close_went_through",
   "close_still_out",
+  "part_just_closed",
 ] as const;
 
 /** What a preview tells beside its figures. `hasResult`: it stands above what came of the order. */

@@ -197,6 +197,25 @@ test("a conditional order that another AI has set since stops an AI's preview on
   await core.stop();
 });
 
+test("who closes a part of a position reads in the preview which part another has just closed", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.08, own: true });
+  const call = (name: string, tool: string, input: object) =>
+    begin(callerNamed("mcp", name), () => core.call(tool, { ...input }), { thread: {} });
+  const told = async (name: string, volume?: number) => {
+    const { why = [] } = await call(name, "preview_close_position", { ticket, volume });
+    return why.find(({ code }: { code: string }) => code === "part_just_closed")?.facts;
+  };
+  const { confirm_token, why } = await call("Bishop", "preview_close_position", { ticket, volume: 0.04 });
+  expect(why).toBeUndefined();
+  await call("Bishop", "confirm_trade", { confirm_token });
+  expect(await told("Knight", 0.02)).toEqual({ ticket, closed: [{ by: "mcp:Bishop", volume: 0.04 }], left: 0.04 });
+  expect(await told("Knight")).toBeUndefined();
+  expect(await told("Bishop", 0.02)).toBeUndefined();
+  await core.stop();
+});
+
 test("the user's new order names those like it that an AI has just sent by itself", async () => {
   const core = await startCore();
   const terminal = await core.terminal();
