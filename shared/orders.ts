@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { ChangedLevels } from "./changed-levels.ts";
+import type { Condition } from "./condition-text.ts";
 import type { Reason } from "./refusals/wording.ts";
 import type { IpcResult, OrderFate, Problem } from "./result.ts";
 import type { ExecutionMode } from "./status.ts";
@@ -129,7 +130,7 @@ export type ClickNote = z.output<typeof CLICK_NOTE>;
 export const WAITING_CLICK = z.object({ symbol: z.string(), side: z.enum(["BUY", "SELL"]), lot: z.number() });
 export type WaitingClick = z.output<typeof WAITING_CLICK>;
 
-/** A new order that has gone out, or may have, while another one that was prepared waits for an answer. */
+/** A new order that has gone out, or may have, or was set to, while another one that was prepared waits for an answer. */
 export interface SentOrder {
   /** Whose it is, as `senderText` knows them. None for the one who prepared the order that waits. */
   by?: string;
@@ -143,6 +144,8 @@ export interface SentOrder {
   volume?: number;
   /** Where it waits. */
   price?: number;
+  /** It hasn't gone out yet, and does once this comes true. */
+  condition?: Condition;
 }
 
 /** A preview made by an AI client that may not send orders itself: the window offers it to the user. */

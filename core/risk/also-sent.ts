@@ -5,6 +5,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OpenRequest } from "../bridge/records.ts";
 import { type Caller, lastingName, sourceOf, theCall } from "../call/call.ts";
 import { isSame } from "../call/may.ts";
+import { conditionalToken } from "../store/audit.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { TradeGuard } from "./guard.ts";
 import { aiStopReason } from "./halt.ts";
@@ -40,17 +41,18 @@ export function newOrderOf(preview: StoredPreview | Bundle): SentOrder | undefin
   return { entry: token, about: { action: "grid", symbol, side, type }, order };
 }
 
-/** The list with one more order in it. Those of one entry are told as one. */
+/** The list with one more order in it. Those of one entry are told as one; a conditional order that has gone out, as sent. */
 export function withSent(sent: readonly SentOrder[], order: SentOrder): SentOrder[] {
   const { entry, about, volume = 0 } = order;
   const before = sent.find((other) => other.entry === entry);
   const { side, type } = about as Pick<Opens, "side" | "type">;
-  const all = before
-    ? {
-        ...order,
-        ...openedOrder({ ...order, side, type, volume: fixed(volume + before.volume!, 8) }, about.symbol, entry),
-      }
-    : order;
+  const all =
+    before && !before.condition
+      ? {
+          ...order,
+          ...openedOrder({ ...order, side, type, volume: fixed(volume + before.volume!, 8) }, about.symbol, entry),
+        }
+      : order;
   return [...sent.filter((other) => other !== before), all];
 }
 
@@ -79,7 +81,7 @@ export function noLongerAsked(guard: TradeGuard, preview: StoredPreview | Bundle
 /**
  * An AI that corrects an order leaves its first preview behind, and confirming that one as well would make two orders. The
  * same comes of it where another AI, or the user, has sent one meanwhile. So it is refused once for whatever this AI has
- * prepared, or anybody has sent, for the symbol since; asked again, both are meant.
+ * prepared, or anybody has sent or set to be sent, for the symbol since; asked again, both are meant.
  */
 export function leftBehind(guard: TradeGuard, preview: StoredPreview | Bundle): Reason | undefined {
   const { by, arranged } = theCall();
@@ -94,8 +96,13 @@ export function leftBehind(guard: TradeGuard, preview: StoredPreview | Bundle): 
     .filter((other) => !other.declined && !guard.expired(other));
   // What is confirmed at the same time is meant as well.
   const prepared = later.filter(({ token, awaitsTurn }) => !awaitsTurn && !beside.includes(token));
-  const sent = (preview.alsoSent ?? []).filter(
-    (other) => other.account === account && other.about.symbol === symbol && !beside.includes(other.entry),
+  const waiting = new Map(guard.opts.conditionalsOn?.(symbol).map((each) => [conditionalToken(each.id), each]));
+  const sent = (preview.alsoSent ?? [])
+    .filter((other) => other.account === account && other.about.symbol === symbol && !beside.includes(other.entry))
+    .filter(({ condition, entry }) => !condition || waiting.has(entry));
+  const gone = sent.filter(({ condition }) => !condition);
+  const set = sent.flatMap(({ by, order, condition, entry }) =>
+    condition ? { by, order: `${order} on ${condition.type} ${condition.level} (id ${waiting.get(entry)!.id})` } : [],
   );
   // An AI that is told of several at once isn't told again at each of them.
   const told = [order.entry, ...later.map(({ token }) => token), ...sent.map(({ entry }) => entry)];
@@ -104,7 +111,8 @@ export function leftBehind(guard: TradeGuard, preview: StoredPreview | Bundle): 
   return because("order_left_behind", {
     symbol,
     prepared: prepared.map((other) => ({ order: newOrderOf(other)!.order, token: other.token })),
-    sent: sent.flatMap(({ by, order }) => (by === undefined ? order : [])),
-    others: sent.flatMap(({ by, order }) => (by === undefined ? [] : { by, order })),
+    sent: gone.flatMap(({ by, order }) => (by === undefined ? order : [])),
+    others: gone.flatMap(({ by, order }) => (by === undefined ? [] : { by, order })),
+    ...(set.length > 0 && { set }),
   });
 }

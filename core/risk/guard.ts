@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import type { Condition } from "../../shared/condition-text.ts";
 import { errorText } from "../../shared/error-text.ts";
 import type { NotMeant, PreviewSubject, SentOrder, TradePreview } from "../../shared/orders.ts";
 import { because, Refusal, reasonsOf, refuse, remarks } from "../../shared/refusals/refusals.ts";
@@ -580,6 +581,12 @@ export class TradeGuard {
 
   condProblems(symbol: string, volume: number): Promise<Reason[]> {
     return condProblems(this, symbol, volume);
+  }
+
+  /** This conditional order waits from now on: an order that somebody has prepared may be meant to be the same. */
+  condSet(id: number, order: NewOrder, condition: Condition): void {
+    if (this.#dryRun) return;
+    this.#noteSent(theCall().by, { ...openedOrder(order, order.symbol, conditionalToken(id)), condition });
   }
 
   /** What became of a conditional order; one that the expert sent, or may have sent, counts in its hour. */

@@ -3,12 +3,17 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFate } from "../../shared/result.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { EaEvent, Position, TradeRequest } from "../bridge/records.ts";
+import { theCall } from "../call/call.ts";
 import type { LostClose } from "../store/lost-orders.ts";
+import { senderName } from "./also-sent.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import type { AskedPart } from "./previews/prepared.ts";
 
 /** How long after the request a deal may be told: positions go on closing after its answer, or once that was lost. */
 const LATE_MS = 10_000;
+
+/** Two AIs may be told the same within this time. */
+const RECENT_MS = 10 * 60_000;
 
 /** The positions that a request is to close. */
 export function closing(request: TradeRequest): number[] {
@@ -22,6 +27,8 @@ export const isPart = ({ volume }: { volume?: number }, held?: Pick<Position, "v
 
 /** A close of a part of its position, with what that held before. */
 interface PartClose extends LostClose {
+  /** Who prepared it, as `senderText` knows them. */
+  by: string;
   /** When its answer came, or was given up. */
   endedAt?: number;
   isLost?: boolean;
@@ -40,11 +47,11 @@ export class OwnCloses {
   /** By an AI (`lastingName`), what was open when it last closed everything and had no answer. */
   readonly #all = new Map<string, { at: number; open: readonly number[] }>();
 
-  note({ token, request, held }: StoredPreview, now: number): void {
+  note({ token, request, held, by }: StoredPreview, now: number): void {
     for (const [ticket, at] of this.#asked) if (now - at > LATE_MS) this.#asked.delete(ticket);
     for (const ticket of closing(request)) this.#asked.set(ticket, now);
     if (request.action !== "close" || !held || !request.volume || !isPart(request, held)) return;
-    this.#parts.set(token, { ticket: request.ticket, volume: request.volume, held: held.volume });
+    this.#parts.set(token, { by: senderName(by), ticket: request.ticket, volume: request.volume, held: held.volume });
   }
 
   /** Its caller hears what became of it. */
@@ -98,6 +105,16 @@ export class OwnCloses {
       ...(isThrough ? [because("close_went_through", { ticket, ...lost, left })] : []),
       ...(out ? [because("close_still_out", { ...out })] : []),
     ];
+  }
+
+  /** Half of what another has left is a quarter: whoever closes a part hears of those that others have just closed. */
+  othersWarnings({ ticket, volume: left }: Pick<Position, "ticket" | "volume">, now: number): Reason[] {
+    const own = senderName(theCall().by);
+    const closed = [...this.#parts.values()]
+      .filter((one) => one.ticket === ticket && one.by !== own && !one.isLost)
+      .filter(({ endedAt }) => endedAt !== undefined && now - endedAt < RECENT_MS)
+      .map(({ by, volume }) => ({ by, volume }));
+    return closed.length > 0 ? [because("part_just_closed", { ticket, closed, left })] : [];
   }
 
   /** The event, with `closed_here` if it is the deal of such a close. */

@@ -82,14 +82,18 @@ export async function noteLook(guard: TradeGuard, { symbol: text, side }: LostOr
 /** What whoever sends this order must know of what is there, and all that this is about. */
 export async function unreadBeside(
   guard: TradeGuard,
-  request: Pick<OpenRequest, "symbol" | "side" | "type">,
+  request: Pick<OpenRequest, "symbol" | "side" | "type" | "price">,
 ): Promise<{ why: Reason[]; all: Known }> {
   const { symbol, side } = request;
   const { unsure, holdings, same } = await beside(guard, request);
-  const { server_time } = await guard.broker.checked.getAccount();
+  const [{ server_time }, { bid, ask }] = await Promise.all([
+    guard.broker.checked.getAccount(),
+    guard.broker.checked.getSymbolInfo(symbol),
+  ]);
+  const price = request.price ?? (side === "BUY" ? ask : bid);
   const why = [
     ...(unsure ? doubtsOf(guard, request, unsure, true) : []),
-    ...addingWarnings(guard, side, symbol, holdings, server_time),
+    ...addingWarnings(guard, side, symbol, price, holdings, server_time),
     ...oppositeWarnings(request, symbol, holdings),
   ];
   return { why, all: [...same, ...holdings.filter((held) => held.side !== side).map(({ ticket }) => ticket)] };

@@ -1,6 +1,6 @@
 import { reasonsOf, refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import type { OrderType, Side } from "../bridge/records.ts";
+import type { OpenRequest, OrderType } from "../bridge/records.ts";
 import { byAi, type Call, theCall } from "../call/call.ts";
 import { permit, whyNot } from "../call/may.ts";
 import { opening } from "../risk/declined.ts";
@@ -71,8 +71,17 @@ export async function admit(
 async function besideOrder(tool: AnyTool, symbol: string, args: Record<string, unknown>, rt: Runtime) {
   const account = rt.account();
   await requireLook(tool, args, account);
-  const { side, type = "market" } = args as { side: Side; type?: OrderType };
-  const { why, all } = await unreadBeside(account.guard, { symbol, side, type });
+  // A conditional order without a price of its own enters at its level.
+  const {
+    side,
+    type = "market",
+    level,
+    price = level,
+  } = args as Pick<OpenRequest, "side" | "price"> & {
+    type?: OrderType;
+    level?: number;
+  };
+  const { why, all } = await unreadBeside(account.guard, { symbol, side, type, price });
   const cost = await tool.costs?.(args, rt);
   return { why: cost ? [...cost.why, ...why] : why, all, cost };
 }

@@ -94,14 +94,15 @@ export const CONFIRMING_REASONS = {
     id: "Permintaan yang sama disiapkan sekali lagi sesudahnya, jadi yang ini tidak dikirim.",
     en: "The same request was prepared once more after this one, so this one was not sent.",
   }),
-  /** `prepared` are still to be confirmed, `sent` have gone out since; both of the same AI. `others`: whoever else sent one. */
+  /** `prepared` are still to be confirmed, `sent` have gone out since; both of the same AI. `others`: whoever else sent one. `set`: conditional orders. */
   order_left_behind: wording<{
     symbol: string;
     prepared: readonly { order: string; token: string }[];
     sent: readonly string[];
     others: readonly { by: string; order: string }[];
+    set?: readonly { by?: string; order: string }[];
   }>({
-    ai: ({ prepared, sent, others }) => {
+    ai: ({ prepared, sent, others, set = [] }) => {
       const own = [
         ...prepared.map(({ order, token }) => `prepared ${order} (confirm_token ${token})`),
         ...sent.map((order) => `sent ${order}`),
@@ -109,6 +110,10 @@ export const CONFIRMING_REASONS = {
       const newer = [
         ...(own.length > 0 ? [`you have ${own.join(" and ")}`] : []),
         ...others.map(({ by, order }) => `${senderText(by, "ai")} has sent ${order}`),
+        ...set.map(
+          ({ by, order }) =>
+            `${by === undefined ? "you have" : `${senderText(by, "ai")} has`} set the conditional order ${order}`,
+        ),
       ];
       return `nothing was sent now: since this preview ${newer.join(" and ")}, and this order would come on top. If the newer one was meant instead, don't confirm this one. If the user wants both, confirm this same token again`;
     },

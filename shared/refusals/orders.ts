@@ -445,6 +445,14 @@ export const ORDER_REASONS = {
     id: "Saat preview ini dibuat, penutupan {volume} dari {held} lot posisi #{ticket} sebelumnya belum dijawab. Kirim yang ini hanya jika Anda ingin menutup lebih banyak.",
     en: "When this preview was made, an earlier close of {volume} of the {held} lot of position #{ticket} had no answer yet. Send this one only if you want to close more.",
   }),
+  part_just_closed: wording<{ ticket: number; closed: readonly { by: string; volume: number }[]; left: number }>({
+    ai: ({ ticket, closed, left }) =>
+      `a part of position ${ticket} was closed in the last minutes: ${closed.map(({ by, volume }) => `${volume} lots by ${senderText(by, "ai")}`).join(" and ")}. It holds ${left} now, and this closes even more. Confirm it only if the user wants that as well`,
+    id: ({ ticket, closed, left }) =>
+      `Sebagian posisi #${ticket} baru saja ditutup: ${closed.map(({ by, volume }) => `${number(volume)} lot dari ${senderText(by, "id")}`).join(", ")}. Sekarang tinggal ${number(left)} lot. Kirim yang ini hanya jika Anda ingin menutup lebih banyak.`,
+    en: ({ ticket, closed, left }) =>
+      `A part of position #${ticket} was closed a moment ago: ${closed.map(({ by, volume }) => `${number(volume)} lot from ${senderText(by, "en")}`).join(", ")}. ${number(left)} lot is left now. Send this one only if you want to close more.`,
+  }),
   close_unanswered: wording<{ ticket: number; volume: number; held: number }>({
     ai: "nothing was sent now: this preview was made before anybody knew what became of another close of {volume} lots of position {ticket}, which held {held} lots before that. Look in get_positions, and preview this close again only if the user wants even more closed",
     id: "Saat ini disiapkan, hasil penutupan {volume} lot posisi #{ticket} yang lain belum diketahui, jadi yang ini tidak dikirim.",

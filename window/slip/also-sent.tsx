@@ -44,10 +44,27 @@ export function SlipAlsoSent({ sent, sender = "AI", account }: SlipAlsoSentProps
           { orders, sender },
         );
   };
-  const senders = [...new Set(sent.map(({ by }) => by))];
-  return senders.map((by) => (
-    <p key={by ?? ""} className="slip-caution" role="status">
-      {textOf(by, sent.filter((order) => order.by === by).map(lineOf))}
-    </p>
-  ));
+  const setText = (by: string | undefined, lines: readonly string[]) =>
+    t(
+      "Sementara itu dipasang order bersyarat, dari {sender}: {orders}. Kirim yang ini hanya kalau Anda mau menambahnya.",
+      { orders: lines.join(", "), sender: by === undefined ? sender : senderText(by, getLang()) },
+    );
+  const told = (orders: readonly SentOrder[], text: typeof textOf) =>
+    [...new Set(orders.map(({ by }) => by))].map((by) => (
+      <p key={by ?? ""} className="slip-caution" role="status">
+        {text(by, orders.filter((order) => order.by === by).map(lineOf))}
+      </p>
+    ));
+  return (
+    <>
+      {told(
+        sent.filter(({ condition }) => !condition),
+        textOf,
+      )}
+      {told(
+        sent.filter(({ condition }) => condition),
+        setText,
+      )}
+    </>
+  );
 }

@@ -1,3 +1,4 @@
+import { conditionText } from "../../shared/condition-text.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { SentOrder } from "../../shared/orders.ts";
 import { givenPriceText, lotText } from "../base/format.ts";
@@ -16,9 +17,10 @@ export const orderLine = ({ order = "", legs }: Partial<SlipPreview>): string =>
   inOwnFigures(order);
 
 /** A new order where another may have the same line: waiting orders are told apart by their prices. */
-export function sentLine({ order, price }: SentOrder): string {
-  const line = slipOrderTitle(order) ?? inOwnFigures(order);
-  return price ? `${line} @ ${givenPriceText(price)}` : line;
+export function sentLine({ order, price, condition }: SentOrder): string {
+  const title = slipOrderTitle(order) ?? inOwnFigures(order);
+  const line = price ? `${title} @ ${givenPriceText(price)}` : title;
+  return condition ? conditionText(line, condition) : line;
 }
 
 /** `atMarket`: the first order of a grid leaves at once. */

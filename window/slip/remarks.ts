@@ -10,6 +10,7 @@ const OF_EARLIER = [
   "close_went_through",
   "close_still_out",
   "level_changed_by_others",
+  "part_just_closed",
 ] as const;
 
 /** What a preview tells beside its figures. `hasResult`: it stands above what came of the order. */

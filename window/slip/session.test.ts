@@ -810,6 +810,10 @@ test("the user's own order tells what an AI has sent right before and meanwhile"
   asked[0].answer({ ok: true, data: { ...preview, also_sent: [before] } });
   await vi.waitFor(() => expect(slip.phase.at).toBe("ready"));
   expect([slip.alsoSent, slip.isOvertaken]).toEqual([[before], false]);
+  // Its figures still hold while a conditional order only waits.
+  const waits = { ...order, condition: { type: "price_above", level: 2400 } as const };
+  slips.alsoSent("a", [waits]);
+  expect([slip.alsoSent, slip.isOvertaken]).toEqual([[waits], false]);
   slips.alsoSent("a", [order]);
   expect([slip.alsoSent, slip.isOvertaken]).toEqual([[order], true]);
 });

@@ -257,14 +257,14 @@ export class SlipSession {
     return this.#isOvertaken;
   }
 
-  /** The new orders that went out, or may have, while this one waited: they may have been meant instead. */
+  /** The new orders that went out, or may have, or were set to, while this one waited: they may have been meant instead. */
   get alsoSent(): readonly SentOrder[] {
     return this.#alsoSent;
   }
 
   noteSent(orders: readonly SentOrder[]): void {
     this.#alsoSent = orders;
-    this.#isOvertaken ||= orders.some(({ account }) => account === this.account);
+    this.#isOvertaken ||= orders.some(({ account, condition }) => account === this.account && !condition);
     this.#changed();
   }
 

@@ -14,6 +14,9 @@ const RECENT_S = 600;
 /** For how long an AI may still ask for an order again that was cancelled or closed after its answer was lost. */
 const ASKED_AGAIN_MS = 3_600_000;
 
+/** Two waiting orders whose prices differ by less than this part of them may be one that was asked for twice. */
+const SAME_PRICE = 0.001;
+
 /** The orders of the same symbol and side whose answers were lost, as far as their user hasn't been told of them. */
 export function unsureLike(
   guard: TradeGuard,
@@ -55,17 +58,18 @@ export function doubtsOf(
   ];
 }
 
-/** For an AI's order: what is there already, and stays. */
+/** For an AI's order that enters at this price: what is there already, and stays. */
 export function addingWarnings(
   guard: TradeGuard,
   side: Side,
   symbol: string,
+  price: number,
   holdings: readonly Holding[],
   now: number,
 ): Reason[] {
   const orders = theCall().by.kind === "ai" ? conditionalsLike(guard, side, symbol) : [];
   const conditional = orders.length > 0 ? [because("adds_to_conditional", { symbol, orders })] : [];
-  return [...heldWarnings(side, symbol, holdings, now), ...conditional];
+  return [...heldWarnings(side, symbol, price, holdings, now), ...conditional];
 }
 
 /** The conditional orders of the same side that wait. One whose condition has come true is no addition to the others. */
@@ -75,14 +79,22 @@ export const conditionalsLike = ({ opts }: TradeGuard, side: Side, symbol: strin
 /**
  * For an AI's order. Its user asks for a change of what is there ("make it half"), and a new order doesn't change that but
  * adds to it. In AI Chat that may be meant at any time. Other AIs may build up a position by themselves, and are told only of
- * what is new, also by their user's own hand in MT5. `now` is the broker's time.
+ * what is new, also by their user's own hand in MT5, and of what still waits where this order enters: that may be the same one,
+ * whenever it was placed. `now` is the broker's time.
  */
-export function heldWarnings(side: Side, symbol: string, holdings: readonly Holding[], now: number): Reason[] {
+export function heldWarnings(
+  side: Side,
+  symbol: string,
+  price: number,
+  holdings: readonly Holding[],
+  now: number,
+): Reason[] {
   const { by } = theCall();
   const like = holdings.filter((held) => held.side === side);
   if (by.kind !== "ai" || like.length === 0) return [];
   const recent = like.filter(({ since }) => since !== undefined && now - since < RECENT_S);
-  const older = by.client === "chat" ? like.filter((held) => !recent.includes(held)) : [];
+  const isSame = ({ waits, from }: Holding) => waits !== undefined && Math.abs(from - price) <= price * SAME_PRICE;
+  const older = like.filter((held) => !recent.includes(held) && (by.client === "chat" || isSame(held)));
   const [orders, before] = [recent, older].map(byType(side));
   if (recent.length > 0) return [because("adds_to_recent", { symbol, orders, ...(older.length > 0 && { before }) })];
   return older.length > 0 ? [because("adds_to_held", { symbol, orders: before })] : [];

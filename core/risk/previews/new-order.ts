@@ -159,7 +159,7 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const warnings = [
     ...doubts,
     ...(absent?.count ? [because("order_absent", { symbol, side, ...absent })] : []),
-    ...(ofGrid ? [] : addingWarnings(guard, side, symbol, holdings, account.server_time)),
+    ...(ofGrid ? [] : addingWarnings(guard, side, symbol, request.price ?? entry, holdings, account.server_time)),
     ...(type === "market" ? [] : marginWarnings(before, before.marginPerLot * lots, entry)),
     ...(ofGrid || typeof broker_check !== "object"
       ? []

@@ -257,10 +257,11 @@ export const conditionalTools = [
       const isLimit = (order.side === "SELL") === type.endsWith("above");
       const waits = kind === "market" ? (isLimit ? "limit" : "stop") : kind;
       const holdings = await holdingsOn(broker, symbol);
+      const from = entryWhenMet(planned, info);
       // One like it may just have come true.
-      warnings.push(...heldWarnings(order.side, symbol, holdings, now));
+      warnings.push(...heldWarnings(order.side, symbol, from, holdings, now));
       const standing = { account, info, holdings, marginPerLot: 0 };
-      const costly = costlyWarnings(standing, { ...order, from: entryWhenMet(planned, info) });
+      const costly = costlyWarnings(standing, { ...order, from });
       const held = holdings.filter(({ isOpen }) => isOpen);
       warnings.push(...oppositeWarnings({ type: waits, side: order.side }, symbol, held));
 
@@ -302,6 +303,7 @@ export const conditionalTools = [
       const due = Date.now() + valid_minutes * 60_000;
       const added = rt.automations.add("conditional", key, data, author(), due, clientName());
       const row = data.runner ? await handToExpert(rt, added) : added;
+      if (row.status === "pending") guard.condSet(row.id, planned.order, condition);
       return {
         id: row.id,
         mode: guard.mode,

@@ -169,6 +169,53 @@ test("an order that another AI or the user has sent since stops an AI's preview 
   await core.stop();
 });
 
+test("a conditional order that another AI has set since stops an AI's preview once, while it waits, and stands in its slip", async () => {
+  const told = new Map<string, unknown>();
+  const core = await startCore({ hooks: { onAlsoSent: (token, orders) => void told.set(token, orders) } });
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4800);
+  const call = (name: string, tool: string, input: object) =>
+    begin(callerNamed("mcp", name), () => core.call(tool, { ...input }), { thread: {} });
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.05, sl: 4780 };
+  const prepare = async (): Promise<string> =>
+    (await call("Bishop", "preview_order", { ...buy, type: "stop", price: 4900 })).confirm_token;
+  const set = () => call("Knight", "set_conditional_order", { ...buy, condition: "price_above", level: 4900 });
+
+  const confirm_token = await prepare();
+  const { id } = await set();
+  const condition = { type: "price_above", level: 4900 };
+  expect(told.get(confirm_token)).toMatchObject([{ by: "mcp:Knight", order: "BUY MARKET 0.05 XAUUSD", condition }]);
+  await expect(call("Bishop", "confirm_trade", { confirm_token })).rejects.toThrow(
+    `since this preview “Knight” has set the conditional order BUY MARKET 0.05 XAUUSD on price_above 4900 (id ${id}), and`,
+  );
+  expect(await call("Bishop", "confirm_trade", { confirm_token })).toMatchObject({ executed: true });
+
+  await call("Knight", "cancel_automation", { id });
+  const next = await prepare();
+  await call("Knight", "cancel_automation", { id: (await set()).id });
+  expect(await call("Bishop", "confirm_trade", { confirm_token: next })).toMatchObject({ executed: true });
+  await core.stop();
+});
+
+test("who closes a part of a position reads in the preview which part another has just closed", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.08, own: true });
+  const call = (name: string, tool: string, input: object) =>
+    begin(callerNamed("mcp", name), () => core.call(tool, { ...input }), { thread: {} });
+  const told = async (name: string, volume?: number) => {
+    const { why = [] } = await call(name, "preview_close_position", { ticket, volume });
+    return why.find(({ code }: { code: string }) => code === "part_just_closed")?.facts;
+  };
+  const { confirm_token, why } = await call("Bishop", "preview_close_position", { ticket, volume: 0.04 });
+  expect(why).toBeUndefined();
+  await call("Bishop", "confirm_trade", { confirm_token });
+  expect(await told("Knight", 0.02)).toEqual({ ticket, closed: [{ by: "mcp:Bishop", volume: 0.04 }], left: 0.04 });
+  expect(await told("Knight")).toBeUndefined();
+  expect(await told("Bishop", 0.02)).toBeUndefined();
+  await core.stop();
+});
+
 test("the user's new order names those like it that an AI has just sent by itself", async () => {
   const core = await startCore();
   const terminal = await core.terminal();
@@ -377,5 +424,12 @@ test("an AI's order tells that it adds to those like it that are still there: in
   expect(await told()).toMatchObject([{ tickets: [waiting] }]);
   terminal.account.orders.get(waiting)!.time_setup = anHourAgo;
   expect(await told()).toBeUndefined();
+  // What still waits at this order's price may be the same one, however old it is.
+  const twin = { ...buy, type: "limit", price: 4751 };
+  expect(await told(byAi, twin, "adds_to_held")).toMatchObject([{ tickets: [waiting], prices: [4750] }]);
+  expect(await told(byAi, { ...twin, price: 4760 }, "adds_to_held")).toBeUndefined();
+  const unread = { ...twin, tps: [4900] };
+  await expect(byAi("place_bracket_order", unread)).rejects.toThrow(`BUY_LIMIT 0.02 XAUUSD waiting at 4750`);
+  expect(await byAi("place_bracket_order", unread)).toMatchObject({ executed: true });
   await core.stop();
 });

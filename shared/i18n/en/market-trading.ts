@@ -361,6 +361,8 @@ export const marketTrading = {
     "Meanwhile {orders} have gone to the broker, also from {sender}. Send this one only if you want all of them.",
   "Sementara itu sudah dikirim ke broker, dari {sender}: {orders}. Kirim yang ini hanya kalau Anda mau menambahnya.":
     "Meanwhile sent to the broker, from {sender}: {orders}. Send this one only if you want it as well.",
+  "Sementara itu dipasang order bersyarat, dari {sender}: {orders}. Kirim yang ini hanya kalau Anda mau menambahnya.":
+    "Meanwhile a conditional order was set, from {sender}: {orders}. Send this one only if you want it as well.",
   "Sebelum ini, dari {sender}: {order}. {outcome}": "Before this, from {sender}: {order}. {outcome}",
   "Sebelum ini masih ada {n} hasil lain. Periksa tab Posisi dan tab Pending.":
     "Before this, there were {n} more result{+s}. Check the Positions and Pending tabs.",
