@@ -12,7 +12,7 @@ import type { AskedPart } from "./previews/prepared.ts";
 /** How long after the request a deal may be told: positions go on closing after its answer, or once that was lost. */
 const LATE_MS = 10_000;
 
-/** Two AIs may be told the same within this time. */
+/** Within this time two AIs may be told the same, and one that had no answer asks again. */
 const RECENT_MS = 10 * 60_000;
 
 /** The positions that a request is to close. */
@@ -33,9 +33,6 @@ interface PartClose extends LostClose {
   endedAt?: number;
   isLost?: boolean;
 }
-
-/** How soon an AI that had no answer to its close of everything asks for it again. */
-const ASKED_AGAIN_MS = 10 * 60_000;
 
 /** The positions that this program has just asked to close: a deal tells only that some expert has done it. */
 export class OwnCloses {
@@ -76,7 +73,7 @@ export class OwnCloses {
   /** What was open when this AI last closed everything, if it has had no answer since. */
   missedAll(ai: string, now: number): readonly number[] | undefined {
     const all = this.#all.get(ai);
-    return all && now - all.at < ASKED_AGAIN_MS ? all.open : undefined;
+    return all && now - all.at < RECENT_MS ? all.open : undefined;
   }
 
   /** For a start: these answers were lost with the program, or before its end. */

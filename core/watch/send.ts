@@ -104,6 +104,8 @@ export async function sendClaimed(job: Job, finding: WatchFinding): Promise<void
     const sized = await prepare(job, finding, false);
     if ("text" in sized) return sized;
     whyNot = (error) => refusalText(error, finding);
+    // What its user sends by themselves doesn't wait for this.
+    await job.guard.opts.pauseIfOlder?.();
     const send = () =>
       sendSized(job, finding, sized, () => job.guard.previewOpen({ ...sized.order, unread: sized.order.volume }));
     return { sized, answer: await going({ revoked, takenOver }, send) };
@@ -137,13 +139,12 @@ export async function sendShown(job: Job, finding: WatchFinding, shown: SizedOrd
   return { mode: job.guard.mode, executed: true, fate: "sent", result: { order: ticket } } satisfies ConfirmResult;
 }
 
-async function sendSized(
+function sendSized(
   job: Job,
   { id, watch_id }: WatchFinding,
   { order, size, serverTime }: SizedOrder,
   preview: () => Promise<Yes>,
 ) {
-  await job.guard.opts.pauseIfOlder?.();
   const note = (left?: Parameters<typeof job.watches.findings.setFindingSize>[1]) => {
     job.watches.findings.setFindingSize(id, left);
     // The finding's card tells by this whether its order may have left.

@@ -7,12 +7,10 @@ import type { TradeGuard } from "../guard.ts";
 import type { AssistantEntries } from "../ownership.ts";
 import type { Holding } from "../stop-out.ts";
 import type { OutOrder } from "../unsure-orders.ts";
+import { ASKED_AGAIN_MS } from "./prepared.ts";
 
 /** How long an entry counts as new. */
 const RECENT_S = 600;
-
-/** For how long an AI may still ask for an order again that was cancelled or closed after its answer was lost. */
-const ASKED_AGAIN_MS = 3_600_000;
 
 /** Two waiting orders whose prices differ by less than this part of them may be one that was asked for twice. */
 const SAME_PRICE = 0.001;

@@ -157,8 +157,8 @@ export interface OrderChange extends Levels {
 export const levelChange = (from: number, to: number | undefined) =>
   to === undefined ? { from, to: from, stays: true as const } : { from, to };
 
-/** For how long an AI may still ask again for a change whose answer was lost. */
-const ASKED_AGAIN_MS = 3_600_000;
+/** For how long an AI may still ask again for what had no answer, though others have changed or ended that since. */
+export const ASKED_AGAIN_MS = 3_600_000;
 
 /** For an AI that asks once more for a change without an answer: what others have changed since would be put back. */
 export function putBackWarnings(
