@@ -116,7 +116,7 @@ test("a client whose user has changed the account names one before it orders aga
   expect(sent()).toEqual([0, 0]);
 });
 
-test("an order that names no account is for the active one only if the client's last answer was about that", async () => {
+test("an order that names no account is for the active one only if its client has read of no other since it named one", async () => {
   const buy = { symbol: "XAUUSD", side: "BUY" };
   const call = client({});
   // Of two accounts that it reads together it may mean either, whichever answer comes last.
@@ -124,9 +124,11 @@ test("an order that names no account is for the active one only if the client's 
     await Promise.all(names.map((account) => call("get_positions", { account })));
     await expect(call("close_all_now")).rejects.toThrow('working on "Real:2"');
   }
-  // Its user has never left that one.
+  // Whoever is refused reads again, and gets the active one's.
   expect(await call("get_positions")).toMatchObject({ account: DEMO });
-  expect(await call("quick_order", buy)).toMatchObject({ account: DEMO });
+  await expect(call("close_all_now")).rejects.toThrow('working on "Real:2"');
+  expect(await call("quick_order", { ...buy, account: DEMO })).toMatchObject({ account: DEMO });
+  expect(await call("preview_order", buy)).toMatchObject({ account: DEMO });
 
   core.rt.setActive(REAL);
   expect(await call("get_positions")).toMatchObject({ account: REAL });

@@ -84,8 +84,8 @@ export interface Thread {
   /** Tells the talks of one client apart: what was read in one isn't known in another. */
   readonly talk?: number;
   /**
-   * What the client may mean when it names no account: the one that it named last, or that its last answer was about.
-   * Several when it could only read their answers together. It is replaced, never changed in place.
+   * What the client may mean when it names no account: the one that it named last, and whatever its answers have been about
+   * since.
    */
   inMind?: readonly TradingAccount[];
   /**

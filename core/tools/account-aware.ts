@@ -27,8 +27,8 @@ const ACCOUNT_PARAM_ALL = ACCOUNT_PARAM.describe('Also "all"');
 type Args = Record<string, unknown>;
 
 /**
- * The client's last answers were about another account, and its user may have talked with it about that one; or it has
- * worked on another: whoever reads again before each order would follow its user to whatever they look at, or order on
+ * The client has read of another account, and its user may have talked with it about that one; or it has worked on
+ * another: whoever reads again before each order would follow its user to whatever they look at, or order on
  * the account of the next person at this computer.
  */
 function whyChanged({ inMind = [], worksOn = [] }: Thread, { key }: TradingAccount, { book }: Runtime) {
@@ -36,20 +36,9 @@ function whyChanged({ inMind = [], worksOn = [] }: Thread, { key }: TradingAccou
   return others.length > 0 ? because("account_changed", { before: others, now: book.nameOf(key) }) : undefined;
 }
 
-/**
- * Notes which accounts a client is told about; `before` is what it had `inMind` when it asked. If it has got another
- * answer since, it reads both together, and may mean either. So it does after a price of another account: its user may
- * have looked there for a moment, in the middle of its work.
- */
-function noteTold(
-  thread: Thread,
-  accounts: TradingAccount[],
-  before: Thread["inMind"],
-  ofHoldings: boolean,
-  rt: Runtime,
-): void {
-  const { inMind = [] } = thread;
-  thread.inMind = ofHoldings && thread.inMind === before ? accounts : [...new Set([...inMind, ...accounts])];
+/** Notes which accounts a client is told about. Until it names one, it may mean any that it has read of. */
+function noteTold(thread: Thread, accounts: TradingAccount[], rt: Runtime): void {
+  thread.inMind = [...new Set([...(thread.inMind ?? []), ...accounts])];
   keepWork(thread, rt);
 }
 
@@ -115,8 +104,8 @@ export function noteBeginning(thread: Thread, rt: Runtime, started?: string): vo
 }
 
 /**
- * Why a client that names no account may mean another one than the active: its last answer was about that, and its user
- * has made this one active since. If the program has made it active, the user must accept that too, and if the user has
+ * Why a client that names no account may mean another one than the active: it has read of that, or its user has made
+ * this one active since. If the program has made it active, the user must accept that too, and if the user has
  * removed the active one, choose another. While the window shows all accounts, none of them is meant. Within a scheduled
  * task of another account even reads are refused: "no position there" would be taken for the truth.
  */
@@ -198,7 +187,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       const holder = [...rt.accounts.values()].find(({ guard }) => guard.previews.find(token));
       const confirmed = holder?.guard.previews.find(token);
       const answer = await (holder ? lookingFirst(tool, args, holder, run, confirmed) : run());
-      if (thread && holder) noteTold(thread, [holder], thread.inMind, false, rt);
+      if (thread && holder) noteTold(thread, [holder], rt);
       return forReader(holder ? ofAccount(holder, answer, rt) : answer, args);
     };
   }
@@ -274,9 +263,8 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     const reference = typeof account === "string" ? account.trim() : "";
     if (!["all", "semua"].includes(reference.toLowerCase())) {
       const { meant, isSure } = accountMeant(reference, args);
-      const before = thread?.inMind;
       const answer = await forReader(await runFor(meant, args, call), args);
-      if (thread) noteTold(thread, meant === rt.detached ? rt.online() : [meant], before, namesAccount, rt);
+      if (thread) noteTold(thread, meant === rt.detached ? rt.online() : [meant], rt);
       return isSure ? answer : named(meant.key, answer);
     }
     if (tool.accounts !== "all") {
@@ -285,9 +273,8 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     const online = rt.online();
     const kept = byAi() ? [] : (tool.away?.(args, rt) ?? []);
     if (online.length + kept.length === 0) throw new BridgeNotConnectedError();
-    const before = thread?.inMind;
     const accounts = [...(await Promise.all(online.map((one) => rowOf(one, args, call)))), ...kept];
-    if (thread) noteTold(thread, online, before, true, rt);
+    if (thread) noteTold(thread, online, rt);
     const away = rt.book.list().flatMap(({ key }) => (rt.bridge.isConnected(key) ? [] : [key]));
     // Without a word about them, "all" would be taken for every account that the user has.
     const notConnected = away.length > 0 && { not_connected: away };
