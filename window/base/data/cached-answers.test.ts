@@ -28,20 +28,23 @@ function visit(account: string, enabled = true) {
   return { screen, leave };
 }
 
+const shortHistory = { why: [{ code: "history_incomplete" }] };
 test.each([
   { age: 300_000, enabled: true, calls: 0 },
   { age: 300_001, enabled: true, calls: 1 },
   { age: 300_001, enabled: false, calls: 0 },
+  { age: 1, enabled: true, calls: 1, ...shortHistory },
 ])("a stored answer of $age ms shows at once; enabled $enabled, it is asked $calls times", async (row) => {
-  const account = `${row.age} ${row.enabled}`;
+  const { age, enabled, calls, ...rest } = row;
+  const account = `${age} ${enabled}`;
   texts.set(
     CACHE_KEY,
-    JSON.stringify({ [`${account}|figures|{}`]: { data: { profit: 1 }, at: Date.now() - row.age } }),
+    JSON.stringify({ [`${account}|figures|{}`]: { data: { profit: 1, ...rest }, at: Date.now() - age } }),
   );
-  const { screen } = visit(account, row.enabled);
-  expect(screen.getCurrentResult().data).toEqual({ profit: 1 });
+  const { screen } = visit(account, enabled);
+  expect(screen.getCurrentResult().data).toEqual({ profit: 1, ...rest });
   await vi.advanceTimersByTimeAsync(3_600_000);
-  expect(tool).toHaveBeenCalledTimes(row.calls);
+  expect(tool).toHaveBeenCalledTimes(calls);
 });
 
 test("an answer that comes after leaving is kept for its own account, and outlasts a failure", async () => {

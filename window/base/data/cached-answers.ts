@@ -1,5 +1,8 @@
 import { queryOptions } from "@tanstack/react-query";
 import { z } from "zod";
+import { recordOf } from "../../../shared/is-record.ts";
+import { isFor } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import { OrderError } from "../../../shared/result.ts";
 import { windowApi } from "../api.ts";
 import { CACHE_KEY } from "../state/storage.ts";
@@ -55,6 +58,9 @@ export function balanceIn(summaries: AnswerForAll<"get_account_summary"> | undef
 
 export const cacheKeyOf = ({ name, args, account }: Question): string => `${account ?? "-"}|${name}|${args}`;
 
+/** Its user may since have had the terminal load what was missing, and no balance tells of that. */
+const isIncomplete = (answer: unknown): boolean => isFor(recordOf(answer).why as Reason[], "history_incomplete");
+
 /** Begins with the answer of the last visit, and asks only when there is none or it is old. Never by a timer. */
 export function cachedToolQuery(question: Question, enabled: boolean) {
   const { name, args, account } = question;
@@ -73,7 +79,7 @@ export function cachedToolQuery(question: Question, enabled: boolean) {
     initialData: () => readCachedQuery(key)?.data,
     initialDataUpdatedAt: () => readCachedQuery(key)?.at,
     // An answer of exactly that age is still fresh.
-    staleTime: MAX_AGE_MS + 1,
+    staleTime: ({ state }) => (isIncomplete(state.data) ? 0 : MAX_AGE_MS + 1),
     refetchOnWindowFocus: false,
     enabled,
   });
