@@ -38,6 +38,7 @@ import { endAtTarget } from "./risk/bundles/reached-grids.ts";
 import { tellCutBrackets } from "./risk/cut-brackets.ts";
 import { tellCutCloses } from "./risk/cut-closes.ts";
 import { tellCutRequests } from "./risk/cut-requests.ts";
+import { lookForDropped } from "./risk/dropped-orders.ts";
 import { noteConfirmed } from "./risk/filled.ts";
 import { followLost } from "./risk/found-again.ts";
 import { TradeGuard } from "./risk/guard.ts";
@@ -164,6 +165,11 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       onNewOrder(by, order) {
         const waiting = all().flatMap(({ guard }) => guard.previews.noteSent(by, order));
         for (const { token, alsoSent = [] } of waiting) hooks.onAlsoSent(token, alsoSent);
+        if (order.about.type === "market" || !key) return;
+        // It must be known as waiting even if the program is closed right away.
+        asProgram(() => onAccount(known(key), () => lookForDropped(rt, known(key)))).catch((error) =>
+          log(`a new waiting order could not be noted (${key}):`, errorText(error)),
+        );
       },
       onTrouble: (trouble) => bridge.tellEvent(key, { time: bridge.brokerTime(key) ?? undefined, ...trouble }),
       log,

@@ -60,6 +60,17 @@ test("an order that its broker drops as its price comes is told, and one that ex
   await core.stop();
 }, 40_000);
 
+test("an order is known as waiting as soon as it was sent: its user may close the program right away", async () => {
+  const core = await startCore({ hooks: { waitingOrdersMs: 3_600_000 } });
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4700);
+  const order = { symbol: "XAUUSD", side: "BUY", type: "stop", volume: 0.01, price: 4710 };
+  const { confirm_token } = await core.call("preview_order", order);
+  const { order: ticket } = (await core.call("confirm_trade", { confirm_token })).result;
+  await expect.poll(() => core.rt.waitingOrders.waiting(core.rt.active!)).toMatchObject([{ ticket }]);
+  await core.stop();
+});
+
 test("a stop order that the price jumps over is told with what it risks by now, a grid once for all of it", async () => {
   const core = await startCore({ limits: { max_risk_per_trade_usd: 60 }, hooks: { waitingOrdersMs: 500 } });
   const terminal = await core.terminal();
