@@ -102,6 +102,8 @@ export interface Thread {
   renamed?: Map<string, { now: string; isSure?: true }>;
   /** When its question was asked, in a talk: it has read all answers that its talk had got by then. */
   readonly asked?: number;
+  /** When the model began the reply that its present calls stand in: none of them has read what came of another. */
+  read?: number;
   /** When its talk had last looked for all its lost orders, by accounts; and when in one whole list, by account and tool. */
   readonly looks?: Map<string, number>;
   /** The client's lost orders for which it hasn't looked since, by their accounts. */

@@ -41,7 +41,7 @@ import {
 import { answerOrShown } from "./shown-done.ts";
 import { ticketsOf } from "./turns.ts";
 import { noteUnclosed } from "./unclosed.ts";
-import { unmeantProblems } from "./unread.ts";
+import { isUnread, unmeantProblems } from "./unread.ts";
 
 const INVALID_VOLUME = 10014;
 const NO_CHANGES = 10025;
@@ -123,7 +123,7 @@ async function checkAndSend(
       throw error;
     });
     refuseFor(problems);
-    if (request.action === "open" && preview.unread) refuseFor(await unmeantProblems(guard, request, preview));
+    if (request.action === "open" && isUnread(preview)) refuseFor(await unmeantProblems(guard, request, preview));
   }
   // One before it may have lost its answer while this one waited for its turn.
   if (preview.leavesBy !== undefined && request.action === "open" && guard.mode === "LIVE" && !theCall().thread) {

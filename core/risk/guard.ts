@@ -242,7 +242,8 @@ export class TradeGuard {
     const at = this.now();
     const gain = result > 0 ? { result, at } : undefined;
     const expiresAt = at + standsFor * 1000;
-    return { token, order, by: theCall().by, standsFor, expiresAt, account: this.opts.account(), era: this.era, gain };
+    const { by, press } = theCall();
+    return { token, order, by, press, standsFor, expiresAt, account: this.opts.account(), era: this.era, gain };
   }
 
   /**

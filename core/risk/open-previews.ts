@@ -4,7 +4,7 @@ import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradeRequest } from "../bridge/records.ts";
-import { type Call, type Caller, lastingName } from "../call/call.ts";
+import { type Call, type Caller, lastingName, type Press } from "../call/call.ts";
 import { isSame } from "../call/may.ts";
 import { newOrderOf, type Sender, senderName, withSent } from "./also-sent.ts";
 import type { AutoRule } from "./auto-stops.ts";
@@ -23,6 +23,8 @@ export interface Confirmable {
   order: string;
   /** Who prepared it. */
   by: Caller;
+  /** The AI's press in the window that has set this off. */
+  press?: Press;
   /**
    * Its answer has told an AI that its user had just declined something like it: when, and in which call. `seen`: for how long
    * its slip had stood in sight when that was last told, and when that was.

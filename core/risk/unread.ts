@@ -3,6 +3,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OpenRequest } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { type LostOrder, talkOf, theCall } from "../call/call.ts";
+import { steadyNow } from "../steady-clock.ts";
 import type { Costly } from "./costly.ts";
 import type { TradeGuard } from "./guard.ts";
 import type { StoredPreview } from "./open-previews.ts";
@@ -19,10 +20,20 @@ type Known = readonly unknown[];
 /** Lots that are worked out from a risk change with the price. */
 const ALIKE = 1.2;
 
+/**
+ * When an AI last read what it was told, if that is known. A model may ask for several things in one reply, and a press may
+ * wait in the window until the one before it is answered.
+ */
+function lastRead(): number {
+  const { press, thread } = theCall();
+  const { read = Number.POSITIVE_INFINITY } = press?.thread ?? thread ?? {};
+  return Math.min(read, press?.at ?? read);
+}
+
 /** What each AI was told, in its own talk, of an account's positions and waiting orders, instead of sending its own order at once. */
 export class ToldFirst {
   /** By the AI's talk, its call, and the symbol and the side of its order. */
-  readonly #told = new Map<string, { at: number; nth: number; known: Known; lots: number }>();
+  readonly #told = new Map<string, { at: number; since: number; nth: number; known: Known; lots: number }>();
   #times = 0;
 
   /** How often anybody was told by now. */
@@ -33,7 +44,7 @@ export class ToldFirst {
   /** `lots`: those of the order that wasn't sent. */
   tell(order: string, at: number, known: Known, lots = Number.POSITIVE_INFINITY): void {
     this.#times += 1;
-    this.#told.set(order, { at, nth: this.#times, known, lots });
+    this.#told.set(order, { at, since: steadyNow(), nth: this.#times, known, lots });
   }
 
   /**
@@ -42,13 +53,14 @@ export class ToldFirst {
    */
   knows(order: string, now: number, read: number, all: Known, lots: number): boolean {
     const told = this.#told.get(order);
-    if (!told || told.nth > read || now - told.at >= REMEMBERED_MS || lots > told.lots * ALIKE) return false;
+    if (!told || told.nth > read || told.since > lastRead()) return false;
+    if (now - told.at >= REMEMBERED_MS || lots > told.lots * ALIKE) return false;
     return all.every((one) => told.known.includes(one));
   }
 }
 
 /** The calls that send an order of which nobody reads beforehand. Being told at one is no yes to the other. */
-const CALLS = ["quick_order", "place_bracket_order"] as const;
+const CALLS = ["quick_order", "place_bracket_order", "ui_click"] as const;
 type UnreadCall = (typeof CALLS)[number] | "set_conditional_order";
 
 const keyOf = ({ symbol, side }: Pick<OpenRequest, "symbol" | "side">, call: UnreadCall) =>
@@ -112,6 +124,10 @@ function holdOnce(guard: TradeGuard, order: string, lots: number, why: readonly 
 const NOT_COSTLY: Costly = { why: [], by: [] };
 const knownOf = ({ why, by }: Costly): Known => why.map(({ code }) => JSON.stringify([code, ...by]));
 
+/** Whether nobody reads of an order before it is sent. A click on some buttons prepares one and confirms it at once. */
+export const isUnread = ({ unread, press }: Pick<StoredPreview, "unread" | "press">): boolean =>
+  unread !== undefined || (press !== undefined && press === theCall().press);
+
 /**
  * A preview tells an AI that its order adds to what is there, goes against it, or surely costs its user. One that goes without
  * a preview is refused once for that. To be asked in the order's own turn, when all before it have ended.
@@ -119,16 +135,16 @@ const knownOf = ({ why, by }: Costly): Known => why.map(({ code }) => JSON.strin
 export async function unmeantProblems(
   guard: TradeGuard,
   request: OpenRequest,
-  { bracket, unread: lots = 0, costly = NOT_COSTLY }: Pick<StoredPreview, "bracket" | "unread" | "costly">,
+  { bracket, unread: lots = request.volume, costly = NOT_COSTLY }: Pick<StoredPreview, "bracket" | "unread" | "costly">,
 ): Promise<Reason[]> {
   const { by, arranged, agreedBeside } = theCall();
-  // A click in the window has the user's permission for itself. Of a conditional order that comes true, its maker read this
-  // when it was set, and nobody is there to ask again.
-  if (by.kind !== "ai" || by.click || arranged) return [];
+  // Its user has just said yes to this very click. Of a conditional order that comes true, its maker read this when it was set,
+  // and nobody is there to ask again.
+  if (by.kind !== "ai" || by.click?.asked || arranged) return [];
   const { why, all } = await unreadBeside(guard, request);
   // Its user has read this in the question.
   if (agreedBeside && all.every((one) => agreedBeside.includes(one))) return [];
-  const order = keyOf(request, bracket ? "place_bracket_order" : "quick_order");
+  const order = keyOf(request, by.click ? "ui_click" : bracket ? "place_bracket_order" : "quick_order");
   return holdOnce(guard, order, lots, [...costly.why, ...why], [...all, ...knownOf(costly)]);
 }
 

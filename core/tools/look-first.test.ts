@@ -340,7 +340,7 @@ test("a click that waited behind an order whose answer its AI has given up on ne
   const ask = (talk = 1): Thread => ({ talk, asked: steadyNow(), looks: talk === 1 ? looks : new Map() });
   const click = (press: Press) =>
     begin(
-      { kind: "ai", client: "chat", click: { granted: "order" } },
+      { kind: "ai", client: "chat", click: { granted: "order", asked: true } },
       () => going({ press }, () => core.call("quick_order", order)),
       { signal: new AbortController().signal },
     );

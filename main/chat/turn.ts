@@ -13,7 +13,7 @@ import type {
 } from "@anthropic-ai/sdk/resources/messages";
 import type { TradingAccount } from "../../core/accounts/trading-account.ts";
 import { begin, type Thread } from "../../core/call/call.ts";
-import { sleepCount } from "../../core/steady-clock.ts";
+import { sleepCount, steadyNow } from "../../core/steady-clock.ts";
 import { CORE_TOOLS, LEADING_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -173,6 +173,7 @@ export class ChatTurn {
       if (why) return t("Berhenti. {why}", { why });
 
       let reply: Message;
+      this.#thread.read = steadyNow();
       try {
         reply = await this.#reply(settings);
         broken = 0;

@@ -43,14 +43,17 @@ test("an order is that of whoever clicked, however late it leaves; one that wait
   await page.evaluate(`location.hash = "/pasar"`);
 
   // The AI's click waits in the queue behind the user's, and the user clicks again before it leaves.
-  terminal.fault("trade", { delay: 3500, times: 1 });
+  terminal.fault("trade", { delay: 3500, refuse: "Requote", times: 1 });
   await button("Buy, Beast").click();
   const waiting = act("ui_click", "Buy, Beast");
   await page.getByText("1 waiting").first().waitFor();
   await button("Buy, Beast").click();
   // Its answer tells what came of the order, not just of the press.
   expect(await waiting).toMatchObject({ kind: "order", target: "Buy, Beast (button)", fate: "sent" });
-  await sent("user", "mcp", "user");
+  await sent("mcp", "user");
+  // Once more, and it is told first what is there.
+  expect(await act("ui_click", "Buy, Beast")).toMatchObject({ done: false, fate: "refused" });
+  for (const ticket of terminal.account.positions.keys()) terminal.close(ticket);
 
   // The user takes over between the preview and the confirmation that the AI's key set off.
   await set(page, { quickBeast: false, oneClick: true });
@@ -59,12 +62,12 @@ test("an order is that of whoever clicked, however late it leaves; one that wait
   await page.getByRole("button", { name: "Sending…" }).waitFor();
   await page.keyboard.press("Shift");
   expect(await pressing).toMatchObject({ target: "Buy, 1 click (button)", fate: "sent" });
-  await sent("user", "mcp", "user", "mcp");
+  await sent("mcp", "user", "mcp");
 
   await set(page, { oneClick: false });
   await act("ui_click", "Buy");
   await act("ui_click", "Send order");
-  await sent("user", "mcp", "user", "mcp", "mcp");
+  await sent("mcp", "user", "mcp", "mcp");
   await act("ui_click", "Done");
 
   // Neither the user's own slip nor one that was offered to the user is the AI's to send.
@@ -87,7 +90,7 @@ test("an order is that of whoever clicked, however late it leaves; one that wait
   await slipOf(page).waitFor({ state: "detached" });
   await permit({ order: "never" });
   await expect(act("ui_click", "Buy")).rejects.toThrow("the user does not let AI use the order buttons");
-  expect(senders()).toHaveLength(5);
+  expect(senders()).toHaveLength(4);
 
   // What isn't an order is the AI's too: asked about once, and taken back with its work.
   await ask(ai, "open_screen", { screen: "jurnal" });

@@ -79,15 +79,17 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   expect(await page.evaluate(() => zuv.tool("get_journal"))).toMatchObject({ data: [{ note: "wanted" }] });
   expect(model.script).toEqual([]);
 
-  // A slip finds its user wherever they are.
-  model.script.push(
-    { text: "word ".repeat(40), pace: 50, tools: [{ name: "preview_order", input: ORDER }] },
-    { text: "The slip is open." },
-  );
+  // A slip finds its user wherever they are, and what came of it tells of the next.
+  const both = [2340, 2330].map((sl) => ({ name: "preview_order", input: { ...ORDER, sl } }));
+  model.script.push({ text: "word ".repeat(40), pace: 50, tools: both }, { text: "The slip is open." });
   await chat.getByLabel("Message to the assistant").fill("Once more");
   await chat.getByRole("button", { name: "Send", exact: true }).click();
   await chat.getByText("word word").waitFor();
   await chat.getByRole("button", { name: "Close assistant panel" }).click();
+  await slip.getByRole("button", { name: "Send order" }).click();
+  await slip.getByText("Sent to the broker").waitFor();
+  await slip.getByText("1 more slip from AIs").waitFor();
+  await slip.getByRole("button", { name: "Done" }).click();
   await slip.getByRole("button", { name: "Cancel" }).click();
   await slip.waitFor({ state: "detached" });
   await page.getByRole("button", { name: "AI Chat", exact: true }).click();
@@ -99,6 +101,6 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   if ((await toggle.getAttribute("aria-pressed")) === "false") await toggle.click();
   await again.getByRole("log").getByText("Buy a little gold").waitFor();
   await again.getByRole("log").getByRole("cell", { name: "2340" }).waitFor();
-  await again.getByRole("log").getByText("Sent to the broker.").waitFor();
+  await again.getByRole("log").getByText("Sent to the broker.").first().waitFor();
   expect(await again.getByLabel("Message to the assistant").inputValue()).toBe("And a little silver");
 });

@@ -203,7 +203,12 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
         <SlipAccount account={account} caption={phase.at === "done" ? t("Akun") : t("Order untuk akun ini")} />
       )}
       {account && phase.at !== "done" && <SlipElsewhere account={account} />}
-      {phase.at === "ready" && waiting && <p role="status">{waiting}</p>}
+      {/* Also beside what came of this one: its user may take all for done, while the next one runs out behind it. */}
+      {waiting && (
+        <p className={phase.at === "done" ? "slip-caution" : undefined} role="status">
+          {waiting}
+        </p>
+      )}
       {phase.at === "ready" && isKept && !slip.request.ofChat && (
         <p className="slip-caution" role="status">
           {t("Anda menekan tepat saat slip ini muncul. AI tidak bisa mengirimnya sampai Anda menjawab sekali lagi.")}

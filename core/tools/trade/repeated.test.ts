@@ -1,7 +1,10 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { startCore } from "../../../test/core-runtime.ts";
-import { begin, callerNamed } from "../../call/call.ts";
+import { begin, type Caller, callerNamed, going, OWNER, type Press, type Thread } from "../../call/call.ts";
+import { steadyNow } from "../../steady-clock.ts";
 
+const CHAT = { kind: "ai", client: "chat" } as const;
 const REPEATED = "only the newest preview of it can be sent";
 
 test("an AI that previews the same order twice sends it once; one more is previewed after the first was sent", async () => {
@@ -360,6 +363,55 @@ test("what one AI was told, another of the same name wasn't: it is told as well 
   expect(await send("b")).toMatchObject({ executed: true });
   await core.stop();
 });
+
+/** What the window's buttons do: Beast sends at once, and one click confirms what it has just prepared. */
+test.each([
+  ["Beast", ["quick_order"]],
+  ["one click", ["preview_order", "confirm_trade"]],
+])(
+  "an AI that presses %s once more is told first what is there, however often one reply asks for it",
+  async (_, tools) => {
+    const core = await startCore();
+    const terminal = await core.terminal();
+    const positions = () => terminal.account.positions.size;
+    const thread: Thread = { talk: 1 };
+    const click = (asked = false, press: Press | undefined = { thread, at: steadyNow() }, by: Caller = CHAT) =>
+      begin(by.kind === "ai" ? { ...by, click: { granted: "order", asked } } : by, () =>
+        going({ press }, async () => {
+          const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+          let answer = await core.call(tools[0], order);
+          for (const tool of tools.slice(1)) answer = await core.call(tool, { confirm_token: answer.confirm_token });
+          return answer;
+        }),
+      );
+    const reply = async () => {
+      await sleep(2);
+      thread.read = steadyNow();
+      await sleep(2);
+    };
+    const told = "the user already has BUY 0.01 XAUUSD";
+
+    await reply();
+    await click();
+    for (const _ of [1, 2]) await expect(click()).rejects.toThrow(told);
+    expect(positions()).toBe(1);
+    await reply();
+    await click();
+    expect(positions()).toBe(2);
+    // Other clients ask for several things at once, and their presses wait in the window.
+    const client = { kind: "ai", client: "mcp", name: "Model" } as const;
+    const press = { thread: {}, at: steadyNow() };
+    for (const _ of [1, 2]) {
+      await sleep(2);
+      await expect(click(false, press, client)).rejects.toThrow("the user already has BUY 0.02 XAUUSD");
+    }
+    // Its user has allowed this very click, or has made it.
+    await click(true);
+    for (const _ of [1, 2]) await click(false, undefined, OWNER);
+    expect(positions()).toBe(5);
+    await core.stop();
+  },
+);
 
 test("conditional orders and those that wait at the broker are told of each other", async () => {
   const core = await startCore();

@@ -150,6 +150,14 @@ test("three refusals in a row stop it, and clicks are refused for three seconds"
   expect(states().slice(5)).toEqual(["fail", "cut", "cut", "hold", "fail", "fly"]);
 });
 
+test("what an AI is asked about before its click is sent keeps back no other click", async () => {
+  const { click, answer, states } = openQueue();
+  click(5);
+  for (let n = 0; n < 4; n++) await answer(refusal(because("order_unmeant", { why: [] })));
+  await answer(filled(1));
+  expect(states()).toEqual(["fail", "fail", "fail", "fail", "sent"]);
+});
+
 test("three refusals by a limit name that limit, also to whoever clicks on", async () => {
   const { click, answer, states, summary, queue } = openQueue();
   const tooWide = because("spread_above_limit", { limit: "max_spread_points", spread: 90, most: 60 });

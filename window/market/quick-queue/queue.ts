@@ -240,7 +240,8 @@ export class BeastQueue {
         this.#publish({ jobs: this.#state.get().jobs.filter(({ id }) => id !== job.id) });
         return { ...job, st: "cut", why: answer.reason, reasons: answer.why };
       }
-      this.#refused(answer, job);
+      // An AI is asked whether it means its click, which tells nothing of the next one.
+      if (!isFor(answer.why, "order_unmeant")) this.#refused(answer, job);
       const { reason: why, why: reasons, token } = answer;
       return this.#change(job, { st: answer.unsure ? "unknown" : "fail", why, reasons, token });
     }
