@@ -165,6 +165,21 @@ test("a client that comes back looks for no order that the program has found, an
   expect(terminal.account.positions.size).toBe(1);
 });
 
+test("nor does it look for a close of which the program knows by now what became", async () => {
+  const { core, terminal, client } = await aiCore();
+  const { ticket } = terminal.open({ symbol: "GBPUSD", side: "BUY", volume: 0.12, own: true });
+  const part = () => client()("preview_close_position", { ticket, volume: 0.04 });
+  const { confirm_token } = await part();
+  terminal.fault("trade", { drop: "after", times: 1, match: LOST.match });
+  await expect(client()("confirm_trade", { confirm_token })).rejects.toThrow("MAY have been closed");
+  await expect(part()).rejects.toThrow(UNREAD);
+  await expect.poll(() => core.rt.outcomeOf(confirm_token)?.ok, { timeout: 15_000 }).toBe(true);
+  expect((await part()).why).toMatchObject([{ code: "close_went_through" }]);
+  expect(await client()("preview_order", { symbol: "XAUUSD", side: "BUY", volume: 0.01 })).toHaveProperty(
+    "confirm_token",
+  );
+});
+
 test.each([
   ["waited", { type: "limit", price: 4500 }, "preview_cancel_order", "cancelled or closed since by “Other”"],
   ["opened", { type: "market" }, "preview_close_position", "closed since by “Other”"],
