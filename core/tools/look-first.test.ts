@@ -165,6 +165,17 @@ test("a client that comes back looks for no order that the program has found, an
   expect(terminal.account.positions.size).toBe(1);
 });
 
+test("nor does it look for a grid whose orders were all answered, and only its total target wasn't", async () => {
+  const { terminal, client } = await aiCore();
+  const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, volume: 0.01, step: 10 };
+  const { confirm_token } = await client()("preview_grid", { ...grid, tp_mode: "basket", basket_profit: 1000 });
+  terminal.fault("trade", { refuse: LOST.refuse, match: ({ action }) => action === "basket" });
+  const { result } = await client()("confirm_trade", { confirm_token });
+  expect(result.basket.why).toMatchObject([{ code: "grid_target_unsure" }]);
+  const order = { symbol: "EURUSD", side: "BUY", volume: 0.01 };
+  expect(await client()("preview_order", order)).toHaveProperty("confirm_token");
+});
+
 test("nor does it look for a close of which the program knows by now what became", async () => {
   const { core, terminal, client } = await aiCore();
   const { ticket } = terminal.open({ symbol: "GBPUSD", side: "BUY", volume: 0.12, own: true });
