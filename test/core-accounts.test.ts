@@ -231,6 +231,7 @@ test("no answer of one account is taken for another's, and one that works on a s
   expect(await call("get_symbol_info", { symbol: "XAUUSD" })).toMatchObject({ account: REAL, bid: 4000 });
   await expect(call("wait_for_event", { timeout_seconds: 1 })).rejects.toThrow('you were working on "Practice"');
   expect(await call("list_auto_stops")).toEqual({ account: REAL, answer: [] });
+  await expect(call("render_grid_report", { symbol: "XAUUSD" })).rejects.toThrow(`account ${REAL}: No open positions`);
   expect(await call("list_auto_stops", { account: "practice" })).toEqual([]);
 });
 

@@ -452,15 +452,17 @@ describe("waiting", () => {
     const part = await waiting({ kinds: ["position_closed"] });
     terminal.close(ticket, 0.1);
     const first = await part.answer;
-    expect(first).toMatchObject({ data: { volume: 0.1 }, still_open_volume: 0.2 });
+    // The deal that closes a BUY sells.
+    const told = { position_type: "BUY", data: { type: "SELL", volume: 0.1 }, still_open_volume: 0.2 };
+    expect(first).toMatchObject(told);
     expect(first.result_with_swap_and_costs).toBeCloseTo(first.data.profit - 2);
     const rest = await waiting({ kinds: ["position_closed"] });
     // Reads the positions for a moment to come.
     await core.call("preview_close_position", { ticket });
     terminal.account.positions.get(ticket)!.swap = -5;
     terminal.close(ticket);
-    const { data, result_with_swap_and_costs: net, ...told } = await rest.answer;
-    expect(told).not.toHaveProperty("still_open_volume");
+    const { data, result_with_swap_and_costs: net, ...last } = await rest.answer;
+    expect(last).not.toHaveProperty("still_open_volume");
     expect(net).toBeCloseTo(data.profit - 5);
   });
 

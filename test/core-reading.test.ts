@@ -210,7 +210,10 @@ test("symbols are found under the account's own names, positions filtered by the
     total_lots: 0.301,
     per_symbol: { EURUSDc: { buy_lots: 0.001, sell_lots: 0.3, net_lots: -0.299, count: 2 } },
   });
-  expect((await core.call("get_positions", { min_profit: 0, account: "4" })).positions).toEqual([]);
+  expect(await core.call("get_positions", { min_profit: 0, account: "4" })).toMatchObject({
+    summary: { open_positions: 0, left_out_by_min_profit: 3 },
+    positions: [],
+  });
   terminal.offline();
 });
 

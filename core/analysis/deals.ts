@@ -1,4 +1,4 @@
-import type { Deal } from "../bridge/records.ts";
+import type { Deal, Side } from "../bridge/records.ts";
 import { groupBy } from "./group-by.ts";
 import { round } from "./round.ts";
 import { exact, sum } from "./sum.ts";
@@ -21,6 +21,12 @@ export const isCost = ({ type }: Pick<Deal, "type">): boolean => COST_TYPES.has(
 
 /** Money paid in or out, which is neither won nor lost. */
 export const isFlow = (deal: Deal): boolean => !isTrade(deal) && !isCost(deal) && !isCredit(deal);
+
+/** What stands for an AI beside a deal that closes: the deal's own type is the side on which it trades, and a BUY closes a SELL. */
+export function closedType({ type, entry }: { type?: unknown; entry?: unknown }): { position_type?: Side } {
+  if (entry === "IN" || (type !== "BUY" && type !== "SELL")) return {};
+  return { position_type: type === "BUY" ? "SELL" : "BUY" };
+}
 
 export const dealNet = ({ profit, swap, commission, fee = 0 }: Deal): number => exact(profit + swap + commission + fee);
 

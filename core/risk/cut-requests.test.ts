@@ -83,6 +83,8 @@ test("a close, cancel or change whose answer was lost is told as done once the b
       .poll(() => outcomeOf(audit, confirm_token), { timeout: 5000 })
       .toMatchObject({ data: { fate: "sent" } });
     await expect.poll(() => told, { timeout: 5000 }).toContain(confirm_token);
+    // The next start doesn't tell of it as cut short.
+    expect(audit.outgoing.has(`request-${confirm_token}`)).toBe(false);
   }
   await stop();
 }, 30_000);

@@ -64,7 +64,7 @@ export async function confirmNoted(
   } catch (error) {
     if (fateOf(error) === "unknown") {
       setTimeout(() => arrived(guard, token), TOLD_MS).unref();
-      void follow(guard, underWay, preview.symbol);
+      void follow(guard, underWay, preview.symbol).then((isKnown) => isKnown && arrived(guard, token));
     } else arrived(guard, token);
     throw error;
   }
@@ -97,23 +97,27 @@ export async function followStep(
   await follow(guard, underWay, preview.symbol, token);
 }
 
-/** Looks what became of a request whose answer was lost just now. `told`: the token by which its user knows it. */
+/**
+ * Looks what became of a request whose answer was lost just now; answers whether its user knows it now. `told`: the token by
+ * which they know the request.
+ */
 async function follow(
   guard: TradeGuard,
   underWay: RequestUnderWay,
   symbol: string,
   told = underWay.token,
-): Promise<void> {
+): Promise<boolean> {
   const { broker, opts } = guard;
-  if (!(await lineBack(broker, opts.lostMs))) return;
+  if (!(await lineBack(broker, opts.lostMs))) return false;
   let isDone = await lookUntil(() => looksDone(guard, underWay), Boolean, opts.lostMs);
   if (!isDone) {
     await sleep(opts.lateMs ?? LATE_MS, undefined, { ref: false });
     isDone = await looksDone(guard, underWay).catch(() => undefined);
   }
   if (isDone) noteDone(guard, underWay, symbol);
-  else if (isDone === undefined || !(await noteUndone(guard, underWay, symbol))) return;
+  else if (isDone === undefined || !(await noteUndone(guard, underWay, symbol))) return false;
   await tellLookedFor(guard, told);
+  return true;
 }
 
 /** Writes down, and tells, that a request whose answer was lost has left its entry as it was; answers whether it has. */

@@ -112,7 +112,7 @@ export class LostOrders {
 
   /**
    * The orders of an AI client (`lastingName`) whose answers were lost within the last `ms`, also where its user sent them.
-   * Without new orders that never came to the broker, as is known by now.
+   * Without new orders that never came to the broker, and whatever else it is known of by now whether it was done.
    */
   by(
     client: string | undefined,
@@ -125,8 +125,8 @@ export class LostOrders {
       `SELECT at, token, symbol, request FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
        AS lost WHERE outcome = 'unknown' AND at > ? AND EXISTS (SELECT 1 FROM audit AS asked
          WHERE (asked.id = lost.id OR asked.token = lost.token) AND asked.source || coalesce(':' || asked.client, '') = ?)
-       AND NOT EXISTS (SELECT 1 FROM audit AS ended
-         WHERE ended.token = lost.token AND ended.action = 'open' AND ended.outcome = 'failed')`,
+       AND NOT EXISTS (SELECT 1 FROM audit AS ended WHERE ended.token = lost.token AND (ended.outcome = 'failed'
+         OR (ended.outcome = 'executed' AND ended.action != 'open' AND ended.id > lost.id)))`,
     )
       .all(account, since, client ?? "")
       .map((row) => ({ ...row, request: JSON.parse(row.request) }));

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { isRecord, recordOf } from "../../shared/is-record.ts";
 import { because, isFor, Refusal, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { fateOf, problemOf } from "../../shared/result.ts";
+import { fateOf, OrderError, problemOf } from "../../shared/result.ts";
 import { accountLabel } from "../accounts/book.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
@@ -126,6 +126,11 @@ function whyUnsure(thread: Thread, active: TradingAccount, rt: Runtime): Reason 
 function named(account: string, answer: unknown): unknown {
   if (answer instanceof Pictured) return new Pictured(named(account, answer.answer), answer.png);
   return isRecord(answer) ? { account, ...answer } : { account, answer };
+}
+
+/** A refusal, too: "nothing is open" would be taken for another account's. */
+function namedRefusal(account: string, error: unknown): unknown {
+  return error instanceof OrderError ? new OrderError(`account ${account}: ${error.message}`, error.facts) : error;
 }
 
 const OLD =
@@ -263,7 +268,10 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     const reference = typeof account === "string" ? account.trim() : "";
     if (!["all", "semua"].includes(reference.toLowerCase())) {
       const { meant, isSure } = accountMeant(reference, args);
-      const answer = await forReader(await runFor(meant, args, call), args);
+      const ran = await runFor(meant, args, call).catch((error) => {
+        throw isSure ? error : namedRefusal(meant.key, error);
+      });
+      const answer = await forReader(ran, args);
       if (thread) noteTold(thread, meant === rt.detached ? rt.online() : [meant], rt);
       return isSure ? answer : named(meant.key, answer);
     }

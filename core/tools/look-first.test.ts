@@ -165,6 +165,32 @@ test("a client that comes back looks for no order that the program has found, an
   expect(terminal.account.positions.size).toBe(1);
 });
 
+test("nor does it look for a grid whose orders were all answered, and only its total target wasn't", async () => {
+  const { terminal, client } = await aiCore();
+  const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, volume: 0.01, step: 10 };
+  const { confirm_token } = await client()("preview_grid", { ...grid, tp_mode: "basket", basket_profit: 1000 });
+  terminal.fault("trade", { refuse: LOST.refuse, match: ({ action }) => action === "basket" });
+  const { result } = await client()("confirm_trade", { confirm_token });
+  expect(result.basket.why).toMatchObject([{ code: "grid_target_unsure" }]);
+  const order = { symbol: "EURUSD", side: "BUY", volume: 0.01 };
+  expect(await client()("preview_order", order)).toHaveProperty("confirm_token");
+});
+
+test("nor does it look for a close of which the program knows by now what became", async () => {
+  const { core, terminal, client } = await aiCore();
+  const { ticket } = terminal.open({ symbol: "GBPUSD", side: "BUY", volume: 0.12, own: true });
+  const part = () => client()("preview_close_position", { ticket, volume: 0.04 });
+  const { confirm_token } = await part();
+  terminal.fault("trade", { drop: "after", times: 1, match: LOST.match });
+  await expect(client()("confirm_trade", { confirm_token })).rejects.toThrow("MAY have been closed");
+  await expect(part()).rejects.toThrow(UNREAD);
+  await expect.poll(() => core.rt.outcomeOf(confirm_token)?.ok, { timeout: 15_000 }).toBe(true);
+  expect((await part()).why).toMatchObject([{ code: "close_went_through" }]);
+  expect(await client()("preview_order", { symbol: "XAUUSD", side: "BUY", volume: 0.01 })).toHaveProperty(
+    "confirm_token",
+  );
+});
+
 test.each([
   ["waited", { type: "limit", price: 4500 }, "preview_cancel_order", "cancelled or closed since by “Other”"],
   ["opened", { type: "market" }, "preview_close_position", "closed since by “Other”"],

@@ -63,7 +63,7 @@ const SHOWN_BY: Record<string, (typeof SHOW_ORDERS)[number]> = {
 function lostOrder(symbol: unknown, request: unknown): LostOrder[] {
   const { action: asked, type, side, volume } = recordOf(request);
   const action = String(asked);
-  if (action === "auto") return [];
+  if (action === "auto" || action === "basket") return [];
   // An order that fills at once is never among the waiting ones.
   const atOnce = action === "open" && type === "market";
   const unread = new Set<string>(

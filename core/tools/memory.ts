@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { z } from "zod";
 import { recordOf } from "../../shared/is-record.ts";
 import { oneLine } from "../../shared/one-line.ts";
+import { closedType } from "../analysis/deals.ts";
 import { sentOn } from "../automation/maybe-sent.ts";
 import { closesOfEvents } from "../broker/net-results.ts";
 import { author } from "../call/call.ts";
@@ -45,7 +46,9 @@ async function withHistory(rt: Runtime, events: StoredEvent[]): Promise<StoredEv
   const late = sleep(LOOK_MS, new Map(), { ref: false });
   const closes = await Promise.race([closesOfEvents(rt.account().broker, events), late]);
   return events.map((event) =>
-    event.kind === "deal" ? { ...event, data: { ...event.data, ...closes.get(event.data.deal) } } : event,
+    event.kind === "deal"
+      ? { ...event, data: { ...event.data, ...closes.get(event.data.deal), ...(readByAi() && closedType(event.data)) } }
+      : event,
   );
 }
 

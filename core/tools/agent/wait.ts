@@ -3,6 +3,7 @@ import { z } from "zod";
 import { isFor, unfit } from "../../../shared/refusals/refusals.ts";
 import { troubleForAi, troubleOf } from "../../../shared/refusals/trouble-text.ts";
 import type { TradingAccount } from "../../accounts/trading-account.ts";
+import { closedType } from "../../analysis/deals.ts";
 import { round } from "../../analysis/round.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
@@ -204,6 +205,7 @@ export const waitTools = [
           const net = closed ? closes?.get(data.deal)?.net : undefined;
           return {
             ...{ event, data, at },
+            ...(closed && closedType(data)),
             ...(left && { still_open_volume: left }),
             ...(net !== undefined && { result_with_swap_and_costs: round(net) }),
           };

@@ -104,7 +104,11 @@ export const accountReads = [
       };
       return {
         ...(lastKnown && { note: LAST_KNOWN }),
-        summary: summarisePositions(positions),
+        summary: {
+          ...summarisePositions(positions),
+          // "0 open positions" would be taken for the whole account.
+          ...(positions.length < listed.length && { left_out_by_min_profit: listed.length - positions.length }),
+        },
         positions: positions.map((position) => ({
           ...position,
           profit: round(position.profit),

@@ -47,10 +47,18 @@ export function summaryTotal(rows: AccountRow<Summary>[]) {
   };
 }
 
-export function positionsTotal(rows: AccountRow<{ summary: { open_positions: number; total_lots: number } }>[]) {
+interface PositionsSummary {
+  open_positions: number;
+  total_lots: number;
+  left_out_by_min_profit?: number;
+}
+
+export function positionsTotal(rows: AccountRow<{ summary: PositionsSummary }>[]) {
   const summaries = rows.map((row) => row.result?.summary);
+  const leftOut = summaries.reduce((sum, summary) => sum + (summary?.left_out_by_min_profit ?? 0), 0);
   return {
     open_positions: summaries.reduce((sum, summary) => sum + (summary?.open_positions ?? 0), 0),
+    ...(leftOut > 0 && { left_out_by_min_profit: leftOut }),
     total_lots: round(
       summaries.reduce((sum, summary) => sum + (summary?.total_lots ?? 0), 0),
       8,

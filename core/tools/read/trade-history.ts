@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { remarks } from "../../../shared/refusals/refusals.ts";
-import { dealNet, isClosing, isTrade } from "../../analysis/deals.ts";
+import { closedType, dealNet, isClosing, isTrade } from "../../analysis/deals.ts";
 import { round } from "../../analysis/round.ts";
 import type { Deal } from "../../bridge/records.ts";
 import { HISTORY_DAYS } from "../../broker/deal-history.ts";
@@ -10,7 +10,7 @@ import { byAi } from "../../call/call.ts";
 import { shortHistory } from "../../report/short-history.ts";
 import { capRows } from "../result.ts";
 import { ofSymbol, symbolText } from "../symbol-text.ts";
-import { asTables } from "../tables.ts";
+import { asTables, readByAi } from "../tables.ts";
 import { defineTool } from "../tool.ts";
 
 const DAY_S = 86_400;
@@ -55,7 +55,11 @@ export const tradeHistoryTools = [
       // Balance operations are told by their type, as a terminal books a deposit as an entry. They count as no trade.
       const listed = deals
         .filter((deal) => isClosing(deal) || (include_balance_ops && !isTrade(deal)))
-        .map((deal) => ({ ...deal, net: nets.get(deal.ticket) ?? dealNet(deal) }));
+        .map((deal) => ({
+          ...deal,
+          net: nets.get(deal.ticket) ?? dealNet(deal),
+          ...(readByAi() && closedType(deal)),
+        }));
       const closing = listed.filter(isClosing);
       const { server_time, balance } = await broker.getAccount();
       // Only the whole history tells, and nobody waits for that who asks for a few days. The window has its Analytic screen for it.
