@@ -11,7 +11,7 @@ const untilDrawn = (symbol: string) => `void (globalThis.drawn = new Promise((do
   addEventListener("click", ({ timeStamp }) => {
     const look = () => {
       const title = document.querySelector(".mk-plot .chart-legend b")?.textContent ?? "";
-      const price = document.querySelector(".quick-side:enabled + b")?.textContent ?? "";
+      const price = document.querySelector(".quick-side:not([aria-disabled]) + b")?.textContent ?? "";
       if (title.startsWith("${symbol}") && /\\d/.test(price)) setTimeout(() => done(performance.now() - timeStamp));
       else requestAnimationFrame(look);
     };

@@ -34,7 +34,7 @@ export const benches = [
           terminal.deposit(1_000_000);
           const before = terminal.account.positions.size;
           await page.evaluate('location.hash = "/pasar"');
-          await page.locator(".quick-side:enabled").first().waitFor();
+          await page.locator(".quick-side:not([aria-disabled])").first().waitFor();
           await page.locator(".chart-surface").waitFor();
           const { times, seconds } = await page.evaluate<{ times: (number | null)[]; seconds: number }>(CLICK_ON_BUY);
           await until("an empty queue", async () => (await page.locator(".beast-meter").count()) === 0, 120_000);

@@ -92,7 +92,7 @@ export class CloseDesk {
    * held asks too, and the dialog says why. So does one on an account that the user hasn't accepted yet.
    */
   ask(ask: CloseAsk, atOnce: boolean): void {
-    if (this.#isHeldUp(ask)) return;
+    if (this.#isHeldUp(ask)) return void this.#tellUntaken(ask);
     const { account, follows } = this.#host();
     if (ask.kind === "close") emit("zuv:closing-all", account);
     const held =
@@ -124,6 +124,21 @@ export class CloseDesk {
   #isHeldUp(ask: CloseAsk): boolean {
     const { busy, closing } = this.#state.get();
     return ask.kind === "one" ? closing.has(ask.ticket) : busy;
+  }
+
+  /** Whoever presses to close all while those in profit are being closed must not take that for it. */
+  #tellUntaken(ask: CloseAsk): void {
+    if (ask.kind !== "close" || this.#present?.ask.kind !== "all") return;
+    const { closing } = this.#state.get();
+    const open = ask.tickets.filter((ticket) => !closing.has(ticket));
+    if (open.length === 0) return;
+    const notes = [
+      t("Gagal: {n} posisi masih terbuka.", { n: open.length }),
+      t("TAKE CUANS masih berjalan saat TUTUP SEMUA ditekan. Tekan sekali lagi untuk menutup sisanya."),
+    ];
+    const { account } = this.#host();
+    const begun = this.#outside.now();
+    pushCloseReceipt({ kind: "TUTUP SEMUA", account, begun, asked: open.length, rows: [], validated: 0, notes, open });
   }
 
   /** Makes way for other closes. Another run may have begun since this one did. */

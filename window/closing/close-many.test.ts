@@ -455,6 +455,16 @@ test("several are closed by one run at a time, beside single ones, and the list 
   expect(desk.state.get().closed.size).toBe(0);
 });
 
+test("whoever presses to close all while those in profit are being closed is told what stays open", async () => {
+  open = [position(1), position(2, -5)];
+  const { desk } = openDesk();
+  desk.ask({ kind: "all", tickets: [1] }, true);
+  desk.ask({ kind: "close", tickets: [1, 2], locked: 0 }, true);
+  expect(closeReceipts.get().at(-1)).toMatchObject({ kind: "TUTUP SEMUA", rows: [], open: [2] });
+  await vi.advanceTimersByTimeAsync(300);
+  expect(open.map(({ ticket }) => ticket)).toEqual([2]);
+});
+
 test("what a press is to close is noted before anything is asked, until it is through", async () => {
   const { desk } = openDesk();
   for (const ask of [{ kind: "one", ticket: 1 } as const, { kind: "close", tickets: [2, 3], locked: 0 } as const]) {

@@ -143,7 +143,9 @@ function InstantClose({
   return (
     <Button
       small
-      disabled={away || closing}
+      disabled={closing}
+      // Not `disabled`: the line may be back in a moment, and if not, the receipt of a press says so.
+      aria-disabled={away || undefined}
       aria-label={t("Tutup langsung")}
       title={t("Tutup langsung")}
       onClick={() => void close()}

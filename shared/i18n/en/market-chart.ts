@@ -340,6 +340,9 @@ export const marketChart = {
     "The active chart is {symbol}. Click {name} once more to send.",
   "Order sebelumnya masih dikirim. Klik {name} ini tidak mengirim apa pun.":
     "The order before is still being sent. This click on {name} sent nothing.",
+  "Klik {name} ini tidak mengirim apa pun.": "This click on {name} sent nothing.",
+  "MT5 tidak terhubung.": "MT5 is not connected.",
+  "Harga {symbol} belum datang.": "The price of {symbol} has not come yet.",
   "Klik {name} sesudahnya tidak mengirim apa pun.": "The click on {name} after it sent nothing.",
   "Menunggu MT5: {name} {lot} lot masih dikirim.": "Waiting for MT5: {name} {lot} lot is still being sent.",
   "Lot {lot} diatur oleh AI. Klik {name} sekali lagi untuk mengirim.":

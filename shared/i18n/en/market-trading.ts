@@ -199,6 +199,8 @@ export const marketTrading = {
   "{n} posisi bergembok dilewati.": "{n} locked position{+s} skipped.",
   "{n} posisi bergembok tetap terbuka.": "Still open: {n} locked position{+s}.",
   "Order bersyarat dibatalkan di Otomasi.": "Conditional orders are cancelled in Automation.",
+  "TAKE CUANS masih berjalan saat TUTUP SEMUA ditekan. Tekan sekali lagi untuk menutup sisanya.":
+    "TAKE CUANS was still under way when CLOSE ALL was pressed. Press it once more to close the rest.",
   "Gagal: {n} posisi masih terbuka.": "Failed: {n} position{+s} still open.",
   "Posisi di akun lain tidak ikut ditutup: {n} menurut data terakhir.":
     "Positions on other accounts stay open: {n} when last read.",

@@ -125,17 +125,25 @@ export class BeastQueue {
 
   /** `ask` shows its slip, should it need a question first. */
   push(click: QuickClick, ask?: () => void): void {
-    const { jobs, earlier } = this.#state.get();
     const t0 = this.#outside.now();
     const st = t0 < this.#holdUntil ? "hold" : this.#waiting() >= this.rules.limit ? "full" : "queue";
-    this.#lastId += 1;
-    const held = st === "hold" && this.#heldBy;
-    const job = { ...click, id: this.#lastId, t0, st, ...held, actor: actorNow(), ask } as const;
-    this.#publish(trimmed({ jobs: [...jobs, job], earlier }));
+    const id = this.#add({ ...click, t0, st, ...(st === "hold" && this.#heldBy), ask });
     if (st === "queue") {
-      setOff(this.#waited(job.id), () => this.#endWaiting("late", undefined, undefined, ({ id }) => id === job.id));
+      setOff(this.#waited(id), () => this.#endWaiting("late", undefined, undefined, (job) => job.id === id));
       void this.#sendAll();
     } else notTaken(UNSENT[st]);
+  }
+
+  /** Only lists a click that came while nothing could be sent. */
+  miss(click: QuickClick, why: string): void {
+    this.#add({ ...click, t0: this.#outside.now(), st: "cut", why });
+  }
+
+  #add(job: Omit<BeastJob, "id" | "actor">): number {
+    const { jobs, earlier } = this.#state.get();
+    this.#lastId += 1;
+    this.#publish(trimmed({ jobs: [...jobs, { ...job, id: this.#lastId, actor: actorNow() }], earlier }));
+    return this.#lastId;
   }
 
   /** Ends with the waiting of a click. Where no order came of it, it answers why. */

@@ -52,10 +52,21 @@ function spokenName(side: Side, mode: QuickMode, flying: Side | undefined): stri
   return mode === "one" ? t(side === "BUY" ? "Buy, 1 klik" : "Sell, 1 klik") : name;
 }
 
+/** Why nothing can be sent at the moment: often it is over before anybody has seen the buttons fade. */
+function useUnready(): string | undefined {
+  const { symbol, facts } = useMarket();
+  const { connected, status } = useApp();
+  if (!connected) return t("MT5 tidak terhubung.");
+  if (status?.bridge.brokerUp === false) {
+    return t("MT5 terputus dari server broker. Order tidak bisa dikirim sampai tersambung lagi.");
+  }
+  return facts ? undefined : t("Harga {symbol} belum datang.", { symbol });
+}
+
 function SideButton({ side }: { side: Side }) {
   const { symbol, facts, digits } = useMarket();
-  const { connected, status, active } = useApp();
-  const brokerDown = status?.bridge.brokerUp === false;
+  const { active } = useApp();
+  const unready = useUnready();
   const account = useAccountKey();
   const numbersHidden = useHideAccountNumbers();
   const { mode, seen } = useQuickOrderMode();
@@ -77,7 +88,7 @@ function SideButton({ side }: { side: Side }) {
     const goesOn = lastPressedAt()?.on.matches(".quick-side");
     if (mode !== "slip" && !goesOn && isOnNewcomer(event)) holdPresses("screen");
     const click = { account, symbol, side, lot: quickLot.lot, digits, click: quoteStore.get(symbol)?.[field] };
-    const made = { repeated: event.detail > 1, age: performance.now() - event.timeStamp };
+    const made = { repeated: event.detail > 1, age: performance.now() - event.timeStamp, unready };
     const how = { mode, seen, accountName: accountName(active, numbersHidden) };
     void quickOrders.sendQuickOrder(click, { ...made, ...how, openSlip, waysOn });
   };
@@ -89,14 +100,10 @@ function SideButton({ side }: { side: Side }) {
         className="quick-side"
         data-side={side}
         aria-label={spokenName(side, mode, flying)}
-        title={
-          brokerDown
-            ? t("MT5 terputus dari server broker. Order tidak bisa dikirim sampai tersambung lagi.")
-            : t(TITLES[mode][side])
-        }
-        disabled={!facts || !connected || brokerDown}
-        // Not `disabled`, which would take the focus that the next order needs.
-        aria-disabled={(mode !== "beast" && (flying !== undefined || isAnswered)) || undefined}
+        title={unready ?? t(TITLES[mode][side])}
+        data-unready={unready !== undefined || undefined}
+        // Not `disabled`, which would take the focus that the next order needs, and swallow a press without a word.
+        aria-disabled={unready !== undefined || (mode !== "beast" && (flying !== undefined || isAnswered)) || undefined}
         onKeyDown={pressOnce}
         onClick={press}
         {...aiConfirm("order", `${what}, ${t("tanpa SL")}`, `${mode} ${what}`)}

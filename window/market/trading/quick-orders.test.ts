@@ -48,6 +48,7 @@ function openButtons() {
   const heard = {
     openSlip: vi.fn(),
     enqueue: vi.fn(),
+    missed: vi.fn(),
     underWay: vi.fn(),
     say: vi.fn(),
     untaken: vi.fn(),
@@ -130,6 +131,19 @@ test.each(["one", "beast"] as const)("a press that the window read late, as it h
   press({ mode });
   expect(calls.length + enqueue.mock.calls.length).toBe(1);
 });
+
+test.each(["slip", "one", "beast"] as const)(
+  "a press while nothing can be sent is told with its reason, and the next one of the row counts (%s)",
+  (mode) => {
+    const { press, calls, enqueue, openSlip, missed, say } = openButtons();
+    const out = () => calls.length + enqueue.mock.calls.length + openSlip.mock.calls.length;
+    press({ mode, unready: "MT5 tidak terhubung." });
+    expect(say.mock.calls).toEqual([["main", "MT5 tidak terhubung. Klik Buy ini tidak mengirim apa pun.", true]]);
+    expect([out(), missed.mock.calls.length]).toEqual([0, mode === "beast" ? 1 : 0]);
+    press({ mode, repeated: true });
+    expect(out()).toBe(1);
+  },
+);
 
 test("a click is noted before anything is asked, until it is confirmed", async () => {
   const { press, answer, underWay, calls } = openButtons();

@@ -67,6 +67,8 @@ export interface QuickPress {
   repeated: boolean;
   /** How long ago it was made, in milliseconds. */
   age: number;
+  /** Why nothing can be sent at the moment. */
+  unready?: string;
   /** What the user calls the account. */
   accountName: string;
   openSlip(request: SlipRequest): void;
@@ -77,6 +79,8 @@ interface QuickOutside {
   call: CallTool;
   /** `ask` shows its slip, should it need a question first. */
   enqueue(click: QuickClick, ask: () => void): void;
+  /** Lists a Beast click that came while nothing could be sent. */
+  missed(click: QuickClick, why: string): void;
   /**
    * Notes the click until its order is confirmed: if the page or the program ends before, the next one tells that it wasn't
    * sent. After that, the next one's slip tells what came of it.
@@ -152,10 +156,9 @@ export class QuickOrders {
 
   async sendQuickOrder(click: QuickClick, press: QuickPress): Promise<void> {
     const { account, side } = click;
-    const { mode, seen, repeated, age, accountName, openSlip, waysOn } = press;
-    // The next click of the same row may then be the one that was asked for.
-    const isAnswer = this.#wasHeld && mode === "one";
-    if (this.asking.get() || (mode !== "beast" && repeated && !isAnswer)) return;
+    const { mode, seen, repeated, age, unready, accountName, openSlip, waysOn } = press;
+    // After a held click, the next one of the same row may be the one that was asked for.
+    if (this.asking.get() || (mode !== "beast" && repeated && !this.#wasHeld)) return;
     this.#wasHeld = false;
     if (mode !== "beast" && this.flying.get().has(account)) {
       const text = t("Order sebelumnya masih dikirim. Klik {name} ini tidak mengirim apa pun.", {
@@ -165,6 +168,13 @@ export class QuickOrders {
       return this.#outside.untaken(text);
     }
     if (mode !== "beast" && this.answered.get().get(account)?.side === side) return void this.#rest(account, side);
+    if (unready !== undefined) {
+      this.#wasHeld = true;
+      // The next click may follow before this is read: in a list of many orders, a missing one is seen only as an entry.
+      if (mode === "beast" && seen) this.#outside.missed(click, unready);
+      const text = t("Klik {name} ini tidak mengirim apa pun.", { name: sideName(side) });
+      return this.#outside.say(account, `${unready} ${text}`, true);
+    }
     if (mode === "slip") return openSlip(slipOf(click));
     // The choice of a mode is the account's, so the account comes first.
     if (asksForAccount()) return;

@@ -150,6 +150,7 @@ export const useBeastQueue = (): BeastQueue => queueOf(useAccountKey());
 export const quickOrders = new QuickOrders({
   call: callTool,
   enqueue: (click, ask) => queueOf(click.account).push(click, ask),
+  missed: (click, why) => queueOf(click.account).miss(click, why),
   underWay: ({ account, symbol, side, lot }, isUnderWay) =>
     windowApi.clicksWait(account, "one", isUnderWay ? [{ symbol, side, lot }] : [], Date.now()),
   say,

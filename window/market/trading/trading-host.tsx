@@ -121,7 +121,10 @@ export function TradingHost() {
   useEffect(() => () => quickOrders.asking.set(false), [account]);
   useEffect(() => {
     // If the connection is lost, drop the question: opened again by its return, it could take a key for an answer.
-    if (!connected && close) askedClose.set(null);
+    if (connected || !close) return;
+    askedClose.set(null);
+    // Whoever was about to say yes must not take that for their closing.
+    sayBad(`${t("MT5 tidak terhubung.")} ${t("Posisi #{ticket} tidak ditutup.", { ticket: close.ticket })}`);
   }, [connected, close]);
   return (
     <>

@@ -96,7 +96,8 @@ export function CloseShownButtons({ panel }: { panel: Panel }) {
       <Button
         small={table}
         className="close-shown-all"
-        disabled={busy}
+        // Not `disabled`, which would swallow a press without a word.
+        aria-disabled={busy || undefined}
         {...aiConfirm("position", entriesText(closable), exactly(instantAll))}
         {...aiTrades(closable.map(({ symbol }) => symbol))}
         title={t("Menutup semua posisi yang tampil, untung maupun rugi. Angkanya perkiraan dari floating saat ini.")}
