@@ -60,8 +60,10 @@ function useUnready(): string | undefined {
   if (status?.bridge.brokerUp === false) {
     return t("MT5 terputus dari server broker. Order tidak bisa dikirim sampai tersambung lagi.");
   }
-  return facts ? undefined : t("Harga {symbol} belum datang.", { symbol });
+  return facts ? undefined : noPrice(symbol);
 }
+
+const noPrice = (symbol: string): string => t("Harga {symbol} belum datang.", { symbol });
 
 function SideButton({ side }: { side: Side }) {
   const { symbol, facts, digits } = useMarket();
@@ -87,8 +89,11 @@ function SideButton({ side }: { side: Side }) {
     // button was drawn anew.
     const goesOn = lastPressedAt()?.on.matches(".quick-side");
     if (mode !== "slip" && !goesOn && isOnNewcomer(event)) holdPresses("screen");
-    const click = { account, symbol, side, lot: quickLot.lot, digits, click: quoteStore.get(symbol)?.[field] };
-    const made = { repeated: event.detail > 1, age: performance.now() - event.timeStamp, unready };
+    // Right after a break of the line there may be none to hold the order to.
+    const price = quoteStore.get(symbol)?.[field];
+    const click = { account, symbol, side, lot: quickLot.lot, digits, click: price };
+    const why = unready ?? (price === undefined ? noPrice(symbol) : undefined);
+    const made = { repeated: event.detail > 1, age: performance.now() - event.timeStamp, unready: why };
     const how = { mode, seen, accountName: accountName(active, numbersHidden) };
     void quickOrders.sendQuickOrder(click, { ...made, ...how, openSlip, waysOn });
   };
