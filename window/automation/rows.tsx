@@ -8,6 +8,8 @@ import { useNameElsewhere } from "../account/name-elsewhere.ts";
 import { longPhase, PHASES, phaseMark, pillText, runTitle, sourceName } from "../ai/runs.ts";
 import { alertSwitch, switchAlert } from "../alerts/alert-switch.ts";
 import { deleteAlert } from "../alerts/delete.ts";
+import { useEaCopied } from "../alerts/ea/copies.ts";
+import { useObstacle } from "../alerts/obstacle.ts";
 import type { PriceAlert } from "../alerts/records.ts";
 import { AlertStateChip } from "../alerts/state-chip.tsx";
 import { alertTitle, namedConditions } from "../alerts/texts.ts";
@@ -264,6 +266,7 @@ export function AlertRow({ alert, act }: { alert: PriceAlert; act: Act }) {
   const { state, expires, lastFired, byAi } = alert;
   const onlySimulates = useOnlySimulates(alert.account);
   const account = useRowAccount(alert.account ?? null);
+  const { why, broken } = useObstacle(alert, useEaCopied()(alert));
   const waits = state === "active" || state === "paused";
   const { label, state: next } = alertSwitch(alert, Date.now());
   const change = (stored: () => Promise<boolean>) =>
@@ -281,7 +284,8 @@ export function AlertRow({ alert, act }: { alert: PriceAlert; act: Act }) {
       }
       status={
         <>
-          <AlertStateChip state={state} />
+          <AlertStateChip state={state} broken={broken} />
+          {state === "active" && why && <small className="warn">{why}</small>}
           {state === "fired" && alert.noTeam && <small className="warn">{noTeamText()}</small>}
           {waits && onlySimulates && <small className="warn">{t("Akun real: simulasi")}</small>}
         </>
