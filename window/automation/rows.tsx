@@ -13,7 +13,7 @@ import { useObstacle } from "../alerts/obstacle.ts";
 import type { PriceAlert } from "../alerts/records.ts";
 import { AlertStateChip } from "../alerts/state-chip.tsx";
 import { alertTitle, namedConditions } from "../alerts/texts.ts";
-import { noTeamText, notStoredText, teamRequestText } from "../alerts/words.ts";
+import { noTeamText, notStoredText, teamRequestText, teamWaitsText } from "../alerts/words.ts";
 import { useApp } from "../base/app-context.ts";
 import { useNow } from "../base/clocks.ts";
 import { actorNow } from "../base/data/actor.ts";
@@ -267,6 +267,7 @@ export function AlertRow({ alert, act }: { alert: PriceAlert; act: Act }) {
   const onlySimulates = useOnlySimulates(alert.account);
   const account = useRowAccount(alert.account ?? null);
   const { why, broken } = useObstacle(alert, useEaCopied()(alert));
+  const teamWaits = teamWaitsText(alert);
   const waits = state === "active" || state === "paused";
   const { label, state: next } = alertSwitch(alert, Date.now());
   const change = (stored: () => Promise<boolean>) =>
@@ -286,6 +287,7 @@ export function AlertRow({ alert, act }: { alert: PriceAlert; act: Act }) {
         <>
           <AlertStateChip state={state} broken={broken} />
           {state === "active" && why && <small className="warn">{why}</small>}
+          {teamWaits && <small className="warn">{teamWaits}</small>}
           {state === "fired" && alert.noTeam && <small className="warn">{noTeamText()}</small>}
           {waits && onlySimulates && <small className="warn">{t("Akun real: simulasi")}</small>}
         </>

@@ -16,7 +16,7 @@ import { useObstacle } from "../obstacle.ts";
 import { opensTeamCase, type PriceAlert } from "../records.ts";
 import { AlertStateChip } from "../state-chip.tsx";
 import { namedConditions } from "../texts.ts";
-import { noTeamText, teamAccountUnknownText, teamRequestText } from "../words.ts";
+import { noTeamText, teamAccountUnknownText, teamRequestText, teamWaitsText } from "../words.ts";
 import { type ListedAlert, watchedChart } from "./listing.ts";
 
 export type AlertRemark = ComponentType<{ alert: PriceAlert }>;
@@ -53,6 +53,7 @@ export function AlertRow(row: AlertRowProps) {
   const { accounts } = useApp();
   const { why, broken } = useObstacle(alert, inEa, row.lineGone);
   const onlySimulates = useOnlySimulates(account);
+  const teamWaits = teamWaitsText(alert);
   // If it puts the team to work, only the user may switch it on: the team acts in the user's name.
   const armsTeam = notify.team !== undefined && state !== "active";
   const switchState = () => {
@@ -73,6 +74,7 @@ export function AlertRow(row: AlertRowProps) {
         {why && <p className="al-note warn">{why}</p>}
         <Remark alert={alert} />
         {opensTeamCase(alert) && <p className="al-note">{asShown(teamRequestText(alert))}</p>}
+        {teamWaits && <p className="al-note warn">{teamWaits}</p>}
         {state === "fired" && alert.noTeam && <p className="al-note warn">{noTeamText()}</p>}
         {opensTeamCase(alert) && onlySimulates && <p className="al-note warn">{t("Akun real: simulasi")}</p>}
         {notify.team !== undefined && account === undefined && (
