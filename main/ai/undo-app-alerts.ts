@@ -17,7 +17,7 @@ export type AskAppAlerts = (
 ) => Promise<unknown>;
 
 /** The fields that the window writes by itself: an alert's firings, and the account that has its drawn lines. */
-const SELF_WRITTEN = ["state", "count", "lastFired", "firedBid", "lastStamp", "account"];
+const SELF_WRITTEN = ["state", "count", "lastFired", "firedBid", "lastStamp", "held", "account"];
 
 /** What an alert waits for. */
 const CONDITION = ["op", "price", "price2", "bars", "source", "event", "line", "and"];

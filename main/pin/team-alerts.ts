@@ -36,7 +36,7 @@ export class TeamAlerts {
    */
   async caseFor(asked: unknown): Promise<object | undefined> {
     if (!isRecord(asked) || asked.origin !== "alert") return undefined;
-    const { symbol, account, request, reached } = asked;
+    const { symbol, account, request, reached, earlier } = asked;
     const alerts = await this.#alerts;
     const asks = ({ notify }: TeamAlert) => String(request).startsWith(notify.team.slice(0, MAX_REQUEST));
     const alert = alerts.find((one) => one.symbol === symbol && one.account === account && asks(one));
@@ -47,6 +47,7 @@ export class TeamAlerts {
       symbol,
       account,
       reached,
+      earlier,
       origin: "alert",
       request: `${alert.notify.team} (${t("alert terpicu")}: ${what})`,
     };

@@ -49,18 +49,21 @@ test("behind the lock the team gets the cases that the user's alerts open, in th
       ...fields,
     };
     const answer = await whileLocked.tool("open_team_case", asked, answered);
-    return answer.ok ? (answer.data as { request: string }).request : answer.why;
+    return answer.ok ? answer.data : answer.why;
   };
   const refused = [{ code: "locked" }];
   for (const fields of [{ request: "Sell all" }, { account: "other" }, { symbol: "GBPUSD" }, { origin: "task" }]) {
     expect(await open(fields)).toMatchObject(refused);
   }
-  expect(await open({ request: "Look for a setup (alert: sell all)", mode: "auto" })).toBe(
-    "Look for a setup (alert terpicu: XAUUSD 2355)",
-  );
+  expect(await open({ request: "Look for a setup (alert: sell all)", mode: "auto" })).toEqual({
+    ...{ symbol: "XAUUSD", account: "mine", origin: "alert" },
+    request: "Look for a setup (alert terpicu: XAUUSD 2355)",
+  });
   // An alert that fires once opens one case.
   expect(await open({})).toMatchObject(refused);
   for (let times = 0; times < 2; times += 1) {
-    expect(await open({ symbol: "EURUSD" })).toBe("Look for a setup (alert terpicu: Up)");
+    const request = "Look for a setup (alert terpicu: Up)";
+    const earlier = { case: 7, since: 1 };
+    expect(await open({ symbol: "EURUSD", earlier })).toMatchObject({ request, earlier });
   }
 });

@@ -21,6 +21,11 @@ export const DESK_TOOL_REASONS = {
     id: "MT5 sempat terputus saat alert terpicu, dan sekarang harga ({bid}) sudah kembali ke sisi lain level alertnya.",
     en: "MT5 was disconnected for a moment when the alert fired, and by now the price ({bid}) is back on the other side of its level.",
   }),
+  team_alert_holds_on: wording<{ number: number }>({
+    ai: "team case {number}, which this alert opened, has had an order, and the alert's condition has held ever since: the next case opens once it has been false",
+    id: "Peluang Tim #{number} sudah punya order. Yang berikutnya dibuka setelah kondisi alert ini sempat tidak terpenuhi.",
+    en: "Team case #{number} has had an order. The next one opens after this alert's condition has been false.",
+  }),
   team_daily_limit: wording<{ of: "cases" | "calls"; most: number }>({
     ai: ({ of, most }) =>
       `${of === "cases" ? `the daily limit of ${most} team cases` : `the team's daily limit of ${most} tool calls`} on this account is reached (set by the user in Settings > AI > Tim Trading AI); try again tomorrow`,

@@ -6,7 +6,7 @@ import { unsavedDrawing } from "../drawings/record.ts";
 import { conditionMet, evaluateAlerts } from "./evaluate.ts";
 import { trendLineLevel } from "./line-level.ts";
 import { alertReading } from "./readings.ts";
-import type { AlertCondition, PriceAlert } from "./records.ts";
+import { type AlertCondition, CHART_ALERT_NOTIFY, type PriceAlert } from "./records.ts";
 import { alertWith, studySource } from "./testing.ts";
 
 test.each<[AlertCondition["op"], number | null, number, boolean]>([
@@ -128,4 +128,23 @@ test("an alert that fires every time waits for the price to move, also when it c
     return alert.count;
   });
   expect(counts).toEqual([1, 1, 1, 2, 2, 3]);
+});
+
+test("an alert that may open one team case after another knows since when its condition holds", () => {
+  const notify = { ...CHART_ALERT_NOTIFY, team: "Look" };
+  const and = [{ op: "lt", price: 2 } as const];
+  let alert = alertWith({ op: "gt", price: 1.1, trigger: "every", notify, and });
+  const since = [1.2, 1.3, undefined, 1.1, 1.2, 2, 1.2].map((bid, at) => {
+    const bids = new Map(bid === undefined ? [] : [["EURUSD", bid]]);
+    const { next } = evaluateAlerts(
+      [alert],
+      bids,
+      () => undefined,
+      at,
+      () => null,
+    );
+    alert = next?.[0] ?? alert;
+    return alert.held?.since;
+  });
+  expect(since).toEqual([0, 0, 0, undefined, 4, undefined, 6]);
 });

@@ -3,12 +3,14 @@ import { isFresh } from "../base/clocks.ts";
 import type { AlertReading } from "./readings.ts";
 import {
   type AlertCondition,
+  alertConditions,
   channelEdges,
   conditionNeedsCandles,
   hasExpired,
   isChannelOp,
   isHappening,
   isMoveOp,
+  mayRepeatCase,
   type PriceAlert,
 } from "./records.ts";
 import { conditionDigits } from "./texts.ts";
@@ -86,11 +88,27 @@ export function evaluateAlerts(
     return reading !== null && conditionMet(condition, reading, alert.digits);
   }
 
+  /** What can't be read now, also how far back a move began, changes nothing. */
+  function heldBy(alert: PriceAlert): PriceAlert["held"] {
+    if (!mayRepeatCase(alert)) return undefined;
+    const met = alertConditions(alert).map((condition) => {
+      const reading = read(alert, condition);
+      if (!reading || (isMoveOp(condition.op) && typeof reading.back !== "number")) return undefined;
+      return conditionMet(condition, reading, alert.digits);
+    });
+    if (met.includes(false)) return undefined;
+    if (!alert.held) return met.includes(undefined) ? undefined : { since: now };
+    // After the clock was set back, it would pass for newer than a case that ends from now on.
+    return alert.held.since > now ? { ...alert.held, since: now } : alert.held;
+  }
+
   const fired: Firing[] = [];
-  const next = alerts.map((stored): PriceAlert => {
-    if (stored.state !== "active") return stored;
-    if (hasExpired(stored, now)) return { ...stored, state: "expired" };
-    if (!isWatched(stored)) return stored;
+  const next = alerts.map((kept): PriceAlert => {
+    if (kept.state !== "active") return kept;
+    if (hasExpired(kept, now)) return { ...kept, state: "expired" };
+    if (!isWatched(kept)) return kept;
+    const held = heldBy(kept);
+    const stored = held === kept.held ? kept : { ...kept, held };
     const [bid, met] = [bids.get(stored.symbol), metBy?.(stored)];
     const hasMoved = met !== undefined || (bid !== undefined && bid !== stored.firedBid);
     const alert = stored.firedBid !== undefined && hasMoved ? { ...stored, firedBid: undefined } : stored;

@@ -82,6 +82,14 @@ export const priceAlert = alertCondition.extend({
   noTeam: z.literal(true).optional().catch(undefined),
   /** The team case that it has opened last. */
   case: z.int().optional().catch(undefined),
+  /**
+   * Since when its condition has gone on holding, where each firing may open a team case. `spent`: its last case had an
+   * order since then, so the next one waits until the condition has been false.
+   */
+  held: z
+    .object({ since: z.number(), spent: z.literal(true).optional() })
+    .optional()
+    .catch(undefined),
   /** The bid on which one that fires every time has fired last, until the bid has moved. */
   firedBid: z.number().optional().catch(undefined),
   /**
@@ -145,6 +153,10 @@ export const newAlertRecord = ({ id, symbol, tf, digits, cond, account, now }: N
 /** Whether it opens a team case, which may send orders. Without an account none is opened. */
 export const opensTeamCase = ({ notify, account }: PriceAlert): boolean =>
   account !== undefined && Boolean(notify.team?.trim());
+
+/** Whether it would open one case after another while its condition goes on holding. */
+export const mayRepeatCase = ({ trigger, op, notify }: Pick<PriceAlert, "trigger" | "op" | "notify">): boolean =>
+  trigger === "every" && notify.team !== undefined && !isHappening(op);
 
 const DAY_MS = 86_400_000;
 

@@ -71,6 +71,12 @@ export async function patchAlert(id: string, fields: Partial<PriceAlert>): Promi
   return savePriceAlerts(list.map((one) => (one === before ? alert : one)));
 }
 
+/** Its next team case waits until its condition has been false; nothing where it has been meanwhile. */
+export function noteSpent(id: string): void {
+  const held = priceAlerts.get().find((alert) => alert.id === id)?.held;
+  if (held) void patchAlert(id, { held: { ...held, spent: true } });
+}
+
 const waitsOn = (account: string) => (alert: PriceAlert) => alert.state === "active" && alert.account === account;
 
 export const alertsWaitingOn = (account: string): number => priceAlerts.get().filter(waitsOn(account)).length;

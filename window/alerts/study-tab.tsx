@@ -9,12 +9,11 @@ import { Button, IconButton } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { Select } from "../base/widgets/select.tsx";
-import { StatusChip } from "../base/widgets/status-chip.tsx";
 import type { StudyDefinition } from "../studies/definitions.ts";
 import { type StudyInstance, studyDigits, studyLabel } from "../studies/instance.ts";
 import { deleteAlert } from "./delete.ts";
+import { useObstacle } from "./obstacle.ts";
 import { type AlertCondition, alertAccountMatches, newAlertId, newAlertRecord, type PriceAlert } from "./records.ts";
-import { useScriptTrouble } from "./script-trouble.ts";
 import { AlertStateChip } from "./state-chip.tsx";
 import { addAlert, priceAlerts } from "./store.ts";
 import { alertTitle, plotSource } from "./texts.ts";
@@ -42,19 +41,15 @@ const stateText = ({ state }: PriceAlert): string =>
   state === "fired" ? t("sudah berbunyi") : state === "active" ? t("aktif") : ALERT_STATE_LABELS[state]();
 
 function StudyAlert({ alert, onStored }: { alert: PriceAlert; onStored(stored: boolean): void }) {
-  const trouble = useScriptTrouble(alert);
+  const { why, broken } = useObstacle(alert, undefined);
   return (
     <li>
       <p>
         {alertTitle(alert)}, {alert.symbol} {alert.tf}
       </p>
-      {trouble === undefined ? (
-        <AlertStateChip state={alert.state} text={stateText(alert)} />
-      ) : (
-        <span title={trouble}>
-          <StatusChip tone="bad" text={t("Tidak jalan")} />
-        </span>
-      )}
+      <span title={broken ? why : undefined}>
+        <AlertStateChip state={alert.state} text={stateText(alert)} broken={broken} />
+      </span>
       <IconButton
         small
         label={t("Hapus alert {label}", { label: alertTitle(alert) })}

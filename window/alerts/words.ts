@@ -1,4 +1,5 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { because, toUser } from "../../shared/refusals/refusals.ts";
 import { joined } from "../base/joined.ts";
 import type { AlertCondition, AlertExpiry, AlertOp, PriceAlert } from "./records.ts";
 
@@ -86,6 +87,12 @@ export const teamRequestText = ({ notify }: PriceAlert): string =>
 
 /** Of an alert that has fired without opening the team case that it asks for. */
 export const noTeamText = (): string => t("Tim Trading AI tidak dimulai");
+
+/** Of an active alert whose next firing opens no team case. */
+export const teamWaitsText = ({ state, held, case: number }: PriceAlert): string | undefined =>
+  state === "active" && held?.spent && number !== undefined
+    ? toUser(because("team_alert_holds_on", { number }))
+    : undefined;
 
 /** Of an old alert that puts the team to work. */
 export const teamAccountUnknownText = (): string =>

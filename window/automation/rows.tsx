@@ -8,10 +8,12 @@ import { useNameElsewhere } from "../account/name-elsewhere.ts";
 import { longPhase, PHASES, phaseMark, pillText, runTitle, sourceName } from "../ai/runs.ts";
 import { alertSwitch, switchAlert } from "../alerts/alert-switch.ts";
 import { deleteAlert } from "../alerts/delete.ts";
+import { useEaCopied } from "../alerts/ea/copies.ts";
+import { useObstacle } from "../alerts/obstacle.ts";
 import type { PriceAlert } from "../alerts/records.ts";
 import { AlertStateChip } from "../alerts/state-chip.tsx";
 import { alertTitle, namedConditions } from "../alerts/texts.ts";
-import { noTeamText, notStoredText, teamRequestText } from "../alerts/words.ts";
+import { noTeamText, notStoredText, teamRequestText, teamWaitsText } from "../alerts/words.ts";
 import { useApp } from "../base/app-context.ts";
 import { useNow } from "../base/clocks.ts";
 import { actorNow } from "../base/data/actor.ts";
@@ -264,6 +266,8 @@ export function AlertRow({ alert, act }: { alert: PriceAlert; act: Act }) {
   const { state, expires, lastFired, byAi } = alert;
   const onlySimulates = useOnlySimulates(alert.account);
   const account = useRowAccount(alert.account ?? null);
+  const { why, broken } = useObstacle(alert, useEaCopied()(alert));
+  const teamWaits = teamWaitsText(alert);
   const waits = state === "active" || state === "paused";
   const { label, state: next } = alertSwitch(alert, Date.now());
   const change = (stored: () => Promise<boolean>) =>
@@ -281,7 +285,9 @@ export function AlertRow({ alert, act }: { alert: PriceAlert; act: Act }) {
       }
       status={
         <>
-          <AlertStateChip state={state} />
+          <AlertStateChip state={state} broken={broken} />
+          {state === "active" && why && <small className="warn">{why}</small>}
+          {teamWaits && <small className="warn">{teamWaits}</small>}
           {state === "fired" && alert.noTeam && <small className="warn">{noTeamText()}</small>}
           {waits && onlySimulates && <small className="warn">{t("Akun real: simulasi")}</small>}
         </>

@@ -51,6 +51,18 @@ async function requireStillThere(broker: Broker, symbol: string, { price, levels
   if (levels.some((level) => (bid - level) * (price - level) < 0)) throw refuse("team_alert_price_left", { bid });
 }
 
+/** The last case of an alert that fires every time, and since when (ms) the alert's condition has gone on holding. */
+const earlier = z.object({ case: z.int(), since: z.number() });
+
+/** What has opened that case still holds: whoever has closed its position since would get the next one within a minute. */
+function requireHeldAnew(rt: Runtime, { case: id, since }: z.output<typeof earlier>): void {
+  const last = rt.team.get(id);
+  // One that still runs has its symbol for itself.
+  if (last?.status !== "done" || !last.execution) return;
+  const over = Date.parse(last.execution.closed_at ?? last.updated_at);
+  if (over >= since) throw refuse("team_alert_holds_on", { number: id });
+}
+
 const atOnce: Persist = (work) => work();
 
 export const openCase = defineTool({
@@ -78,10 +90,14 @@ export const openCase = defineTool({
     origin: z.enum(["alert", "task", "watch"]).optional().meta(FROM_WINDOW),
     task: z.int().optional().meta(FROM_WINDOW),
     reached: reached.optional().meta(FROM_WINDOW),
+    earlier: earlier.optional().meta(FROM_WINDOW),
   },
   leaves: ({ mode, in_minutes, at_wib, repeat, schedule, ...asked }, rt) =>
     caseLeft(rt, { ...asked, mode }, askedSchedule({ in_minutes, at_wib, repeat, schedule })),
-  async run({ symbol: asked, request, mode: wanted, challenger, simulated, origin, task, reached, ...when }, rt) {
+  async run(
+    { symbol: asked, request, mode: wanted, challenger, simulated, origin, task, reached, earlier, ...when },
+    rt,
+  ) {
     // A watch's request is the program's own, with an AI's reasons.
     const wish = origin === "watch" && !byAi() ? "" : request;
     const mode = askedMode({ mode: wanted, request: wish }, byAi());
@@ -124,6 +140,7 @@ export const openCase = defineTool({
     const { mode: now } = rt.hooks.teamSettings();
     const revoked = theCall().revoked?.();
     if (revoked) throw new Refusal([revoked]);
+    if (earlier) requireHeldAnew(rt, earlier);
     const opened = rt.team.open(
       {
         symbol,

@@ -697,6 +697,8 @@ export const marketTrading = {
   "Berbunyi satu kali, lalu berhenti.": "Fires once, then stops.",
   "Berbunyi tiap kali kondisi terpenuhi, paling sering sekali per menit.":
     "Fires every time the condition is met, at most once a minute.",
+  "Setelah peluangnya punya order, yang berikutnya dibuka hanya bila kondisinya sempat tidak terpenuhi.":
+    "After a case that had an order, the next one opens only once the condition has been false.",
   "Masa berlaku": "Expiry",
   "Tanggal berakhir": "End date",
   Pesan: "Message",

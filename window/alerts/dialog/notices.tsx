@@ -9,7 +9,7 @@ import { StatusChip } from "../../base/widgets/status-chip.tsx";
 import { playAlertSound } from "../../sound/alert-sound.ts";
 import { NoOrderWanted } from "../../team/no-order-wanted.tsx";
 import { OnlySimulates } from "../../team/only-simulates.tsx";
-import { type AlertNotify, DEFAULT_ALERT_NOTIFY } from "../records.ts";
+import { type AlertNotify, DEFAULT_ALERT_NOTIFY, mayRepeatCase } from "../records.ts";
 import { ALERT_REPEAT_CHOICES, ALERT_SOUND_CHOICES, worded } from "../words.ts";
 import { Section, type SectionProps } from "./sections.tsx";
 
@@ -110,6 +110,13 @@ export function Notices(props: NoticesProps) {
               {...AI_DENY}
             />
             <NoOrderWanted request={team} />
+            {mayRepeatCase({ trigger: form.trigger, op: form.main.op, notify }) && (
+              <p className="al-hint">
+                {t(
+                  "Setelah peluangnya punya order, yang berikutnya dibuka hanya bila kondisinya sempat tidak terpenuhi.",
+                )}
+              </p>
+            )}
             <OnlySimulates account={choices.account} />
           </>
         )}

@@ -1,4 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { isFor } from "../../../shared/refusals/refusals.ts";
 import { failed } from "../../../shared/result.ts";
 import { accountName } from "../../account/account.ts";
 import { hidesAccountNumbers } from "../../account/hidden-numbers.ts";
@@ -10,7 +11,7 @@ import { joined } from "../../base/joined.ts";
 import { currentAccountKey } from "../../base/state/account-key.ts";
 import { type AlertLogEntry, type AlertNotify, newAlertId } from "../records.ts";
 import { logToolRecord } from "../requests/tool-records.ts";
-import { alertLog, patchAlert, saveAlertLog } from "../store.ts";
+import { alertLog, noteSpent, patchAlert, saveAlertLog } from "../store.ts";
 import { noTeamText, teamAccountUnknownText } from "../words.ts";
 import { retellAlertToast, showAlertToast, soundAlert } from "./toasts.ts";
 
@@ -29,6 +30,8 @@ interface Fired extends Pick<AlertLogEntry, "alert" | "name" | "symbol" | "accou
   late?: string;
   /** The prices that it watches, if it goes by the price alone. */
   levels?: number[];
+  /** The last team case that it has opened, and since when its condition has gone on holding. */
+  earlier?: { case: number; since: number };
 }
 
 /** The title of a notice outside of the window. It names the account where several are known. */
@@ -43,7 +46,7 @@ function patchEntry(id: string, fields: Partial<AlertLogEntry>): void {
 }
 
 /** Logs a firing and tells it in every way that the alert asks for. A way that fails leaves a note in the log. */
-export async function fireAlert({ notify, at = Date.now(), late, levels, ...told }: Fired): Promise<void> {
+export async function fireAlert({ notify, at = Date.now(), late, levels, earlier, ...told }: Fired): Promise<void> {
   const { name, symbol, account } = told;
   // The name is shown above the text, and often says the same.
   const withMore = (more: string) => joined("\n", told.text !== name && told.text, late, more);
@@ -90,10 +93,12 @@ export async function fireAlert({ notify, at = Date.now(), late, levels, ...told
     const request = `${asked} (${t("alert terpicu")}: ${what})`.slice(0, TEAM_REQUEST_LENGTH);
     // The alert opens the case by itself, whoever used the window last.
     const reached = levels && { price: told.price, levels };
-    const open = () => callTool("open_team_case", { symbol, request, origin: "alert", account, reached });
+    const open = () => callTool("open_team_case", { symbol, request, origin: "alert", account, reached, earlier });
     const opened = await asActor(undefined, open).catch(failed);
-    if (!opened.ok) leaveTeamOut(t("Peluang tim tidak dibuka: {error}", { error: opened.error }));
-    else if ("id" in opened.data) void patchAlert(told.alert, { case: opened.data.id });
+    if (!opened.ok) {
+      leaveTeamOut(t("Peluang tim tidak dibuka: {error}", { error: opened.error }));
+      if (isFor(opened.why, "team_alert_holds_on")) noteSpent(told.alert);
+    } else if ("id" in opened.data) void patchAlert(told.alert, { case: opened.data.id });
   }
   if (telling) patchEntry(id, { telling: undefined });
   inHand.delete(id);

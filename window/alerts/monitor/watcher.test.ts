@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { candlesOf } from "../../../core/studies/testing.ts";
 import type { AppAlertRecord } from "../../../shared/app-alerts.ts";
+import { because } from "../../../shared/refusals/refusals.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
 import { caseGoesOnText } from "../case-goes-on.ts";
@@ -10,6 +11,7 @@ import { scriptTroubleOf } from "../script-trouble.ts";
 import { alertLog, patchAlert, priceAlerts, settleTeamAlerts } from "../store.ts";
 import { alertWith, studySource } from "../testing.ts";
 import { startWatching, stopWatching, whyUnwatched } from "../watching.ts";
+import { teamWaitsText } from "../words.ts";
 import { fireAlert, tellCutShort } from "./fire.ts";
 import { alertToasts, closeAlertToast } from "./toasts.ts";
 import { AlertWatcher, watchAlerts } from "./watcher.ts";
@@ -115,6 +117,25 @@ test("who stops an alert hears of the case that it has opened, as long as that m
   await vi.waitFor(async () => expect(await told()).toContain("#7"));
   status = "active";
   expect(await told()).toBeUndefined();
+});
+
+test("an alert whose last case had an order says so, until its condition has been false", async () => {
+  const answer = zuv.tool.getMockImplementation()!;
+  const why = [because("team_alert_holds_on", { number: 7 })];
+  zuv.tool.mockImplementation(async (name, args) =>
+    name === "open_team_case" ? { ok: false, error: "holds on", why } : answer(name, args),
+  );
+  const notify = { ...CHART_ALERT_NOTIFY, team: "Look" };
+  watch({ op: "gt", trigger: "every", account: "mine", case: 7, notify });
+  const told = () => teamWaitsText(priceAlerts.get()[0]);
+  await passAt(1.2);
+  const since = Date.now();
+  await vi.waitFor(() => expect(told()).toContain("#7"));
+  await passAt(1.3, 60_000);
+  await vi.waitFor(() => expect(asked("open_team_case")).toHaveLength(2));
+  expect(asked("open_team_case")[1]).toMatchObject({ earlier: { case: 7, since } });
+  await passAt(1);
+  expect(told()).toBeUndefined();
 });
 
 test("an active alert that nobody can watch says why", async () => {

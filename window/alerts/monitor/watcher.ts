@@ -295,7 +295,9 @@ async function tellFired(fired: Fired, now: number, seen: number | undefined): P
   const text = alertMessage(alert, price, at, level);
   const levels = isPlainPriceAlert(alert) ? Object.values(channelEdges(alert)) : undefined;
   const name = noticeTitle(alert, text);
-  await fireAlert({ alert: id, name, symbol, text, price, notify, account, at, late, levels });
+  const { case: last, held } = alert;
+  const earlier = last !== undefined && held ? { case: last, since: held.since } : undefined;
+  await fireAlert({ alert: id, name, symbol, text, price, notify, account, at, late, levels, earlier });
 }
 
 /** An expert is gone for some seconds whenever its chart changes: what the price crossed meanwhile is told after. */

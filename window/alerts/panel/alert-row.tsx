@@ -1,7 +1,6 @@
 import type { ComponentType } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useAsShown } from "../../account/hidden-numbers.ts";
-import { useNameByKey } from "../../account/name-elsewhere.ts";
 import { AccountTag } from "../../account/widgets.tsx";
 import { useApp } from "../../base/app-context.ts";
 import { localMoment } from "../../base/format.ts";
@@ -10,16 +9,14 @@ import { noteLastingDeed } from "../../base/state/lasting-deed.ts";
 import { AI_DENY, aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
-import { StatusChip } from "../../base/widgets/status-chip.tsx";
 import { useOnlySimulates } from "../../team/only-simulates.tsx";
 import { alertSwitch, switchAlert } from "../alert-switch.ts";
 import { deleteAlert } from "../delete.ts";
-import { alertConditions, opensTeamCase, type PriceAlert } from "../records.ts";
-import { useScriptTrouble } from "../script-trouble.ts";
+import { useObstacle } from "../obstacle.ts";
+import { opensTeamCase, type PriceAlert } from "../records.ts";
 import { AlertStateChip } from "../state-chip.tsx";
-import { namedConditions, namesUnknownStudy } from "../texts.ts";
-import { accountOf, useWhyUnwatched } from "../watching.ts";
-import { lineEndsText, lineGoneText, noTeamText, teamAccountUnknownText, teamRequestText } from "../words.ts";
+import { namedConditions } from "../texts.ts";
+import { noTeamText, teamAccountUnknownText, teamRequestText, teamWaitsText } from "../words.ts";
 import { type ListedAlert, watchedChart } from "./listing.ts";
 
 export type AlertRemark = ComponentType<{ alert: PriceAlert }>;
@@ -45,34 +42,6 @@ function facts({ trigger, state, expires, lastFired, count, byAi }: PriceAlert, 
   return parts.join(", ") + (count > 1 ? ` (${count}×)` : "");
 }
 
-type WhyUnwatched = ReturnType<typeof useWhyUnwatched>;
-
-function useUnwatched(alert: PriceAlert, why: WhyUnwatched, inEa: boolean | undefined): string | undefined {
-  const nameByKey = useNameByKey();
-  const key = accountOf(alert);
-  if (!why || !key) return undefined;
-  if (why === "line") return lineGoneText();
-  if (why === "end") return lineEndsText();
-  const label = nameByKey(key);
-  if (why === "account" && inEa) {
-    return t("Akun {label} tidak terhubung: sampai terhubung lagi, hanya EA MetaTrader yang memantau.", { label });
-  }
-  return why === "account"
-    ? t("Akun {label} tidak terhubung: alert ini tidak dipantau sampai MT5-nya terhubung lagi.", { label })
-    : t("{symbol} tidak punya harga di akun {label}: alert ini tidak dipantau.", { symbol: alert.symbol, label });
-}
-
-/** Why it can't fire. Its name may hide the conditions, so this is said apart from the title. */
-function useObstacle({ alert, lineGone, inEa }: AlertRowProps, why: WhyUnwatched): string | undefined {
-  const unwatched = useUnwatched(alert, why, inEa);
-  const trouble = useScriptTrouble(alert);
-  if (unwatched !== undefined) return unwatched;
-  if (lineGone) return lineGoneText();
-  if (trouble !== undefined) return trouble;
-  const unknown = alertConditions(alert).find(namesUnknownStudy)?.source;
-  return unknown && t("{name} (indikator tidak dikenal)", { name: unknown.name });
-}
-
 export function AlertRow(row: AlertRowProps) {
   const { alert, elsewhere, inEa, onEdit, Remark, onStored } = row;
   const asShown = useAsShown();
@@ -82,11 +51,9 @@ export function AlertRow(row: AlertRowProps) {
   const { state, account, notify } = alert;
   const chart = watchedChart(alert);
   const { accounts } = useApp();
-  const unwatched = useWhyUnwatched(alert);
-  const why = useObstacle(row, unwatched);
-  const isLeftToEa = unwatched === "account" && inEa === true;
+  const { why, broken } = useObstacle(alert, inEa, row.lineGone);
   const onlySimulates = useOnlySimulates(account);
-  const broken = why !== undefined && state === "active" && !isLeftToEa;
+  const teamWaits = teamWaitsText(alert);
   // If it puts the team to work, only the user may switch it on: the team acts in the user's name.
   const armsTeam = notify.team !== undefined && state !== "active";
   const switchState = () => {
@@ -107,6 +74,7 @@ export function AlertRow(row: AlertRowProps) {
         {why && <p className="al-note warn">{why}</p>}
         <Remark alert={alert} />
         {opensTeamCase(alert) && <p className="al-note">{asShown(teamRequestText(alert))}</p>}
+        {teamWaits && <p className="al-note warn">{teamWaits}</p>}
         {state === "fired" && alert.noTeam && <p className="al-note warn">{noTeamText()}</p>}
         {opensTeamCase(alert) && onlySimulates && <p className="al-note warn">{t("Akun real: simulasi")}</p>}
         {notify.team !== undefined && account === undefined && (
@@ -114,7 +82,7 @@ export function AlertRow(row: AlertRowProps) {
         )}
       </div>
       <span className="al-row-state" title={broken ? why : undefined}>
-        {broken ? <StatusChip tone="bad" text={t("Tidak jalan")} /> : <AlertStateChip state={state} />}
+        <AlertStateChip state={state} broken={broken} />
       </span>
       <fieldset className="al-row-actions" aria-label={about} {...aiConfirm("alert", about, `${alert.id} ${about}`)}>
         <Button small kind="quiet" onClick={switchState} {...(armsTeam && AI_DENY)}>

@@ -200,8 +200,8 @@ async function restore(request: WindowRequest) {
     const found = present.find(({ id }) => id === alert.id);
     // If the alert has fired since the list was made, it keeps that.
     if (!found || found.count <= alert.count) return alert;
-    const { state, count, lastFired, firedBid, lastStamp } = found;
-    return { ...alert, state, count, lastFired, firedBid, lastStamp };
+    const { state, count, lastFired, firedBid, lastStamp, held } = found;
+    return { ...alert, state, count, lastFired, firedBid, lastStamp, held };
   });
   const list = alertList.parse(withFirings);
   if (JSON.stringify(list) === JSON.stringify(present)) return { changed: Number(relisted) };
