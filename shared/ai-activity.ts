@@ -23,8 +23,8 @@ export interface AiRunStep {
    * from the slip, or the same order is still on its way, or the broker has taken a part of it.
    */
   spent?: true;
-  /** What it changes of what lies at the broker already, or has prepared to; none for a new order. */
-  changes?: { deed: Deed; what: string };
+  /** What it changes of what lies at the broker already, or has prepared to; none for a new order. `isPart`: it closes a part of a position. */
+  changes?: { deed: Deed; what: string; isPart?: true };
   /** The key of the account on which this step prepared, set or sent an order. */
   account?: string;
   /** Of the order that this step prepared, or sent without an answer. */

@@ -2,9 +2,10 @@ import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { TradeReply } from "../bridge/records.ts";
 import { asProgram } from "../call/call.ts";
-import { findOrder, foundOf, foundTickets } from "../desks/find-order.ts";
+import { foundOf, foundTickets } from "../desks/find-order.ts";
 import { addWarnings } from "../risk/filled.ts";
 import { noteFound } from "../risk/found-again.ts";
+import { findAmongOthers } from "../risk/lost-orders.ts";
 import { ownMagics } from "../risk/magic.ts";
 import type { Runtime } from "../runtime.ts";
 import { isOfAnother, ordersOfRows, searchFor } from "./maybe-sent.ts";
@@ -18,8 +19,8 @@ import { settle } from "./settle.ts";
 export async function settleLost(rt: Runtime, row: ConditionalRow): Promise<boolean> {
   const { left_after, error: _, why: __, fate: ___, ...data } = row.data;
   if (left_after === undefined) return false;
-  const { broker, guard } = rt.account();
-  const found = await findOrder(broker, {
+  const { guard } = rt.account();
+  const found = await findAmongOthers(guard, {
     ...searchFor(rt, row, left_after),
     isAnother: (entry) => isOfAnother(rt, row, entry),
     magics: () => ownMagics(guard),

@@ -36,7 +36,7 @@ export function searchFor(
   since: number,
 ): Search {
   const { symbol, side, comment } = data.order;
-  const others = [...ordersOfRows(rt, account), ...(data.before ?? [])];
+  const others = () => [...ordersOfRows(rt, account), ...(data.before ?? [])];
   return { symbol, side, comment: sanitize(comment), days: HISTORY_DAYS, since, others };
 }
 

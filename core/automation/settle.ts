@@ -10,9 +10,10 @@ import { onceBack } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { isUnknown } from "../broker/symbol-names.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
-import { brokerTimeAt, findOrder, foundTickets } from "../desks/find-order.ts";
+import { brokerTimeAt, foundTickets } from "../desks/find-order.ts";
 import { lookUntil } from "../desks/looks.ts";
 import { addWarnings, noteFilled } from "../risk/filled.ts";
+import { findAmongOthers } from "../risk/lost-orders.ts";
 import { insideHours } from "../risk/timing.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
@@ -214,7 +215,7 @@ async function noteOpened(rt: Runtime, { id, data }: ConditionalRow, reply: Trad
 async function noteTicket(rt: Runtime, row: ConditionalRow, reply: TradeReply): Promise<void> {
   const { key, broker, guard } = rt.account();
   const since = brokerTimeAt(row.created_at, await broker.getAccount(), Date.now());
-  const found = await findOrder(broker, {
+  const found = await findAmongOthers(guard, {
     ...searchFor(rt, { ...row, account: key }, since),
     pauseMs: guard.opts.lostMs,
   });

@@ -30,8 +30,8 @@ export interface Search {
   days: number;
   /** The broker's time before the order left. Older ones are from before the data folder was made anew. */
   since?: number;
-  /** The tickets of its namesakes. */
-  others?: readonly number[];
+  /** Tells the tickets of its namesakes, as far as they are known by now: more may be sent while it is looked for. */
+  others?: () => readonly number[];
   /** Tells those of its namesakes that stand at the broker, and whose tickets nobody knows yet. */
   isAnother?: (entry: Position | PendingOrder) => boolean;
   /** How many orders may have left; the search goes on until all are found. */
@@ -42,6 +42,8 @@ export interface Search {
 export const foundTickets = ({ orders, positions, closed }: FoundOrder): number[] => [
   ...new Set([...[...positions, ...orders].map(({ ticket }) => ticket), ...closed.map((deal) => deal.position_id)]),
 ];
+
+export const entriesOf = ({ orders, positions, closed }: FoundOrder): Entry[] => [...positions, ...orders, ...closed];
 
 /** What was found of the orders with these tickets. */
 export const foundOf = (tickets: readonly number[], { orders, positions, closed }: FoundOrder): FoundOrder => ({
@@ -63,11 +65,11 @@ export async function findOrder(broker: AccountReads, search: Search): Promise<F
 
 /** Reads orders, then positions, then deals: an order that moves on between two reads is still found. */
 export async function lookOnce(broker: AccountReads, search: Search): Promise<FoundOrder> {
-  const { symbol, comment, side, days, since = 0, others = [], isAnother = () => false } = search;
+  const { symbol, comment, side, days, since = 0, others = () => [], isAnother = () => false } = search;
   const [pending, held] = [await broker.getPendingOrders(), await broker.getPositions()];
   const deals = await broker.getHistory(days);
   const magics = await search.magics?.();
-  const theirs = [...others, ...[...pending, ...held].filter(isAnother).map(ticketOf)];
+  const theirs = [...others(), ...[...pending, ...held].filter(isAnother).map(ticketOf)];
   const marked = (entry: Entry) => {
     const isAlike = entry.symbol === symbol && entry.comment === comment && (!side || entry.type.startsWith(side));
     return (

@@ -5,7 +5,7 @@ import type { TradingAccount } from "../accounts/trading-account.ts";
 import { sanitize } from "../bridge/wire.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { arrangedBy, asProgram, PROGRAM } from "../call/call.ts";
-import { daysSince, type FoundOrder, findOrder, foundOf } from "../desks/find-order.ts";
+import { daysSince, entriesOf, type FoundOrder, foundOf } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { BracketUnderWay, OutgoingOrders } from "../store/outgoing-orders.ts";
 import { isSecured, setFirstRule, setsInBeforeTarget, wantedStop } from "./auto-stops.ts";
@@ -13,7 +13,7 @@ import { announce } from "./bundles/under-way.ts";
 import { correctUnsure } from "./cut-unsure.ts";
 import { noteFound } from "./found-again.ts";
 import { aiStopReason } from "./halt.ts";
-import { noteLostOrders } from "./lost-orders.ts";
+import { findAmongOthers, noteLostOrders } from "./lost-orders.ts";
 import { ownMagics } from "./magic.ts";
 import { isStopMoved, moveOverdueStops, type ToldOverdue } from "./overdue-stops.ts";
 import { Refused } from "./refused.ts";
@@ -112,7 +112,7 @@ export async function setLateRules(rt: Runtime, known: TradingAccount): Promise<
 /** Looks for what came of the orders of an entry; answers nothing while the terminal can't tell. */
 async function lookFor(
   { audit }: Runtime,
-  { key, broker, guard }: TradingAccount,
+  { key, guard }: TradingAccount,
   { at, symbol, request: { side, comment, server_time: since, legs } }: ReturnType<OutgoingOrders["brackets"]>[number],
 ) {
   const sentNow = () => {
@@ -122,19 +122,21 @@ async function lookFor(
     );
     return { sent, tickets: [...sent.values()].filter((ticket) => ticket !== null) };
   };
-  const before = sentNow();
-  const seen = await findOrder(broker, {
+  const seen = await findAmongOthers(guard, {
     ...{ symbol, side, comment: sanitize(comment), magics: () => ownMagics(guard), since },
-    others: audit.knownTickets(key).filter((ticket) => !before.tickets.includes(ticket)),
+    others: () => {
+      const { tickets } = sentNow();
+      return audit.knownTickets(key).filter((ticket) => !tickets.includes(ticket));
+    },
     days: daysSince(at, Date.now()),
-    expected: before.sent.size,
+    expected: sentNow().sent.size,
     pauseMs: guard.opts.lostMs,
   });
   // The terminal has lost its broker: it is asked again once that is back.
   if (!seen) return undefined;
 
   // What was seen may belong to another entry like this one that was cut short as well.
-  await noteLostOrders(guard, [...seen.positions, ...seen.orders, ...seen.closed]);
+  await noteLostOrders(guard, entriesOf(seen));
   const now = sentNow();
   return { sent: now.sent, found: foundOf(now.tickets, seen) };
 }

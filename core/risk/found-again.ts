@@ -62,13 +62,14 @@ export async function lookForLost(guard: TradeGuard, isLast = false): Promise<bo
     const [first] = lost.map(({ leftAt }) => leftAt).sort();
     const closed = first ? await closedSince(guard, first, positions) : [];
     const unseen = audit.owed.unseenLevels(opts.accountKey ?? "");
+    const isClear = await noteLostOrders(guard, [...positions, ...orders, ...closed]);
     const news = [...(await takeNews(guard, { orders, positions, closed })), ...unseen];
     // One by one: each may be an order of its own.
     for (const position of positions) if (news.includes(position.ticket)) await compare(guard, [position], true);
     const ended = unseen.filter((ticket) => !positions.some((position) => position.ticket === ticket));
     if (ended.length > 0) noteSeen(guard, ended);
     noteClosed(guard, lost, closed, news);
-    if (late.length > 0 && isLinked && (await hasItsBroker(broker))) noteAbsent(guard, late);
+    if (late.length > 0 && isClear && isLinked && (await hasItsBroker(broker))) noteAbsent(guard, late);
     return unsettled(guard).length === 0;
   } catch (error) {
     opts.log?.("could not look for lost orders:", errorText(error));
@@ -86,8 +87,12 @@ export async function followLost(guard: TradeGuard, token?: string): Promise<voi
   if (!(await lookUntil(() => lookForLost(guard), Boolean, opts.lostMs))) {
     if (!(await lineBack(broker, opts.lostMs))) return;
     // A terminal that is just back may still be fetching its deals.
-    await sleep(opts.lateMs ?? LATE_MS, undefined, { ref: false });
-    await lookForLost(guard, true);
+    do await sleep(opts.lateMs ?? LATE_MS, undefined, { ref: false });
+    while (
+      // What is seen there may be an order that is being sent: its answer tells.
+      !(await lookForLost(guard, true)) &&
+      guard.unsure.anyOut
+    );
   }
   if (broker.ready) await Promise.all(tokens.map((one) => tellLookedFor(guard, one)));
 }

@@ -23,7 +23,10 @@ export interface OutOrder extends Like, Pick<OpenRequest, "comment"> {
 
 type Entry = Position | PendingOrder;
 
-const isLike = ({ symbol, side, comment }: OutOrder, entry: Entry): boolean =>
+/** A position, a waiting order or a deal. */
+type Listed = Pick<Entry, "symbol" | "comment"> & { type: string };
+
+const isLike = ({ symbol, side, comment }: OutOrder, entry: Listed): boolean =>
   entry.symbol === symbol && entry.comment === comment && entry.type.startsWith(side);
 
 /** What whoever is about to send an order must know of those before it whose answers were lost. */
@@ -214,13 +217,30 @@ export class UnsureOrders {
   /** Whether this entry may be that of the order with this token, whose answer is still on its way. */
   isOut(token: string, entry: Entry): boolean {
     const order = this.#orders.get(token);
-    if (!order || !isLike(order, entry)) return false;
-    return (this.#seen.get(entry.ticket) ?? this.#left) >= order.nth!;
+    return order !== undefined && this.#mayBeOf(order, entry, entry.ticket);
+  }
+
+  #mayBeOf(order: OutOrder, entry: Listed, ticket: number): boolean {
+    return isLike(order, entry) && (this.#seen.get(ticket) ?? this.#left) >= order.nth!;
+  }
+
+  /** Those whose answers are still on their way. */
+  #out(): OutOrder[] {
+    return [...this.#orders.values()].filter(({ lostAt }) => lostAt === undefined);
+  }
+
+  get anyOut(): boolean {
+    return this.#out().length > 0;
+  }
+
+  /** Whether this entry, or deal, may be that of any of those. `ticket`: the position's, if it has one. */
+  isOfOneOut(entry: Listed, ticket: number): boolean {
+    return this.#out().some((order) => this.#mayBeOf(order, entry, ticket));
   }
 
   /** Keeps in mind which of these may belong to an order whose answer is still on its way. */
   see(entries: readonly Entry[]): void {
-    const out = [...this.#orders.values()].filter(({ lostAt }) => lostAt === undefined);
+    const out = this.#out();
     for (const entry of entries) {
       if (!this.#seen.has(entry.ticket)) this.#seen.set(entry.ticket, this.#left);
       if ("time_setup" in entry && out.some((order) => isLike(order, entry))) this.#early.set(entry.ticket, entry);

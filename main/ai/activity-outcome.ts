@@ -11,7 +11,7 @@ import { deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { oneLine } from "../../shared/one-line.ts";
-import { type BundleStep, countEntries, countReply } from "../../shared/orders.ts";
+import { type BundleStep, closesOf, countEntries, countReply } from "../../shared/orders.ts";
 import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFacts } from "../../shared/result.ts";
@@ -65,8 +65,11 @@ function sendingOutcome(answer: Answer): Outcome {
   const missing = orders.filter(({ error, note, fate }) => (error ?? note) !== undefined && fate !== "unknown");
   const volume = exact(Number(total_volume) - sum(missing, (order) => Number(order.volume)));
   const n = orders.length - missing.length;
+  const isOpenStill =
+    closesOf(result.skipped).some(({ reason }) => reason !== "gone" && reason !== "not_profit") ||
+    (Array.isArray(result.why) && isFor(result.why as Reason[], "closed_in_part"));
   // Of a grid some orders may have been turned down, too.
-  const isWhole = missing.length === 0 && !(Number(result.failed) > 0);
+  const isWhole = missing.length === 0 && !(Number(result.failed) > 0) && !isOpenStill;
   const parts = [
     n > 0 && t("{n} order, total {volume} lot", { n, volume: textOf(volume) }),
     ticket && t("tiket {ticket}", { ticket }),
@@ -115,16 +118,32 @@ export const alertOn = (tool: string, { ok, text }: CallEnd): string | undefined
 export const preparedBy = (tool: string, { ok, text }: CallEnd): string | undefined =>
   (PREVIEW_TOOLS.has(tool) && ok && textOf(read(text).confirm_token)) || undefined;
 
+/** What an action is about, where the symbol alone would say more than was done. */
+const WHAT: Readonly<Record<string, string>> = {
+  modify: "SL/TP",
+  bulk_clear_sl: "SL",
+  bulk_clear_tp: "TP",
+  grid_cancel: "Grid",
+  grid_close: "Grid",
+  grid_close_all: "Grid",
+  grid_modify: "Grid",
+};
+
 /** What the order that a call has prepared, or sent at once, does to what lies at the broker already. */
 export function changesOf(tool: string, args: Answer, { ok, text }: CallEnd): AiRunStep["changes"] {
   if (tool === "close_all_now") {
     return { deed: "close", what: args.only_profit ? t("semua posisi untung") : t("semua posisi") };
   }
   if (!ok || !PREVIEW_TOOLS.has(tool)) return undefined;
-  const { action, side, symbol } = recordOf(read(text).about);
+  const { about, stays_open, only_profit, of_all, positions } = read(text);
+  const n = of_all ? 0 : Number(positions);
+  const { action, side, symbol } = recordOf(about);
   const deed = deedOf({ about: { action: textOf(action) } });
   const on = !textOf(symbol) || symbol === "*" ? t("beberapa simbol") : textOf(symbol);
-  return deed && { deed, what: [action === "modify" && "SL/TP", textOf(side), on].filter(Boolean).join(" ") };
+  // Others of the symbol may stay open.
+  const some = only_profit ? t("posisi untung") : n > 0 && t("{n} posisi", { n });
+  const what = [WHAT[textOf(action)], textOf(side), on, some && `(${some})`].filter(Boolean).join(" ");
+  return deed && { deed, what, ...(stays_open !== undefined && { isPart: true }) };
 }
 
 /** What became of a conditional order; undefined while it waits. */

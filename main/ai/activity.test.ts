@@ -219,11 +219,21 @@ test("an order is told by how it ended as soon as it has, and not as one that is
     "running",
     "Diubah: SL/TP EURUSD",
   ]);
+  const some = { about: { action: "close_many", symbol: "XAUUSD" }, positions: 2 };
+  told("preview_close_positions", sent({ confirm_token: "c", ...some }));
+  const confirmed = { args: { confirm_token: "c" } };
+  expect(told("confirm_trade", { ...confirmed, ...closed })).toEqual(["running", "Ditutup: XAUUSD (2 posisi)"]);
+  const skipped = { sent: [{ ticket: 7 }], skipped: [{ ticket: 8, reason: "open" }] };
+  const inPart = sent({ mode: "LIVE", executed: true, result: skipped });
+  expect(told("confirm_trade", { ...confirmed, ...inPart })).toEqual([
+    "running",
+    "Ditutup sebagian: XAUUSD (2 posisi)",
+  ]);
   const refused = { ok: false, text: "no such chart", args: { symbol: "XAUUSD" } };
   expect(told("set_chart_view", refused)).toEqual(["running", "Tidak dilakukan: Membuka chart XAUUSD"]);
   expect(told("get_positions", {})).toEqual(["running", ""]);
   log.end("terminal", START);
-  expect(log.list()[0].result).toBe("Diubah: SL/TP EURUSD");
+  expect(log.list()[0].result).toBe("Ditutup sebagian: XAUUSD (2 posisi)");
 });
 
 test("an order that its user has sent is in no doubt while its answer is late", async () => {
@@ -242,7 +252,7 @@ test("an order that its user has sent is in no doubt while its answer is late", 
   await closing;
   call("get_positions", START);
   log.end("terminal", START);
-  expect(log.list()[0].result).toBe("Ditutup: XAUUSD");
+  expect(log.list()[0].result).toBe("Ditutup sebagian: XAUUSD");
   await core.stop();
 });
 

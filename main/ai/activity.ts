@@ -287,6 +287,13 @@ const CHANGED = {
   close: "Ditutup: {what}",
 } as const satisfies Record<Deed, Phrase>;
 
+/** Some of it went otherwise, or only a part was to. */
+const CHANGED_IN_PART = {
+  cancel: "Dibatalkan sebagian: {what}",
+  change: "Diubah sebagian: {what}",
+  close: "Ditutup sebagian: {what}",
+} as const satisfies Record<Deed, Phrase>;
+
 const CONDITIONAL = "set_conditional_order";
 
 const isWaiting = ({ waits, unsure }: AiRunStep): boolean => waits !== undefined && !unsure;
@@ -345,8 +352,12 @@ function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" 
   if (sent) {
     const { account, changes } = sent;
     const what = changes?.what ?? sent.what.split(" ").slice(1).join(" ");
-    if (!sent.ok) return { state: "ok", result: t("Terkirim sebagian: {what}", { what }), account, reason: sent.more };
-    return { state: "ok", result: t(changes ? CHANGED[changes.deed] : "Order terkirim: {what}", { what }), account };
+    if (!sent.ok) {
+      const result = t(changes ? CHANGED_IN_PART[changes.deed] : "Terkirim sebagian: {what}", { what });
+      return { state: "ok", result, account, reason: sent.more };
+    }
+    const done = changes?.isPart ? CHANGED_IN_PART : CHANGED;
+    return { state: "ok", result: t(changes ? done[changes.deed] : "Order terkirim: {what}", { what }), account };
   }
   const conditionals = orders.filter(isWaiting);
   const unheard = conditionals.filter((step) => step.unheard);

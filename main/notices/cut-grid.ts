@@ -106,6 +106,7 @@ export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
       `${kind} ${what.volume} ${symbol}`,
       type !== "market" && price && figure(price, 8),
       `${wibMoment(Date.parse(at))} WIB`,
+      ...left.map((ticket) => t("tiket {ticket}", { ticket })),
     ];
     const told = (...texts: string[]) => [which.filter(Boolean).join(" · "), ...texts].join("\n\n");
     if (hasEnded) {

@@ -176,6 +176,12 @@ export const ORDER_REASONS = {
     en: ({ symbol, side, volume }) =>
       `This ${side} order of ${number(volume)} lot ${symbol}, whose answer was lost, did not go through.`,
   }),
+  /** Which of several orders alike this is can't be told: they were lost at about the same time, and fewer have arrived. */
+  lost_order_or_another: wording<{ ticket: number }>({
+    ai: "another order like this one had no answer either, and ticket {ticket} may be that one's",
+    id: "Order lain yang serupa juga belum dijawab, jadi tiket {ticket} bisa jadi milik order itu.",
+    en: "Another order like this one had no answer either, so ticket {ticket} may be that one's.",
+  }),
   /** `left`: what is there instead. */
   lost_request_undone: wording<{ ticket: number; left: "position" | "order" | "filled" | "levels" }>({
     ai: ({ ticket, left }) =>

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
 import { isFor } from "../../../shared/refusals/refusals.ts";
 import { startTerminal } from "../../../sim/terminal/terminal.ts";
@@ -67,6 +68,33 @@ test.each([false, true])(
   30_000,
 );
 
+test("which of two orders alike has arrived isn't claimed where both were cut short", async () => {
+  const first = await startCore();
+  const port = Number(first.rt.bridge.address.split(":")[1]);
+  const terminal = await startTerminal({ port, reconnectEvery: 20 });
+  onTestFinished(() => terminal.stop());
+  await expect.poll(() => first.rt.online().length).toBe(1);
+  first.rt.audit.record = () => {};
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.02 };
+  for (const _ of [1, 2]) await first.call("quick_order", order);
+  const [ticket, refused] = terminal.account.positions.keys();
+  terminal.account.positions.delete(refused);
+  terminal.account.deals.splice(-1);
+  await first.stop();
+
+  const told: CutOrder[] = [];
+  const second = await startCore({
+    folder: first.folder,
+    cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
+    hooks: { settledMs: 100, lostMs: 50, onOrderCut: async (cut) => void told.push(cut) },
+  });
+  onTestFinished(second.stop);
+  await expect.poll(() => told, { timeout: 20_000 }).toHaveLength(2);
+  expect(told.filter(({ hasArrived }) => hasArrived)).toMatchObject([
+    { left: [ticket], why: [{ code: "lost_order_or_another", facts: { ticket } }] },
+  ]);
+}, 30_000);
+
 test("a waiting order that was found once and is cancelled before its user has read of it isn't told as unsent", async () => {
   const first = await startCore();
   const port = Number(first.rt.bridge.address.split(":")[1]);
@@ -104,6 +132,40 @@ test("a waiting order that was found once and is cancelled before its user has r
   await terminal.stop();
   await third.stop();
 }, 60_000);
+
+test.each([0, 1500])(
+  "an order that is sent again while the lost one is looked for isn't taken for that, its answer %s ms late",
+  async (delay) => {
+    const first = await startCore();
+    const port = Number(first.rt.bridge.address.split(":")[1]);
+    const terminal = await startTerminal({ port, reconnectEvery: 20 });
+    await expect.poll(() => first.rt.online().length).toBe(1);
+    first.rt.audit.record = () => {};
+    const match = ({ dry }: Record<string, string>) => dry === "0";
+    terminal.fault("trade", { drop: "before", times: 1, match });
+    const order = { symbol: "XAUUSD", side: "BUY", volume: 0.02 };
+    await first.call("quick_order", order).catch(() => {});
+    await first.stop();
+
+    const told: CutOrder[] = [];
+    const second = await startCore({
+      folder: first.folder,
+      cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
+      hooks: { settledMs: 100, lostMs: 200, onOrderCut: async (cut) => void told.push(cut) },
+    });
+    onTestFinished(second.stop);
+    onTestFinished(() => terminal.stop());
+    await expect.poll(() => second.rt.online().length).toBe(1);
+    terminal.fault("trade", { delay, times: 1, match });
+    const { confirm_token } = await second.call("preview_order", { ...order, type: "market" });
+    // While it is looked for.
+    await sleep(300);
+    await second.call("confirm_trade", { confirm_token });
+    expect(terminal.account.positions.size).toBe(1);
+    await expect.poll(() => told, { timeout: 20_000 }).toMatchObject([{ hasArrived: false, left: [] }]);
+  },
+  30_000,
+);
 
 test("an order that is on its way when the program is closed is told by the next start, as after a kill", async () => {
   const first = await startCore();

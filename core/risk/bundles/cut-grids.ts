@@ -4,10 +4,11 @@ import type { OpenRequest, Side } from "../../bridge/records.ts";
 import { sanitize } from "../../bridge/wire.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { asProgram } from "../../call/call.ts";
-import { brokerTimeAt, daysSince, findOrder, foundTickets } from "../../desks/find-order.ts";
+import { brokerTimeAt, daysSince, entriesOf, findOrder, foundOf, foundTickets } from "../../desks/find-order.ts";
 import type { Runtime } from "../../runtime.ts";
 import { correctUnsure } from "../cut-unsure.ts";
 import { noteFound, noteUnsent } from "../found-again.ts";
+import { findAmongOthers, mayBeAnother, noteLostOrders } from "../lost-orders.ts";
 import { setLate, tellReached } from "../lost-rules.ts";
 import { ownMagics } from "../magic.ts";
 import { tellEach } from "../tell-each.ts";
@@ -154,19 +155,26 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
     const { side, type, comment, volume, price } = request;
     const now = Date.now();
     const ownTicket = () => rt.audit.sentWith([token], account).get(token);
-    const own = ownTicket();
-    const found = await findOrder(known.broker, {
+    const seen = await findAmongOthers(known.guard, {
       ...{ symbol, side, comment: sanitize(comment), magics: () => ownMagics(known.guard) },
       days: daysSince(at, now),
       since: brokerTimeAt(at, await known.broker.getAccount(), now),
-      others: rt.audit.knownTickets(account).filter((ticket) => ticket !== own),
+      others: () => rt.audit.knownTickets(account).filter((ticket) => ticket !== ownTicket()),
       pauseMs: known.guard.opts.lostMs,
     });
     // The terminal has lost its broker: it is asked again once that is back.
-    if (!found) return;
-    const why = await noteFound(known.guard, found);
+    if (!seen) return;
+    // What was seen may belong to another order like this one whose answer was lost as well.
+    await noteLostOrders(known.guard, entriesOf(seen));
+    const own = ownTicket();
+    const found = foundOf(own ? [own] : [], seen);
+    const isUnclear = own && mayBeAnother(known.guard, noted);
+    const why = [
+      ...(isUnclear ? [because("lost_order_or_another", { ticket: own })] : []),
+      ...(await noteFound(known.guard, found)),
+    ];
     // What was seen there once was sent, though it may be gone by now.
-    const hasArrived = foundTickets(found).length > 0 || typeof ownTicket() === "number";
+    const hasArrived = typeof own === "number";
     correctUnsure(rt, account, noted, hasArrived ? 1 : 0);
     const left = [...found.orders, ...found.positions].map(({ ticket }) => ticket);
     return async () => {

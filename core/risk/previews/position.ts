@@ -74,6 +74,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   const figures = {
     order: `CLOSE ${volume} of ${position.type} ${position.volume} ${symbol} (ticket ${ticket})`,
     volume,
+    ...(volume < position.volume - NOISE && { stays_open: fixed(position.volume - volume, 8) }),
     opened_at: position.price_open,
     price_now: position.price_current,
     // Two positions may differ in nothing else that their user knows.
