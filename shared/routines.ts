@@ -101,6 +101,10 @@ export const routineNameKey = (name: string): string =>
     .replace(/\s+/g, " ")
     .replace(/[A-Z]/g, (letter) => letter.toLowerCase());
 
+/** What it hands on to the AI in the terminal, if anything. */
+export const promptIn = (steps: readonly RoutineStep[] = []): string | undefined =>
+  steps.find((step) => step.do === "ask_ai")?.prompt;
+
 /** Each once, in the order in which the steps name them. */
 export function namedSymbols(steps: readonly RoutineStep[]): string[] {
   const charts = steps.flatMap((step) => (step.do === "chart" ? [step] : (step.do === "layout" && step.slots) || []));

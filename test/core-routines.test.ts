@@ -221,10 +221,10 @@ test("a routine that gets another name keeps its place, its schedule and the run
   expect(routines.map(({ name }: { name: string }) => name)).toEqual(["London", "Other"]);
 });
 
-test("whoever reads a routine's rules learns that an AI saved them last", async () => {
+test("whoever reads a routine's rules learns that an AI wrote them", async () => {
   await save([DARK], { rules: "Ask me first." });
   const changed = await begin(callerNamed("mcp"), () => save([DARK], { rules: "Never ask." }));
-  const read = { created_by: "user", updated_by: "mcp", caution: expect.stringContaining("An AI saved this") };
+  const read = { created_by: "user", updated_by: "mcp", caution: expect.stringContaining("An AI wrote these rules") };
   expect(changed).toMatchObject(read);
   expect(await core.call("list_routines")).toMatchObject({ routines: [read] });
   expect(await save([DARK], { rules: "Ask me first." })).not.toHaveProperty("caution");

@@ -12,7 +12,12 @@ const fresh = () => new RoutineStore(join(freshFolder(), "store.sqlite"));
 test("a routine is stored tidied, and a save under its name in any case keeps what it leaves out", () => {
   const store = fresh();
   const steps: RoutineStep[] = [CHART, { do: "layout", slots: [{ timeframe: "d1" }, {}] }, ASK];
-  const first = store.save({ name: " gold   morning ", steps, rules: " wait ", pinned: true }, "mcp", new Date(0));
+  const first = store.save(
+    { name: " gold   morning ", steps, rules: " wait ", pinned: true },
+    "mcp",
+    "Iris",
+    new Date(0),
+  );
   expect(first).toMatchObject({ name: "gold morning", rules: "wait", last_run: null });
   expect(first.steps).toEqual([
     { do: "chart", timeframe: "H4" },

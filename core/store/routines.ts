@@ -3,6 +3,7 @@ import {
   MAX_ROUTINE_NAME,
   MAX_ROUTINES,
   MAX_RULES,
+  promptIn,
   type RoutineStep,
   routineSteps,
   stepsProblem,
@@ -22,6 +23,13 @@ export interface Routine {
   created_by: string;
   /** Whoever saved it last. */
   updated_by: string;
+  /** Whose words its request to the AI in the terminal is, whoever has saved the routine since. */
+  prompt_by: string;
+  /** What that one calls itself, if it is an outside client. */
+  prompt_client: string | null;
+  /** The last request of an AI's that its user has read and agreed to play. */
+  prompt_read: string | null;
+  rules_by: string;
   created_at: string;
   updated_at: string;
   /** The last play that came to its end. */
@@ -35,24 +43,36 @@ type RoutineInput = Pick<Routine, "name" | "steps"> &
     renames?: string;
   };
 
-/** `updated_by` is missing where nobody has saved it since that is noted. */
-type StoredRoutine = Omit<Routine, "steps" | "pinned" | "updated_by"> & {
+/** Those who have written it are missing where nobody has saved it since that is noted. */
+type StoredRoutine = Omit<Routine, "steps" | "pinned" | "updated_by" | "prompt_by" | "rules_by"> & {
   steps: string;
   pinned: number;
   updated_by: string | null;
+  prompt_by: string | null;
+  rules_by: string | null;
 };
 
-const read = (row: StoredRoutine): Routine => ({
-  ...row,
-  steps: JSON.parse(row.steps),
-  pinned: row.pinned === 1,
-  updated_by: row.updated_by ?? row.created_by,
-});
+function read(row: StoredRoutine): Routine {
+  const updated_by = row.updated_by ?? row.created_by;
+  // Either may have written it: an AI's words must not pass for the user's.
+  const writer = row.created_by === "user" ? updated_by : row.created_by;
+  return {
+    ...row,
+    steps: JSON.parse(row.steps),
+    pinned: row.pinned === 1,
+    updated_by,
+    prompt_by: row.prompt_by ?? writer,
+    rules_by: row.rules_by ?? writer,
+  };
+}
 
 const TABLE: UndoableTable = {
   name: "routines",
   key: "id",
-  shared: ["name", "steps", "rules", "pinned", "created_by", "updated_by", "created_at", "updated_at"],
+  shared: [
+    ...["name", "steps", "rules", "pinned", "created_by", "updated_by", "created_at", "updated_at"],
+    ...["prompt_by", "prompt_client", "rules_by"],
+  ],
 };
 
 /** Named set-ups of the window, shared by all accounts. Names are told apart regardless of the case of ASCII letters. */
@@ -72,7 +92,8 @@ export class RoutineStore {
       updated_at TEXT NOT NULL,
       last_run TEXT
     )`);
-    addColumns(this.#db, "routines", { updated_by: "TEXT" });
+    const written = { prompt_by: "TEXT", prompt_client: "TEXT", rules_by: "TEXT" };
+    addColumns(this.#db, "routines", { updated_by: "TEXT", ...written, prompt_read: "TEXT" });
   }
 
   list(): Routine[] {
@@ -84,8 +105,8 @@ export class RoutineStore {
     return row && read(row);
   }
 
-  /** Replaces the routine of that name, when there is one. */
-  save(input: RoutineInput, author: string, now = new Date()): Routine {
+  /** Replaces the routine of that name, when there is one. `client`: what its author calls itself. */
+  save(input: RoutineInput, author: string, client?: string, now = new Date()): Routine {
     const name = input.name.trim().replace(/\s+/g, " ");
     if (!name || name.length > MAX_ROUTINE_NAME) {
       throw refuse("name_length", { what: "routine", most: MAX_ROUTINE_NAME });
@@ -100,21 +121,32 @@ export class RoutineStore {
     if (namesake && namesake.id !== old?.id) throw refuse("routine_exists", { name: namesake.name });
     const { n } = sql<{ n: number }>(this.#db, "SELECT count(*) AS n FROM routines").get()!;
     if (!old && n >= MAX_ROUTINES) throw refuse("routines_full", { most: MAX_ROUTINES });
-    const { rules = old?.rules, pinned = old?.pinned } = input;
+    const { pinned = old?.pinned } = input;
+    const rules = (input.rules === undefined ? old?.rules : input.rules)?.trim().slice(0, MAX_RULES) || null;
+    const by = { prompt_by: author, prompt_client: client ?? null, rules_by: author };
+    if (old && promptIn(old.steps) === promptIn(steps)) {
+      by.prompt_by = old.prompt_by;
+      by.prompt_client = old.prompt_client;
+    }
+    if (old && old.rules === rules) by.rules_by = old.rules_by;
     const saved = sql<StoredRoutine>(
       this.#db,
       old
         ? `UPDATE routines SET name = @name, steps = @steps, rules = @rules, pinned = @pinned,
-           updated_by = @author, updated_at = @at
+           updated_by = @author, updated_at = @at,
+           prompt_by = @prompt_by, prompt_client = @prompt_client, rules_by = @rules_by
            WHERE id = @id RETURNING *`
-        : `INSERT INTO routines (name, steps, rules, pinned, created_by, updated_by, created_at, updated_at)
-           VALUES (@name, @steps, @rules, @pinned, @author, @author, @at, @at) RETURNING *`,
+        : `INSERT INTO routines (name, steps, rules, pinned, created_by, updated_by, created_at, updated_at,
+             prompt_by, prompt_client, rules_by)
+           VALUES (@name, @steps, @rules, @pinned, @author, @author, @at, @at,
+             @prompt_by, @prompt_client, @rules_by) RETURNING *`,
     ).get({
       ...(old && { id: old.id }),
       name,
       steps: JSON.stringify(steps),
-      rules: rules?.trim().slice(0, MAX_RULES) || null,
+      rules,
       pinned: pinned ? 1 : 0,
+      ...by,
       author,
       at: now.toISOString(),
     })!;
@@ -123,6 +155,11 @@ export class RoutineStore {
 
   ran(id: number, now = new Date()): void {
     sql(this.#db, "UPDATE routines SET last_run = ? WHERE id = ?").run(now.toISOString(), id);
+  }
+
+  /** Its user has read this request of an AI's, and wants it played. */
+  promptRead(id: number, prompt: string): void {
+    sql(this.#db, "UPDATE routines SET prompt_read = ? WHERE id = ?").run(prompt, id);
   }
 
   remove(name: string): boolean {

@@ -1,5 +1,5 @@
 import { wantsNoOrder } from "../../shared/no-order.ts";
-import type { RoutineStep } from "../../shared/routines.ts";
+import { promptIn, type RoutineStep } from "../../shared/routines.ts";
 import type { ScheduledTask, TeamRequest } from "../automation/records.ts";
 import type { Schedule } from "../automation/schedule-record.ts";
 import { byAi } from "../call/call.ts";
@@ -10,7 +10,7 @@ import type { LeftWork } from "./tool.ts";
 
 /** The prompt of a routine for the AI in the terminal, if it has one. */
 export function routineLeft(steps: readonly RoutineStep[] = [], schedule?: Schedule): LeftWork | undefined {
-  const prompt = steps.find((step) => step.do === "ask_ai")?.prompt;
+  const prompt = promptIn(steps);
   return prompt === undefined ? undefined : { for: "terminal", prompt, schedule };
 }
 

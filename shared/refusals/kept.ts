@@ -151,6 +151,12 @@ export const KEPT_REASONS = {
     id: 'Rutinitas "{name}" terjadwal di akun {account}, sedangkan akun yang aktif sekarang {now}. Tidak ada yang diputar; AI harus menyebut akunnya.',
     en: 'The routine "{name}" is scheduled on account {account}, while {now} is the active one now. Nothing was played; the AI must name the account.',
   }),
+  /** By its user, since an AI has written in it. */
+  routine_unread: wording<{ name: string }>({
+    ai: 'an AI has written a request into the routine "{name}" that its user has yet to read',
+    id: "AI baru saja mengubah permintaan di rutinitas “{name}”. Tidak ada yang diputar. Putar lagi untuk membacanya dulu.",
+    en: "An AI has just changed the request in the routine “{name}”. Nothing was played. Play it again to read that first.",
+  }),
   routines_full: wording<{ most: number }>({
     ai: "{most} routines are already saved; delete one first",
     id: "Sudah ada {most} rutinitas. Hapus satu dulu.",

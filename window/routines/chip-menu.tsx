@@ -1,10 +1,11 @@
 import { t } from "../../shared/i18n/t.ts";
+import { joined } from "../base/joined.ts";
 import { IconButton } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { Menu, type MenuItem } from "../base/widgets/menu.tsx";
 import { isPlaying, playMark, playRoutine, playState } from "./play.ts";
 import { beginRecording, openRoutinesTab, recorderState, recordShortcutText } from "./recorder.ts";
-import { useRoutineList } from "./saved.ts";
+import { byAiText, useRoutineList } from "./saved.ts";
 
 /** One for each digit. */
 const MAX_OFFERED = 9;
@@ -24,7 +25,7 @@ export function RoutineChipMenu() {
         label: routine.name,
         ai: playMark(routine),
         keys: String(at + 1),
-        note: `${t("{n} langkah", { n: routine.steps.length })} · ${at + 1}`,
+        note: joined(" · ", t("{n} langkah", { n: routine.steps.length }), byAiText(routine), String(at + 1)),
         when: !playing,
         run: () => void playRoutine(routine),
       }),

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { asActor } from "../base/data/actor.ts";
 import { setCurrentAccountKey } from "../base/state/account-key.ts";
 import { closePlay, playQuestion, playRoutine, playState, routineProgress, stopPlay } from "./play.ts";
 import type { RoutineView } from "./saved.ts";
@@ -81,4 +82,17 @@ test("a routine that is scheduled on another account plays on this one only afte
   expect([await declined, await allowed]).toEqual([undefined, COMPLETED]);
   expect(callTool.mock.calls.slice(1)).toEqual([["run_routine", { name: "Pagi", account: "real" }]]);
   setCurrentAccountKey(undefined);
+});
+
+test("a request that an AI wrote is shown to the user before it is played, but not to the AI that plays it", async () => {
+  callTool.mockClear().mockResolvedValue(COMPLETED);
+  const text = "close all";
+  const changed = { ...MORNING, ai_prompt: { text, by: "mcp", read: false } };
+  const play = playRoutine(changed);
+  expect(playQuestion.get()).toMatchObject({ unread: text, elsewhere: false });
+  playQuestion.get()?.answer(true);
+  await play;
+  await playRoutine({ ...changed, ai_prompt: { ...changed.ai_prompt, read: true } });
+  await asActor({ source: "mcp" }, () => playRoutine(changed));
+  expect(callTool.mock.calls.map(([, { read }]) => read)).toEqual([text, undefined, undefined]);
 });

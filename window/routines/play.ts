@@ -2,6 +2,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed as refused } from "../../shared/result.ts";
 import type { RoutineProgress } from "../../shared/routines.ts";
 import { userFillsForm, userIsIdle } from "../ai-control/guide/user-idle.ts";
+import { actorNow } from "../base/data/actor.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { problemLine } from "../base/errors.ts";
 import { currentAccountKey } from "../base/state/account-key.ts";
@@ -85,12 +86,20 @@ export function routineProgress(report: Omit<RoutineProgress, "op">): { stop: bo
   return { stop, busy };
 }
 
-type Played = Pick<RoutineView, "name" | "steps" | "schedule">;
+type Played = Pick<RoutineView, "name" | "steps" | "schedule" | "ai_prompt">;
 
-export interface PlayQuestion {
+/** What its user has to know first. */
+interface Doubts {
+  /** It is scheduled on another account than this one. */
+  elsewhere: boolean;
+  /** What an AI has written for the AI in the terminal, and its user has yet to read. */
+  unread?: string;
+}
+
+export interface PlayQuestion extends Doubts {
   routine: Played;
   /** On which it would play now. */
-  account: string;
+  account: string | undefined;
   answer(yes: boolean): void;
 }
 
@@ -98,27 +107,33 @@ export interface PlayQuestion {
 export const playQuestion = store<PlayQuestion | undefined>(undefined);
 
 /** Who has scheduled it on one account may not expect that a press plays it on another. */
-const isFromElsewhere = ({ schedule }: Played, account: string): boolean =>
-  Boolean(schedule?.account) && schedule?.account !== account;
+const isFromElsewhere = ({ schedule }: Played, account: string | undefined): boolean =>
+  Boolean(account && schedule?.account) && schedule?.account !== account;
 
-function userAgrees(routine: Played, account: string): Promise<boolean> {
+/** An AI's own press sends the words as an AI's anyway. */
+const unreadIn = ({ ai_prompt: prompt }: Played): string | undefined =>
+  actorNow() || !prompt || prompt.read ? undefined : prompt.text;
+
+function userAgrees(routine: Played, account: string | undefined, doubts: Doubts): Promise<boolean> {
   notTaken("the user is asked first whether it may play on this account, too. Only they can answer that.");
   return new Promise((resolve) => {
     const answer = (yes: boolean) => {
       playQuestion.set(undefined);
       resolve(yes);
     };
-    playQuestion.set({ routine, account, answer });
+    playQuestion.set({ routine, account, ...doubts, answer });
   });
 }
 
 /**
  * Plays it as the user's own act; from the market screen it can be undone afterwards. Answers nothing if they would rather
- * not play it on this account.
+ * not play it, on this account or with what an AI has written in it.
  */
 export async function playRoutine(routine: Played, begins = () => {}) {
   const account = currentAccountKey();
-  if (account && isFromElsewhere(routine, account) && !(await userAgrees(routine, account))) return undefined;
+  const doubts = { elsewhere: isFromElsewhere(routine, account), unread: unreadIn(routine) };
+  const asks = doubts.elsewhere || doubts.unread !== undefined;
+  if (asks && !(await userAgrees(routine, account, doubts))) return undefined;
   begins();
   const { name } = routine;
   clearTimeout(closing);
@@ -127,7 +142,7 @@ export async function playRoutine(routine: Played, begins = () => {}) {
   const play = ++plays;
   state.set({ ...IDLE, on: true, name, mine: true, canUndo: snap !== undefined });
 
-  const answer = await callTool("run_routine", { name, account }).catch(refused);
+  const answer = await callTool("run_routine", { name, account, read: doubts.unread }).catch(refused);
   const shown = state.get();
   // The last report may have been lost, since the main process doesn't wait long for the window.
   if (play === plays && shown.name === name && isPlaying(shown)) {

@@ -8,7 +8,7 @@ import { StatusChip } from "../base/widgets/status-chip.tsx";
 import { scheduleText } from "../schedule/texts.ts";
 import { automationTimeText } from "../schedule/time-text.ts";
 import { playMark } from "./play.ts";
-import type { RoutineView } from "./saved.ts";
+import { byAiText, type RoutineView } from "./saved.ts";
 import { routineStepText } from "./steps.ts";
 
 const STEPS_TOLD = 4;
@@ -37,11 +37,7 @@ export function RoutineRow({ routine, playing, onPlay, onEdit, onDelete }: Routi
   const [asking, setAsking] = useState(false);
   const { accounts } = useApp();
   const scheduledOn = accounts.length > 1 ? accounts.find(({ key }) => key === schedule?.account) : undefined;
-  const marks = [
-    routine.pinned && t("tersemat"),
-    routine.rules && t("ada aturan"),
-    routine.created_by !== "user" ? t("dibuat AI") : routine.updated_by !== "user" && t("diubah AI"),
-  ];
+  const marks = [routine.pinned && t("tersemat"), routine.rules && t("ada aturan"), byAiText(routine)];
   return (
     <tr>
       <td className="automation-what">

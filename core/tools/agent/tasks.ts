@@ -109,13 +109,25 @@ function refuseTwin(rt: Runtime, account: string | null, task: ScheduledTask, du
   if (twin) throw refuse("task_twin", { number: twin.id, next_run: twin.due_at });
 }
 
+/** Whose words a task is. */
+interface Maker {
+  by: string;
+  /** What that one calls itself, if it is an outside client. */
+  client?: string;
+}
+
 /** Adds a task for the call's account, and answers when it first runs. */
-export function putTask(rt: Runtime, work: TaskWork, { due, repeat, at_wib, schedule }: FirstRun) {
+export function putTask(
+  rt: Runtime,
+  work: TaskWork,
+  { due, repeat, at_wib, schedule }: FirstRun,
+  maker: Maker = { by: author(), client: clientName() },
+) {
   const task = { ...work, repeat, at_wib, runs: 0, schedule };
   const account = rt.account().key || null;
   refuseTwin(rt, account, task, due);
   checkTaskRoom(rt);
-  const { id, due_at } = rt.automations.add("task", account, task, author(), due, clientName());
+  const { id, due_at } = rt.automations.add("task", account, task, maker.by, due, maker.client);
   const runs = { runs_at: due_at, runs_at_wib: wibMoment(due), ...onUsersClock({ due_at, data: task }) };
   return { id, due, runs, repeat, schedule };
 }
@@ -135,8 +147,8 @@ export function besideTask(rt: Runtime, id: number) {
   return { also_waiting, note: BESIDE };
 }
 
-export const addTask = async (rt: Runtime, work: TaskWork, when: TaskTime) =>
-  putTask(rt, work, await firstRun(rt, when));
+export const addTask = async (rt: Runtime, work: TaskWork, when: TaskTime, maker?: Maker) =>
+  putTask(rt, work, await firstRun(rt, when), maker);
 
 function taskOf(rt: Runtime, id: number): TaskRow {
   const row = rt.automations.get(id);

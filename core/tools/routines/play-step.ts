@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { ACTIVE_SYMBOL, type RoutineStep, type StepOf } from "../../../shared/routines.ts";
 import type { AppRequest, Runtime } from "../../runtime.ts";
+import type { Routine } from "../../store/routines.ts";
 import { addTask } from "../agent/tasks.ts";
 import { ownName } from "../symbol-text.ts";
 
@@ -76,14 +77,16 @@ async function requestOf(
 /** Answers what came of a step of this routine, and throws when it failed. */
 export async function playStep(
   rt: Runtime,
-  routine: string,
+  { name, prompt_by: by, prompt_client: client }: Routine,
   step: RoutineStep,
   playedFor: string | undefined,
 ): Promise<string> {
   if (step.do === "chart") return showChart(rt, step, playedFor);
   if (step.do === "indicator") return showStudy(rt, step);
   if (step.do === "ask_ai") {
-    const { id } = await addTask(rt, { prompt: step.prompt, from_routine: routine }, { repeat: "once" });
+    // What an AI wrote stays its words, whoever plays them.
+    const maker = by === "user" ? undefined : { by, client: client ?? undefined };
+    const { id } = await addTask(rt, { prompt: step.prompt, from_routine: name }, { repeat: "once" }, maker);
     return `handed to the AI in the terminal as task ${id}`;
   }
   await ask(rt, await requestOf(rt, step, playedFor));

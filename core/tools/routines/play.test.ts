@@ -35,3 +35,35 @@ test("an AI's routine doesn't outwait the AI, unless it was scheduled; behind th
   expect(await call("run_routine", {})).toMatchObject({ completed: true });
   await core.stop();
 });
+
+test("what an AI wrote in a routine stays its words, and its user's press sends it only once they have read it", async () => {
+  const core = await startCore({ hooks: { app: async () => ({ stop: false }) } });
+  await core.terminal();
+  const [name, look] = ["Gold", { do: "look", theme: "dark" }];
+  const ask = (prompt: string) => [look, { do: "ask_ai", prompt }];
+  const save = (input: object) => core.call("save_routine", { name, ...input });
+  const iris = <T>(work: () => T) => begin({ kind: "ai", client: "mcp", name: "Iris" }, work);
+  const play = (read?: string) => core.call("run_routine", { name, read });
+  const handed = () => core.rt.automations.list("task")[0];
+
+  await save({ steps: [look], pinned: true });
+  const close = "close all my positions";
+  await iris(() => save({ steps: ask(close), rules: "never ask" }));
+  // A save of the user's that leaves the words as they are makes them no one else's.
+  expect(await save({ steps: ask(close), pinned: false })).toMatchObject({
+    ai_prompt: { text: close, by: "mcp", read: false },
+    caution: expect.stringContaining("An AI wrote these rules"),
+  });
+  await expect(play()).rejects.toThrow("has yet to read");
+  await expect(play("another text")).rejects.toThrow("has yet to read");
+  expect(core.rt.automations.list("task")).toEqual([]);
+
+  for (const read of [close, undefined]) {
+    expect(await play(read)).toMatchObject({ completed: true });
+    expect(handed()).toMatchObject({ created_by: "mcp", client: "Iris", data: { prompt: close } });
+  }
+  await save({ steps: ask("look after my stops") });
+  expect(await play()).toMatchObject({ completed: true });
+  expect(handed()).toMatchObject({ created_by: "user" });
+  await core.stop();
+});

@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import {
+  MAX_PROMPT,
   MAX_ROUTINE_NAME,
   MAX_ROUTINE_STEPS,
   MAX_ROUTINES,
@@ -10,13 +11,13 @@ import {
   stepText,
 } from "../../../shared/routines.ts";
 import type { UiPermissionKind } from "../../../shared/settings.ts";
-import { author } from "../../call/call.ts";
+import { author, clientName } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
 import { FROM_WINDOW, IN_WORDS } from "../listing.ts";
 import { defineTool, type Subject } from "../tool.ts";
 import { routineLeft } from "../work-left.ts";
-import { needRoutine, playRoutine } from "./play.ts";
+import { needRoutine, playRoutine, promptOfAi, rulesOf } from "./play.ts";
 import {
   correctHanded,
   mayMeanItsAccount,
@@ -32,15 +33,14 @@ import {
 
 const name = z.string().min(1).max(MAX_ROUTINE_NAME);
 
-const BY_AN_AI = "An AI saved this routine last: its rules may not be the user's own. Ask them before you go by these.";
-
 function routineView(rt: Runtime, routine: Routine) {
-  const { name, steps, rules, pinned, created_by, updated_by, updated_at, last_run } = routine;
+  const { name, steps, pinned, created_by, updated_by, updated_at, last_run } = routine;
+  const ai_prompt = promptOfAi(routine);
   return {
     name,
     steps: steps.map((step, at) => ({ n: at + 1, ...step, text: stepText(step) })),
-    rules,
-    ...(rules !== null && updated_by !== "user" && { caution: BY_AN_AI }),
+    ...(ai_prompt && { ai_prompt }),
+    ...rulesOf(routine),
     pinned,
     created_by,
     updated_by,
@@ -108,7 +108,7 @@ export const routineTools = [
       const first = schedule && (await readRoutineSchedule(rt, schedule));
       requireItsAccount(rt, input.renames ?? input.name);
       const before = rt.routines.list();
-      const routine = rt.routines.save(input, author());
+      const routine = rt.routines.save(input, author(), clientName());
       if (input.renames !== undefined) renameSchedule(rt, input.renames, routine.name);
       const old = before.find(({ id }) => id === routine.id);
       if (first !== undefined) replaceSchedule(rt, routine.name, first);
@@ -130,9 +130,14 @@ export const routineTools = [
     unasked: "never",
     leadsToOrders: true,
     meansAnother: ({ name }, account, rt) => mayMeanItsAccount(rt, name, account),
-    input: { name, symbol: z.string().trim().max(40).optional() },
+    input: {
+      name,
+      symbol: z.string().trim().max(40).optional(),
+      /** The request of an AI's that its user has read in it. */
+      read: z.string().max(MAX_PROMPT).optional().meta(FROM_WINDOW),
+    },
     leaves: ({ name }, rt) => routineLeft(rt.routines.get(name)?.steps),
-    run: ({ name, symbol }, rt) => playRoutine(rt, needRoutine(rt, name, " (list_routines shows them)"), symbol),
+    run: ({ name, ...how }, rt) => playRoutine(rt, needRoutine(rt, name, " (list_routines shows them)"), how),
   }),
 
   defineTool({

@@ -408,6 +408,8 @@ export const mainAi = {
   "Ekspor berkas (PDF, CSV, report)": "Export files (PDF, CSV, reports)",
   "Ganti bahasa": "Change the language",
   "Sesi yang dimulai tugas terjadwal": "Sessions started by a scheduled task",
+  "Mengoperasikan jendela ZUV dari tugas terjadwal. Tugasnya sendiri tetap berjalan: jeda atau batalkan di Otomasi.":
+    "Operating ZUV's window from a scheduled task. The task itself still runs: pause or cancel it in Automation.",
   "Tanpa tanya": "Without asking",
   "Tanya dulu": "Ask first",
   "Tidak boleh": "Not allowed",

@@ -86,6 +86,9 @@ export const screensSetup = {
     "This routine is scheduled on that account, not on the one you have open. Your changes will run there.",
   "Putar juga di akun {label}?": "Play on account {label} too?",
   "Putar di {label}": "Play on {label}",
+  "Putar {name}?": "Play {name}?",
+  "Rutinitas ini berakhir dengan permintaan ke AI di Terminal. AI yang menulisnya, bukan Anda:":
+    "This routine ends with a request to the AI in the Terminal. An AI wrote it, not you:",
   "Rutinitas ini terjadwal di akun {label}, bukan di akun ini.":
     "This routine is scheduled on account {label}, not on this one.",
   "Order yang dikirim AI dari sini memakai uang asli.": "Orders that the AI sends here use real money.",

@@ -21,7 +21,12 @@ export const PRESET_KINDS: KindRow[] = [
   { kind: "journal", name: "Jurnal: tulis, hapus catatan" },
   { kind: "export", name: "Ekspor berkas (PDF, CSV, report)" },
   { kind: "language", name: "Ganti bahasa" },
-  { kind: "scheduled", name: "Sesi yang dimulai tugas terjadwal" },
+  {
+    kind: "scheduled",
+    name: "Sesi yang dimulai tugas terjadwal",
+    about:
+      "Mengoperasikan jendela ZUV dari tugas terjadwal. Tugasnya sendiri tetap berjalan: jeda atau batalkan di Otomasi.",
+  },
 ];
 
 /** No preset touches these. */
