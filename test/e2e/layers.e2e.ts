@@ -31,3 +31,33 @@ test("menus and keys run the same commands, and Escape closes one layer at a tim
   await page.mouse.click(100, 290);
   expect(await menu.count()).toBe(0);
 });
+
+/** The texts of the slip of which some part is covered wherever it is scrolled to. */
+const UNREAD = `(() => {
+  const sheet = document.querySelector(".slip");
+  const scroller = [sheet, ...sheet.children].find((one) => one.scrollHeight > one.clientHeight);
+  const texts = [...sheet.querySelectorAll(".slip-order, .slip-account, .slip-row, .slip-caution > li")];
+  const read = new Set();
+  for (let top = 0; top <= scroller.scrollHeight; top += 10) {
+    scroller.scrollTop = top;
+    for (const text of texts) {
+      const { left, top, bottom } = text.getBoundingClientRect();
+      if ([top + 2, bottom - 2].every((y) => text.contains(document.elementFromPoint(left + 2, y)))) read.add(text);
+    }
+  }
+  return texts.filter((text) => !read.has(text)).map((text) => text.textContent);
+})()`;
+
+test("however low the window is, all of an order that can be sent can be read", async () => {
+  const page = await openDevPage("slip");
+  await page.getByRole("button", { name: "Naked" }).click();
+  for (const [width, height] of [
+    [480, 300],
+    [640, 360],
+    [853, 540],
+  ]) {
+    await page.setViewportSize({ width, height });
+    await page.getByRole("button", { name: "Send order" }).click({ trial: true });
+    expect(await page.evaluate(UNREAD), `${width} × ${height}`).toEqual([]);
+  }
+});

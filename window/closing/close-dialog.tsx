@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useId, useState } from "react";
 import { orNaN } from "../../core/analysis/round.ts";
 import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -66,6 +66,7 @@ interface CloseAllDialogProps {
 export function CloseAllDialog(props: CloseAllDialogProps) {
   const { ask, list, currency, isStray, busy, progress, onStop, onCancel, onPutAway, onOver, onConfirm } = props;
   const { mode, accounts, active } = useApp();
+  const textId = useId();
   const armed = useArmed("by a press", ask.kind !== "close");
   // The AI whose press has asked, if any: the user's no holds for its own tools, too.
   const [asker] = useState(actorNow);
@@ -158,6 +159,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   return (
     <Dialog
       title={offer.title}
+      textId={textId}
       light={!held}
       onClose={busy ? undefined : decline}
       className="close-dialog"
@@ -169,19 +171,21 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
           {held}
         </p>
       )}
-      {accounts.length > 1 && (
-        <p>
-          <AccountTag a={active} />
-        </p>
-      )}
-      {amount}
-      <Details {...props} offer={offer} />
-      {gridRests.map((text) => (
-        <p key={text} className="warn">
-          {text}
-        </p>
-      ))}
-      {mode !== "LIVE" && <p className="warn">{t("Mode simulasi: posisi tidak sungguhan ditutup.")}</p>}
+      <div id={textId} className="close-dialog-text">
+        {accounts.length > 1 && (
+          <p>
+            <AccountTag a={active} />
+          </p>
+        )}
+        {amount}
+        <Details {...props} offer={offer} />
+        {gridRests.map((text) => (
+          <p key={text} className="warn">
+            {text}
+          </p>
+        ))}
+        {mode !== "LIVE" && <p className="warn">{t("Mode simulasi: posisi tidak sungguhan ditutup.")}</p>}
+      </div>
       {!busy && asksNoMore && !held && (
         <p className="close-dialog-hint">
           {isStray

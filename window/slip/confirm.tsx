@@ -12,6 +12,7 @@ import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
 import { simulatedText } from "./deed.ts";
+import { intoSight } from "./into-sight.ts";
 import type { SlipPreview } from "./preview.ts";
 import { hangs, type SlipPhase, secondsLeft } from "./session.ts";
 
@@ -48,11 +49,8 @@ function consequence(preview: SlipPreview, account: AccountView | undefined): st
 
 const MINUTE = 60;
 
-/** Read out once a minute, then for the last half minute and the last ten seconds; twice a second would be noise. */
-export function spokenSeconds(left: number): number {
-  if (left > MINUTE / 2) return Math.ceil(left / MINUTE) * MINUTE;
-  return left > 10 ? 30 : 10;
-}
+/** Read out once a minute, then at the last half minute and the last ten seconds; twice a second would be noise. */
+export const isReadOut = (left: number): boolean => left % MINUTE === 0 || left === 30 || left === 10;
 
 interface SlipCountdownProps {
   left: number;
@@ -64,7 +62,7 @@ interface SlipCountdownProps {
 
 /** How long the preview can still be confirmed. */
 function SlipCountdown({ left, total, expired, over }: SlipCountdownProps) {
-  const text = (n: number) => (expired ? t("Preview kedaluwarsa, buat ulang") : t("Berlaku {n} detik lagi", { n }));
+  const text = expired ? t("Preview kedaluwarsa, buat ulang") : t("Berlaku {n} detik lagi", { n: left });
   return (
     <div
       className={expired ? "slip-countdown slip-countdown-expired" : "slip-countdown"}
@@ -73,9 +71,9 @@ function SlipCountdown({ left, total, expired, over }: SlipCountdownProps) {
       <span className="slip-countdown-bar" aria-hidden="true">
         <span style={{ width: `${(left / total) * 100}%` }} />
       </span>
-      <span aria-hidden="true">{text(left)}</span>
+      <span aria-hidden={expired || undefined}>{text}</span>
       <span className="unseen" role="status">
-        {text(spokenSeconds(left))}
+        {isReadOut(left) && text}
       </span>
     </div>
   );
@@ -135,7 +133,10 @@ export function SlipConfirm(props: SlipConfirmProps) {
       <p className="unseen" role="status">
         {sending && t("Mengirim…")}
       </p>
-      <p className={preview.mode === "LIVE" ? "slip-consequence" : "slip-consequence muted"}>
+      <p
+        ref={late || isOutdated || wasStray ? intoSight : undefined}
+        className={preview.mode === "LIVE" ? "slip-consequence" : "slip-consequence muted"}
+      >
         {late && preview.mode === "LIVE"
           ? t("MT5 belum menjawab. Menutup slip ini tidak menghentikan pengirimannya; hasilnya tampil begitu dijawab.")
           : isOutdated

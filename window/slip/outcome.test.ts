@@ -5,7 +5,7 @@ import type { Deed } from "../../shared/deed.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { BundleProgress } from "../../shared/orders.ts";
 import { countEntries } from "../../shared/orders.ts";
-import { confirmLabel, spokenSeconds } from "./confirm.tsx";
+import { confirmLabel, isReadOut } from "./confirm.tsx";
 import { outcomeTitle, replyText } from "./outcome.tsx";
 import { bundleStepCount, type SlipPreview } from "./preview.ts";
 import { progressView } from "./progress.tsx";
@@ -80,7 +80,7 @@ test("progress estimates the rest from the third step on, and keeps refused and 
 });
 
 test("the time left is read out now and then", () => {
-  expect([300, 241, 240, 31, 30, 11, 10, 1].map(spokenSeconds)).toEqual([300, 300, 240, 60, 30, 30, 10, 10]);
+  expect([300, 299, 240, 64, 31, 30, 11, 10, 1].filter(isReadOut)).toEqual([300, 240, 30, 10]);
 });
 
 test.each([

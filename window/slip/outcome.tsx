@@ -13,6 +13,7 @@ import { simulatedText } from "./deed.ts";
 import { failureText } from "./failure.ts";
 import { changeFigures, type SlipUnits, ticketsText, withCurrency } from "./figures.ts";
 import { SlipGridRest } from "./grid-rest.tsx";
+import { intoSight } from "./into-sight.ts";
 import { isOfLateTarget, useLateTarget } from "./late-target.ts";
 import type { SlipPreview } from "./preview.ts";
 import { SlipRows } from "./rows.tsx";
@@ -135,7 +136,7 @@ export function SlipOutcome({ answer, sentBy, preview, units, account, children 
   return (
     <div className="slip-outcome">
       {/* The fill too: it may be of another size or price than was asked for. */}
-      <div role="status">
+      <div ref={intoSight} role="status">
         <p className="slip-outcome-title">{outcomeTitle(told, deed)}</p>
         {sentBy && <p>{t("Dikonfirmasi oleh {name}, bukan oleh Anda.", { name: sentBy })}</p>}
         {reply && <p className="muted copyable">{reply}</p>}

@@ -3,6 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { AiMark } from "../base/widgets/ai-marks.ts";
 import { Modal } from "../base/widgets/modal.tsx";
+import { intoSight } from "./into-sight.ts";
 
 interface SlipFrameProps {
   title: string;
@@ -25,7 +26,8 @@ export function SlipFrame({ title, mode, step, ai, tells, onClose, foot, childre
   const look = live ? "slip-live" : mode ? "slip-dry" : "";
   return (
     <Modal light titleId="slip-title" className={`slip ${look}`} step={step} tells={tells} onClose={onClose} ai={ai}>
-      <div className="slip-head">
+      {/* In a low window each step begins at its top, whatever was read last. */}
+      <div key={step} ref={intoSight} className="slip-head">
         <h2 id="slip-title">{title}</h2>
         {mode && (
           <span className="slip-stamp" role="img" aria-label={live ? t("Mode LIVE") : t("Mode simulasi")}>

@@ -8,6 +8,8 @@ import "./dialog.css";
 
 interface DialogProps {
   title: ReactNode;
+  /** The id of what is read out with it. */
+  textId?: string;
   /** Escape calls it; without it the dialog has to be answered. */
   onClose?: () => void;
   /** Only to be looked at: a press beside it closes it too. */
@@ -28,7 +30,7 @@ interface DialogProps {
 
 /** A question over the window: a title, a body, and the buttons that answer it. */
 export function Dialog(props: DialogProps) {
-  const { title, onClose, light, urgent, closeButton, onSubmit, actions, ai, className = "", children } = props;
+  const { title, textId, onClose, light, urgent, closeButton, onSubmit, actions, ai, className = "", children } = props;
   const id = useId();
   const content = (
     <>
@@ -47,7 +49,7 @@ export function Dialog(props: DialogProps) {
     onSubmit?.();
   };
   return (
-    <Modal titleId={id} className={className} light={light} urgent={urgent} ai={ai} onClose={onClose}>
+    <Modal titleId={id} textId={textId} className={className} light={light} urgent={urgent} ai={ai} onClose={onClose}>
       {onSubmit ? <form onSubmit={submit}>{content}</form> : content}
     </Modal>
   );

@@ -7,6 +7,8 @@ import "./modal.css";
 interface ModalProps {
   /** The id of the heading that names it. */
   titleId: string;
+  /** The id of what is read out with it. */
+  textId?: string;
   /** Escape calls it; without it the sheet has to be answered. */
   onClose?: () => void;
   /** A press beside it closes it too. */
@@ -29,6 +31,7 @@ interface ModalProps {
  */
 export function Modal({
   titleId,
+  textId,
   onClose,
   light,
   urgent,
@@ -58,6 +61,7 @@ export function Modal({
         aria-modal="true"
         data-tells={tells || undefined}
         aria-labelledby={titleId}
+        aria-describedby={textId}
         tabIndex={-1}
         {...ai}
       >
