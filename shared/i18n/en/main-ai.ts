@@ -310,6 +310,7 @@ export const mainAi = {
   "AI luar": "Outside AI",
   "Dari AI: {title}": "From an AI: {title}",
   "{ai} sedang menunjukkan": "{ai} is pointing",
+  "Kata {ai}:": "{ai} says:",
   "Langkah {n} dari {of}": "Step {n} of {of}",
   Lewati: "Skip",
   "Tidak melihat dan tidak menyentuh jendela ZUV.": "Does not see or touch the ZUV window.",
