@@ -218,6 +218,8 @@ export const mainAi = {
   gagal: "failed",
   "Sedang berjalan. Batas risiko Anda tetap berlaku.": "Still running. Your risk limits still apply.",
   "Buka Terminal": "Open Terminal",
+  "{n} langkah lama tidak tercantum lagi. Order tetap tercantum.":
+    "No longer listed: {n} earlier step{+s}. Orders stay listed.",
   "{n} langkah, selesai {time}": "{n} step{+s}, finished {time}",
 
   // Automation screen, and the notes and quit warning on waiting automations
