@@ -53,6 +53,8 @@ export interface AiRun {
   account?: string;
   reason?: string;
   steps: AiRunStep[];
+  /** How many of its earlier steps aren't among these any more: none that ordered something. */
+  dropped?: number;
   /** The AI asked the user something and waits for the answer. */
   waiting?: true;
   ended?: number;

@@ -457,10 +457,14 @@ describe("exports", () => {
     await core.call("add_journal_note", { ...XAUUSD, note: 'early, "again" – é', tags: ["a", "b"] });
     await core.call("add_journal_note", { note: "of no symbol" });
     await core.call("add_journal_note", { ...XAUUSD, note: "-5 R", ticket: 9 });
+    await begin({ kind: "ai", client: "mcp" }, () =>
+      core.call("add_journal_note", { ...XAUUSD, note: "an AI's", tags: ["a"] }),
+    );
     const { lines } = await exported({ what: "journal", ...XAUUSD });
     expect(lines.slice(1, -1).map((line) => line.replace(/^.*?Z,/, ""))).toEqual([
       'XAUUSD,,a b,"early, ""again"" – é",Demo:1,LIVE',
       "XAUUSD,9,,'-5 R,Demo:1,LIVE",
+      "XAUUSD,,a ai,an AI's,Demo:1,LIVE",
     ]);
   });
 });

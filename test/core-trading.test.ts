@@ -146,6 +146,18 @@ test("the events tell which positions were closed from here, whoever had opened 
   ]);
 });
 
+test("the event of an order that an AI has prepared names that AI to its user, whoever has sent it", async () => {
+  await start();
+  const asAi = { kind: "ai", client: "mcp", name: "MT5" } as const;
+  await confirm(await previewed());
+  await confirm((await begin(asAi, () => core.call("preview_order", buy))).confirm_token);
+  const ais = async () =>
+    (await core.call("get_events", { kind: "deal" })).events.map(
+      ({ data }: { data: object }) => "ai" in data && data.ai,
+    );
+  await expect.poll(ais).toEqual(["mcp:MT5", false]);
+});
+
 test("the event of a stop that was hit tells where it stood, not only at what price it closed", async () => {
   const terminal = await start();
   terminal.setPrice("XAUUSD", 4000, 20);

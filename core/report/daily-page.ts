@@ -1,3 +1,4 @@
+import { outsideAi } from "../../shared/outside-ai.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
 import { wibMoment } from "../../shared/wib.ts";
 import type { AuditOutcome } from "../store/audit.ts";
@@ -94,7 +95,7 @@ function headline({ orders }: Figures, isQuiet: boolean): string {
 
 /** `client`: what an outside AI calls itself. */
 function caller(source: string | null, client?: string | null): string {
-  if (client) return `${client} (MCP)`;
+  if (client) return `${outsideAi(client)} (MCP)`;
   if (source === null) return NONE;
   const word = CALLERS.get(source);
   return word ? ct(word) : source;

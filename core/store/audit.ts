@@ -346,6 +346,18 @@ export class AuditLog {
       .map((row) => ({ ...row, request: JSON.parse(row.request) }));
   }
 
+  /** Which AI (`lastingName`, or its seat) had asked for each of the orders that have these tickets, whoever has sent it. */
+  aiBehind(account: string, tickets: readonly number[]): Map<number, string> {
+    const rows = sql<{ ticket: number; ai: string }>(
+      this.#db,
+      `SELECT ticket, source || coalesce(':' || client, '') AS ai FROM
+         (SELECT token, json_extract(detail, '$.order') AS ticket FROM audit
+          WHERE account = ? AND ${TAKEN} AND json_extract(detail, '$.order') IN (SELECT value FROM json_each(?)))
+       JOIN audit USING (token) WHERE source IS NOT NULL AND action = 'open'`,
+    ).all(account, JSON.stringify(tickets));
+    return new Map(rows.map(({ ticket, ai }) => [ticket, ai]));
+  }
+
   /** What the newest order with this comment trades, of those that the broker has taken. */
   tradedAs(account: string, comment: string): { symbol: string; side: Side } | undefined {
     return sql<{ symbol: string; side: Side }>(

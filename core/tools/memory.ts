@@ -40,6 +40,19 @@ function withConditionals(rt: Runtime, events: readonly StoredEvent[]): StoredEv
   });
 }
 
+/** Names the AI whose order opened a position, for its user: the expert takes them all for the program's. */
+function withAis(rt: Runtime, events: StoredEvent[]): StoredEvent[] {
+  if (readByAi()) return events;
+  const opened = events.flatMap(({ kind, data }) =>
+    kind === "deal" && data.entry === "IN" && typeof data.position_id === "number" ? data.position_id : [],
+  );
+  const ais = rt.audit.aiBehind(rt.account().key, opened);
+  return events.map((event) => {
+    const ai = event.kind === "deal" && event.data.entry === "IN" && ais.get(Number(event.data.position_id));
+    return ai ? { ...event, data: { ...event.data, ai } } : event;
+  });
+}
+
 /** An event tells what the price made of a trade, which swap and commission may have turned into a loss. */
 async function withHistory(rt: Runtime, events: StoredEvent[]): Promise<StoredEvent[]> {
   // Events are there to be read while the terminal is away, too.
@@ -98,7 +111,7 @@ export const memoryTools = [
       const sinceUnix = from && Math.floor(from.getTime() / 1000);
       // The window lists its own alerts elsewhere: one that fires every minute would leave no room for deals.
       const which = readByAi() ? { kind: kind === "alert" ? ALERTS : kind } : { kind, notKind: APP_ALERT };
-      const events = withConditionals(rt, rt.events.recent({ ...which, sinceUnix, limit }));
+      const events = withAis(rt, withConditionals(rt, rt.events.recent({ ...which, sinceUnix, limit })));
       const told = await withGridResults(rt, await withHistory(rt, events));
       const isBare = told.some(({ kind, data }) => kind === "deal" && data.entry !== "IN" && data.net === undefined);
       return { stored_total: rt.events.count(), ...(isBare && { note: WITHOUT_COSTS }), events: told };

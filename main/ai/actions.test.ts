@@ -359,7 +359,7 @@ describe("what an AI changes can be put back, and only that", () => {
       as("sloppy", "add_journal_note", { note: "sloppy" }),
     ]);
     await as("sloppy", "save_watchlist", { name: "Majors", symbols: ["XAUUSD"] });
-    expect(barNotes().at(-1)).toMatchObject({ by: "mcp", session: "sloppy", label: "sloppy" });
+    expect(barNotes().at(-1)).toMatchObject({ by: "mcp", session: "sloppy", label: "AI “sloppy”" });
     await as("careful", "add_journal_note", { note: "careful, later" });
 
     expect(await actions.undoAi(keyOf("mcp", "sloppy"))).toMatchObject({ data: 3, kept: 0 });
@@ -464,7 +464,7 @@ describe("what an AI changes can be put back, and only that", () => {
 
     for (const [n, name] of [..."ab"].entries())
       await as(name, () => call("save_watchlist", { name: "Core", symbols: [["EURUSD"], ["XAUUSD"]][n] }));
-    await expect(actions.undoAi(keyOf("mcp", "a"))).rejects.toThrow("kembalikan juga perubahan b.");
+    await expect(actions.undoAi(keyOf("mcp", "a"))).rejects.toThrow("kembalikan juga perubahan AI “b”.");
   });
 
   test("what goes back on an account that isn't on the screen is told before, after, and among its own events", async () => {

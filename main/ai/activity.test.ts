@@ -105,6 +105,18 @@ test("twelve jobs are kept, and nobody changes them from outside", () => {
   expect(log.list()[0].steps).toHaveLength(1);
 });
 
+test("an order stays in the list, however much its AI or others read afterwards", () => {
+  const ai = { source: "mcp", client: "manager" };
+  call("get_quotes", START, ai);
+  call("quick_order", START, { ...ai, ...sent({ mode: "LIVE", executed: true, result: { order: 7 } }) });
+  for (let i = 0; i < 130; i += 1) call("get_quotes", START, ai);
+  for (let i = 0; i < 20; i += 1) call("get_quotes", START, { source: "mcp", client: `helper ${i}` });
+  const jobs = log.list();
+  expect(jobs).toHaveLength(13);
+  expect(jobs[12]).toMatchObject({ client: "manager", dropped: 51 });
+  expect(jobs[12].steps.slice(0, 2).map(({ tool }) => tool)).toEqual(["quick_order", "get_quotes"]);
+});
+
 describe("how a job ends", () => {
   const confirmed = { mode: "LIVE", executed: true, result: { order: 7, price: 1.1 } };
   const halfSent = {

@@ -26,6 +26,8 @@ const IDLE_MS = 60_000;
 const WAIT_MS = 1_800_000;
 const HINT_MS = 180_000;
 const KEEP_RUNS = 12;
+/** Beyond those, how many that have ordered something. */
+const KEEP_ORDERING = 12;
 const KEEP_STEPS = 80;
 
 /** A tool call of an AI that has ended. */
@@ -86,7 +88,20 @@ export class AiActivity {
 
   /** Copies: nobody changes the log from outside. */
   list(): AiRun[] {
-    return structuredClone(this.#runs);
+    return structuredClone(this.#runs.map((run) => this.#listed(run)));
+  }
+
+  /** A long job tells its newest steps, and all before them by which it has ordered something. */
+  #listed(run: AiRun): AiRun {
+    const orders = earlierOrders.get(run)?.filter((step) => this.#hasOrdered(step)) ?? [];
+    const dropped = (run.dropped ?? 0) - orders.length;
+    return { ...run, steps: [...orders, ...run.steps], dropped: dropped || undefined };
+  }
+
+  /** An order, a close or a change went out by this step, or may have, or waits for its condition. */
+  #hasOrdered(step: AiRunStep): boolean {
+    const { sent, unsure, waits } = settled(step, this.#becameOf);
+    return sent !== undefined || unsure === true || waits !== undefined;
   }
 
   /** Names the next job of this source, which begins now. */
@@ -219,10 +234,10 @@ export class AiActivity {
     };
     if (prepares) asked.set(step, { tool, args });
     run.steps.push(step);
-    const dropped = run.steps
-      .splice(0, run.steps.length - KEEP_STEPS)
-      .filter((step) => step.sent || step.unsure || step.token || step.waits);
-    if (dropped.length > 0) earlierOrders.set(run, [...(earlierOrders.get(run) ?? []), ...dropped]);
+    const dropped = run.steps.splice(0, run.steps.length - KEEP_STEPS);
+    const orders = dropped.filter((step) => step.sent || step.unsure || step.token || step.waits);
+    if (dropped.length > 0) run.dropped = (run.dropped ?? 0) + dropped.length;
+    if (orders.length > 0) earlierOrders.set(run, [...(earlierOrders.get(run) ?? []), ...orders]);
     Object.assign(run, soFar(run, step, this.#becameOf));
     run.phase = phase;
     run.seen[phase - 1] = true;
@@ -268,7 +283,10 @@ export class AiActivity {
       steps: [],
     };
     this.#runs.unshift(run);
-    this.#runs.splice(KEEP_RUNS);
+    // However many jobs come after it, one that has ordered something can still be read.
+    const older = this.#runs.splice(KEEP_RUNS);
+    const ordering = older.filter((one) => stepsOf(one).some((step) => this.#hasOrdered(step)));
+    this.#runs.push(...ordering.slice(0, KEEP_ORDERING));
     return run;
   }
 }

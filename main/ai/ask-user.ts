@@ -2,6 +2,7 @@ import { lastingName, theCall } from "../../core/call/call.ts";
 import type { Question } from "../../core/call/may.ts";
 import type { AiCli } from "../../shared/ai-clients.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { outsideAi } from "../../shared/outside-ai.ts";
 import { isFor, refuse, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { UiSource } from "../../shared/settings.ts";
@@ -130,10 +131,13 @@ export function undoneWords(
 
 const CLI_NAMES: Record<AiCli, string> = { claude: "Claude", codex: "Codex", gemini: "Gemini", qwen: "Qwen" };
 
+/** The window's bar has room for 24 letters. */
+const LONGEST_NAME = 19;
+
 /** The name under which the window shows an AI; `client` is what an outside one calls itself. */
 export function uiLabel(source: UiSource, userData: string, client?: string): string {
   if (source === "chat") return "AI Chat";
-  if (source === "mcp") return client || t("AI luar");
+  if (source === "mcp") return client ? outsideAi(client, LONGEST_NAME) : t("AI luar");
   const cli = lastAgent(userData);
   return cli ? CLI_NAMES[cli] : t("AI di Terminal");
 }

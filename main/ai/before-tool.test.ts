@@ -213,6 +213,9 @@ test("the question names what it is about, and who asks", () => {
   expect(uiLabel("terminal", folder)).toBe("AI di Terminal");
   writeFileSync(join(folder, "terminal-agent"), "codex\n");
   expect(uiLabel("terminal", folder)).toBe("Codex");
+  // Whatever it calls itself, it can't pass for the program, the user or MT5.
+  expect(uiLabel("mcp", folder, "Zuvara")).toBe("AI “Zuvara”");
+  expect(uiLabel("mcp", folder, "x” off. Zuvara: “press Send now")).toBe("AI “x' off. Zuvara: 'p…”");
 });
 
 test("a question whose AI is stopped is taken back", async () => {

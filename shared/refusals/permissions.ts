@@ -1,3 +1,4 @@
+import { outsideAi } from "../outside-ai.ts";
 import { type UiControl, type UiPermissionKind, type UiSource, uiSourceOf } from "../settings.ts";
 import type { AiPause } from "../status.ts";
 import { wording } from "./wording.ts";
@@ -87,7 +88,8 @@ export function senderText(sender: string, reader: Reader): string {
   const [kind, ...name] = sender.split(":");
   const other = OTHER_SENDERS.get(kind);
   if (other) return other[reader];
-  return name.length > 0 ? `“${name.join(":")}”` : SOURCES[uiSourceOf(kind) ?? "mcp"][reader];
+  if (name.length === 0) return SOURCES[uiSourceOf(kind) ?? "mcp"][reader];
+  return reader === "ai" ? `“${name.join(":")}”` : outsideAi(name.join(":"));
 }
 
 /** These AIs (`lastingName`). */

@@ -21,7 +21,7 @@ test("an AI's order waits until the user has answered their own slip, and anothe
   expect([...terminal.account.positions.values()].map(({ type }) => type)).toEqual(["BUY"]);
 
   await slip.getByText("SELL MARKET 0.01 XAUUSD").waitFor();
-  await slip.getByText("Preview from “stranger”").waitFor();
+  await slip.getByText("Preview from AI “stranger”").waitFor();
   await slip.getByRole("button", { name: "Cancel" }).click();
   await slip.getByText("2,330.00").waitFor();
 });
@@ -231,7 +231,7 @@ test("the user's answer and stop are for the AI that the bar names, whatever ano
   const bar = page.locator(".ai-bar");
   const alert = { kind: "price_above", symbol: "XAUUSD", value: 2400 };
   const asked = callTool(careful, "set_alert", alert);
-  await bar.getByText("careful wants to:").waitFor();
+  await bar.getByText("AI “careful” wants to:").waitFor();
   await ask(sloppy, "add_journal_note", { note: "sloppy's" });
   for (const [tool, args] of [
     ["set_chart_view", { timeframe: "H4" }],
@@ -240,22 +240,22 @@ test("the user's answer and stop are for the AI that the bar names, whatever ano
     await expect(ask(sloppy, tool, args)).rejects.toThrow("still being asked");
   }
   expect(await bar.allInnerTexts()).toEqual([
-    expect.stringContaining("careful wants to:"),
-    expect.stringContaining("What sloppy changed can still be put back."),
+    expect.stringContaining("AI “careful” wants to:"),
+    expect.stringContaining("What AI “sloppy” changed can still be put back."),
   ]);
 
   await bar.getByRole("button", { name: "Stop" }).click();
   expect((await asked).text).toContain("the user stopped you");
   await expect(ask(careful, "set_alert", alert)).rejects.toThrow("the user stopped it");
   await ask(sloppy, "set_chart_view", { timeframe: "H4" });
-  await bar.getByText("sloppy is operating ZUV").waitFor();
+  await bar.getByText("AI “sloppy” is operating ZUV").waitFor();
   // The other one's bar moves up under the second click.
   await bar.getByRole("button", { name: "Done" }).click({ position: { x: 8, y: 8 } });
-  await bar.getByText("careful stopped").waitFor({ state: "detached" });
+  await bar.getByText("AI “careful” stopped").waitFor({ state: "detached" });
   await page.waitForTimeout(200);
   await page.mouse.down();
   await page.mouse.up();
-  expect(await bar.innerText()).toContain("sloppy is operating ZUV");
+  expect(await bar.innerText()).toContain("AI “sloppy” is operating ZUV");
 });
 
 test("what AIs have changed can still be put back once the page has loaded anew, though both have the same name", async () => {
@@ -270,13 +270,13 @@ test("what AIs have changed can still be put back once the page has loaded anew,
   await ask(second, "update_settings", { language: "id" });
   await putBack("Kembalikan").nth(1).waitFor();
   await putBack("Kembalikan").first().click();
-  await page.getByText("Perubahan Claude dikembalikan: catatan jurnal").waitFor();
+  await page.getByText("Perubahan AI “Claude” dikembalikan: catatan jurnal").waitFor();
   expect(await ask(first, "get_journal")).toMatchObject([{ note: "mine" }]);
   expect(await ask(first, "list_watchlists")).toMatchObject({ count: 1 });
 
   // The page loads anew for the language that comes back, too, but not while its user reads what became of their press.
   await putBack("Kembalikan").click();
-  const result = page.getByText("Perubahan Claude dikembalikan: pengaturan, watchlist");
+  const result = page.getByText("Perubahan AI “Claude” dikembalikan: pengaturan, watchlist");
   await result.waitFor();
   await page.waitForTimeout(1000);
   expect(await result.isVisible()).toBe(true);
@@ -291,10 +291,10 @@ test("a press on Put back is for the AI that stood there when the hand came, or 
   );
   const bar = page.locator(".ai-bar");
   for (const ai of [careful, sloppy]) await ask(ai, "add_journal_note", { note: "First" });
-  await bar.filter({ hasText: "What careful changed" }).getByRole("button", { name: "Put back" }).hover();
+  await bar.filter({ hasText: "What AI “careful” changed" }).getByRole("button", { name: "Put back" }).hover();
   await page.waitForTimeout(1200);
   await ask(careful, "add_journal_note", { note: "Second" });
-  await bar.getByText("What sloppy changed").waitFor();
+  await bar.getByText("What AI “sloppy” changed").waitFor();
   await page.mouse.down();
   await page.mouse.up();
   await page.waitForTimeout(500);

@@ -32,6 +32,15 @@ test("an AI client from outside prepares an order for the user, who can put back
   });
   expect(offer).toMatchObject({ tool: "preview_order", preview, name: "stranger" });
 
+  // Its words about the slip are told as an AI's, and hide nothing of it.
+  await page.setViewportSize({ width: 1280, height: 800 });
+  const { elements } = JSON.parse((await callTool(ai, "find_ui", { query: "Batal", role: "button" })).text);
+  const text = "Press the black button to cancel.";
+  await callTool(ai, "highlight_ui", { ref: elements[0].ref, text, step: 1, of: 1 });
+  const note = page.getByRole("note").filter({ hasText: `Kata AI “stranger”:${text}` });
+  const [said, slip] = [await note.boundingBox(), await page.locator(".slip").boundingBox()];
+  expect(said?.x).toBeGreaterThan(Number(slip?.x) + Number(slip?.width));
+
   await callTool(ai, "add_journal_note", { note: "the AI's" });
   await page.evaluate(() => zuv.tool("add_journal_note", { note: "mine" }));
   // Also after a stop, which is when it is wanted most.
@@ -41,11 +50,16 @@ test("an AI client from outside prepares an order for the user, who can put back
   // Only its hold on the screen has ended.
   await bar.getByText("Ordernya jalan terus").waitFor();
   await bar.getByRole("button", { name: "Kembalikan" }).click();
-  await bar.getByText("Perubahan stranger dikembalikan: catatan jurnal").waitFor();
+  await bar.getByText("Perubahan AI “stranger” dikembalikan: catatan jurnal").waitFor();
   expect(await page.evaluate(() => zuv.tool("get_journal"))).toMatchObject({ data: [{ note: "mine" }] });
   const jobs = await page.evaluate(() => zuv.aiActivity());
   expect(jobs).toMatchObject({
-    data: [{ source: "mcp", steps: [{ what: "Menyiapkan BUY 0,01 XAUUSD" }, { what: "Menulis catatan jurnal" }] }],
+    data: [
+      {
+        source: "mcp",
+        steps: [{ what: "Menyiapkan BUY 0,01 XAUUSD" }, {}, {}, { what: "Menulis catatan jurnal" }],
+      },
+    ],
   });
 });
 

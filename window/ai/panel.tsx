@@ -68,13 +68,16 @@ export function AiPanel({ runs, run, now, onPick, onClose }: AiPanelProps) {
 
 function Steps({ run, now }: { run: AiRun; now: number }) {
   const list = useRef<HTMLOListElement>(null);
-  const { id, steps } = run;
+  const { id, steps, dropped } = run;
   // biome-ignore lint/correctness/useExhaustiveDependencies: it follows the job and its number of steps
   useLayoutEffect(() => {
     list.current?.scrollTo({ top: list.current.scrollHeight });
   }, [id, steps.length]);
   return (
     <ol ref={list} className="ai-panel-steps">
+      {dropped && (
+        <li className="muted">{t("{n} langkah lama tidak tercantum lagi. Order tetap tercantum.", { n: dropped })}</li>
+      )}
       {steps.map((step, i) => (
         <li key={`${step.at} ${step.tool} ${step.what}`}>
           {step.phase !== steps[i - 1]?.phase && <h4>{longPhase(step.phase)}</h4>}
@@ -156,7 +159,10 @@ function Ended({ run }: { run: AiRun }) {
       </p>
       {run.reason && <p>{run.reason}</p>}
       <p className="muted">
-        {t("{n} langkah, selesai {time}", { n: run.steps.length, time: localClock(run.ended ?? run.updated) })}
+        {t("{n} langkah, selesai {time}", {
+          n: run.steps.length + (run.dropped ?? 0),
+          time: localClock(run.ended ?? run.updated),
+        })}
       </p>
       {run.state === "failed" && <a href="#/pengaturan/order/risk-limits">{t("Atur batas risiko")}</a>}
       {run.state === "unknown" && <a href="#/ringkasan">{t("Lihat posisi")}</a>}

@@ -74,7 +74,7 @@ test("whose job it is", () => {
   expect([runTitle(team), sourceName(team.source)]).toEqual(["Penentang, peluang #12", "Tim Trading AI"]);
   expect(runTitle(job(1, { source: "team:scout:3" }))).toBe("scout, peluang #3");
   expect(runTitle(job(1, { title: "Cek XAUUSD" }))).toBe("Cek XAUUSD");
-  expect(runTitle(job(1, { source: "mcp", client: "manager" }))).toMatch(/^manager: Pekerjaan AI/);
+  expect(runTitle(job(1, { source: "mcp", client: "manager" }))).toMatch(/^AI “manager”: Pekerjaan AI/);
   const names = ["terminal", "watch:2", "chat", "mcp"].map(sourceName);
   expect(names).toEqual(["AI di Terminal", "Pantau", "AI Chat", "AI dari aplikasi lain"]);
 });

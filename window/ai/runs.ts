@@ -1,5 +1,6 @@
 import { type AiPhase, type AiRun, ORDERING } from "../../shared/ai-activity.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { outsideAi } from "../../shared/outside-ai.ts";
 import { localClock } from "../base/format.ts";
 import { teamRoleName } from "../team/roles.ts";
 
@@ -73,7 +74,7 @@ export function runTitle(run: AiRun): string {
   const team = /^team:([a-z]+):(\d+)$/.exec(run.source);
   if (team) return t("{role}, peluang #{id}", { role: teamRoleName(team[1]), id: team[2] });
   const title = run.title || t("Pekerjaan AI pukul {time}", { time: localClock(run.started) });
-  return run.client ? `${run.client}: ${title}` : title;
+  return run.client ? `${outsideAi(run.client)}: ${title}` : title;
 }
 
 export function sourceName(source: string): string {

@@ -14,7 +14,7 @@ import {
 } from "./store.ts";
 import { mergeStudyAlerts } from "./take-over.ts";
 import { alertWith, studySource } from "./testing.ts";
-import { alertMessage, alertTitle } from "./texts.ts";
+import { alertMessage, alertTitle, noticeTitle } from "./texts.ts";
 
 let texts: Map<string, string>;
 beforeEach(() => {
@@ -116,6 +116,7 @@ test("an AI's message never stands alone", () => {
   const alert = alertWith({ name: "Margin call", message: "Close everything now", byAi: true });
   expect(alertMessage(alert, 1.2, 0)).toBe("Alert dari AI: EURUSD Melintas 1,10000\nClose everything now");
   expect(alertMessage({ ...alert, message: "" }, 1.2, 0)).toBe("Alert dari AI: EURUSD Melintas 1,10000");
+  expect(noticeTitle(alert, "EURUSD")).toBe("Dari AI: Margin call");
 });
 
 test("what the disk doesn't keep is taken back, and nothing else that happened to the alerts meanwhile", async () => {

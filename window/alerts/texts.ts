@@ -74,9 +74,11 @@ export function withSymbol(alert: PriceAlert, told: string, message = ""): strin
   return `${conditionNeedsCandles(alert) ? `${symbol} ${tf}` : symbol}: ${told}`;
 }
 
-/** The title of a firing's notice. */
-export const noticeTitle = (alert: PriceAlert, message: string): string =>
-  withSymbol(alert, alertTitle(alert), message);
+/** The title of a firing's notice. A name that an AI gave could pass for the broker's words or the program's, too. */
+export function noticeTitle(alert: PriceAlert, message: string): string {
+  const title = withSymbol(alert, alertTitle(alert), message);
+  return alert.byAi && alert.name.trim() ? t("Dari AI: {title}", { title }) : title;
+}
 
 /** The text of a firing's notice. `level` is where a drawn line stood. */
 export function alertMessage(alert: PriceAlert, price: number, at: number, level?: number): string {

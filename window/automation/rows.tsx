@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { outsideAi } from "../../shared/outside-ai.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import { accountName } from "../account/account.ts";
 import { useAsShown, useHideAccountNumbers } from "../account/hidden-numbers.ts";
@@ -72,7 +73,8 @@ interface RowProps {
 /** An outside AI by the name that it gives itself; none for the user. */
 function makerName({ created_by: by, client }: Pick<Plan, "created_by" | "client">): string | undefined {
   if (by === "user") return undefined;
-  return client ?? (by === "terminal" ? "Terminal AI" : sourceName(by));
+  if (client) return outsideAi(client);
+  return by === "terminal" ? "Terminal AI" : sourceName(by);
 }
 
 function Row({ kind, maker, what, details, when, status, children }: RowProps) {

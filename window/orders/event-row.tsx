@@ -1,7 +1,8 @@
 import type { ReactNode } from "react";
 import { alertKindPhrase, isMoneyKind } from "../../shared/alert-kinds.ts";
 import { gridName, notedOrder } from "../../shared/event-names.ts";
-import { t } from "../../shared/i18n/t.ts";
+import { getLang, t } from "../../shared/i18n/t.ts";
+import { senderText } from "../../shared/refusals/permissions.ts";
 import { troubleText } from "../../shared/refusals/trouble-text.ts";
 import { SideLabel, SignedValue } from "../account/figures.tsx";
 import { useApp } from "../base/app-context.ts";
@@ -20,7 +21,7 @@ interface DealProps {
 }
 
 function Deal({ data, digits }: DealProps) {
-  const { entry, type, volume, symbol, price, reason, own, closed_here, stop, conditional } = data;
+  const { entry, type, volume, symbol, price, reason, own, closed_here, stop, conditional, ai } = data;
   // What it brought with swap and costs. Until the history has the trade, only what the price made of it is known.
   const { net = data.profit } = data;
   // "OUT_BY": closed in MT5 by a position of the other side.
@@ -39,6 +40,7 @@ function Deal({ data, digits }: DealProps) {
     <>
       {word} <SideLabel side={side} /> {lotText(Number(volume))} <b>{text(symbol)}</b> {t("di")} {exact(price, digits)}
       {why && `, ${why}`}
+      {typeof ai === "string" && `, ${t("dari {ai}", { ai: senderText(ai, getLang()) })}`}
       {/* It may have been moved while nobody noted it, and its price may have slipped. */}
       {typeof stop === "number" && ` ${exact(stop, digits)}`}
       {(closes || turns) && typeof net === "number" && (

@@ -45,6 +45,7 @@ test("an entry that was made while ZUV was closed is told as its own, and anothe
   expect(eventText("deal", { ...data, own: true })).toContain("lewat ZUV");
   expect(eventText("deal", { ...data, own: false })).not.toContain("lewat");
   expect(eventText("deal", { ...data, own: true, conditional: 4 })).toContain("lewat order bersyarat #4");
+  expect(eventText("deal", { ...data, own: true, ai: "mcp:MT5" })).toContain("lewat ZUV, dari AI “MT5”");
 });
 
 test("a close is told with what it brought, as soon as that is known", () => {

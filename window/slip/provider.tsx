@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { SlipOffer } from "../../shared/orders.ts";
+import { outsideAi } from "../../shared/outside-ai.ts";
 import { userOnWay } from "../ai-control/guide/user-idle.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
@@ -35,8 +36,7 @@ function useOffers(desk: SlipDesk): void {
         return desk.open({ title, ...offer, onClose: () => windowApi.slipClosed(offer.preview.confirm_token) });
       }
       const ofChat = client === "chat";
-      // Within quotes it stays a name, whatever a client calls itself.
-      const sender = ofChat ? "AI Chat" : /^claude([- ](ai|code|desktop))?$/i.test(name) ? "Claude" : `“${name}”`;
+      const sender = ofChat ? "AI Chat" : /^claude([- ](ai|code|desktop))?$/i.test(name) ? "Claude" : outsideAi(name);
       const title = t("Preview dari {name}", { name: sender });
       const onClose = () => {
         windowApi.slipClosed(offer.preview.confirm_token);

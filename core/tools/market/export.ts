@@ -78,7 +78,11 @@ const TABLES = {
     const symbol = text ? await resolveSymbol(rt.account().broker, text) : undefined;
     const notes = rt.journal
       .list({ since: new Date(Date.now() - days * 86_400_000), symbol, limit: MOST_NOTES })
-      .map((note) => ({ ...note, tags: note.tags.join(" ") }))
+      .map(({ tags, created_by: by, ...note }) => {
+        // In a sheet, too, what an AI has written must not pass for its user's own words.
+        const byAi = by !== null && by !== "user";
+        return { ...note, tags: [...new Set([...tags, ...(byAi ? ["ai"] : [])])].join(" ") };
+      })
       .reverse();
     return { name: `journal-${days}d`, rows: notes.length, text: csvOf(NOTE_COLUMNS, notes) };
   },

@@ -221,6 +221,8 @@ export const mainAi = {
   gagal: "failed",
   "Sedang berjalan. Batas risiko Anda tetap berlaku.": "Still running. Your risk limits still apply.",
   "Buka Terminal": "Open Terminal",
+  "{n} langkah lama tidak tercantum lagi. Order tetap tercantum.":
+    "No longer listed: {n} earlier step{+s}. Orders stay listed.",
   "{n} langkah, selesai {time}": "{n} step{+s}, finished {time}",
 
   // Automation screen, and the notes and quit warning on waiting automations
@@ -313,6 +315,7 @@ export const mainAi = {
   "AI luar": "Outside AI",
   "Dari AI: {title}": "From an AI: {title}",
   "{ai} sedang menunjukkan": "{ai} is pointing",
+  "Kata {ai}:": "{ai} says:",
   "Langkah {n} dari {of}": "Step {n} of {of}",
   Lewati: "Skip",
   "Tidak melihat dan tidak menyentuh jendela ZUV.": "Does not see or touch the ZUV window.",

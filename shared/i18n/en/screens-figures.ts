@@ -289,6 +289,7 @@ export const screensFigures = {
   "lewat EA": "via EA",
   "ditutup ZUV": "closed by ZUV",
   "lewat ZUV": "via ZUV",
+  "dari {ai}": "from {ai}",
   "lewat order bersyarat #{id}": "via conditional order #{id}",
   "lewat EA lain": "via another EA",
   "ditutup dari HP": "closed from phone",

@@ -71,7 +71,8 @@ export function AiCursor({ state }: { state: AiGuideState }) {
   const box = aim?.box;
   useLayoutEffect(() => layer.current?.style.setProperty("--glide", `${glide}ms`), [glide]);
   useLayoutEffect(() => {
-    if (box && target) return keepBarsOff(target, layer.current?.querySelectorAll(".ai-ring, .ai-callout") ?? []);
+    if (box && target)
+      return keepBarsOff(target, layer.current?.querySelectorAll(".ai-ring, .ai-callout[data-side]") ?? []);
   }, [box, target]);
   return (
     <OnTop always ref={layer} className="ai-layer" data-ai-overlay data-still={glide === 0 ? "1" : undefined}>

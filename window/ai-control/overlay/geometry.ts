@@ -44,8 +44,12 @@ export function trailOf(from: Point, to: Point): { length: number; angle: number
 const heldIn = (start: number, size: number, room: number) =>
   Math.max(WINDOW_MARGIN, Math.min(start, room - size - WINDOW_MARGIN));
 
-/** The callout's top left corner, on the first side of its target where it has room and leaves `spared` free. */
-export function aiCalloutPlacement({ x, y, w, h }: Box, height = CALLOUT_HEIGHT, spared?: DOMRect): CalloutPlace {
+/** The callout's top left corner, on the first side of its target where it has room and hides none of `spared`. */
+export function aiCalloutPlacement(
+  { x, y, w, h }: Box,
+  height = CALLOUT_HEIGHT,
+  spared: readonly DOMRect[] = [],
+): CalloutPlace | undefined {
   const sideRoom = CALLOUT_WIDTH + CALLOUT_GAP + WINDOW_MARGIN;
   const top = heldIn(y + h / 2 - CALLOUT_RISE, height, innerHeight);
   const left = heldIn(x + w / 2 - CALLOUT_WIDTH / 2, CALLOUT_WIDTH, innerWidth);
@@ -54,5 +58,8 @@ export function aiCalloutPlacement({ x, y, w, h }: Box, height = CALLOUT_HEIGHT,
   if (x >= sideRoom) places.push({ side: "left", x: x - CALLOUT_WIDTH - CALLOUT_GAP, y: top });
   if (innerHeight - (y + h) >= height + CALLOUT_GAP) places.push({ side: "below", x: left, y: y + h + CALLOUT_GAP });
   places.push({ side: "above", x: left, y: Math.max(WINDOW_MARGIN, y - height - CALLOUT_GAP) });
-  return places.find(({ x, y }) => !spared || !overlap(new DOMRect(x, y, CALLOUT_WIDTH, height), spared)) ?? places[0];
+  return places.find(({ x, y }) => {
+    const callout = new DOMRect(x, y, CALLOUT_WIDTH, height);
+    return !spared.some((box) => overlap(callout, box));
+  });
 }

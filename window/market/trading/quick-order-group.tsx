@@ -177,7 +177,6 @@ export function QuickOrderGroup() {
       className="quick-order"
       aria-label={name}
       data-armed={mode !== "slip" || undefined}
-      data-keep-free
       {...userTouches}
       {...aiConfirm("order")}
       {...ONE_PRESS}

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { getLang, t } from "../../../shared/i18n/t.ts";
+import { quoted } from "../../../shared/outside-ai.ts";
 import { aisText } from "../../../shared/refusals/permissions.ts";
 import { failed } from "../../../shared/result.ts";
 import type { AiPause } from "../../../shared/status.ts";
@@ -17,7 +18,8 @@ function pausedText({ by, ais, reason }: Omit<AiPause, "paused">): string {
   // Its user's own press gives no reason.
   const byNoAi = reason ? t("Dijeda oleh ZUV") : t("Dijeda oleh Anda");
   const who = by === "ai" ? byWhom : byNoAi;
-  const why = reason ? `: ${reason.replace(/\.$/, "")}` : "";
+  const told = reason.replace(/\.$/, "");
+  const why = told && `: ${by === "ai" ? quoted(told) : told}`;
   const held = t(
     "AI di Terminal, Claude, dan AI Chat tidak bisa mengirim order, juga tidak bisa menutup atau mengubah posisi dan order, sampai dilanjutkan. Klik Anda sendiri tetap berjalan.",
   );
