@@ -144,3 +144,45 @@ test("a stop-limit order that went while nobody looked was dropped only if its l
   expect(told).toHaveLength(2);
   await core.stop();
 }, 40_000);
+
+test("that the rest of an order is gone is told where only a part of it has filled", async () => {
+  const core = await startCore({ hooks: { waitingOrdersMs: 300 } });
+  const terminal = await core.terminal();
+  const { account, market } = terminal;
+  terminal.setPrice("XAUUSD", 4700, 0);
+  const place = () => terminal.place({ ...GOLD, volume: 0.25, type: "BUY_STOP", price: 4710 }).ticket;
+  const [atOnce, later, whole] = [place(), place(), place()];
+  const waiting = () => core.rt.waitingOrders.waiting(core.rt.active!).map(({ volume }) => volume);
+  await expect.poll(waiting, { timeout: 5000 }).toEqual([0.25, 0.25, 0.25]);
+  const placed = market.clock.server();
+  await expect.poll(() => market.clock.server(), { timeout: 5000 }).toBeGreaterThan(placed + 1);
+
+  /** The position has its order's number. */
+  const fill = (ticket: number, volume: number) => {
+    const { ticket: opened } = terminal.open({ ...GOLD, side: "BUY", volume });
+    account.positions.set(ticket, { ...account.positions.get(opened)!, ticket });
+    account.positions.delete(opened);
+    Object.assign(account.deals.at(-1)!, { position_id: ticket, order: ticket });
+  };
+  // The price comes and leaves again, and the broker fills what it can.
+  const orders = [...account.orders];
+  account.orders.clear();
+  terminal.setPrice("XAUUSD", 4711, 0);
+  terminal.setPrice("XAUUSD", 4700, 0);
+  for (const [ticket, order] of orders) account.orders.set(ticket, order);
+  fill(later, 0.2);
+  account.orders.get(later)!.volume = 0.05;
+  await expect.poll(waiting, { timeout: 5000 }).toEqual([0.25, 0.05, 0.25]);
+  fill(atOnce, 0.1);
+  fill(whole, 0.25);
+  for (const ticket of [atOnce, later, whole]) account.orders.delete(ticket);
+  await expect.poll(waiting, { timeout: 12_000 }).toEqual([]);
+  const told = core.rt.events.recent({ account: core.rt.active, kind: "warning" }).flatMap(({ data }) => data.why);
+  const rest = (ticket: number, filled: number) => ({
+    code: "order_rest_gone",
+    facts: { ticket, type: "BUY STOP", price: 4710, filled, volume: 0.25 },
+  });
+  expect(told).toEqual(expect.arrayContaining([rest(atOnce, 0.1), rest(later, 0.2)]));
+  expect(told).toHaveLength(2);
+  await core.stop();
+}, 30_000);

@@ -4,7 +4,9 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { groupBy } from "../analysis/group-by.ts";
 import { orderSide } from "../analysis/positions.ts";
+import { NOISE } from "../analysis/round.ts";
 import { fills } from "../analysis/stress.ts";
+import { exact, sum } from "../analysis/sum.ts";
 import type { PendingOrder } from "../bridge/records.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import type { Runtime } from "../runtime.ts";
@@ -51,8 +53,9 @@ function looksAt(account: TradingAccount): Looks {
 
 /**
  * Tells the user of each order of this program that is gone and has opened nothing although the price has reached it: that
- * is how a broker drops one for which there is no money. Neither the expert nor its terminal says a word about it, nor
- * of one that has expired. Nor does anybody else see that one has filled so far beyond its price that it risks too much.
+ * is how a broker drops one for which there is no money, or the rest of one that has filled in part. Neither the expert nor
+ * its terminal says a word about it, nor of one that has expired. Nor does anybody else see that one has filled so far beyond
+ * its price that it risks too much.
  */
 export async function lookForDropped(rt: Runtime, account: TradingAccount): Promise<void> {
   const look = looksAt(account);
@@ -88,7 +91,7 @@ async function missing(
     seen.set(order.ticket, now);
     missed.delete(order.ticket);
     const before = noted.find(({ ticket }) => ticket === order.ticket);
-    if (!isSame(order, before)) rt.waitingOrders.keep(key, noteOf(order, now));
+    if (!isSame(order, before)) rt.waitingOrders.keep(key, noteOf(order, now, before));
   }
   const at = steadyNow();
   return noted.filter(({ ticket }) => {
@@ -104,9 +107,11 @@ const isSame = (order: PendingOrder, before: WaitingOrder | undefined): boolean 
   before !== undefined &&
   (["type", "volume", "price_open", "time_expiration"] as const).every((field) => order[field] === before[field]);
 
-function noteOf(order: PendingOrder, since: number): WaitingOrder {
+function noteOf(order: PendingOrder, since: number, before: WaitingOrder | undefined): WaitingOrder {
   const { ticket, symbol, type, volume, price_open, time_expiration, comment } = order;
-  return { ticket, symbol, type, volume, price_open, time_expiration, comment, since };
+  const isLess = before !== undefined && volume < before.volume - NOISE;
+  const whole = before?.whole ?? (isLess ? { volume: before.volume, since: before.since } : undefined);
+  return { ticket, symbol, type, volume, price_open, time_expiration, comment, since, ...(whole && { whole }) };
 }
 
 async function settle(
@@ -118,15 +123,28 @@ async function settle(
 ): Promise<void> {
   const { key, broker, guard } = account;
   const positions = await broker.getPositions();
-  const deals = await broker.getHistory(Math.ceil((now - Math.min(...gone.map(({ since }) => since))) / DAY_S) + 1);
+  const first = Math.min(...gone.map(({ since, whole }) => whole?.since ?? since));
+  const deals = await broker.getHistory(Math.ceil((now - first) / DAY_S) + 1);
   // There an order's deal may belong to an older position. This program sends none to such an account.
   const isNetting = await broker.isNetting();
   const isFilled = ({ ticket }: WaitingOrder) =>
     positions.some((position) => position.ticket === ticket) ||
     deals.some((deal) => deal.position_id === ticket || deal.order === ticket);
+  /** What its order has filled, where that is less than was asked for. */
+  const partOf = ({ ticket, volume, whole }: WaitingOrder) => {
+    const opening = deals.filter(
+      ({ entry, position_id, order }) => entry === "IN" && (position_id === ticket || order === ticket),
+    );
+    // The deal of the last part may be listed later than its position.
+    const open = positions.find((position) => position.ticket === ticket)?.volume ?? 0;
+    const filled = Math.max(exact(sum(opening, (deal) => deal.volume)), open);
+    const asked = whole?.volume ?? volume;
+    return opening.length > 0 && filled < asked - NOISE ? { filled, volume: asked } : undefined;
+  };
+  const isThrough = (order: WaitingOrder) => isFilled(order) && !partOf(order);
   const droppedAt = async (order: WaitingOrder) => {
-    const { ticket, comment, since } = order;
-    if (isNetting || isFilled(order) || rt.audit.hasCancelled(key, ticket)) return undefined;
+    const { ticket, comment, since, whole } = order;
+    if (isNetting || isThrough(order) || rt.audit.hasCancelled(key, ticket)) return undefined;
     const last = seen.get(ticket) ?? 0;
     const grid = gridIdOf(comment);
     const closing = grid === undefined ? undefined : lastClosing(deals, grid);
@@ -134,7 +152,7 @@ async function settle(
     if (closing && closing.last.time >= last - STROKE_S) return undefined;
     // A minute earlier than it was last seen: it waited there all the time, and a bar may begin before.
     const to = missed.get(ticket)?.time ?? now;
-    const reached = await reachedAt(account, order, { from: Math.max(since, last - 60), to, now });
+    const reached = await reachedAt(account, order, { from: Math.max(whole?.since ?? since, last - 60), to, now });
     return reached && Math.max(reached, last);
   };
   const dropped = new Map<WaitingOrder, number>();
@@ -168,8 +186,11 @@ async function settle(
     const facts = { ticket, type: type.replaceAll("_", " "), volume, price };
     const droppedTime = dropped.get(order);
     if (droppedTime !== undefined) {
-      rt.waitingOrders.keep(key, order, "dropped");
-      tell(symbol, [because("order_dropped", facts)], droppedTime);
+      const part = partOf(order);
+      if (part) rt.waitingOrders.forget(key, ticket);
+      else rt.waitingOrders.keep(key, order, "dropped");
+      const why = part ? because("order_rest_gone", { ...facts, ...part }) : because("order_dropped", facts);
+      tell(symbol, [why], droppedTime);
       continue;
     }
     rt.waitingOrders.forget(key, ticket);

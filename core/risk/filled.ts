@@ -2,12 +2,13 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { isLeftOut, isUnread, onceRead } from "../../shared/once-read.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
+import { filledInPart } from "../../shared/refusals/filled-in-part.ts";
 import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
-import type { Position, TradeReply } from "../bridge/records.ts";
+import type { Position, TradeReply, TradeRequest } from "../bridge/records.ts";
 import type { Level } from "../broker/levels-seen.ts";
 import { onceBack } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
@@ -40,7 +41,11 @@ interface Carried {
   order?: Asked;
   /** What was to be closed, if it was a close; `of` so many lots that the position held, if that is known. */
   closes?: { ticket: number; symbol: string; volume: number; of?: number };
+  /** What was done to a waiting order. */
+  waiting?: OfWaiting;
 }
+
+type OfWaiting = Extract<TradeRequest, { action: "cancel" | "modify_order" }>;
 
 type Asked = Pick<NewOrder, "symbol" | "volume" | "price" | "worst_price" | "sl" | "tp">;
 type Promised = Asked & Pick<Carried, "reply">;
@@ -64,10 +69,11 @@ export async function noteFilled(
   const promised = carried.flatMap(({ reply, order }) =>
     reply.order && (order?.sl || order?.tp) ? { reply, ...order } : [],
   );
-  const [trouble, ...areRead] = await Promise.all([
+  const [trouble, unreached, ...areRead] = await Promise.all([
     promised.some(({ reply }) => hasFilled(reply))
       ? Promise.race([lookAt(guard, promised, isNews && !isLate), ...(isLate ? [] : [lookedTooLong(guard, promised)])])
       : [],
+    unreachedParts(guard, carried, isLate),
     ...carried.map((one) => noteVolume(guard, one, isLate)),
   ]);
   const parts = carried.flatMap(({ order, closes, reply: { filled_volume: filled } }) => {
@@ -79,8 +85,38 @@ export async function noteFilled(
   });
   const symbol = carried.flatMap(({ order, closes }) => order?.symbol ?? closes?.symbol ?? [])[0];
   if (isNews && symbol && parts.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why: parts });
-  return [...trouble, ...parts, ...(areRead.includes(false) ? [because("volume_unread")] : [])];
+  const isRead = unreached !== undefined && !areRead.includes(false);
+  return [...trouble, ...parts, ...(unreached ?? []), ...(isRead ? [] : [because("volume_unread")])];
 }
+
+/**
+ * Of waiting orders that were cancelled or changed: what a part of them has opened before, and goes on as it was. Nothing if
+ * the terminal doesn't tell.
+ */
+async function unreachedParts(
+  { broker, opts }: TradeGuard,
+  carried: readonly Carried[],
+  isPatient: boolean,
+): Promise<Reason[] | undefined> {
+  const requests = carried.flatMap(({ waiting }) => waiting ?? []);
+  if (requests.length === 0) return [];
+  try {
+    const tooLong = isPatient ? [] : [sleep(LOOK_MS, undefined, { ref: false })];
+    const positions = await Promise.race([broker.getPositions(), ...tooLong]);
+    return positions?.flatMap((position) => {
+      const request = requests.find(({ ticket }) => ticket === position.ticket);
+      return request && !hasAsked(position, request) ? filledInPart(position, request.action) : [];
+    });
+  } catch (error) {
+    opts.log?.("whether a part of a waiting order had filled could not be read:", errorText(error));
+    return undefined;
+  }
+}
+
+/** An order may fill right after its change, and then opens with it. */
+const hasAsked = (position: Position, request: OfWaiting): boolean =>
+  request.action === "modify_order" &&
+  (["sl", "tp"] as const).every((level) => Math.abs((request[level] ?? position[level]) - position[level]) < NOISE);
 
 async function lookedTooLong({ audit, opts }: TradeGuard, promised: readonly Promised[]): Promise<Reason[]> {
   await sleep(LOOK_MS, undefined, { ref: false });
@@ -243,6 +279,11 @@ export async function noteConfirmed(
   const carried = (result.steps ?? [result]).map((reply, i): Carried => {
     const { request, symbol = "", held, part } = previews[i] ?? {};
     if (request?.action === "open") return { reply, order: request };
+    if (request?.action === "cancel" || request?.action === "modify_order") {
+      const { error, gone } = result.steps?.[i] ?? {};
+      // Of one of which all had filled, its step tells.
+      return error || gone ? { reply } : { reply, waiting: request };
+    }
     if (request?.action !== "close" || !request.volume) return { reply };
     const { ticket, volume } = request;
     // Of a whole position it closes what was left of that by then.

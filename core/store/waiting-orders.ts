@@ -7,6 +7,8 @@ type Fields = "ticket" | "symbol" | "type" | "volume" | "price_open" | "time_exp
 export interface WaitingOrder extends Pick<PendingOrder, Fields> {
   /** The broker's time when it was first seen at this price. */
   since: number;
+  /** What it was before a part of it filled, and since when that was known. */
+  whole?: { volume: number; since: number };
 }
 
 interface OrderRow {

@@ -495,6 +495,11 @@ export const CONFIRMING_REASONS = {
     id: "Order {type} {volume} lot di {price} (#{ticket}) hilang dan TIDAK membuka posisi, padahal harganya tercapai. Bila bukan dibatalkan di MT5, broker menolaknya, biasanya karena margin bebas kurang.",
     en: "The order {type} {volume} lots at {price} (#{ticket}) is gone and opened NOTHING, though its price was reached. Unless it was cancelled in MT5, the broker refused it, mostly because too little margin was free.",
   }),
+  order_rest_gone: wording<{ ticket: number; type: string; filled: number; volume: number; price: number }>({
+    ai: "WARNING: only {filled} of {volume} lots of the waiting order {ticket} ({type} at {price}) were filled, and its rest is gone: it opens nothing any more. Unless somebody cancelled it in MT5 or it has expired, the broker dropped it. Tell the user: they hold less than they ordered",
+    id: "Order {type} di {price} (#{ticket}) baru terisi {filled} dari {volume} lot, dan sisanya hilang: sisa itu TIDAK akan membuka posisi. Bila bukan dibatalkan di MT5 atau habis masa berlakunya, broker yang membatalkannya.",
+    en: "Only {filled} of {volume} lots of the order {type} at {price} (#{ticket}) were filled, and the rest is gone: it will open NOTHING. Unless it was cancelled in MT5 or had expired, the broker dropped it.",
+  }),
   order_expired: wording<{ ticket: number; type: string; volume: number; price: number }>({
     ai: "the waiting order {ticket} ({type} {volume} lots at {price}) has expired without being filled, unless it was cancelled in MT5 before",
     id: "Order {type} {volume} lot di {price} (#{ticket}) berakhir tanpa terisi: masa berlakunya habis, kecuali sudah dibatalkan di MT5.",

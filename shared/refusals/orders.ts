@@ -675,6 +675,16 @@ export const ORDER_REASONS = {
     id: "Order #{ticket} sudah terisi: Anda sekarang punya posisi {type} {volume} lot {symbol}.",
     en: "Order #{ticket} has filled: you now hold {type} {volume} lot {symbol}.",
   }),
+  order_part_filled: wording<{ ticket: number; type: string; volume: number; symbol: string }>({
+    ai: "WARNING: a part of order {ticket} has filled, and cancelling the rest does NOT close it: the position {ticket} is open, {type} {volume} lots {symbol}. Tell the user; preview_close_position closes it",
+    id: "Order #{ticket} sudah terisi sebagian: Anda sekarang punya posisi {type} {volume} lot {symbol}. Posisi ini tidak ikut dibatalkan.",
+    en: "Order #{ticket} has filled in part: you now hold {type} {volume} lot {symbol}. Cancelling the order does not close this position.",
+  }),
+  order_part_unchanged: wording<{ ticket: number; type: string; volume: number; symbol: string }>({
+    ai: "WARNING: a part of order {ticket} has filled, and a change of the order does NOT reach it: the position {ticket}, {type} {volume} lots {symbol}, keeps its own SL and TP. Tell the user; preview_modify_position changes them",
+    id: "Order #{ticket} sudah terisi sebagian: Anda sekarang punya posisi {type} {volume} lot {symbol}. Perubahan order tidak berlaku untuk posisi ini: SL dan TP-nya tetap.",
+    en: "Order #{ticket} has filled in part: you now hold {type} {volume} lot {symbol}. A change of the order does not reach this position, which keeps its SL and TP.",
+  }),
   order_closed: wording<{ ticket: number; result: number; currency: string }>({
     ai: "order {ticket} waits no more: it had filled, and its position has closed since with a result of {result} {currency}. Tell the user; get_trade_history has its deals",
     id: ({ ticket, result, currency }) =>

@@ -2,12 +2,19 @@ import { expect, test } from "vitest";
 import { goneText } from "./gone.ts";
 import type { SlipPreview } from "./preview.ts";
 
-const positions = [{ ticket: 7, type: "BUY", volume: 0.05, symbol: "GBPJPY" }] as const;
-const orders = [{ ticket: 8 }];
+const positions = [7, 9].map((ticket) => ({ ticket, type: "BUY", volume: 0.05, symbol: "GBPJPY" }) as const);
+/** The rest of the last one has not filled yet. */
+const orders = [{ ticket: 8 }, { ticket: 9 }];
 
 test.each<[string, object, RegExp | undefined]>([
   ["a cancel of an order that has filled", { about: { action: "cancel", ticket: 7 } }, /#7 sudah terisi.*BUY 0,05/],
   ["a change of one that has filled", { about: { action: "modify_order", ticket: 7 } }, /#7 sudah terisi/],
+  ["a cancel of one that has filled in part", { about: { action: "cancel", ticket: 9 } }, /#9 sudah terisi sebagian/],
+  [
+    "a cancel of many, one of which has filled in part",
+    { about: { action: "bulk_cancel_pending" }, steps: ["order 8", "order 9"] },
+    /^Order #9 sudah terisi sebagian.*tidak ikut dibatalkan\.$/,
+  ],
   ["a cancel of an order that others have cancelled", { about: { action: "cancel", ticket: 6 } }, /#6 tidak ditemukan/],
   ["a cancel of an order that waits", { about: { action: "cancel", ticket: 8 } }, undefined],
   [

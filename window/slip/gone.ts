@@ -1,5 +1,6 @@
 import { deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { filledInPart } from "../../shared/refusals/filled-in-part.ts";
 import { because, toUser } from "../../shared/refusals/refusals.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { joined } from "../base/joined.ts";
@@ -37,7 +38,7 @@ export function goneText(
       return why.length > 0 ? why.map(toUser).join(" ") : undefined;
     }
     case "order": {
-      if (waits(ticket)) return undefined;
+      if (waits(ticket)) return position && toUser(filledInPart(position, preview.about.action));
       if (!position) return toUser(because("order_gone", { ticket }));
       const { type, volume, symbol } = position;
       return toUser(because("order_filled", { ticket, type, volume, symbol }));
@@ -45,6 +46,7 @@ export function goneText(
     case "orders": {
       const steps = stepTickets(preview.steps).filter((one) => !waits(one));
       const isOpen = (one: number) => positions.some((open) => open.ticket === one);
+      const inPart = positions.filter((one) => waits(one.ticket) && stepTickets(preview.steps).includes(one.ticket));
       const [filled, others] = [steps.filter(isOpen), steps.filter((one) => !isOpen(one))];
       const text = joined(
         " ",
@@ -56,6 +58,7 @@ export function goneText(
           t("Tidak menunggu lagi (mungkin sudah terpicu atau dibatalkan): {tickets}.", {
             tickets: ticketsText(others),
           }),
+        ...inPart.map((one) => toUser(filledInPart(one, "cancel"))),
       );
       return text || undefined;
     }
@@ -82,5 +85,8 @@ export function useGone(preview: SlipPreview | undefined, account: string | unde
   const open = positions.data?.positions ?? [];
   const text = goneText(preview, open, orders.data?.orders ?? []);
   if (!text) return undefined;
-  return { text, isOver: subject === "positions" || open.some(({ ticket }) => ticket === preview.about.ticket) };
+  const isAbout = ({ ticket }: { ticket: number }) => ticket === preview.about.ticket;
+  // The rest of an order that has filled in part still waits for the yes.
+  const waits = subject === "order" && orders.data?.orders.some(isAbout);
+  return { text, isOver: subject === "positions" || (open.some(isAbout) && !waits) };
 }
