@@ -199,6 +199,8 @@ export const ticketLevels = z.object({
   risk: z.number().optional(),
 });
 export type TicketLevels = z.infer<typeof ticketLevels>;
+/** What its watch has set of a ticket, and anybody else may change. */
+export type TicketLevel = "price" | "sl" | "tp";
 
 export interface WatchTicket {
   watch_id: number;
@@ -211,6 +213,10 @@ export interface WatchTicket {
   first_sl: number;
   /** Where its watch has put the stop, 0 for none; null once it was changed by anybody else, who keeps it from then on. */
   own_sl: number | null;
+  /** The same of its order's price. */
+  own_price: number | null;
+  /** And of its target. */
+  own_tp: number | null;
   /** None before the first look. */
   levels: TicketLevels | null;
   opened_at: string;

@@ -18,7 +18,7 @@ import { ct } from "../text/ct.ts";
 import { type Books, type Ending, endFinding, type Held, holds, isOverdue, type Job, readHeld } from "./job.ts";
 import { orderText, placedText, stopEnding, voidEnding } from "./order.ts";
 import { outcomeOf } from "./outcome.ts";
-import { isPriceOfOthers, isStopOfOthers, isStopUnset } from "./prices.ts";
+import { isOfOthers, isPriceOfOthers, isStopUnset, levelAt } from "./prices.ts";
 import { watchSource } from "./seat.ts";
 
 /** How long after its closing a ticket's outcome is looked for. */
@@ -120,7 +120,7 @@ export async function follow(job: Job, own: WatchTicket, held: Held): Promise<vo
   const shown = now.positions.has(own.ticket) ? now : held;
   // What isn't set yet, nobody has removed.
   const isUnset = own.own_sl !== null && shown.positions.get(own.ticket)?.sl === 0;
-  if (isUnset) job.watches.tickets.setOwnSl(own, 0);
+  if (isUnset) job.watches.tickets.setOwn(own, "sl", 0);
   noteShown(job, isUnset ? { ...own, own_sl: 0 } : own, shown);
   const { id, status_note } = job.watches.findings.get(own.finding_id) ?? {};
   if (id) job.watches.findings.noteFinding(id, [status_note, ...why.map(toUser)].join(" "));
@@ -132,10 +132,15 @@ export function noteShown(books: Books, own: WatchTicket, { orders, positions }:
   const shown = position ?? orders.get(own.ticket);
   if (!shown) return;
   const isSetLate = own.own_sl === 0 && shown.sl === own.first_sl;
-  if (isStopUnset(own, shown)) watches.tickets.setOwnSl(own, 0);
-  else if (own.own_sl !== null && isStopOfOthers(own, shown)) {
-    const isOwn = isSetLate || watches.actions.mayHaveSet(own, shown.sl);
-    watches.tickets.setOwnSl(own, isOwn ? shown.sl : null);
+  if (isStopUnset(own, shown)) watches.tickets.setOwn(own, "sl", 0);
+  // What has filled has its price of the market, and the broker may have left out its target.
+  const isBare = position && !own.levels?.filled && position.tp === 0;
+  const set = [...(position ? [] : ["price" as const]), "sl" as const, ...(isBare ? [] : ["tp" as const])];
+  for (const level of set) {
+    if (own[`own_${level}`] === null || !isOfOthers(own, level, shown)) continue;
+    const is = levelAt(shown, level);
+    const isOwn = (level === "sl" && isSetLate) || watches.actions.mayHaveSet(own, level, is);
+    watches.tickets.setOwn(own, level, isOwn ? is : null);
   }
   const { price_open: price, sl, tp, volume } = shown;
   const end = own.levels?.end ?? orders.get(own.ticket)?.time_expiration;

@@ -25,10 +25,12 @@ function noteLines({ note, note_at }: Watch): string[] {
   return [`Your own note from the last round (${note_at ? wib(note_at) : "earlier"}):`, fenced(note)];
 }
 
+const CHANGED = ", changed by the user since: leave it where it is";
+
 function ticketLines(watches: WatchStore, watchId: number, tickets: WatchTicket[]): string[] {
   const leaving = watches.findings.underWay().filter(({ watch_id }) => watch_id === watchId);
   if (tickets.length + leaving.length === 0) return ["This watch has no open order or position of its own."];
-  const line = ({ ticket, side, symbol, first_sl, own_sl, finding_id }: WatchTicket) => {
+  const line = ({ ticket, side, symbol, first_sl, own_sl, own_price, own_tp, levels, finding_id }: WatchTicket) => {
     const finding = watches.findings.get(finding_id);
     const stop =
       finding?.size === null
@@ -38,10 +40,12 @@ function ticketLines(watches: WatchStore, watchId: number, tickets: WatchTicket[
       own_sl === 0 && finding?.size
         ? ", which the broker did not set: the position has none until move_sl sets it"
         : "";
-    const theirs = own_sl === null ? ", changed by the user since: leave it where it is" : "";
+    const theirs = own_sl === null ? CHANGED : "";
+    const target = own_tp === null ? `, take profit${CHANGED}` : "";
     const why = finding?.reason;
-    const entry = finding?.entry ? ` (found at ${finding.entry})` : "";
-    return `- ticket ${ticket}: ${side} ${quoted(symbol)}${entry}, ${stop}${unset}${theirs}${why ? `; opened because: ${quoted(why)}` : ""}`;
+    const price = own_price === null && !levels?.filled ? `; its price is ${levels?.price}${CHANGED}` : "";
+    const entry = finding?.entry ? ` (found at ${finding.entry}${price})` : "";
+    return `- ticket ${ticket}: ${side} ${quoted(symbol)}${entry}, ${stop}${unset}${theirs}${target}${why ? `; opened because: ${quoted(why)}` : ""}`;
   };
   const open = [
     "These are the orders and positions this watch opened that are not closed yet; get_positions and get_pending_orders show how they stand now:",

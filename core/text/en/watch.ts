@@ -90,8 +90,12 @@ export const watch = {
     "The stop loss may only be moved towards profit, and it is at {from} now.",
   "SL posisi {ticket} ({symbol}) digeser dari {from} ke {to}: {reason}":
     "SL of position {ticket} ({symbol}) moved from {from} to {to}: {reason}",
+  "Harga order diubah di luar pantauan ini, jadi pantauan membiarkannya.":
+    "The order's price was changed outside this watch, so the watch leaves it where it is.",
   "SL diubah di luar pantauan ini, jadi pantauan membiarkannya.":
     "The SL was changed outside this watch, so the watch leaves it where it is.",
+  "TP diubah di luar pantauan ini, jadi pantauan membiarkannya.":
+    "The TP was changed outside this watch, so the watch leaves it where it is.",
   "Posisi {ticket} ({symbol}) ditutup lebih awal: {reason}": "Position {ticket} ({symbol}) closed early: {reason}",
   "Posisi {ticket} ({symbol}) baru ditutup {filled} dari {volume} lot{result}, sisanya masih terbuka. {reason}":
     "Only {filled} of {volume} lots of position {ticket} ({symbol}) were closed{result}, the rest is still open. {reason}",

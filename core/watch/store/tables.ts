@@ -82,6 +82,12 @@ export function makeTables(db: Db): void {
     // Nobody noted who had moved the stops until then.
     db.exec("UPDATE watch_tickets SET own_sl = coalesce(json_extract(levels, '$.sl'), first_sl)");
   }
+  if (!hasColumn(db, "watch_tickets", "own_price")) {
+    addColumns(db, "watch_tickets", { own_price: "REAL", own_tp: "REAL" });
+    const known = (seen: string, found: string) => `coalesce(json_extract(levels, '$.${seen}'),
+      (SELECT json_extract(data, '$.${found}') FROM watch_findings WHERE id = watch_tickets.finding_id), 0)`;
+    db.exec(`UPDATE watch_tickets SET own_price = ${known("price", "entry")}, own_tp = ${known("tp", "tp")}`);
+  }
   // The board and the ticks query all the time: with these indexes none of their queries reads a whole table.
   db.exec(`
     CREATE INDEX IF NOT EXISTS watch_rounds_watch ON watch_rounds (watch_id, id);

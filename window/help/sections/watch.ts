@@ -38,8 +38,8 @@ export const pantau: WrittenSection = {
       "An entry can be a market or a pending order. A pending order is cancelled when its time is up, or when the price passes the level that voids the setup. One whose price you have moved is only cancelled when its time is up, and one whose end you have changed goes on waiting.",
     ],
     [
-      "Bawaannya AI ikut mengurus yang dibuka pantauan itu: menggeser stop ke arah untung, menutup lebih awal, mengubah atau membatalkan order. SL yang sudah Anda ubah sendiri tidak dipindahkannya lagi. Posisi lain tidak disentuhnya.",
-      "By default the AI also looks after what that watch opened: it moves the stop towards profit, closes early, changes or cancels orders. It no longer moves an SL that you have changed yourself. It touches no other position.",
+      "Bawaannya AI ikut mengurus yang dibuka pantauan itu: menggeser stop ke arah untung, menutup lebih awal, mengubah atau membatalkan order. SL, TP, dan harga order yang sudah Anda ubah sendiri tidak dipindahkannya lagi. Posisi lain tidak disentuhnya.",
+      "By default the AI also looks after what that watch opened: it moves the stop towards profit, closes early, changes or cancels orders. It no longer moves an SL, a TP or an order's price that you have changed yourself. It touches no other position.",
     ],
     [
       "Di luar jam aktif, saat pantauan mati, dan saat aplikasi ditutup tidak ada analisa. Posisi yang terbuka lalu hanya dijaga SL dan TP-nya; yang dikirim dengan pilihan [Tanpa SL dan TP (saya tutup sendiri)] tidak dijaga apa pun.",
