@@ -141,6 +141,8 @@ export interface WatchFinding extends Finding {
   size: FindingSize | null;
   created_at: string;
   valid_until: string;
+  /** When its user said no to it: passed on it, cancelled its order or its team case, or closed its position by hand. */
+  declined_at: string | null;
 }
 
 const onTicket = { ticket: z.int().positive(), reason: z.string().min(5).max(400) };

@@ -2,7 +2,7 @@ import type { WatchStore } from "../../core/watch/store/store.ts";
 import type { Language } from "../../shared/settings.ts";
 import { looksAfter, type Watch, type WatchConfig, type WatchTicket } from "../../shared/watch.ts";
 import { fenced, quoted } from "../fences.ts";
-import { callLine, learnedLines, wib } from "./learned.ts";
+import { callLine, learnedLines, reasonThen, wib } from "./learned.ts";
 
 export const ROUND_MINUTES = 4;
 
@@ -71,6 +71,21 @@ function waitingLines(watches: WatchStore, { id, account }: Watch): string[] {
   ];
 }
 
+const DECLINED_TOLD = 10;
+
+/** Also where the results aren't told. */
+function declinedLines(watches: WatchStore, { id }: Watch, now: number): string[] {
+  const declined = watches.findings.declined(id, now).slice(0, DECLINED_TOLD);
+  if (declined.length === 0) return [];
+  return [
+    "The user has lately said no to these setups: passed on them, cancelled their order or case, or closed their position by hand. Report one like them (the same symbol and side) only if something is clearly different now, and then say so in the reason. The app does not send it by itself:",
+    ...declined.map(
+      (finding) =>
+        `- ${callLine(finding)}: declined by the user at ${wib(finding.declined_at!)}. ${reasonThen(finding)}`,
+    ),
+  ];
+}
+
 function orderRules({ entry, sizing, exits }: WatchConfig): string[] {
   if (entry === "team") return [];
   const rule =
@@ -116,6 +131,7 @@ export function briefFor(watches: WatchStore, watch: Watch, { now, language }: {
     ...ticketLines(watches, id, tickets),
     "This list is complete and comes from the app. Any other order or position on the account (the user's own, another watch's, whatever its comment or magic number says) is not this watch's: never act on it, and never hold back a finding because it is unclear whose it is. It is context only, for example that the account already holds the symbol.",
     ...waitingLines(watches, watch),
+    ...declinedLines(watches, watch, now),
     "",
     "How to work:",
     "1. Read the market with your tools (candles, indicators, structure, entry zones). Be brief: a few calls per symbol.",

@@ -61,6 +61,8 @@ export const watch = {
   // Handing a finding to the team
   "Tidak diserahkan ke Tim: {why}": "Not handed to the team: {why}",
   "Pantauan ini mati, jadi peluangnya tidak diserahkan.": "The watch is off, so the finding was not handed over.",
+  "Dalam 24 jam terakhir Anda menolak peluang serupa dari pantauan ini. Buka sendiri di Tim bila kini cocok.":
+    "Within the last 24 hours you said no to a finding like this one of this watch. Open it in the team yourself if it fits now.",
   "Tim Trading AI tidak tersedia di sini.": "The AI Trading Team is not available here.",
   "Batas {n} peluang sehari untuk pantauan ini sudah tercapai.":
     "This watch's limit of {n} finding{+s} a day is reached.",

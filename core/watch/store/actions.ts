@@ -46,7 +46,7 @@ export class Actions {
   /** Whether a round has closed this ticket, or may have. */
   hasClosed({ watch_id, ticket }: Pick<WatchTicket, "watch_id" | "ticket">): boolean {
     const ended = "watch_id = ? AND json_extract(data, '$.ticket') = ? AND status IN ('done', 'unknown')";
-    return this.#where(ended, watch_id, ticket).some(({ action }) => action.do === "close");
+    return this.#where(ended, watch_id, ticket).some(({ action }) => ["close", "cancel_order"].includes(action.do));
   }
 
   /** Whether an action of which nobody knows what came of it was to put this level of the ticket there. */

@@ -75,6 +75,7 @@ export function makeTables(db: Db): void {
     sizing: "TEXT",
     server_time: "INTEGER",
     left_at: "TEXT",
+    declined_at: "TEXT",
   });
   addColumns(db, "watch_tickets", { account: "TEXT", outcome: "TEXT", levels: "TEXT" });
   if (!hasColumn(db, "watch_tickets", "own_sl")) {
@@ -98,6 +99,8 @@ export function makeTables(db: Db): void {
     CREATE INDEX IF NOT EXISTS watch_findings_round ON watch_findings (round_id);
     CREATE INDEX IF NOT EXISTS watch_findings_account ON watch_findings (account);
     CREATE INDEX IF NOT EXISTS watch_findings_status ON watch_findings (status);
+    CREATE INDEX IF NOT EXISTS watch_findings_declined ON watch_findings (watch_id, declined_at)
+      WHERE declined_at IS NOT NULL;
     CREATE INDEX IF NOT EXISTS watch_actions_watch ON watch_actions (watch_id, id);
     CREATE INDEX IF NOT EXISTS watch_actions_round ON watch_actions (round_id);
     CREATE INDEX IF NOT EXISTS watch_actions_new ON watch_actions (status) WHERE status = 'new';

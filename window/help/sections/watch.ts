@@ -95,8 +95,8 @@ export const pantau: WrittenSection = {
     [
       ["Bolehkah saya menutup posisinya sendiri?", "May I close its position myself?"],
       [
-        "Boleh, kapan saja, di aplikasi atau di MT5. Hasilnya tetap dicatat di pantauan itu.",
-        "Yes, at any time, in the app or in MT5. The watch still records the result.",
+        "Boleh, kapan saja, di aplikasi atau di MT5. Hasilnya tetap dicatat di pantauan itu. Selama 24 jam setelah Anda menutup posisi, membatalkan order, atau melewati peluangnya, yang serupa (simbol dan arah sama) tidak dikirim tanpa bertanya, dan tidak diserahkan ke Tim.",
+        "Yes, at any time, in the app or in MT5. The watch still records the result. For 24 hours after you have closed a position, cancelled an order or skipped an opportunity of it, one like it (same symbol and direction) isn't sent without asking, nor handed to the team.",
       ],
     ],
     [
