@@ -247,6 +247,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       accounts,
       sendOff: hooks.teamSendOff,
       calledOff: (one) => rt.watchDesk.calledOff(one),
+      onDeclined: (id) => rt.watchDesk.caseDeclined(id),
     }),
     watchDesk: new WatchDesk({
       watches: stores.watches,

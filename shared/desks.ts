@@ -106,7 +106,7 @@ export interface WatchBoardWatch extends Omit<Watch, "account" | "created_at"> {
 type Levels = "entry" | "tp" | "void_beyond";
 
 export interface WatchBoardFinding
-  extends Omit<WatchFinding, Levels | "round_id" | "account" | "team_case" | "valid_minutes">,
+  extends Omit<WatchFinding, Levels | "round_id" | "account" | "team_case" | "valid_minutes" | "declined_at">,
     Record<Levels, number | null> {
   watch: string;
   timeframe: Watch["config"]["timeframe"];
@@ -115,6 +115,8 @@ export interface WatchBoardFinding
   filled: boolean;
   /** Its watch's AI no longer moves the stop, since that was changed by somebody else. */
   leaves_stop: boolean;
+  /** It waits for its user, who has lately said no to one like it, though its watch enters by itself. */
+  asks_first: boolean;
   team: Pick<TeamCase, "id" | "status" | "outcome" | "summary" | "simulated"> | null;
   outcome: TicketOutcome | null;
 }

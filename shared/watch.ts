@@ -141,6 +141,8 @@ export interface WatchFinding extends Finding {
   size: FindingSize | null;
   created_at: string;
   valid_until: string;
+  /** When its user said no to it: passed on it, cancelled its order or its team case, or closed its position by hand. */
+  declined_at: string | null;
 }
 
 const onTicket = { ticket: z.int().positive(), reason: z.string().min(5).max(400) };
@@ -199,6 +201,8 @@ export const ticketLevels = z.object({
   risk: z.number().optional(),
 });
 export type TicketLevels = z.infer<typeof ticketLevels>;
+/** What its watch has set of a ticket, and anybody else may change. */
+export type TicketLevel = "price" | "sl" | "tp";
 
 export interface WatchTicket {
   watch_id: number;
@@ -211,6 +215,10 @@ export interface WatchTicket {
   first_sl: number;
   /** Where its watch has put the stop, 0 for none; null once it was changed by anybody else, who keeps it from then on. */
   own_sl: number | null;
+  /** The same of its order's price. */
+  own_price: number | null;
+  /** And of its target. */
+  own_tp: number | null;
   /** None before the first look. */
   levels: TicketLevels | null;
   opened_at: string;

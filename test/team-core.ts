@@ -11,7 +11,7 @@ import "./owners-call.ts";
 
 /** The core in LIVE, a terminal with gold held at 2000, and a desk whose clock the test moves. */
 export async function teamCore(
-  { calledOff, ...options }: CoreOptions & Pick<TeamDeskOptions, "calledOff"> = {},
+  { calledOff, onDeclined, ...options }: CoreOptions & Pick<TeamDeskOptions, "calledOff" | "onDeclined"> = {},
   terminalOptions: Partial<TerminalOptions> = {},
 ) {
   const core = await startCore(options);
@@ -24,7 +24,7 @@ export async function teamCore(
   const clock = { ahead: 0, now: () => Date.now() + clock.ahead };
   const { team, accounts } = rt;
   const sendOff = options.hooks?.teamSendOff;
-  const desk = new TeamDesk({ team, accounts, sendOff, calledOff, now: clock.now, lostMs: 40 });
+  const desk = new TeamDesk({ team, accounts, sendOff, calledOff, onDeclined, now: clock.now, lostMs: 40 });
 
   function open(more: Partial<TeamCase> = {}): number {
     const asked = { symbol: "XAUUSD", request: "look", mode: "auto", challenger: false, simulated: false } as const;

@@ -815,8 +815,8 @@ test.each([
 });
 
 describe("an open position", () => {
-  async function active(plan = {}) {
-    const core = await teamCore();
+  async function active(plan = {}, options?: Parameters<typeof teamCore>[0]) {
+    const core = await teamCore(options);
     const id = await core.approved(plan);
     await core.desk.execute(id);
     const asGuard = (tool: string, args = {}) => begin(callerNamed(`team:guard:${id}`), () => core.call(tool, args));
@@ -935,6 +935,21 @@ describe("an open position", () => {
     await asGuard("guard_close_position", { reason: "out" });
     expect([...terminal.account.positions.keys()]).toEqual([users.ticket]);
     expect((await desk.track(id)).execution).toMatchObject({ profit: -70, r: -0.7 });
+  });
+
+  test.each([
+    ["its user", 1],
+    ["its guard", 0],
+    ["its stop", 0],
+  ])("that %s has closed tells whoever opened the case of its user's no: %i", async (who, times) => {
+    const onDeclined = vi.fn();
+    const { id, desk, terminal, asGuard, positions } = await active({}, { onDeclined });
+    await desk.track(id);
+    if (who === "its user") for (const { ticket } of positions) terminal.close(ticket);
+    else if (who === "its guard") await asGuard("guard_close_position", { reason: "out" });
+    else terminal.setPrice("XAUUSD", 1990);
+    await vi.waitUntil(async () => (await desk.track(id)).outcome === "executed");
+    expect(onDeclined).toHaveBeenCalledTimes(times);
   });
 
   test("that its guard's close leaves open in part says so", async () => {

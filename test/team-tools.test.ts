@@ -61,13 +61,16 @@ test("an alert's case outlasts a line that breaks as it opens, unless the price 
   expect(rt.team.running()).toHaveLength(1);
 });
 
-test("an alert opens no case after one that had an order until its condition has been false", async () => {
+test("an alert opens no case after one that had an order, or that its user cancelled, until its condition has been false", async () => {
   const { call, rt } = await teamCore();
   const open = async (more = {}) => (await call("open_team_case", { ...GOLD, origin: "alert", ...more })).id;
   const after = (id: number, ms: number) => open({ earlier: { case: id, since: Date.now() + ms } });
   const without = await open();
-  await call("cancel_team_case", { id: without });
-  const last = await after(without, -60_000);
+  rt.team.move(without, () => ({ status: "done", outcome: "no_setup" }));
+  const cancelled = await after(without, -60_000);
+  await call("cancel_team_case", { id: cancelled });
+  await expect(after(cancelled, -60_000)).rejects.toThrow("was cancelled by the user");
+  const last = await after(cancelled, 60_000);
   const [sent_at, closed_at] = [-30_000, -10_000].map((ms) => new Date(Date.now() + ms).toISOString());
   const sent = { tickets: [1], lot: 0.1, price: 2000, sent_at, filled_at: sent_at, profit: 1, r: 1 };
   await expect(after(last, -60_000)).rejects.toThrow("already working on XAUUSD");

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { theCall } from "../core/call/call.ts";
+import { asProgram, theCall } from "../core/call/call.ts";
 import { briefFor } from "../main/watch/brief.ts";
 import { Refusal, toUser } from "../shared/refusals/refusals.ts";
 import type { TeamCase } from "../shared/team.ts";
@@ -163,6 +163,58 @@ test("a finding that waits is sent once on its user's word, passed on, or expire
   clock.ahead = 3_600_000;
   await desk.tick();
   expect([kinds().slice(2), opens()]).toEqual([["waiting", "sent", "skipped", "expired"], 1]);
+});
+
+test.each(["cancelled here", "cancelled in MT5", "closed in MT5", "passed on"])(
+  "what is like an entry that its user has %s waits for their yes, and its AI is told",
+  async (how) => {
+    const { watch, found, terminal, desk, call, watches, key, opens, clock, rt } = await watchCore();
+    const gold = watch({ entry: how === "passed on" ? "ask" : "auto" });
+    const brief = () => briefFor(watches, gold, { now: clock.now(), language: "id" });
+    const entry = how === "closed in MT5" ? {} : GOLD_LIMIT;
+    const [{ id, ticket }] = await found(gold, entry);
+    await asProgram(() => desk.tick());
+    if (how === "passed on") {
+      desk.skip(id);
+      watches.save(key, "Gold", { ...gold.config, entry: "auto" }, "user", {});
+    } else if (how === "cancelled here") {
+      const { confirm_token } = await call("preview_cancel_order", { ticket });
+      await call("confirm_trade", { confirm_token });
+    } else if (how === "closed in MT5") terminal.close(ticket!);
+    else terminal.account.orders.delete(ticket!);
+    const { broker } = rt.resolve();
+    await vi.waitUntil(
+      async () => (await broker.getPendingOrders()).length + (await broker.getPositions()).length === 0,
+    );
+    const before = opens();
+    const sell = { side: "sell", sl: 2010, tp: 1990 } as const;
+    const [again, other] = await found(watches.get(gold.id)!, entry, sell);
+    expect([again.status, other.status, opens() - before]).toEqual(["waiting", "sent", 1]);
+    expect(brief()).toMatch(
+      /said no to these setups.*\n- .*Buy.*"XAUUSD".*: declined by the user at .*The trend holds/,
+    );
+
+    // Their yes takes it back.
+    await desk.confirm((await desk.preview(again.id)).confirm_token);
+    expect(brief()).not.toContain("said no to these setups");
+    expect((await found(watches.get(gold.id)!, entry))[0].status).toBe("sent");
+  },
+);
+
+test("a no ends after a day; what ended by itself is none", async () => {
+  const { watch, found, terminal, desk, clock } = await watchCore();
+  const gold = watch();
+  const [{ ticket }] = await found(gold, {});
+  await asProgram(() => desk.tick());
+  terminal.setPrice("XAUUSD", 1990);
+  terminal.setPrice("XAUUSD", 2000);
+  const [second] = await found(gold, {});
+  expect([terminal.account.positions.has(ticket!), second.status]).toEqual([false, "sent"]);
+  await asProgram(() => desk.tick());
+  terminal.close(second.ticket!);
+  expect((await found(gold, {}))[0].status).toBe("waiting");
+  clock.ahead = 86_400_000 + 60_000;
+  expect((await found(gold, {}))[0].status).toBe("sent");
 });
 
 test("a finding's order isn't sent once the price has left the one at which its user pressed, and waits again", async () => {
@@ -445,6 +497,19 @@ test("a team's watch hands over and never sends, also when the team refuses or i
   expect([handOver.mock.lastCall?.[0].request, opens()]).toEqual([
     'Pantau "Gold" menemukan Buy Limit XAUUSD (M15): entry 1995, SL 1985, TP 2020. Periksa ulang dan eksekusi bila layak. Alasan: The trend holds.',
     0,
+  ]);
+});
+
+test("what is like a case that its user has cancelled isn't handed over again", async () => {
+  const { watch, found, desk } = await watchCore({
+    handOver: async () => ({ ok: true, case_id: 7, simulated: false }),
+  });
+  const gold = watch({ entry: "team" });
+  await found(gold, {});
+  desk.caseDeclined(7);
+  expect(await found(gold, {}, { side: "sell", sl: 2010, tp: 1990 })).toMatchObject([
+    { status: "not_handed", status_note: expect.stringContaining("Anda menolak peluang serupa") },
+    { status: "handed" },
   ]);
 });
 

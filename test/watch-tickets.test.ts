@@ -93,6 +93,32 @@ test.each(["the program", "MT5"])("a stop that its user has changed in %s stays 
   expect((await acted(gold, { do: "close", ...on })).status).toBe("done");
 });
 
+test.each([
+  ["price", { price_open: 1990 }, "Harga order diubah di luar", "its price is 1990, changed by the user since"],
+  ["tp", { tp: 2030 }, "TP diubah di luar", "take profit, changed by the user since"],
+] as const)("the %s of a waiting order that its user has changed stays theirs", async (level, change, why, told) => {
+  const { acted, gold, on, terminal, desk, watches, booked, tickUntil, newDesk, callAs } = await entered(GOLD_LIMIT);
+  const modify = (to: number) => ({ do: "modify_order" as const, [level]: to, ...on });
+  const order = terminal.account.orders.get(on.ticket)!;
+  const [first, moved] = level === "price" ? [1995, 1994] : [2020, 2015];
+  await desk.tick();
+  expect((await acted(gold, modify(moved))).status).toBe("done");
+  await tickUntil(() => booked().levels?.[level] === moved);
+  expect(briefFor(watches, gold, { now: Date.now(), language: "id" })).not.toContain("changed by the user");
+
+  Object.assign(order, change);
+  await vi.waitUntil(() => asProgram(() => newDesk().tick()).then(() => booked()[`own_${level}`] === null));
+  expect((await acted(gold, modify(first))).status_note).toContain(why);
+  expect(order).toMatchObject(change);
+  expect(briefFor(watches, gold, { now: Date.now(), language: "id" })).toContain(told);
+  // The rest is still the watch's.
+  expect((await acted(gold, { do: "modify_order", sl: 1986, ...on })).status).toBe("done");
+
+  watches.rounds.begin(gold.id, Date.now());
+  const report = { summary: "Rising.", actions: [modify(first)] };
+  await expect(callAs(`watch:${gold.id}`, "report_watch_result", report)).rejects.toThrow("is the user's own by now");
+});
+
 test("a stop that the watch was moving when the program ended is its own", async () => {
   const { gold, on, terminal, desk, rt, watches } = await entered();
   const card = () => watchBoard(rt, BOARD_SETTINGS, null).findings[0];

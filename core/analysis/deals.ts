@@ -65,6 +65,11 @@ export function closedByBroker({ entry, comment }: Pick<Deal, "entry" | "comment
   return (hit ?? stopOut)?.toUpperCase();
 }
 
+/** What MT5 gives as the reason of a close that somebody asked for, in it or through a program. */
+const ASKED = ["CLIENT", "MOBILE", "WEB", "EXPERT"];
+
+export const wasAskedFor = ({ reason = "" }: Pick<Deal, "reason">): boolean => ASKED.includes(reason);
+
 /** Where the stop stood that closed a position, as the deal's comment tells it. */
 export function stopHit(deal: Pick<Deal, "entry" | "comment">): number | undefined {
   if (closedByBroker(deal) !== "SL") return undefined;

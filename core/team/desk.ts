@@ -31,6 +31,8 @@ export interface TeamDeskOptions {
   sendOff?: (account: string) => string | undefined;
   /** Why whoever has opened a case no longer wants its order. */
   calledOff?: (one: TeamCase) => string | undefined;
+  /** The user has cancelled this case, or ended by hand what it had at the broker. */
+  onDeclined?: (id: number) => void;
   now?: () => number;
   lostMs?: number;
 }
@@ -146,6 +148,12 @@ export class TeamDesk {
    * not left yet stays here from this moment, also while the desk is still sending.
    */
   async cancel(id: number, why: string, by: "app" | "user" = "user"): Promise<TeamCase> {
+    const one = await this.#cancel(id, why, by);
+    if (by === "user" && one.outcome === "cancelled") this.#options.onDeclined?.(id);
+    return one;
+  }
+
+  async #cancel(id: number, why: string, by: "app" | "user"): Promise<TeamCase> {
     const { team, now = Date.now } = this.#options;
     const { status } = team.need(id);
     const cancelled = end("cancelled", why, by);
@@ -202,6 +210,7 @@ export class TeamDesk {
         read: () => team.need(id),
         notes: () => team.notes(id),
         move: (move) => team.move(id, move, now()),
+        declined: () => this.#options.onDeclined?.(id),
         now,
         lostMs,
       };

@@ -17,6 +17,8 @@ export interface Job {
   read: () => TeamCase;
   notes: () => TeamNote[];
   move: (move: Move) => TeamCase;
+  /** Tells whoever has opened the case that its user has ended what it entered. */
+  declined: () => void;
   now: () => number;
   /** The pause between two looks for what was lost. */
   lostMs: number;

@@ -1,5 +1,6 @@
 import { because, reasonsOf, refusedFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { inTimeOrder, isClosing, wasAskedFor } from "../analysis/deals.ts";
 import { groupBy } from "../analysis/group-by.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
@@ -13,7 +14,7 @@ import { isStopOwed } from "../risk/overdue-stops.ts";
 import { ct } from "../text/ct.ts";
 import { noteGuarding } from "./guarding.ts";
 import { carryOut, type Job } from "./job.ts";
-import { closed, filled, noticeOnce, remember, seenWith, standing, unruled } from "./moves/order.ts";
+import { closed, filled, isGuardDecision, noticeOnce, remember, seenWith, standing, unruled } from "./moves/order.ts";
 import { end, notice } from "./moves/turns.ts";
 import { protectIn } from "./protect.ts";
 import { allClosed, atBroker, hasRule, resultOf, type SentCase, userMovedOrder } from "./readings.ts";
@@ -321,12 +322,19 @@ async function settleRules(job: Job, owed: readonly number[], emptyBefore: boole
   return { empty: false };
 }
 
+function isClosedByUser(job: Job, { hand }: SentCase, deals: readonly Deal[]): boolean {
+  const last = inTimeOrder(deals).findLast(isClosing);
+  if (!last || !wasAskedFor(last)) return false;
+  return !hand.guarding && !job.notes().some((note) => isGuardDecision(note) && note.data?.action === "closed");
+}
+
 /** Ends a case of which nothing is left at the broker. */
 async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
   if (one.status === "active") {
     noteGuarding(job, [], deals);
     const why = one.execution.tickets.flatMap((ticket) => whyClosed(job.guard, ticket) ?? []);
     if (why.length > 0) job.move(noticeOnce(why.map(toUser).join(" ")));
+    if (why.length === 0 && isClosedByUser(job, one, deals)) job.declined();
     const info = await infoIfAny(job.broker, one.symbol);
     const result = resultOf(one, deals, info);
     // Nobody could set the rule of a waiting order before it filled.
@@ -339,6 +347,7 @@ async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
   // The broker removes by itself what has waited too long.
   const withdrawing = one.hand.withdrawing ?? (isLate(job, one) && waitedInVain(one));
   if (withdrawing) return void job.move(end(withdrawing.outcome, withdrawing.why, withdrawing.by));
+  job.declined();
   const why = ct("Order tim sudah tidak ada di MT5 (dibatalkan di luar tim). Tim berhenti.");
   job.move(end("taken_over", why, "user"));
 }

@@ -12,19 +12,22 @@ import { going } from "../call/call.ts";
 import { completeFill } from "../desks/complete-fill.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { metSince } from "../desks/void-level.ts";
+import { iso } from "../iso.ts";
 import { whyClosed } from "../risk/missing-levels.ts";
 import { isRefusedFor } from "../risk/off-tick.ts";
 import { ct } from "../text/ct.ts";
 import { type Books, type Ending, endFinding, type Held, holds, isOverdue, type Job, readHeld } from "./job.ts";
 import { orderText, placedText, stopEnding, voidEnding } from "./order.ts";
 import { outcomeOf } from "./outcome.ts";
-import { isPriceOfOthers, isStopOfOthers, isStopUnset } from "./prices.ts";
+import { isOfOthers, isPriceOfOthers, isStopUnset, levelAt } from "./prices.ts";
 import { watchSource } from "./seat.ts";
 
 /** How long after its closing a ticket's outcome is looked for. */
 const SETTLE_MS = 3 * 86_400_000;
 const JUST_CLOSED_MS = 60_000;
 const MAX_HISTORY_DAYS = 30;
+/** By the broker's clock, which follows its prices, an order's time may be over this much earlier. */
+const EXPIRES_EARLY_MS = 60_000;
 
 /** The last two minutes' candles tell what the price did between two looks; after a longer pause, all of them do. */
 const UNSEEN_MS = 30_000;
@@ -81,8 +84,7 @@ export async function careFor(job: Job, looks: Looks): Promise<void> {
         await cancelStale(job, own, order, looks).catch((error) => job.log(`ticket ${own.ticket}:`, errorText(error)));
       }
     } else if (missing.delete(keyOf(own))) {
-      tickets.closeTicket(own, job.now());
-      job.changed();
+      closeGone(job, own, looks);
     } else {
       missing.add(keyOf(own));
     }
@@ -91,9 +93,38 @@ export async function careFor(job: Job, looks: Looks): Promise<void> {
   // Reopen what the broker shows after all: a new terminal's lists are empty at first, and cancelled orders can fill.
   for (const own of closed.filter(({ ticket }) => holds(held, ticket))) {
     tickets.reopen(own);
+    findings.decline(own.finding_id, null);
     job.changed();
   }
   await settle(job, SETTLE_MS);
+}
+
+/**
+ * The broker no longer has it. A waiting order that is gone before its time, and that neither the program nor its watch has
+ * cancelled, was cancelled by its user, unless its deals tell otherwise.
+ */
+function closeGone({ watches, now, changed }: Job, own: WatchTicket, looks: Looks): void {
+  const { findings, tickets, actions } = watches;
+  const until = Date.parse(findings.get(own.finding_id)?.valid_until ?? "");
+  const isOurs = looks.void.has(keyOf(own)) || actions.hasClosed(own);
+  tickets.closeTicket(own, now());
+  if (own.levels?.filled === false && now() < until - EXPIRES_EARLY_MS && !isOurs) {
+    findings.decline(own.finding_id, iso(now()));
+  }
+  changed();
+}
+
+/**
+ * Before a new finding is judged by what its user has said no to: they may have ended one like it since the last look. A
+ * ticket that no look has seen yet may only be late to show.
+ */
+export async function lookForEnded(job: Job, { watch_id, symbol, side }: WatchFinding, looks: Looks): Promise<void> {
+  const open = job.watches.tickets.openOf(watch_id);
+  const like = open.filter((own) => own.symbol === symbol && own.side === side && own.levels !== null);
+  if (like.length === 0) return;
+  const held = await readHeld(job.broker);
+  for (const own of like) if (!holds(held, own.ticket)) closeGone(job, own, looks);
+  await settle(job);
 }
 
 /** Brings the cards of an account's tickets up to date, between two looks: what is open, and what has just been closed. */
@@ -120,7 +151,7 @@ export async function follow(job: Job, own: WatchTicket, held: Held): Promise<vo
   const shown = now.positions.has(own.ticket) ? now : held;
   // What isn't set yet, nobody has removed.
   const isUnset = own.own_sl !== null && shown.positions.get(own.ticket)?.sl === 0;
-  if (isUnset) job.watches.tickets.setOwnSl(own, 0);
+  if (isUnset) job.watches.tickets.setOwn(own, "sl", 0);
   noteShown(job, isUnset ? { ...own, own_sl: 0 } : own, shown);
   const { id, status_note } = job.watches.findings.get(own.finding_id) ?? {};
   if (id) job.watches.findings.noteFinding(id, [status_note, ...why.map(toUser)].join(" "));
@@ -132,10 +163,15 @@ export function noteShown(books: Books, own: WatchTicket, { orders, positions }:
   const shown = position ?? orders.get(own.ticket);
   if (!shown) return;
   const isSetLate = own.own_sl === 0 && shown.sl === own.first_sl;
-  if (isStopUnset(own, shown)) watches.tickets.setOwnSl(own, 0);
-  else if (own.own_sl !== null && isStopOfOthers(own, shown)) {
-    const isOwn = isSetLate || watches.actions.mayHaveSet(own, shown.sl);
-    watches.tickets.setOwnSl(own, isOwn ? shown.sl : null);
+  if (isStopUnset(own, shown)) watches.tickets.setOwn(own, "sl", 0);
+  // What has filled has its price of the market, and the broker may have left out its target.
+  const isBare = position && !own.levels?.filled && position.tp === 0;
+  const set = [...(position ? [] : ["price" as const]), "sl" as const, ...(isBare ? [] : ["tp" as const])];
+  for (const level of set) {
+    if (own[`own_${level}`] === null || !isOfOthers(own, level, shown)) continue;
+    const is = levelAt(shown, level);
+    const isOwn = (level === "sl" && isSetLate) || watches.actions.mayHaveSet(own, level, is);
+    watches.tickets.setOwn(own, level, isOwn ? is : null);
   }
   const { price_open: price, sl, tp, volume } = shown;
   const end = own.levels?.end ?? orders.get(own.ticket)?.time_expiration;
@@ -321,6 +357,9 @@ export async function settle(job: Job, ago = JUST_CLOSED_MS): Promise<void> {
       noteLevels(job, own, { ...own.levels, filled: true, price, sl });
     }
     watches.tickets.setOutcome(own, outcome);
+    if (outcome.kind !== "not_filled") {
+      watches.findings.decline(own.finding_id, outcome.by_user ? outcome.closed_at : null);
+    }
     changed();
   }
 }

@@ -3,15 +3,16 @@ import { because, refuse, remarks } from "../../shared/refusals/refusals.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import { orderName, type Watch, type WatchAction, type WatchFinding } from "../../shared/watch.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
-import { LOST_MS, lineBack } from "../broker/line.ts";
+import { LOST_MS, lineBack, persistence } from "../broker/line.ts";
 import { inNameOf, onAccount, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
+import { iso } from "../iso.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import { ct } from "../text/ct.ts";
 import { act, ownTicket, refuseAction, unsureAction } from "./act.ts";
-import { careFor, followAll, Looks } from "./care.ts";
+import { careFor, followAll, Looks, lookForEnded } from "./care.ts";
 import { hand, type TeamHandOver } from "./hand-over.ts";
-import { type Books, endFinding, isOverdue, type Job, type WatchEvent, type Yes } from "./job.ts";
+import { type Books, endFinding, isOverdue, type Job, limitReached, type WatchEvent, type Yes } from "./job.ts";
 import type { SizedOrder } from "./order.ts";
 import { priceLeft } from "./prices.ts";
 import { dayIsFull, prepare, resume, sendClaimed, sender, sendShown } from "./send.ts";
@@ -146,13 +147,17 @@ export class WatchDesk {
     const full = watch && dayIsFull(job, watch);
     if (full) throw refuse("finding_refused", { why: full.text });
     watches.findings.claimFinding(id, "waiting", "sending");
+    for (const one of watches.findings.declinedLike(finding, this.#books.now())) watches.findings.decline(one.id, null);
     changed();
     return this.#flying(id, () => onAccount(account, () => sendShown(job, finding, sized, yes)));
   }
 
   /** The user passes on a finding. */
   skip(id: number): void {
-    endFinding(this.#books, this.#waiting(id), "waiting", { status: "skipped", text: ct("Anda melewatkannya.") });
+    const { watches, now } = this.#books;
+    const finding = this.#waiting(id);
+    watches.findings.decline(id, iso(now()));
+    endFinding(this.#books, finding, "waiting", { status: "skipped", text: ct("Anda melewatkannya.") });
   }
 
   /**
@@ -165,9 +170,15 @@ export class WatchDesk {
       const own = watches.tickets.openTickets(account).find((one) => one.ticket === ticket);
       if (!own) return;
       watches.tickets.closeTicket(own, now());
+      watches.findings.decline(own.finding_id, iso(now()));
       if (own.finding_id) watches.findings.noteFinding(own.finding_id, ct("Order {ticket} dibatalkan.", { ticket }));
       changed();
     });
+  }
+
+  /** Its user has cancelled this case of the team, or ended by hand what it had at the broker. */
+  caseDeclined(id: number): void {
+    this.#books.watches.findings.declineCase(id, this.#books.now());
   }
 
   #waiting(id: number): WatchFinding {
@@ -227,6 +238,7 @@ export class WatchDesk {
   }
 
   async #takeUp({ config }: Watch, id: number): Promise<void> {
+    await this.#askAfterNo(id);
     const finding = this.#books.watches.findings.get(id);
     if (finding?.status === "waiting") {
       this.#replaceOlder(finding);
@@ -240,6 +252,20 @@ export class WatchDesk {
     const account = this.#connected(finding.account);
     const opened = await this.#flying(id, () => hand(this.#books, finding, account, this.#options.handOver));
     if (opened !== undefined) this.#handed.set(opened, finding);
+  }
+
+  /** What its user has lately said no to isn't sent again by itself: they are asked. */
+  async #askAfterNo(id: number): Promise<void> {
+    const { watches, now, lostMs } = this.#books;
+    const finding = watches.findings.get(id);
+    const account = this.#connected(finding?.account ?? null);
+    if (finding?.status !== "new" || !account) return;
+    const watch = sender(this.#books, finding, false);
+    if ("text" in watch || limitReached(this.#books, watch, account.guard.mode)) return;
+    const persist = persistence(account.broker, lostMs);
+    const look = (job: Job) => persist(() => lookForEnded(job, finding, this.#looks));
+    await this.#logged(() => this.#lane(account, look), account.key);
+    if (watches.findings.declinedLike(finding, now()).length > 0) watches.findings.claimFinding(id, "new", "waiting");
   }
 
   /** Each yes opens a position, so an opportunity that is found again is asked about once. */

@@ -33,6 +33,11 @@ function whyUnwanted(books: Books, finding: WatchFinding, { guard }: TradingAcco
   if (watch.config.entry !== "team") return ct('Pilihan "Saat peluang ditemukan" di pantauan ini sudah diubah.');
   if (books.watches.isOutdated(finding)) return changedMeanwhile();
   if (isOverdue(books, finding)) return ct("Masa berlaku peluang ini sudah habis.");
+  if (books.watches.findings.declinedLike(finding, books.now()).length > 0) {
+    return ct(
+      "Dalam 24 jam terakhir Anda menolak peluang serupa dari pantauan ini. Buka sendiri di Tim bila kini cocok.",
+    );
+  }
   const n = limitReached(books, watch, guard.mode);
   return n ? ct("Batas {n} peluang sehari untuk pantauan ini sudah tercapai.", { n }) : undefined;
 }

@@ -1,6 +1,6 @@
 import type { WatchTally } from "../../shared/desks.ts";
 import type { TicketOutcome, WatchFinding, WatchTicket } from "../../shared/watch.ts";
-import { inTimeOrder, isClosing, isTrade } from "../analysis/deals.ts";
+import { inTimeOrder, isClosing, isTrade, wasAskedFor } from "../analysis/deals.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { NOISE, round, roundOrNull } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
@@ -26,9 +26,6 @@ function toldKind(deal: Deal): TicketOutcome["kind"] | undefined {
   if (reason === "SL") return "sl";
   return reason === "TP" ? "tp" : "closed";
 }
-
-/** What MT5 gives as the reason of a close that somebody asked for, in it or through a program. */
-const ASKED = ["CLIENT", "MOBILE", "WEB", "EXPERT"];
 
 /** How a ticket that the books have closed ended; null while its deals don't tell. `byUs`: its AI closed it, or the program. */
 export function outcomeOf(
@@ -79,7 +76,7 @@ export function outcomeOf(
     lot: lotsOf(exits),
     r: inRisk(result, risked),
     ...(risked !== undefined && { risk_money: round(risked) }),
-    ...(!byUs && ASKED.includes(last.reason ?? "") && { by_user: true }),
+    ...(!byUs && wasAskedFor(last) && { by_user: true }),
   };
 }
 

@@ -1,6 +1,6 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import type { Finding, WatchTicket } from "../../shared/watch.ts";
+import type { Finding, TicketLevel, WatchTicket } from "../../shared/watch.ts";
 import { NOISE, round } from "../analysis/round.ts";
 import { exact } from "../analysis/sum.ts";
 import type { Position, SymbolInfo } from "../bridge/records.ts";
@@ -49,14 +49,21 @@ const ROUNDED = 0.01;
 export const isStopUnset = ({ levels }: WatchTicket, { sl }: Pick<Position, "sl">): boolean =>
   levels === null && sl === 0;
 
+type Shown = Pick<Position, "price_open" | "sl" | "tp">;
+
+export const levelAt = (shown: Shown, level: TicketLevel): number =>
+  level === "price" ? shown.price_open : shown[level];
+
 /**
- * Whether anybody but its watch has changed the stop that a ticket has at the broker. One that is still where the last look
- * saw it wasn't: the terminal may be late to show what the watch has just done.
+ * Whether anybody but its watch has changed this level of what a ticket has at the broker. One that is still where the last
+ * look saw it wasn't: the terminal may be late to show what the watch has just done.
  */
-export function isStopOfOthers(own: WatchTicket, { price_open, sl }: Pick<Position, "price_open" | "sl">): boolean {
-  if (own.own_sl === null) return true;
-  if (isStopUnset(own, { sl })) return false;
-  return sl !== own.levels?.sl && Math.abs(sl - own.own_sl) > Math.abs(price_open - own.first_sl) * ROUNDED + NOISE;
+export function isOfOthers(own: WatchTicket, level: TicketLevel, shown: Shown): boolean {
+  const [put, is] = [own[`own_${level}`], levelAt(shown, level)];
+  if (put === null) return true;
+  if (own.levels === null && is === 0) return false;
+  const rounded = Math.abs(shown.price_open - own.first_sl) * ROUNDED + NOISE;
+  return is !== own.levels?.[level] && Math.abs(is - put) > rounded;
 }
 
 /**

@@ -9,7 +9,7 @@ import { lots, priceText } from "../report/page/format.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct, figure } from "../text/ct.ts";
 import { type Held, holds, type Job, type WatchEvent } from "./job.ts";
-import { isStopOfOthers, pastStart } from "./prices.ts";
+import { isOfOthers, pastStart } from "./prices.ts";
 
 /** What an action comes to at the broker. */
 export interface Step {
@@ -27,6 +27,7 @@ export interface Step {
   after?: () => void;
 }
 
+const LEVELS = ["price", "sl", "tp"] as const;
 const WIDER = 1.0001;
 
 const historyOf = ({ broker, now }: Job, { opened_at }: WatchTicket) => broker.getHistory(daysSince(opened_at, now()));
@@ -52,7 +53,7 @@ async function isChanged(job: Job, own: WatchTicket, held: Held, before: Levels,
   const now: Partial<Levels> = shown
     ? { price: shown.price_open, sl: shown.sl, tp: shown.tp }
     : levelsOf(await historyOf(job, own), own.ticket);
-  const known = (["price", "sl", "tp"] as const).flatMap((level) => {
+  const known = LEVELS.flatMap((level) => {
     const [is, was, to] = [now[level], before[level], asked[level]];
     if (is === undefined || to === was) return [];
     return (level === "price" && !order ? filledAtNew(is, was, to) : is !== was) ?? [];
@@ -62,7 +63,11 @@ async function isChanged(job: Job, own: WatchTicket, held: Held, before: Levels,
 
 const tooFar = ({ first_sl: sl }: WatchTicket) => ct("Stop loss tidak boleh melewati posisi awalnya ({sl}).", { sl });
 
-const ofOthers = () => ct("SL diubah di luar pantauan ini, jadi pantauan membiarkannya.");
+const OF_OTHERS = {
+  price: () => ct("Harga order diubah di luar pantauan ini, jadi pantauan membiarkannya."),
+  sl: () => ct("SL diubah di luar pantauan ini, jadi pantauan membiarkannya."),
+  tp: () => ct("TP diubah di luar pantauan ini, jadi pantauan membiarkannya."),
+};
 
 /** The step, or why the program's rules refuse it, whatever the AI asked. */
 export function stepFor(job: Job, own: WatchTicket, action: TicketAction, held: Held): Step | string {
@@ -82,7 +87,7 @@ function positionStep(job: Job, own: WatchTicket, action: TicketAction, position
     if (loosens(position, to)) {
       return ct("Stop loss hanya boleh digeser ke arah untung, dan sekarang ada di {from}.", { from });
     }
-    if (isStopOfOthers(own, position)) return ofOthers();
+    if (isOfOthers(own, "sl", position)) return OF_OTHERS.sl();
     return {
       kind: "moved",
       text: ct("SL posisi {ticket} ({symbol}) digeser dari {from} ke {to}: {reason}", {
@@ -95,7 +100,7 @@ function positionStep(job: Job, own: WatchTicket, action: TicketAction, position
       preview: () => job.guard.previewModify(ticket, to),
       shows: (now) => isChanged(job, own, now, before, { ...before, sl: to }),
       leaves: { orders: new Map(), positions: new Map([[ticket, { ...position, sl: to }]]) },
-      after: () => job.watches.tickets.setOwnSl(own, to),
+      after: () => job.watches.tickets.setOwn(own, "sl", to),
     };
   }
   if (action.do !== "close") {
@@ -149,14 +154,15 @@ function orderStep(job: Job, own: WatchTicket, action: TicketAction, order: Pend
   const { price = before.price, tp } = action.do === "modify_order" ? action : {};
   const { sl = order.sl } = action;
   if (!(sl > 0)) return ct("Order ini harus tetap punya stop loss.");
-  if (sl !== order.sl && isStopOfOthers(own, order)) return ofOthers();
+  const asked = { price, sl, tp: tp ?? before.tp };
+  const theirs = LEVELS.find((level) => asked[level] !== before[level] && isOfOthers(own, level, order));
+  if (theirs) return OF_OTHERS[theirs]();
   const found = job.watches.findings.get(own.finding_id);
   const was = Math.abs(found?.entry ? found.entry - found.sl : order.price_open - own.first_sl);
   if (Math.abs(price - sl) > was * WIDER + NOISE) {
     return ct("Jarak stop loss dari harga order tidak boleh lebih lebar dari semula ({was}).", { was: fixed(was, 5) });
   }
   if (action.do === "move_sl" && pastStart(own, sl)) return tooFar(own);
-  const asked = { price, sl, tp: tp ?? before.tp };
   const change = { price: price === order.price_open ? undefined : price, sl: sl === order.sl ? undefined : sl, tp };
   const changed = [
     change.price && `${ct("harga")} ${priceText(price)}`,
@@ -173,7 +179,7 @@ function orderStep(job: Job, own: WatchTicket, action: TicketAction, order: Pend
     leaves: { orders: new Map([[ticket, { ...order, ...asked, price_open: price }]]), positions: new Map() },
     after() {
       job.watches.tickets.setFirstSl(own, sl);
-      if (change.sl) job.watches.tickets.setOwnSl(own, sl);
+      for (const level of LEVELS) if (change[level]) job.watches.tickets.setOwn(own, level, asked[level]);
     },
   };
 }

@@ -121,6 +121,7 @@ function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBo
     entry = null,
     tp = null,
     void_beyond = null,
+    declined_at: _,
     ...shown
   } = finding;
   const ticket = rt.watches.tickets.ofFinding(finding.id);
@@ -136,6 +137,10 @@ function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBo
     timeframe: watch.config.timeframe,
     open,
     leaves_stop: open && ticket.own_sl === null && looksAfter(watch),
+    asks_first:
+      finding.status === "waiting" &&
+      watch.config.entry === "auto" &&
+      rt.watches.findings.declinedLike(finding, Date.now()).length > 0,
     team: team_case === null ? null : boardCase(caseOf(rt, team_case)),
     // What was sent without a stop had no risk to count its result in. The AI still judges its idea by the stop that it gave.
     outcome: outcome && (finding.size ? withCosts(outcome, finding) : { ...outcome, r: null }),

@@ -2,7 +2,7 @@ import type { WatchStore } from "../../core/watch/store/store.ts";
 import type { Language } from "../../shared/settings.ts";
 import { looksAfter, type Watch, type WatchConfig, type WatchTicket } from "../../shared/watch.ts";
 import { fenced, quoted } from "../fences.ts";
-import { callLine, learnedLines, wib } from "./learned.ts";
+import { callLine, learnedLines, reasonThen, wib } from "./learned.ts";
 
 export const ROUND_MINUTES = 4;
 
@@ -25,10 +25,12 @@ function noteLines({ note, note_at }: Watch): string[] {
   return [`Your own note from the last round (${note_at ? wib(note_at) : "earlier"}):`, fenced(note)];
 }
 
+const CHANGED = ", changed by the user since: leave it where it is";
+
 function ticketLines(watches: WatchStore, watchId: number, tickets: WatchTicket[]): string[] {
   const leaving = watches.findings.underWay().filter(({ watch_id }) => watch_id === watchId);
   if (tickets.length + leaving.length === 0) return ["This watch has no open order or position of its own."];
-  const line = ({ ticket, side, symbol, first_sl, own_sl, finding_id }: WatchTicket) => {
+  const line = ({ ticket, side, symbol, first_sl, own_sl, own_price, own_tp, levels, finding_id }: WatchTicket) => {
     const finding = watches.findings.get(finding_id);
     const stop =
       finding?.size === null
@@ -38,10 +40,12 @@ function ticketLines(watches: WatchStore, watchId: number, tickets: WatchTicket[
       own_sl === 0 && finding?.size
         ? ", which the broker did not set: the position has none until move_sl sets it"
         : "";
-    const theirs = own_sl === null ? ", changed by the user since: leave it where it is" : "";
+    const theirs = own_sl === null ? CHANGED : "";
+    const target = own_tp === null ? `, take profit${CHANGED}` : "";
     const why = finding?.reason;
-    const entry = finding?.entry ? ` (found at ${finding.entry})` : "";
-    return `- ticket ${ticket}: ${side} ${quoted(symbol)}${entry}, ${stop}${unset}${theirs}${why ? `; opened because: ${quoted(why)}` : ""}`;
+    const price = own_price === null && !levels?.filled ? `; its price is ${levels?.price}${CHANGED}` : "";
+    const entry = finding?.entry ? ` (found at ${finding.entry}${price})` : "";
+    return `- ticket ${ticket}: ${side} ${quoted(symbol)}${entry}, ${stop}${unset}${theirs}${target}${why ? `; opened because: ${quoted(why)}` : ""}`;
   };
   const open = [
     "These are the orders and positions this watch opened that are not closed yet; get_positions and get_pending_orders show how they stand now:",
@@ -64,6 +68,21 @@ function waitingLines(watches: WatchStore, { id, account }: Watch): string[] {
   return [
     "These findings of earlier rounds still wait for the user's decision. Report one again only if it has changed; the new one then takes its place:",
     ...waiting.map((finding) => `- ${callLine(finding)}`),
+  ];
+}
+
+const DECLINED_TOLD = 10;
+
+/** Also where the results aren't told. */
+function declinedLines(watches: WatchStore, { id }: Watch, now: number): string[] {
+  const declined = watches.findings.declined(id, now).slice(0, DECLINED_TOLD);
+  if (declined.length === 0) return [];
+  return [
+    "The user has lately said no to these setups: passed on them, cancelled their order or case, or closed their position by hand. Report one like them (the same symbol and side) only if something is clearly different now, and then say so in the reason. The app does not send it by itself:",
+    ...declined.map(
+      (finding) =>
+        `- ${callLine(finding)}: declined by the user at ${wib(finding.declined_at!)}. ${reasonThen(finding)}`,
+    ),
   ];
 }
 
@@ -112,6 +131,7 @@ export function briefFor(watches: WatchStore, watch: Watch, { now, language }: {
     ...ticketLines(watches, id, tickets),
     "This list is complete and comes from the app. Any other order or position on the account (the user's own, another watch's, whatever its comment or magic number says) is not this watch's: never act on it, and never hold back a finding because it is unclear whose it is. It is context only, for example that the account already holds the symbol.",
     ...waitingLines(watches, watch),
+    ...declinedLines(watches, watch, now),
     "",
     "How to work:",
     "1. Read the market with your tools (candles, indicators, structure, entry zones). Be brief: a few calls per symbol.",

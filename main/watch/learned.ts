@@ -17,20 +17,22 @@ export function callLine(finding: WatchFinding): string {
   return `${wib(created_at)}: ${orderName(finding)} ${quoted(symbol)}${levels}`;
 }
 
-function endedText({ kind, filled_at, closed_at, r, by_user }: TicketOutcome): string {
-  if (kind === "not_filled") return "never filled (it expired or was cancelled)";
+function endedText({ kind, filled_at, closed_at, r, by_user }: TicketOutcome, finding?: WatchFinding): string {
+  if (kind === "not_filled") {
+    return finding?.declined_at ? "never filled: cancelled by the user" : "never filled (it expired or was cancelled)";
+  }
   const filled = filled_at ? `filled ${clock(filled_at)}, ` : "";
   const end = kind === "closed" && by_user ? "closed by the user before stop or target" : ENDS[kind];
   return `${filled}${end} ${clock(closed_at)}${r === null ? "" : `, ${signed(r)} R`}`;
 }
 
-const reasonThen = ({ reason }: WatchFinding) => `Your reason then: ${quoted(reason, REASON_CHARS)}`;
+export const reasonThen = ({ reason }: WatchFinding) => `Your reason then: ${quoted(reason, REASON_CHARS)}`;
 
 function resultLine({ ticket, outcome, finding }: WatchResult): string {
   if (!finding) return `- ${wib(ticket.opened_at)}: ${ticket.side} ${quoted(ticket.symbol)}: ${endedText(outcome)}.`;
   const { rating, rating_note } = finding;
   const rated = rating ? ` The user rated it a ${rating} call${rating_note ? `: ${quoted(rating_note)}` : "."}` : "";
-  return `- ${callLine(finding)}: ${endedText(outcome)}. ${reasonThen(finding)}${rated}`;
+  return `- ${callLine(finding)}: ${endedText(outcome, finding)}. ${reasonThen(finding)}${rated}`;
 }
 
 function resultLines(results: WatchResult[]): string[] {

@@ -22,9 +22,9 @@ export const DESK_TOOL_REASONS = {
     en: "MT5 was disconnected for a moment when the alert fired, and by now the price ({bid}) is back on the other side of its level.",
   }),
   team_alert_holds_on: wording<{ number: number }>({
-    ai: "team case {number}, which this alert opened, has had an order, and the alert's condition has held ever since: the next case opens once it has been false",
-    id: "Peluang Tim #{number} sudah punya order. Yang berikutnya dibuka setelah kondisi alert ini sempat tidak terpenuhi.",
-    en: "Team case #{number} has had an order. The next one opens after this alert's condition has been false.",
+    ai: "team case {number}, which this alert opened, has had an order or was cancelled by the user, and the alert's condition has held ever since: the next case opens once it has been false",
+    id: "Peluang Tim #{number} sudah punya order atau Anda batalkan. Yang berikutnya dibuka setelah kondisi alert ini sempat tidak terpenuhi.",
+    en: "Team case #{number} has had an order, or you cancelled it. The next one opens after this alert's condition has been false.",
   }),
   team_daily_limit: wording<{ of: "cases" | "calls"; most: number }>({
     ai: ({ of, most }) =>

@@ -563,9 +563,9 @@ export const ORDER_REASONS = {
     en: "The AI of the watch “{watch}” looks after this. After this change, it no longer moves the SL, but may still close the position or cancel the order.",
   }),
   watch_enters_again: wording<{ watch: string }>({
-    ai: 'the watch "{watch}", which opened this position, is still on and may open another one. Tell the user',
-    id: "Pantauan “{watch}” masih menyala dan bisa membuka posisi lagi.",
-    en: "The watch “{watch}” is still on and may open another position.",
+    ai: 'the watch "{watch}", which opened this position, is still on. Once the user has closed this position, the watch asks them for 24 hours before it opens another one like it (the same symbol and side); any other it opens by itself. Tell the user',
+    id: "Pantauan “{watch}” masih menyala. Setelah posisi ini Anda tutup, selama 24 jam ia bertanya dulu sebelum membuka yang serupa (simbol dan arah sama); yang lain bisa dibuka langsung.",
+    en: "The watch “{watch}” is still on. Once you have closed this position, it asks you for 24 hours before it opens one like it (same symbol and direction); any other it may open at once.",
   }),
   auto_stop_moves_back: wording<{ to: number }>({
     ai: "this position has an automatic stop rule, which may move the stop loss back to {to}. If the user wants the looser stop, remove the rule first (preview_auto_stop with all distances 0)",

@@ -116,11 +116,13 @@ test("with a lost answer and a kill nothing is sent twice, and the tickets tell 
   await shows("the user's own closing", ({ findings }) => findings[0].outcome?.kind === "closed");
 
   terminal.fault("trade", { silent: true, match: isOpening });
-  await round({ steps: reporting({ findings: [GOLD_LIMIT] }) });
+  // Another buy would ask its user first, who has just closed one.
+  const sell = { ...GOLD_LIMIT, side: "sell", entry: 2005, sl: 2015, tp: 1980 };
+  await round({ steps: reporting({ findings: [sell] }) });
   await until("the second order", () => opens() === 2, 40_000);
   await killed(() => {
-    terminal.setPrice("XAUUSD", 1995);
-    terminal.setPrice("XAUUSD", 2020);
+    terminal.setPrice("XAUUSD", 2005);
+    terminal.setPrice("XAUUSD", 1980);
   });
   const { findings } = await shows("its result", ({ findings }) => findings[0].outcome);
   expect(findings[0]).toMatchObject({ status: "sent", lot: 0.01, outcome: { kind: "tp", profit: 25, r: 2.5 } });

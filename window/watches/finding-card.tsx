@@ -50,6 +50,11 @@ export const FindingCard = memo(function FindingCard(props: FindingCardProps) {
       <FindingLevels finding={finding} />
       <p className="copyable">{asShown(finding.reason)}</p>
       <FindingState finding={finding} />
+      {finding.asks_first && (
+        <p className="muted">
+          {t("Pantauan ini bertanya dulu, karena dalam 24 jam terakhir Anda menolak peluang serupa darinya.")}
+        </p>
+      )}
       {finding.leaves_stop && (
         <p className="muted">{t("SL diubah di luar pantauan ini. AI-nya tidak lagi memindahkannya.")}</p>
       )}

@@ -61,6 +61,8 @@ export const watch = {
   // Handing a finding to the team
   "Tidak diserahkan ke Tim: {why}": "Not handed to the team: {why}",
   "Pantauan ini mati, jadi peluangnya tidak diserahkan.": "The watch is off, so the finding was not handed over.",
+  "Dalam 24 jam terakhir Anda menolak peluang serupa dari pantauan ini. Buka sendiri di Tim bila kini cocok.":
+    "Within the last 24 hours you said no to a finding like this one of this watch. Open it in the team yourself if it fits now.",
   "Tim Trading AI tidak tersedia di sini.": "The AI Trading Team is not available here.",
   "Batas {n} peluang sehari untuk pantauan ini sudah tercapai.":
     "This watch's limit of {n} finding{+s} a day is reached.",
@@ -90,8 +92,12 @@ export const watch = {
     "The stop loss may only be moved towards profit, and it is at {from} now.",
   "SL posisi {ticket} ({symbol}) digeser dari {from} ke {to}: {reason}":
     "SL of position {ticket} ({symbol}) moved from {from} to {to}: {reason}",
+  "Harga order diubah di luar pantauan ini, jadi pantauan membiarkannya.":
+    "The order's price was changed outside this watch, so the watch leaves it where it is.",
   "SL diubah di luar pantauan ini, jadi pantauan membiarkannya.":
     "The SL was changed outside this watch, so the watch leaves it where it is.",
+  "TP diubah di luar pantauan ini, jadi pantauan membiarkannya.":
+    "The TP was changed outside this watch, so the watch leaves it where it is.",
   "Posisi {ticket} ({symbol}) ditutup lebih awal: {reason}": "Position {ticket} ({symbol}) closed early: {reason}",
   "Posisi {ticket} ({symbol}) baru ditutup {filled} dari {volume} lot{result}, sisanya masih terbuka. {reason}":
     "Only {filled} of {volume} lots of position {ticket} ({symbol}) were closed{result}, the rest is still open. {reason}",

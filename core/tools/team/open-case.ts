@@ -54,12 +54,14 @@ async function requireStillThere(broker: Broker, symbol: string, { price, levels
 /** The last case of an alert that fires every time, and since when (ms) the alert's condition has gone on holding. */
 const earlier = z.object({ case: z.int(), since: z.number() });
 
-/** What has opened that case still holds: whoever has closed its position since would get the next one within a minute. */
+/** What has opened that case still holds: whoever has cancelled it or closed its position since would get the next one within a minute. */
 function requireHeldAnew(rt: Runtime, { case: id, since }: z.output<typeof earlier>): void {
   const last = rt.team.get(id);
   // One that still runs has its symbol for itself.
-  if (last?.status !== "done" || !last.execution) return;
-  const over = Date.parse(last.execution.closed_at ?? last.updated_at);
+  if (last?.status !== "done") return;
+  const isCancelled = rt.team.notes(id).some(({ role, kind }) => role === "user" && kind === "cancelled");
+  if (!last.execution && !isCancelled) return;
+  const over = Date.parse(last.execution?.closed_at ?? last.updated_at);
   if (over >= since) throw refuse("team_alert_holds_on", { number: id });
 }
 

@@ -6,6 +6,7 @@ import {
   MAX_CORRECTIONS,
   MAX_WATCH_SYMBOLS,
   type TicketAction,
+  type TicketLevel,
   type Watch,
   type WatchTicket,
   watchAction,
@@ -56,6 +57,8 @@ async function checkedFindings(broker: Broker, { config }: Watch, findings: Find
   return kept;
 }
 
+const LEVEL_NAMES: Record<TicketLevel, string> = { price: "price", sl: "stop loss", tp: "take profit" };
+
 function checkActions({ config }: Watch, open: WatchTicket[], actions: TicketAction[]): void {
   if (actions.length > 0 && !config.manage) {
     throw unfit(
@@ -70,9 +73,10 @@ function checkActions({ config }: Watch, open: WatchTicket[], actions: TicketAct
         `action ${index + 1}: ticket ${action.ticket} was not opened by this watch, or is closed already. A watch only touches what it opened (${numbers}).`,
       );
     }
-    if ("sl" in action && action.sl !== undefined && own.own_sl === null) {
+    for (const [level, name] of Object.entries(LEVEL_NAMES) as [TicketLevel, string][]) {
+      if (!(level in action) || own[`own_${level}`] !== null) continue;
       throw unfit(
-        `action ${index + 1}: the stop loss of ticket ${own.ticket} is the user's own by now, who has changed it; report again without moving it`,
+        `action ${index + 1}: the ${name} of ticket ${own.ticket} is the user's own by now, who has changed it; report again without moving it`,
       );
     }
     if (action.do === "move_sl" && pastStart(own, action.sl)) {

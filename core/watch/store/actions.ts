@@ -1,4 +1,10 @@
-import { type TicketAction, type WatchAction, type WatchTicket, watchAction } from "../../../shared/watch.ts";
+import {
+  type TicketAction,
+  type TicketLevel,
+  type WatchAction,
+  type WatchTicket,
+  watchAction,
+} from "../../../shared/watch.ts";
 import { iso } from "../../iso.ts";
 import { type Db, sql } from "../../store/db.ts";
 import { type Log, MAX_SENTENCE, rowReader } from "./rows.ts";
@@ -40,13 +46,14 @@ export class Actions {
   /** Whether a round has closed this ticket, or may have. */
   hasClosed({ watch_id, ticket }: Pick<WatchTicket, "watch_id" | "ticket">): boolean {
     const ended = "watch_id = ? AND json_extract(data, '$.ticket') = ? AND status IN ('done', 'unknown')";
-    return this.#where(ended, watch_id, ticket).some(({ action }) => action.do === "close");
+    return this.#where(ended, watch_id, ticket).some(({ action }) => ["close", "cancel_order"].includes(action.do));
   }
 
-  /** Whether an action of which nobody knows what came of it was to put this ticket's stop there. */
-  mayHaveSet({ watch_id, ticket }: Pick<WatchTicket, "watch_id" | "ticket">, sl: number): boolean {
-    const unknown = "watch_id = ? AND json_extract(data, '$.ticket') = ? AND status = 'unknown'";
-    return this.#where(unknown, watch_id, ticket).some(({ action }) => "sl" in action && action.sl === sl);
+  /** Whether an action of which nobody knows what came of it was to put this level of the ticket there. */
+  mayHaveSet({ watch_id, ticket }: Pick<WatchTicket, "watch_id" | "ticket">, level: TicketLevel, to: number): boolean {
+    const unknown = `watch_id = ? AND json_extract(data, '$.ticket') = ? AND status = 'unknown'
+      AND json_extract(data, '$.${level}') = ?`;
+    return this.#where(unknown, watch_id, ticket, to).length > 0;
   }
 
   /** Where rounds have put this ticket's order, or may have. */

@@ -18,6 +18,8 @@ import { type Log, MAX_SENTENCE, rowReader } from "./rows.ts";
 const GOOD_EXAMPLES = 3;
 /** An order leaves within two days of its finding, which holds for one at most. */
 const LEAVES_WITHIN_MS = 2 * 86_400_000;
+/** A no holds as long as the longest finding. */
+const DECLINED_MS = 86_400_000;
 const storedSize = findingSize.nullable();
 
 interface Row extends Omit<WatchFinding, keyof Finding | "size" | "rating"> {
@@ -27,7 +29,7 @@ interface Row extends Omit<WatchFinding, keyof Finding | "size" | "rating"> {
 }
 
 const FINDINGS = `SELECT id, watch_id, round_id, account, data, status, status_note, ticket, lot, team_case, rating,
-  rating_note, sizing, created_at, valid_until FROM watch_findings`;
+  rating_note, sizing, created_at, valid_until, declined_at FROM watch_findings`;
 
 const readFinding = ({ data, sizing, rating, ...row }: Row): WatchFinding => ({
   ...finding.parse(JSON.parse(data)),
@@ -162,6 +164,26 @@ export class Findings {
   leftAfter(id: number): number | undefined {
     const text = "SELECT server_time FROM watch_findings WHERE id = ?";
     return sql<{ server_time: number | null }>(this.#db, text).get(id)?.server_time ?? undefined;
+  }
+
+  /** Its user has said no to it; null when that turns out not to be so. */
+  decline(id: number | null, at: string | null): void {
+    sql(this.#db, "UPDATE watch_findings SET declined_at = ? WHERE id = ?").run(at, id);
+  }
+
+  declineCase(teamCase: number, now: number): void {
+    const text = "UPDATE watch_findings SET declined_at = ? WHERE status = 'handed' AND team_case = ?";
+    sql(this.#db, text).run(iso(now), teamCase);
+  }
+
+  /** What the watch's user has lately said no to, newest first. */
+  declined(watchId: number, now: number): WatchFinding[] {
+    return this.#where("watch_id = ? AND declined_at >= ? ORDER BY declined_at DESC", watchId, iso(now - DECLINED_MS));
+  }
+
+  /** Those of them that were about the same as this one: an AI never words its reason twice alike. */
+  declinedLike({ watch_id, symbol, side }: WatchFinding, now: number): WatchFinding[] {
+    return this.declined(watch_id, now).filter((one) => one.symbol === symbol && one.side === side);
   }
 
   noteFinding(id: number, note: string): void {

@@ -75,12 +75,19 @@ export function makeTables(db: Db): void {
     sizing: "TEXT",
     server_time: "INTEGER",
     left_at: "TEXT",
+    declined_at: "TEXT",
   });
   addColumns(db, "watch_tickets", { account: "TEXT", outcome: "TEXT", levels: "TEXT" });
   if (!hasColumn(db, "watch_tickets", "own_sl")) {
     addColumns(db, "watch_tickets", { own_sl: "REAL" });
     // Nobody noted who had moved the stops until then.
     db.exec("UPDATE watch_tickets SET own_sl = coalesce(json_extract(levels, '$.sl'), first_sl)");
+  }
+  if (!hasColumn(db, "watch_tickets", "own_price")) {
+    addColumns(db, "watch_tickets", { own_price: "REAL", own_tp: "REAL" });
+    const known = (seen: string, found: string) => `coalesce(json_extract(levels, '$.${seen}'),
+      (SELECT json_extract(data, '$.${found}') FROM watch_findings WHERE id = watch_tickets.finding_id), 0)`;
+    db.exec(`UPDATE watch_tickets SET own_price = ${known("price", "entry")}, own_tp = ${known("tp", "tp")}`);
   }
   // The board and the ticks query all the time: with these indexes none of their queries reads a whole table.
   db.exec(`
@@ -92,6 +99,8 @@ export function makeTables(db: Db): void {
     CREATE INDEX IF NOT EXISTS watch_findings_round ON watch_findings (round_id);
     CREATE INDEX IF NOT EXISTS watch_findings_account ON watch_findings (account);
     CREATE INDEX IF NOT EXISTS watch_findings_status ON watch_findings (status);
+    CREATE INDEX IF NOT EXISTS watch_findings_declined ON watch_findings (watch_id, declined_at)
+      WHERE declined_at IS NOT NULL;
     CREATE INDEX IF NOT EXISTS watch_actions_watch ON watch_actions (watch_id, id);
     CREATE INDEX IF NOT EXISTS watch_actions_round ON watch_actions (round_id);
     CREATE INDEX IF NOT EXISTS watch_actions_new ON watch_actions (status) WHERE status = 'new';

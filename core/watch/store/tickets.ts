@@ -1,4 +1,5 @@
 import {
+  type TicketLevel,
   type TicketLevels,
   type TicketOutcome,
   ticketLevels,
@@ -24,12 +25,13 @@ export class Tickets {
     this.#db = db;
   }
 
-  addTicket({ watch_id, account, id, symbol, side, sl, size }: WatchFinding, ticket: number, now: number): void {
+  addTicket(found: WatchFinding, ticket: number, now: number): void {
+    const { watch_id, account, id, symbol, side, entry = 0, sl, tp = 0, size } = found;
     sql(
       this.#db,
-      `INSERT OR REPLACE INTO watch_tickets (watch_id, account, ticket, finding_id, symbol, side, first_sl, own_sl, opened_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    ).run(watch_id, account, ticket, id, symbol, side, sl, size ? sl : 0, iso(now));
+      `INSERT OR REPLACE INTO watch_tickets (watch_id, account, ticket, finding_id, symbol, side, first_sl, own_sl, own_price,
+         own_tp, opened_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    ).run(watch_id, account, ticket, id, symbol, side, sl, size ? sl : 0, entry, size ? tp : 0, iso(now));
   }
 
   /** Oldest first, as is a watch's list. */
@@ -58,8 +60,8 @@ export class Tickets {
     this.#set(key, "first_sl = ?", sl);
   }
 
-  setOwnSl(key: Key, sl: number | null): void {
-    this.#set(key, "own_sl = ?", sl);
+  setOwn(key: Key, level: TicketLevel, value: number | null): void {
+    this.#set(key, `own_${level} = ?`, value);
   }
 
   setLevels(key: Key, levels: TicketLevels): void {

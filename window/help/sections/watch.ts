@@ -38,8 +38,8 @@ export const pantau: WrittenSection = {
       "An entry can be a market or a pending order. A pending order is cancelled when its time is up, or when the price passes the level that voids the setup. One whose price you have moved is only cancelled when its time is up, and one whose end you have changed goes on waiting.",
     ],
     [
-      "Bawaannya AI ikut mengurus yang dibuka pantauan itu: menggeser stop ke arah untung, menutup lebih awal, mengubah atau membatalkan order. SL yang sudah Anda ubah sendiri tidak dipindahkannya lagi. Posisi lain tidak disentuhnya.",
-      "By default the AI also looks after what that watch opened: it moves the stop towards profit, closes early, changes or cancels orders. It no longer moves an SL that you have changed yourself. It touches no other position.",
+      "Bawaannya AI ikut mengurus yang dibuka pantauan itu: menggeser stop ke arah untung, menutup lebih awal, mengubah atau membatalkan order. SL, TP, dan harga order yang sudah Anda ubah sendiri tidak dipindahkannya lagi. Posisi lain tidak disentuhnya.",
+      "By default the AI also looks after what that watch opened: it moves the stop towards profit, closes early, changes or cancels orders. It no longer moves an SL, a TP or an order's price that you have changed yourself. It touches no other position.",
     ],
     [
       "Di luar jam aktif, saat pantauan mati, dan saat aplikasi ditutup tidak ada analisa. Posisi yang terbuka lalu hanya dijaga SL dan TP-nya; yang dikirim dengan pilihan [Tanpa SL dan TP (saya tutup sendiri)] tidak dijaga apa pun.",
@@ -95,8 +95,8 @@ export const pantau: WrittenSection = {
     [
       ["Bolehkah saya menutup posisinya sendiri?", "May I close its position myself?"],
       [
-        "Boleh, kapan saja, di aplikasi atau di MT5. Hasilnya tetap dicatat di pantauan itu.",
-        "Yes, at any time, in the app or in MT5. The watch still records the result.",
+        "Boleh, kapan saja, di aplikasi atau di MT5. Hasilnya tetap dicatat di pantauan itu. Selama 24 jam setelah Anda menutup posisi, membatalkan order, atau melewati peluangnya, yang serupa (simbol dan arah sama) tidak dikirim tanpa bertanya, dan tidak diserahkan ke Tim.",
+        "Yes, at any time, in the app or in MT5. The watch still records the result. For 24 hours after you have closed a position, cancelled an order or skipped an opportunity of it, one like it (same symbol and direction) isn't sent without asking, nor handed to the team.",
       ],
     ],
     [
