@@ -187,7 +187,7 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
         {!outcome && isUnsaved && <span className="warn">{t("Perubahan ini belum disimpan dan belum berlaku.")}</span>}
         {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
       </div>
-      <OldLimits old={old} />
+      {(!outcome || outcome.error) && <OldLimits old={old} />}
     </form>
   );
 }

@@ -222,7 +222,7 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
         )}
         {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
       </div>
-      <OldLimits old={old} />
+      {(!outcome || outcome.error) && <OldLimits old={old} />}
     </form>
   );
 }

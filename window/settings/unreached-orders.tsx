@@ -31,7 +31,7 @@ interface LimitsSavedProps {
   own?: OwnKept;
 }
 
-/** What a save of limits has come to. */
+/** What a save of limits has come to, and where it hasn't come yet. */
 export function LimitsSaved({ old, own }: LimitsSavedProps) {
   const saved = old.length > 0 ? t("Tersimpan.") : t("Tersimpan dan langsung berlaku.");
   const kept =
@@ -41,7 +41,12 @@ export function LimitsSaved({ old, own }: LimitsSavedProps) {
           limits: own.butNew,
         })
       : t("Tersimpan. Akun aktif tetap memakai batasnya sendiri."));
-  return <span role="status">{kept ?? saved}</span>;
+  return (
+    <>
+      <span role="status">{kept ?? saved}</span>
+      <OldLimits old={old} />
+    </>
+  );
 }
 
 export function OldLimits({ old }: { old: ReturnType<typeof useOldLimits> }) {
