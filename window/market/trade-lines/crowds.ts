@@ -17,9 +17,17 @@ export interface Crowd {
   members: readonly TradeLine[];
 }
 
+/** What waits isn't added to what is open. */
+function lotsOfAll(members: readonly TradeLine[]): string {
+  const open = members.filter(({ kind }) => kind === "entry");
+  const pending = members.filter(({ kind }) => kind === "pending");
+  if (open.length === 0 || pending.length === 0) return lotsBySide(members);
+  return t("{filled} terisi, {waiting} menunggu", { filled: lotsBySide(open), waiting: lotsBySide(pending) });
+}
+
 function crowdLine(lines: readonly TradeLine[], members: readonly TradeLine[]): TradeLine {
   const price = (lines[0].price + lines[lines.length - 1].price) / 2;
-  const label = `${t("{n} entry berdekatan", { n: members.length })} · ${lotsBySide(members)}`;
+  const label = `${t("{n} entry berdekatan", { n: members.length })} · ${lotsOfAll(members)}`;
   const short = lines.some((line) => line.short);
   return { id: `crowd:${members[0].id}`, kind: "group", price, short, ...withProfit(label, members) };
 }

@@ -43,10 +43,8 @@ const total = (members: readonly TradeLine[], field: "volume" | "profit") =>
 
 export const lotsOf = (members: readonly TradeLine[]): string => `${lotText(total(members, "volume"))} lot`;
 
-/** Lots that stand against each other aren't added up, nor those that wait to what is open. */
-export function lotsBySide(all: readonly TradeLine[]): string {
-  const open = all.filter(({ kind }) => kind === "entry");
-  const members = open.length > 0 ? open : all;
+/** Lots that stand against each other aren't added up. */
+export function lotsBySide(members: readonly TradeLine[]): string {
   const sides = ["BUY", "SELL"].map((side) => members.filter(({ type }) => type?.startsWith(side)));
   if (sides.some((of) => of.length === 0)) return lotsOf(members);
   return sides.map((of, n) => `${n ? "SELL" : "BUY"} ${lotText(total(of, "volume"))}`).join(" / ");

@@ -87,6 +87,15 @@ test("in a crowd only the chosen one has buttons and a name, wherever the pointe
   expect(named("p1")).toEqual(["BUY 0,10 l", "alone"]);
 });
 
+test("a crowd tells the lots of all that it counts: those that wait apart from what is open", () => {
+  const orders = [entry("o2", "BUY LIMIT", 305), entry("o3", "BUY LIMIT", 310)];
+  const named = (lines: TradeLine[]) => crowdsAmong({ draw: lines, groups: [] }, plot()).map(({ line }) => line.label);
+  expect(named([entry("p1", "BUY", 300, { volume: 0.05 }), ...orders])).toEqual([
+    "3 entry berdekatan · 0,05 lot terisi, 0,20 lot menunggu",
+  ]);
+  expect(named(orders)).toEqual(["2 entry berdekatan · 0,20 lot"]);
+});
+
 test("in compact mode a group beside a single entry is one crowd with it, and two groups are none", () => {
   const average: TradeLine = { id: "avg:BUY", kind: "avg", type: "BUY", price: 301, label: "average" };
   const buys = [entry("p1", "BUY", 300), entry("p2", "BUY", 302)];
