@@ -28,7 +28,8 @@ interface GridGroupsProps {
 /** The grids that run on the account, each to be changed or closed as a whole. */
 export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, onNew }: GridGroupsProps) {
   const openSlip = useSlip();
-  const account = useApp().active?.key;
+  const { active, hasPrices } = useApp();
+  const account = active?.key;
   const listedGrids = useTool("list_grids", undefined, 2000, grids.length > 0);
   const [edited, setEdited] = useState<number>();
   const onDone = () => {
@@ -69,6 +70,7 @@ export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, 
             target={listed?.target_not_set_yet ?? listed?.basket_profit ?? undefined}
             lacksTarget={listed?.target_not_set_yet !== undefined}
             notWatched={listed?.not_watched}
+            watching={hasPrices}
             closed={listed && closedOfGrid(listed, grid.positions)}
             dropped={listed?.dropped ?? 0}
             editing={edited === grid_id}

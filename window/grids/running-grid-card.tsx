@@ -19,6 +19,8 @@ interface RunningGridCardProps {
   lacksTarget: boolean;
   /** The tickets that it doesn't close then. */
   notWatched?: readonly number[];
+  /** The expert is there and has prices: without them it closes nothing. */
+  watching: boolean;
   /** What its closed positions have brought; NaN if that can't be told. */
   closed: number | undefined;
   /** How many of its orders the broker has dropped. */
@@ -30,8 +32,18 @@ interface RunningGridCardProps {
   onAction(title: string, action: ToolArgs<"preview_grid_action">["action"], stops?: GridStops): void;
 }
 
+function targetText(target: number, props: RunningGridCardProps): string {
+  const { currency, lacksTarget, notWatched, watching } = props;
+  const figures = { n: formatSigned(target), currency };
+  if (!watching) return t("{n} {currency}, tidak dipantau sampai MT5 terhubung lagi", figures);
+  const text = lacksTarget
+    ? t("{n} {currency}, belum dipantau EA untuk semua order", figures)
+    : t("{n} {currency}, dipantau EA", figures);
+  return text + (notWatched ? t(", kecuali #{tickets}", { tickets: notWatched.join(", #") }) : "");
+}
+
 export function RunningGridCard(props: RunningGridCardProps) {
-  const { grid, symbolName, digits, currency, target, lacksTarget, notWatched, closed, dropped, can } = props;
+  const { grid, symbolName, digits, currency, target, closed, dropped, can } = props;
   const { filled, waiting } = grid;
   const [detailed, setDetailed] = useState(false);
   return (
@@ -73,12 +85,7 @@ export function RunningGridCard(props: RunningGridCardProps) {
         {target !== undefined && (
           <>
             <dt>{t("Target total")}</dt>
-            <dd>
-              {lacksTarget
-                ? t("{n} {currency}, belum dipantau EA untuk semua order", { n: formatSigned(target), currency })
-                : t("{n} {currency}, dipantau EA", { n: formatSigned(target), currency })}
-              {notWatched && t(", kecuali #{tickets}", { tickets: notWatched.join(", #") })}
-            </dd>
+            <dd>{targetText(target, props)}</dd>
           </>
         )}
       </dl>

@@ -100,6 +100,8 @@ export const grid = {
   Terisi: "Filled",
   "Harga rata-rata terisi": "Average filled price",
   "{n} {currency}, dipantau EA": "{n} {currency}, watched by the EA",
+  "{n} {currency}, tidak dipantau sampai MT5 terhubung lagi":
+    "{n} {currency}, not watched until MT5 is connected again",
   ", kecuali #{tickets}": ", except #{tickets}",
   "{n} {currency}, belum dipantau EA untuk semua order": "{n} {currency}, not yet watched by the EA for all orders",
   "Ubah SL / TP semua": "Change SL / TP of all",

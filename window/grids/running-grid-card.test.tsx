@@ -1,0 +1,23 @@
+import { renderToStaticMarkup } from "react-dom/server";
+import { expect, test } from "vitest";
+import { groupGrids } from "../../core/risk/bundles/group-grids.ts";
+import { setLang } from "../../shared/i18n/t.ts";
+import { RunningGridCard } from "./running-grid-card.tsx";
+
+setLang("en");
+
+const ORDER = { ticket: 2, symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.1, price_open: 1998, sl: 0, tp: 0 } as const;
+const [grid] = groupGrids([], [{ ...ORDER, time_setup: "", magic: 7, comment: "ZUV grid 5" }], 7);
+
+test.each([
+  [{}, "+190.00 USD, watched by the EA"],
+  [{ notWatched: [8, 9] }, "+190.00 USD, watched by the EA, except #8, #9"],
+  [{ lacksTarget: true }, "+190.00 USD, not yet watched by the EA for all orders"],
+  [{ watching: false, notWatched: [8] }, "+190.00 USD, not watched until MT5 is connected again"],
+])("with %j the total target reads %s", (more, text) => {
+  const figures = { symbolName: "XAUUSD", digits: 2, currency: "USD", target: 190, closed: undefined, dropped: 0 };
+  const state = { lacksTarget: false, watching: true, can: false, editing: false, onEditing() {}, onAction() {} };
+  expect(renderToStaticMarkup(<RunningGridCard grid={grid} {...figures} {...state} {...more} />)).toContain(
+    `<dd>${text}</dd>`,
+  );
+});
