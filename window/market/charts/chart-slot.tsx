@@ -1,7 +1,6 @@
 import { useCallback, useContext, useMemo } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../../account/server-clock.ts";
-import { useAccount, useApp } from "../../base/app-context.ts";
 import { CandleChart } from "../../base/chart/candle-chart.tsx";
 import { timeframeBarEnd } from "../../base/chart/resample.ts";
 import type { TimeframeInfo } from "../../base/chart/timeframes.ts";
@@ -13,7 +12,7 @@ import { useTradingCalendar } from "../../candles/trading-calendar.ts";
 import { useChartCandles } from "../../candles/use-chart-candles.ts";
 import { useReadOnlyDrawingsLayer } from "../../drawings/layer/use-drawings-layer.tsx";
 import { barsForStudies } from "../../studies/instance.ts";
-import { digitsShown, useOrders, usePositions } from "../context.tsx";
+import { digitsShown } from "../context.tsx";
 import { noBarsYet } from "../plot/placeholder.tsx";
 import { useBarsOf } from "../plot/use-bars.ts";
 import { useKindPropsOf } from "../plot/use-kind-props.ts";
@@ -23,6 +22,7 @@ import { useSettingsProps, useShownTradeMode } from "../settings/use-settings-pr
 import { priceScaleOf } from "../symbol-prefs.ts";
 import { useTradeLayers } from "../trade-lines/trade-layers.tsx";
 import { tradeLines } from "../trading/trade-lines.ts";
+import { useAccountTrades } from "../trading/use-account-trades.ts";
 import { type Slot, slotTimeframe } from "./arrangement.ts";
 import { withReducedLegend } from "./cell.ts";
 import { useMultiChart } from "./multi-chart.ts";
@@ -85,17 +85,14 @@ function useReachableHistory({ seconds, factor }: TimeframeInfo, needHistory: ()
 }
 
 /** To be looked at only: trades are changed on the active chart. */
-function useSlotLines(brokerSymbol: string | undefined, digits: number, info: ChartSlotProps["quote"]) {
-  const [positions, pending] = [usePositions(), useOrders()];
-  const { currency } = useApp();
-  const plUnit = shownSettings.usePart((settings) => settings.plUnit);
-  const balance = useAccount().data?.balance;
+export function useSlotLines(brokerSymbol: string | undefined, digits: number, info: ChartSlotProps["quote"]) {
+  const trades = useAccountTrades();
   return useMemo(
     () =>
-      tradeLines({ positions, pending, brokerSymbol, digits, info, currency, plUnit, balance })
+      tradeLines({ ...trades, brokerSymbol, digits, info })
         .filter(({ kind }) => kind !== "avg")
         .map((line) => ({ ...line, own: false, drag: false, add: undefined })),
-    [positions, pending, brokerSymbol, digits, info, currency, plUnit, balance],
+    [trades, brokerSymbol, digits, info],
   );
 }
 

@@ -26,7 +26,7 @@ const order = (fields: Partial<ListedOrder>): ListedOrder => ({
 const INFO = gold();
 const linesOf = (inputs: Partial<TradeLineInputs>) =>
   tradeLines({
-    ...{ positions: [position()], pending: [], brokerSymbol: "XAUUSD", digits: 2 },
+    ...{ positions: [position()], pending: [], grids: [], brokerSymbol: "XAUUSD", digits: 2 },
     ...{ info: INFO, currency: "USD", balance: 10_000 },
     ...inputs,
   });

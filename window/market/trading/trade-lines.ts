@@ -23,20 +23,24 @@ export interface HeldLine {
   price: number;
 }
 
-export interface TradeLineInputs {
+/** Of the whole account. */
+export interface AccountTrades {
   positions: readonly ListedPosition[] | undefined;
   pending: readonly ListedOrder[] | undefined;
+  /** Those that run. */
+  grids: readonly RunningGrid[];
+  currency?: string;
+  plUnit?: "money" | "pips" | "percent";
+  balance?: number;
+}
+
+export interface TradeLineInputs extends AccountTrades {
   /** Only trades of exactly this symbol get lines. */
   brokerSymbol: string | undefined;
-  /** Those that run on the account. */
-  grids?: readonly RunningGrid[];
   limits?: OwnershipLimits;
   info?: (MoneyFacts & Pick<SymbolInfo, "point" | "ask">) | null;
   digits: number;
-  currency?: string;
   held?: HeldLine;
-  plUnit?: "money" | "pips" | "percent";
-  balance?: number;
 }
 
 interface LineInputs extends TradeLineInputs {
@@ -137,7 +141,7 @@ const stillWaitsAt = (kind: "sl" | "tp", type: string) => kind === "tp" && type.
  * The trades whose levels may share a label: those of a grid, filled and waiting; outside of grids the positions of a
  * side, and the waiting orders of a type.
  */
-function kinsOf({ positions = [], pending = [], grids = [], brokerSymbol }: TradeLineInputs) {
+function kinsOf({ positions = [], pending = [], grids, brokerSymbol }: TradeLineInputs) {
   const ofGrids = grids.map((grid) => [...grid.positions, ...grid.orders]);
   const inGrids = new Set(ofGrids.flat().map(ownerOf));
   const loose = [...positions, ...pending].filter((one) => one.symbol === brokerSymbol && !inGrids.has(ownerOf(one)));

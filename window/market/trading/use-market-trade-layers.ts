@@ -2,7 +2,6 @@ import { useMemo, useSyncExternalStore } from "react";
 import { round } from "../../../core/analysis/round.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { isUnaccepted } from "../../account/choice.ts";
-import { useAccount, useApp } from "../../base/app-context.ts";
 import type { ChartGeometry } from "../../base/chart/geometry.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { isPressHeld } from "../../base/state/held-presses.ts";
@@ -14,12 +13,11 @@ import { useSlip } from "../../slip/open-slip.ts";
 import { useInstantClose } from "../../slip/quick-settings.ts";
 import { isSymbolOfOthers } from "../charts/multi-chart.ts";
 import { useMarket, useMarketCandles, useOrders, usePositions } from "../context.tsx";
-import { useChartGrids, useGrids } from "../grids/use-grids.ts";
+import { useChartGrids } from "../grids/use-grids.ts";
 import { copyPriceItem } from "../menus/copy-price.ts";
 import { showMenu } from "../menus/open-menu.tsx";
 import { sayBad } from "../messages.ts";
 import { screenStore } from "../screen-store.ts";
-import { shownSettings } from "../settings/draft.ts";
 import { useTradeLook } from "../settings/look.ts";
 import { useShownTradeMode } from "../settings/use-settings-props.ts";
 import type { TradeLineActions } from "../trade-lines/actions.ts";
@@ -28,6 +26,7 @@ import type { TradeLine } from "../trade-lines/trade-line.ts";
 import { askedClose, useTradeActions } from "./actions.ts";
 import { moveRequest, tradeLineMenu, tradeOfLine } from "./line-actions.ts";
 import { type HeldLine, tradeLines } from "./trade-lines.ts";
+import { useAccountTrades } from "./use-account-trades.ts";
 
 const heldLine = screenStore<HeldLine | undefined>(undefined);
 
@@ -44,21 +43,15 @@ function useTradeLines(): TradeLine[] {
   const { brokerSymbol: chosen, symbol, limits, facts, digits } = useMarket();
   // While the candles are still another symbol's, its prices are no place for these lines.
   const brokerSymbol = useMarketCandles().candleSymbol === chosen ? chosen : undefined;
-  const { currency } = useApp();
-  const positions = usePositions();
-  const pending = useOrders();
-  const grids = useGrids();
+  const trades = useAccountTrades();
   const held = heldLine.use();
-  const plUnit = shownSettings.usePart((settings) => settings.plUnit);
-  const balance = useAccount().data?.balance;
-  const spread = useSpread(symbol, digits, pending?.some((order) => order.symbol === brokerSymbol) ?? false);
+  const spread = useSpread(symbol, digits, trades.pending?.some((order) => order.symbol === brokerSymbol) ?? false);
   return useMemo(() => {
     // The facts change with the price where that counts, so no tick has to draw the lines again.
     const bid = quoteStore.get(symbol)?.bid ?? 0;
     const info = facts && { ...facts, bid, ask: bid + spread };
-    const entries = { positions, pending, grids, brokerSymbol, limits };
-    return tradeLines({ ...entries, info, digits, currency, held, plUnit, balance });
-  }, [positions, pending, grids, brokerSymbol, symbol, limits, facts, spread, digits, currency, held, plUnit, balance]);
+    return tradeLines({ ...trades, brokerSymbol, limits, info, digits, held });
+  }, [trades, brokerSymbol, symbol, limits, facts, spread, digits, held]);
 }
 
 /** What the hand can do with the lines. */
