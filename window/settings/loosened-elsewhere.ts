@@ -14,6 +14,19 @@ export interface Loosened {
   armed: string;
 }
 
+/** The labels of the other accounts that have one of these limits of their own, also where that is none at all. */
+export async function keptElsewhere(
+  accounts: readonly AccountView[],
+  active: string | undefined,
+  isNew: (limit: keyof RiskLimits) => boolean,
+): Promise<string> {
+  const others = accounts.filter(({ key }) => key !== active);
+  const own = await Promise.all(others.map(({ key }) => windowApi.riskAccountGet(key)));
+  const keeps = (answer: (typeof own)[number]) =>
+    answer.ok && (Object.keys(answer.data?.override ?? {}) as (keyof RiskLimits)[]).some(isNew);
+  return others.flatMap(({ label }, at) => (keeps(own[at]) ? label : [])).join(", ");
+}
+
 /**
  * The accounts that new default limits would loosen, with the active one: another may be that before its user has answered.
  * None if that can't cost anything elsewhere: no real account is among the others, and nothing there sends by itself.

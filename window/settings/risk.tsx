@@ -21,7 +21,7 @@ import { toggled } from "../base/widgets/toggled.ts";
 import { limitPlace, ownLimitPlace } from "../slip/to-limit.ts";
 import { marketRows } from "../symbols/rows.ts";
 import { useDayLossNote } from "./day-loss.ts";
-import { type Loosened, loosenedElsewhere } from "./loosened-elsewhere.ts";
+import { keptElsewhere, type Loosened, loosenedElsewhere } from "./loosened-elsewhere.ts";
 import { NotInForce } from "./not-in-force.tsx";
 import {
   changesText,
@@ -98,7 +98,7 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
   const ownMoney = useOwnMoney();
   const old = useOldLimits();
   const { accounts, active } = useApp();
-  const [outcome, setOutcome] = useState<{ error?: string; own?: OwnKept }>();
+  const [outcome, setOutcome] = useState<{ error?: string; own?: OwnKept; elsewhere?: string }>();
   /** The limits that wait for their user's yes, since they loosen other accounts as well. */
   const [asked, setAsked] = useState<{ wanted: RiskLimits; loosened: Loosened[]; from: Element[] }>();
   const loosened = asked?.loosened.filter(({ key }) => key !== active?.key) ?? [];
@@ -130,7 +130,9 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
     const { data: now = limits } = answer;
     const isNew = (limit: keyof RiskLimits) => JSON.stringify(limits[limit]) !== JSON.stringify(now[limit]);
     const keepsOwn = (Object.keys(own) as (keyof RiskOverride)[]).some(isNew);
-    setOutcome({ own: keepsOwn ? { butNew: limitNames((limit) => isNew(limit) && !(limit in own)) } : undefined });
+    const elsewhere = await keptElsewhere(accounts, active?.key, isNew);
+    const kept = keepsOwn ? { butNew: limitNames((limit) => isNew(limit) && !(limit in own)) } : undefined;
+    setOutcome({ own: kept, elsewhere });
     onSaved(now);
     setTyped({});
     limitsSaved();
@@ -215,7 +217,7 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
         <Button kind="main" type="submit" hidden={isAsked}>
           {t("Simpan batas risiko")}
         </Button>
-        {outcome && !outcome.error && <LimitsSaved old={old} own={outcome.own} />}
+        {outcome && !outcome.error && <LimitsSaved old={old} own={outcome.own} elsewhere={outcome.elsewhere} />}
         {!outcome && isChanged && <span className="warn">{t("Perubahan ini belum disimpan dan belum berlaku.")}</span>}
         {!outcome && !isChanged && limits.unseen && (
           <span className="warn">{t("Batas yang lama hilang: order baru menunggu sampai Anda menyimpan ini.")}</span>

@@ -29,10 +29,12 @@ export interface OwnKept {
 interface LimitsSavedProps {
   old: ReturnType<typeof useOldLimits>;
   own?: OwnKept;
+  /** The other accounts that go on with limits of their own. */
+  elsewhere?: string;
 }
 
 /** What a save of limits has come to, and where it hasn't come yet. */
-export function LimitsSaved({ old, own }: LimitsSavedProps) {
+export function LimitsSaved({ old, own, elsewhere }: LimitsSavedProps) {
   const saved = old.length > 0 ? t("Tersimpan.") : t("Tersimpan dan langsung berlaku.");
   const kept =
     own &&
@@ -43,7 +45,10 @@ export function LimitsSaved({ old, own }: LimitsSavedProps) {
       : t("Tersimpan. Akun aktif tetap memakai batasnya sendiri."));
   return (
     <>
-      <span role="status">{kept ?? saved}</span>
+      <span role="status">
+        {kept ?? saved}
+        {elsewhere && ` ${t("Yang punya batas sendiri tetap memakainya: {accounts}.", { accounts: elsewhere })}`}
+      </span>
       <OldLimits old={old} />
     </>
   );

@@ -134,6 +134,7 @@ export const screensFigures = {
   "Tersimpan dan langsung berlaku.": "Saved and in effect.",
   "Yang terbuka atau menunggu pada saat yang sama, bukan per hari.": "Open or waiting at the same time, not per day.",
   "Tersimpan. Akun aktif tetap memakai batasnya sendiri.": "Saved. The active account keeps its own limits.",
+  "Yang punya batas sendiri tetap memakainya: {accounts}.": "Accounts with limits of their own keep those: {accounts}.",
   "Tersimpan. Akun aktif tetap memakai batasnya sendiri, tetapi ini berubah juga di sana: {limits}":
     "Saved. The active account keeps its own limits, but this has changed there too: {limits}",
   "Akun aktif punya batas sendiri: {text}": "The active account has its own limit: {text}",
