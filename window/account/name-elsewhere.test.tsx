@@ -2,9 +2,13 @@ import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test, vi } from "vitest";
 import { fakeStorage } from "../base/state/testing.ts";
 import { setHideAccountNumbers } from "./hidden-numbers.ts";
-import { useNameByKey } from "./name-elsewhere.ts";
+import { useNameByKey, useNameElsewhere, useNamesElsewhere } from "./name-elsewhere.ts";
 
-vi.mock("../base/app-context.ts", () => ({ useApp: () => ({ accounts: [{ key: "Real:1", label: "Utama" }] }) }));
+const app = vi.hoisted(() => {
+  const active = { key: "Real:1", login: "1", label: "Utama", alias: "Utama" };
+  return { active, accounts: [active], allShown: false };
+});
+vi.mock("../base/app-context.ts", () => ({ useApp: () => app }));
 
 const Name = ({ of }: { of: string }) => useNameByKey()(of);
 
@@ -14,4 +18,13 @@ test("an account is named by its key, and one that was forgotten shows no number
   expect(names()).toEqual(["Utama", "50012345"]);
   setHideAccountNumbers(true);
   expect(names()).toEqual(["Utama", "•••345"]);
+});
+
+const Elsewhere = () => [useNameElsewhere()("Real:1"), useNamesElsewhere()(["Real:1"])].join(" ");
+
+test("the active account is named where all accounts are on the screen, and not on its own", () => {
+  fakeStorage();
+  expect(renderToStaticMarkup(<Elsewhere />)).toBe(" ");
+  app.allShown = true;
+  expect(renderToStaticMarkup(<Elsewhere />)).toBe("Utama Utama");
 });

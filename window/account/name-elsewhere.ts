@@ -12,23 +12,31 @@ export function useNameByKey(): (key: string) => string {
   };
 }
 
+/** The key of the account that is on the screen: what is about any other has to name it. */
+export function useKeyInView(): string | undefined {
+  const { active, allShown } = useApp();
+  return allShown ? undefined : active?.key;
+}
+
 /** Answers the short name of an account that isn't the one on the screen, to be told beside what was done there. */
 export function useNameElsewhere(): (key: string | undefined) => string | undefined {
-  const { accounts, active } = useApp();
+  const { accounts } = useApp();
+  const inView = useKeyInView();
   const hidden = useHideAccountNumbers();
   return (key) => {
-    const account = key === active?.key ? undefined : accounts.find((one) => one.key === key);
+    const account = key === inView ? undefined : accounts.find((one) => one.key === key);
     return account && shortName(account, hidden);
   };
 }
 
 /** The same of several at once: all are named, unless there is only the one on the screen. */
 export function useNamesElsewhere(): (keys: readonly string[]) => string | undefined {
-  const { accounts, active } = useApp();
+  const { accounts } = useApp();
+  const inView = useKeyInView();
   const hidden = useHideAccountNumbers();
   return (keys) => {
     const named = accounts.filter(({ key }) => keys.includes(key));
-    if (named.every(({ key }) => key === active?.key)) return undefined;
+    if (named.every(({ key }) => key === inView)) return undefined;
     return named.map((account) => shortName(account, hidden)).join(", ");
   };
 }

@@ -125,7 +125,7 @@ export function AppRoot() {
   const active = accounts.find((account) => account.key === status?.activeAccount);
   const summary = useTool("get_account_summary", undefined, 2000, connected);
   const currency = summary.data?.currency ?? "";
-  const allAccounts = route === "semua-akun";
+  const allShown = route === "semua-akun";
   const screen = SCREENS[route];
 
   useEffect(() => windowApi.onNavigate((...asked) => void openAsked(...asked)), []);
@@ -133,7 +133,7 @@ export function AppRoot() {
   useEffect(answerRequests, []);
   useEffect(watchUser, []);
   useEffect(() => noteActiveAccount(active?.key), [active?.key]);
-  useAllShown(allAccounts);
+  useAllShown(allShown);
   const away = connected ? undefined : active?.key;
   useEffect(() => (away ? keepAnswers(away) : undefined), [away]);
   useEffect(() => {
@@ -147,6 +147,7 @@ export function AppRoot() {
       hasPrices: connected && status?.bridge.brokerUp !== false,
       accounts,
       active,
+      allShown,
       setActive,
       currency,
       mode: status?.startFailed ? undefined : (status?.mode ?? "DRY_RUN"),
@@ -160,7 +161,7 @@ export function AppRoot() {
       chatOpen,
       toggleChat,
     }),
-    [status, connected, accounts, active, currency, orderDraft, chatOpen],
+    [status, connected, accounts, active, allShown, currency, orderDraft, chatOpen],
   );
 
   return (
@@ -185,8 +186,8 @@ export function AppRoot() {
                 {t("Langsung ke isi layar")}
               </button>
               <MainRail route={route} />
-              <div className={`shell-main ${allAccounts ? "" : accountColourClass(active)}`}>
-                <TopBar compact={route === "ringkasan"} all={allAccounts} />
+              <div className={`shell-main ${allShown ? "" : accountColourClass(active)}`}>
+                <TopBar compact={route === "ringkasan"} all={allShown} />
                 <WorkBars>
                   <AiOverlay />
                   <RoutinePlayerBar />

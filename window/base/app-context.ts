@@ -14,6 +14,8 @@ export interface AppContextValue {
   /** Connected accounts first. */
   accounts: AccountView[];
   active: AccountView | undefined;
+  /** The screen shows all accounts together, and the active one no more than the others. */
+  allShown: boolean;
   /** "to look": from a place that shows what is there. The next order at one press asks once, however late it comes. */
   setActive(key: string, why?: "to look"): void;
   /** Of the active account; empty until its summary came. */

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { ClosedSum, HistoryDeal } from "../account/closed-profit.ts";
 import { CountedSince, SignedValue, UsdNote } from "../account/figures.tsx";
+import { useKeyInView } from "../account/name-elsewhere.ts";
 import { lastClockOffset, useServerClockOffset } from "../account/server-clock.ts";
 import { useDealsElsewhere, useTradeProfit } from "../account/use-trade-profit.ts";
 import { AccountTag } from "../account/widgets.tsx";
@@ -128,7 +129,9 @@ interface CloseReceiptProps {
 function CloseReceipt({ record, old, stays, deals, today, offset }: CloseReceiptProps) {
   const { accounts, active, currency: ownCurrency } = useApp();
   const { kind, asked, rows, validated, notes } = record;
-  const other = record.account === active?.key ? undefined : accounts.find(({ key }) => key === record.account);
+  const account = accounts.find(({ key }) => key === record.account);
+  const other = record.account === active?.key ? undefined : account;
+  const inView = useKeyInView();
   const currency = other ? (other.last?.currency ?? "") : ownCurrency;
   const { leaving, leave, pause, resume } = useCardLife(record, stays);
   // Once its deals have told the result, that stays, whichever account is on the screen.
@@ -152,7 +155,7 @@ function CloseReceipt({ record, old, stays, deals, today, offset }: CloseReceipt
     >
       <header>
         <b>{name}</b>
-        <AccountTag a={other} />
+        <AccountTag a={record.account === inView ? undefined : account} />
         {rows.length > 0 && !single && (
           <span className="muted">
             {rows.length === asked

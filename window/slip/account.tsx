@@ -4,7 +4,6 @@ import { accountColourClass, accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { AccountChip, AccountWho } from "../account/widgets.tsx";
 import { useApp } from "../base/app-context.ts";
-import { routeFromHash } from "../base/routes.ts";
 
 /** Whose money it is, in the colour by which the account is known everywhere. */
 export function SlipAccount({ account, caption }: { account: AccountView; caption: string }) {
@@ -19,9 +18,9 @@ export function SlipAccount({ account, caption }: { account: AccountView; captio
 
 /** Its user may have gone on to another account while an AI prepared the order. */
 export function SlipElsewhere({ account }: { account: AccountView }) {
-  const { active } = useApp();
+  const { active, allShown } = useApp();
   const hidden = useHideAccountNumbers();
-  if (!active || active.key === account.key || routeFromHash() === "semua-akun") return null;
+  if (!active || active.key === account.key || allShown) return null;
   return (
     <p className="slip-caution">
       {t("Bukan untuk akun di layar Anda, {name}.", { name: accountName(active, hidden) })}

@@ -7,6 +7,7 @@ import { sideName } from "../../base/type-name.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { toolHint } from "../../drawings/kinds/index.ts";
+import type { WayOn } from "../../slip/ways-on.ts";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { type Note, note, quickMessage } from "../messages.ts";
 import { quickOrders } from "../trading/senders.ts";
@@ -47,6 +48,12 @@ function UndoOffer({ of }: { of: Note }) {
   );
 }
 
+/** Whoever presses it has read the message. */
+function goOn({ run }: WayOn): void {
+  quickMessage.set(null);
+  run();
+}
+
 export function MessageLine() {
   const { accounts, active } = useApp();
   const quick = quickMessage.use();
@@ -65,13 +72,14 @@ export function MessageLine() {
   if (quick) {
     // The answer to an order may come while another account is on the screen.
     const other = quick.account === active?.key ? undefined : accounts.find(({ key }) => key === quick.account);
+    const { action } = quick;
     return (
       <Line bad={quick.bad}>
         <AccountTag a={other} />
         {quick.text}
-        {quick.action && (
-          <Button small onClick={quick.action.run}>
-            {quick.action.label}
+        {action && (
+          <Button small onClick={() => goOn(action)}>
+            {action.label}
           </Button>
         )}
       </Line>

@@ -54,6 +54,7 @@ function openButtons() {
     untaken: vi.fn(),
     refused: vi.fn(),
     askAgain: vi.fn(),
+    held: vi.fn(),
     sent: vi.fn(),
     unsure: vi.fn(),
   };

@@ -91,6 +91,8 @@ interface QuickOutside {
   untaken(text: string): void;
   /** Asks for the click once more. */
   askAgain(text: string): void;
+  /** The click that was just asked for once more has sent nothing. */
+  held(click: QuickClick): void;
   /** Takes back what was said of an earlier click. */
   hush(): void;
   /** Keeps for good that the order was refused. */
@@ -179,7 +181,7 @@ export class QuickOrders {
     // The choice of a mode is the account's, so the account comes first.
     if (asksForAccount()) return;
     this.#wasHeld = this.#isHung(click, age) || this.#isHeld(click, accountName, mode === "beast");
-    if (this.#wasHeld) return;
+    if (this.#wasHeld) return this.#outside.held(click);
     this.#outside.hush();
     if (mode === "beast" && !seen) return this.asking.set(true);
     if (mode === "beast") return this.#outside.enqueue(click, () => openSlip(slipOf(click)));

@@ -113,10 +113,10 @@ test("clicks that were dropped behind a lost answer are noted for the next page 
 test("clicks that waited as their user went elsewhere are told there as cancelled", async () => {
   const { call, calls } = heldCalls();
   broker.call = call as typeof broker.call;
-  const { quickOrders, leaveBeastQueue } = await import("./senders.ts");
+  const { quickOrders, leaveClicks } = await import("./senders.ts");
   for (let n = 0; n < 3; n++) void quickOrders.sendQuickOrder({ ...CLICK, account: "left" }, press);
-  leaveBeastQueue("left");
-  leaveBeastQueue("left");
+  leaveClicks("left");
+  leaveClicks("left");
   expect(calls).toHaveLength(1);
   const told = closeReceipts.get().filter(({ account }) => account === "left");
   expect(told.map(({ notes }) => notes)).toEqual([[expect.stringMatching(/^2 klik Beast/)]]);
@@ -131,3 +131,33 @@ test("what a held click asks for goes with the symbol that it names", async () =
   setSymbol("XAUUSD");
   expect(quickMessage.get()).toBeNull();
 });
+
+test.each(["one", "beast"] as const)(
+  "in mode %s, a refusal that its user has hardly seen goes with them to the next screen, once",
+  async (mode) => {
+    vi.useFakeTimers();
+    addScreens({ pasar: {} } as Parameters<typeof addScreens>[0]);
+    const { call, answer } = heldCalls();
+    broker.call = call as typeof broker.call;
+    const { leaveClicks, quickOrders } = await import("./senders.ts");
+    const told = (account: string) => closeReceipts.get().filter((receipt) => receipt.account === account).length;
+    for (const [stay, times] of [
+      [300, 1],
+      [11_000, 0],
+    ]) {
+      const account = `${mode} ${stay}`;
+      vi.stubGlobal("location", { hash: "#/pasar" });
+      setCurrentAccountKey(account);
+      await vi.advanceTimersByTimeAsync(5000);
+      void quickOrders.sendQuickOrder({ ...CLICK, account }, { ...press, mode });
+      await answer(refusal(because("as_it_came", { words: "no money" })));
+      await vi.advanceTimersByTimeAsync(stay);
+      expect(told(account)).toBe(0);
+      setCurrentAccountKey("next");
+      leaveClicks(account);
+      leaveClicks(account);
+      expect(told(account)).toBe(times);
+    }
+    vi.useRealTimers();
+  },
+);

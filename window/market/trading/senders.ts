@@ -10,6 +10,7 @@ import { callTool } from "../../base/data/call-tool.ts";
 import { routeFromHash } from "../../base/routes.ts";
 import { currentAccountKey, useAccountKey } from "../../base/state/account-key.ts";
 import { listen } from "../../base/state/events.ts";
+import { sideName } from "../../base/type-name.ts";
 import { pushCloseReceipt } from "../../closing/receipts.ts";
 import type { WayOn } from "../../slip/ways-on.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
@@ -20,7 +21,7 @@ import { QuickOrders } from "./quick-orders.ts";
 import { type UnsureOrder, unsureOrders } from "./unsure-orders.ts";
 
 const TELL_MS = 100;
-/** By then the user has read that a click was not sent. */
+/** By then the user has read that a click was not sent, or what else went wrong with it. */
 const READ_MS = 10_000;
 
 // These outlive the screen: the answer to an order may come after the user has left, and is there when they are back.
@@ -53,9 +54,37 @@ const isShown = (account: string) => routeFromHash() === "pasar" && account === 
 const tellAway = (account: string, text: string) =>
   pushCloseReceipt({ kind: "ORDER", account, begun: Date.now(), asked: 1, rows: [], validated: 0, notes: [text] });
 
+interface Trouble {
+  account: string;
+  text: string;
+  /** The screen still tells it. */
+  stands(): boolean;
+}
+
+/** What the account's own screen has just told: whoever leaves it at once may not have read that. */
+const unread = new Set<Trouble>();
+
+function toldHere(trouble: Trouble): void {
+  unread.add(trouble);
+  setTimeout(() => unread.delete(trouble), READ_MS);
+}
+
+/** `text`: what the message above the chart says, in words for another screen. */
+function toldByMessage(account: string, text: string): void {
+  const message = quickMessage.get();
+  toldHere({ account, text, stands: () => quickMessage.get() === message });
+}
+
 function say(account: string, text: string, bad: boolean, action?: WayOn): void {
-  if (isShown(account) || !bad) quickMessage.set({ account, text, bad, action });
-  else tellAway(account, text);
+  if (bad && !isShown(account)) return void tellAway(account, text);
+  quickMessage.set({ account, text, bad, action });
+  if (bad) toldByMessage(account, text);
+}
+
+/** It asks for another click, which the next screen must not. */
+function held(click: QuickClick): void {
+  const text = t("Klik {name} ini tidak mengirim apa pun.", { name: sideName(click.side) });
+  toldByMessage(click.account, `${orderName(click)} ${click.symbol}. ${text}`);
 }
 
 function keepRefusal(
@@ -72,9 +101,17 @@ function jobDone(job: BeastJob): void {
   if (job.st === "fail") keepRefusal(job, job.why ?? "", job.reasons);
   const asks = isFor(job.reasons, ...ASKS_FIRST);
   if (asks && isShown(job.account)) job.ask?.();
-  // The strip below the chart tells it where its user is still there.
   const trouble = job.st === "fail" || asks ? t("Gagal: {why}", { why: job.why ?? "" }) : partText(job);
-  if (trouble && !isShown(job.account)) tellAway(job.account, `${orderName(job)} ${job.symbol}. ${trouble}`);
+  if (!trouble) return;
+  const { account, id } = job;
+  const text = `${orderName(job)} ${job.symbol}. ${trouble}`;
+  // The strip below the chart tells it where its user is still there.
+  const stands = () =>
+    queueOf(account)
+      .state.get()
+      .jobs.some((one) => one.id === id);
+  if (isShown(account)) toldHere({ account, text, stands });
+  else tellAway(account, text);
 }
 
 const queues = new Map<string | undefined, BeastQueue>();
@@ -137,11 +174,19 @@ export function checkedUnsure(): void {
   unsureOrders.set([]);
 }
 
-/** Called when the screen that shows the account's clicks has gone: the next one tells which won't be sent. */
-export function leaveBeastQueue(account: string | undefined): void {
+/**
+ * Called when the screen that shows the account's clicks has gone: the next one tells what has just gone wrong with them, and
+ * which won't be sent.
+ */
+export function leaveClicks(account: string | undefined): void {
   const n = queueOf(account).halt(t("akun atau layar berganti"));
-  const text = t("{n} klik Beast yang antre dibatalkan: akun atau layar berganti.", { n });
-  if (n > 0 && account && !isShown(account)) tellAway(account, text);
+  if (!account || isShown(account)) return;
+  for (const trouble of unread) {
+    if (trouble.account !== account) continue;
+    unread.delete(trouble);
+    if (trouble.stands()) tellAway(account, trouble.text);
+  }
+  if (n > 0) tellAway(account, t("{n} klik Beast yang antre dibatalkan: akun atau layar berganti.", { n }));
 }
 
 /** The active account's: what was sent on one account is never shown as another's. */
@@ -157,6 +202,7 @@ export const quickOrders = new QuickOrders({
   untaken: sayUntaken,
   refused: keepRefusal,
   askAgain,
+  held,
   hush: () => quickMessage.set(null),
   sent: playOrderSound,
   unsure,

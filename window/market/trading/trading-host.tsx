@@ -17,7 +17,7 @@ import { BeastFirstUse } from "../quick-queue/first-use.tsx";
 import { askedClose, type EditedLevels, editedLevels, onceFilled } from "./actions.ts";
 import { LevelsDialog } from "./levels-dialog.tsx";
 import { modifyOrder, tradeName } from "./line-actions.ts";
-import { leaveBeastQueue, quickOrders, useBeastQueue } from "./senders.ts";
+import { leaveClicks, quickOrders, useBeastQueue } from "./senders.ts";
 
 /** Clicks wait only while the screen that shows them is there, and in the mode that they were made in. */
 function useQueueRules(): void {
@@ -29,7 +29,7 @@ function useQueueRules(): void {
   useLayoutEffect(() => {
     queue.rules = { limit, ageSec };
   }, [queue, limit, ageSec]);
-  useLayoutEffect(() => () => leaveBeastQueue(account), [account]);
+  useLayoutEffect(() => () => leaveClicks(account), [account]);
   useLayoutEffect(() => {
     if (!left) return;
     // An old refusal would stand beside orders that go through. What is not certain has a note of its own.
