@@ -221,6 +221,7 @@ test.each([
   const { acted, gold, on, call, booked, tickUntil, watches } = await entered();
   const { why, confirm_token } = await call("preview_close_position", { ticket: on.ticket });
   expect(why).toEqual([{ code: "watch_enters_again", facts: { watch: "Gold" } }]);
+  expect(await call("preview_close_positions", { tickets: [on.ticket], only_profit: true })).toMatchObject({ why });
   if (who === "its user") await call("confirm_trade", { confirm_token });
   else await acted(gold, { do: "close", ...on });
   await tickUntil(() => booked().outcome);

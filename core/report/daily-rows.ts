@@ -21,7 +21,7 @@ const MAX_DETAIL = 300;
 const lenient = <T>(schema: z.ZodType<T>) => schema.optional().catch(undefined);
 const [text, figure] = [lenient(z.string()), lenient(z.number())];
 
-const asked = z.object({ side: text, volume: figure, type: text, ticket: figure }).catch({});
+const asked = z.object({ side: text, volume: figure, type: text, ticket: figure, tickets: text }).catch({});
 const fill = z.object({ order: figure, deal: figure, fill_price: figure });
 const reason = z.object({ code: z.string(), facts: z.looseObject({}) });
 const told = fill
@@ -84,10 +84,10 @@ export function actionRow(
   { at, source, client, action, symbol, outcome, request, detail }: AuditEntry,
   lotsBy: (deal: number) => number,
 ) {
-  const { side, volume, type, ticket } = asked.parse(request);
+  const { side, volume, type, tickets, ticket = tickets?.includes(",") ? undefined : tickets } = asked.parse(request);
   const { reasons, error, why, result, changed, ...own } = told.parse(detail);
   const { order, deal, fill_price: price } = result ?? own;
-  const word = ACTIONS.get(action);
+  const word = ACTIONS.get(action === "close_many" && ticket ? "close" : action);
   // The reasons of a preview or an answer are remarks, and not why it failed.
   const failed = reasons?.join("; ") || error;
   const problem = failed && (why?.map(toUser).join(" ") || failed);

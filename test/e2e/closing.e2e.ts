@@ -175,6 +175,8 @@ test("the table keeps its order under a hand that closes one row after the other
   for (const left of [2, 1]) {
     await page.mouse.down();
     await page.mouse.up();
+    // Sooner, there would be no profit left to take.
+    await expect.poll(() => positions.size).toBe(left);
     // The sell is in profit now, and would come first.
     terminal.setPrice("XAUUSD", 2330, 20);
     await expect.poll(() => closes.count()).toBe(left);

@@ -317,7 +317,8 @@ function Details(props: CloseAllDialogProps & { offer: CloseOffer }) {
       <p className="muted">
         {t("Perkiraan. Semua ditutup sekaligus di harga pasar.")}
         {ask.locked > 0 && ` ${t("{n} posisi bergembok dilewati.", { n: ask.locked })}`}
-        {ask.only === "lose" && ` ${t("Posisi yang berbalik untung dilewati.")}`}
+        {ask.only === "lose" &&
+          ` ${t("Posisi yang sudah untung saat Anda menekan dilewati; yang baru berbalik untung sesudahnya bisa ikut tertutup.")}`}
         {ask.only === "win" && ` ${t("Posisi yang berbalik rugi dilewati.")}`}
       </p>
       {others > 0 && <p className="warn">{t("{n} posisi lain tetap terbuka.", { n: others })}</p>}

@@ -88,13 +88,15 @@ const outside: CloseOutside = {
       return { ok: true, data: { conditional_orders, armed: [{ account: "A", conditional_orders: 1 }] } };
     }
     if (tool !== "confirm_trade") {
-      const { ticket: one, tickets = [one] } = args as { ticket?: number; tickets?: number[] };
+      const { ticket, tickets = [ticket] } = args as { ticket?: number; tickets?: number[] };
+      const one = tickets.length === 1 ? tickets[0] : undefined;
       const asked = open.filter(({ ticket }) => tickets.includes(ticket));
       const held = asked.map(({ ticket, type: side, volume }) => ({ ticket, side, volume: left ?? volume }));
       const order =
         one && held[0] && `CLOSE ${held[0].volume} of ${held[0].side} ${held[0].volume} XAUUSD (ticket ${one})`;
-      const estimated_result = asked[0]?.profit;
-      const data = { mode, confirm_token: String(one ?? "many"), volume: left, held, order, estimated_result };
+      const estimated_result = asked[0] && asked[0].profit + asked[0].swap;
+      const preview = { mode, confirm_token: String(one ?? "many"), order, estimated_result };
+      const data = { ...preview, ...(ticket ? { volume: left } : { held }) };
       return { ok: true, data };
     }
     if (args.confirm_token === "many") await lateMany;
@@ -189,8 +191,14 @@ test("a close whose answer was lost is told as closed once its position is gone"
   expect(await closePositionNow(position(1), "A", outside)).toMatchObject({ ok: true, executed: true });
 });
 
+const PROFITLESS = "Posisi #1 masih terbuka: sudah tidak untung. Tekan TUTUP kalau tetap mau ditutup.";
+const UNTAKEN = { sent: [], skipped: [{ ticket: 1, reason: "not_profit" }] };
+const sentWith = (result: Record<string, unknown>) =>
+  ({ ok: true, data: { mode: "LIVE", executed: true, result } }) as const;
+
 test.each([
-  ["closed", { ok: true } as const, "Posisi #1 ditutup."],
+  ["closed", sentWith({}), "Posisi #1 ditutup."],
+  ["left open, its profit gone", sentWith(UNTAKEN), PROFITLESS],
   ["still open", failed(refuseFor("as_it_came", { words: "It is still open." })), "It is still open."],
 ])("the receipt of a close whose answer was lost tells that it is %s once that is known", async (_, known, text) => {
   refuse = { confirm_trade: LOST };
@@ -606,6 +614,23 @@ test.each([
   await vi.advanceTimersByTimeAsync(300);
   expect(open.map(({ ticket }) => ticket)).toEqual(left);
   expect(closeReceipts.get().at(-1)).toMatchObject({ kind, open: left });
+});
+
+test.each<CloseAsk>([
+  { kind: "one", ticket: 1 },
+  { kind: "all", tickets: [1] },
+])("a single profit that is gone as its close arrives isn't taken, and the receipt says so: %o", async (ask) => {
+  open = [position(1)];
+  result = UNTAKEN;
+  const { desk } = openDesk();
+  await desk.run(ask);
+  expect(asked).toContainEqual(["preview_close_positions", { tickets: [1], only_profit: true, account: "A" }]);
+  expect(closeReceipts.get().at(-1)).toMatchObject({ rows: [], open: [1], notes: [PROFITLESS] });
+});
+
+test("a profit is taken also where the expert can't make sure of it itself", async () => {
+  refuse = { preview_close_positions: because("closing_many_needs_ea") };
+  expect(await closePositionNow(position(1), "A", outside, true)).toMatchObject({ ok: true, executed: true });
 });
 
 test("a question that goes by itself tells what stays open", () => {

@@ -296,7 +296,7 @@ async function closeInTurn(tickets: readonly number[], only: Only, run: CloseRun
       passed += 1;
     } else {
       const seen = run.seen.find((each) => each.ticket === ticket);
-      const one = await closeOneForReceipt(position, run.factsOf, run.account, outside, seen);
+      const one = await closeOneForReceipt(position, run.factsOf, run.account, outside, seen, only === "win");
       outcome.rows.push(...one.rows);
       outcome.validated += one.validated;
       outcome.notes.push(...one.notes);
@@ -330,7 +330,7 @@ export async function closeProfitable(positions: readonly ListedPosition[], run:
   };
 }
 
-/** Those that have turned to a profit stay. The expert can't be told so: the look is right before its request. */
+/** Those that are in profit at the press stay. The expert can't be told so: one that turns after this look still closes. */
 export async function closeLosing(positions: readonly ListedPosition[], run: CloseRun, outside = PAGE) {
   const open = await openPositions(run.account, outside);
   const still = positions.filter((one) => PROFIT_FILTERS.lose(open?.get(one.ticket) ?? one));

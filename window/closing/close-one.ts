@@ -1,6 +1,6 @@
 import type { TradeReply } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
-import type { TradePreview } from "../../shared/orders.ts";
+import type { ConfirmResult, TradePreview } from "../../shared/orders.ts";
 import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
@@ -75,7 +75,12 @@ interface Closed {
   mayReopen: readonly string[];
 }
 
-type Reply = Pick<TradeReply, "fill_price" | "filled_volume" | "deal"> & { price?: number };
+/** `sent` and `skipped`: where the expert has looked at the profit itself. */
+interface Reply extends Pick<TradeReply, "fill_price" | "filled_volume" | "deal"> {
+  price?: number;
+  sent?: unknown;
+  skipped?: unknown;
+}
 
 const LOOK_MS = 400;
 /** An answer usually comes sooner. */
@@ -121,7 +126,8 @@ export async function confirmOrGone<Reply extends object>(
 }
 
 /** Its stop, its target or somebody in MT5 was faster: nothing has failed. */
-const isGone = ({ why }: { why?: readonly Reason[] }): boolean => isFor(why, "position_gone", "ea_position_gone");
+const isGone = ({ why }: { why?: readonly Reason[] }): boolean =>
+  isFor(why, "position_gone", "ea_position_gone", "positions_gone");
 
 /**
  * Nothing was closed, since others have added to a position or turned it round right after its preview. A new preview tells
@@ -147,37 +153,73 @@ export function correctOnceKnown(
   });
 }
 
+const profitless = (ticket: number) => ({
+  ok: false as const,
+  text: t("Posisi #{ticket} masih terbuka: sudah tidak untung. Tekan TUTUP kalau tetap mau ditutup.", { ticket }),
+});
+
+/**
+ * Of a profit that is to be taken the expert makes sure itself, in the moment in which it closes: the price may turn while the
+ * request is on its way. None where it can't. It goes by the price alone, and would pass over a gain that is all swap.
+ */
+async function previewTake({ ticket, profit, countedSwap = 0 }: SeenPosition, account: string, { call }: CloseOutside) {
+  if (profit <= countedSwap) return undefined;
+  const preview = await ask(call("preview_close_positions", { tickets: [ticket], only_profit: true, account }));
+  return !preview.ok && isFor(preview.why, "closing_many_needs_ea") ? undefined : preview;
+}
+
+/** What the expert has answered of the one position whose profit it was to take. */
+function takenOf({ sent, skipped }: Reply): { price?: number; filled_volume?: number; reason?: string } {
+  const [one] = [sent, skipped].flatMap((list) => (Array.isArray(list) ? list : []));
+  return one ?? {};
+}
+
+function untaken(ticket: number, reason: string) {
+  if (reason === "gone") return alreadyClosed(ticket);
+  if (reason === "not_profit") return profitless(ticket);
+  const why =
+    reason === "open"
+      ? t("{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.", { n: 1 })
+      : reason;
+  return { ok: false, text: why } as const;
+}
+
+type SeenPosition = Pick<ListedPosition, "ticket" | "type" | "profit" | "countedSwap">;
+
 /**
  * Closes one position of this account without asking, with all that it holds by now. One that was turned round since its user
  * has `seen` it stays open, and so does one that is no longer in profit, where they have pressed to take that.
  */
 export async function closePositionNow(
-  seen: Pick<ListedPosition, "ticket" | "type">,
+  seen: SeenPosition,
   account: string,
   outside = PAGE,
   onlyProfit = false,
 ): Promise<Closed | { ok: false; text: string; gone?: true }> {
   const { ticket } = seen;
   noteOwnClose(ticket);
-  const preview = await ask(outside.call("preview_close_position", { ticket, account }));
+  const preview =
+    (onlyProfit && (await previewTake(seen, account, outside))) ||
+    (await ask(outside.call("preview_close_position", { ticket, account })));
   if (!preview.ok && isGone(preview)) return alreadyClosed(ticket);
+  if (!preview.ok && isFor(preview.why, "positions_without_profit")) return profitless(ticket);
   if (!preview.ok) return { ok: false, text: `${t("Posisi #{ticket} tidak ditutup.", { ticket })} ${preview.reason}` };
-  const held = closedPosition(preview.data);
+  const { data } = preview;
+  const held = "held" in data ? data.held[0] : closedPosition(data);
   const turned = held && turnedRound(ticket, seen.type, held.side);
   if (turned) return { ok: false, text: toUser(turned) };
-  if (onlyProfit && preview.data.estimated_result <= 0) {
-    const text = t("Posisi #{ticket} masih terbuka: sudah tidak untung. Tekan TUTUP kalau tetap mau ditutup.", {
-      ticket,
-    });
-    return { ok: false, text };
-  }
-  const answer = await confirmOrGone<Reply>(preview.data, [ticket], account, outside);
+  if (onlyProfit && data.estimated_result <= 0) return profitless(ticket);
+  const answer = await confirmOrGone<Reply>(data, [ticket], account, outside);
   if (!answer.ok && isGone(answer)) return alreadyClosed(ticket);
   if (!answer.ok && hasChanged(answer)) return closePositionNow(seen, account, outside, onlyProfit);
   if (!answer.ok && answer.unsure) {
     const text = t("MT5 tidak menjawab. Posisi #{ticket} MUNGKIN sudah ditutup: periksa daftar posisi.", { ticket });
-    const told = (known: IpcResult) => (known.ok ? t("Posisi #{ticket} ditutup.", { ticket }) : problemLine(known));
-    correctOnceKnown(preview.data, text, told, outside);
+    const told = (known: IpcResult) => {
+      if (!known.ok) return problemLine(known);
+      const { reason } = takenOf((known.data as ConfirmResult<Reply>).result);
+      return reason ? untaken(ticket, reason).text : t("Posisi #{ticket} ditutup.", { ticket });
+    };
+    correctOnceKnown(data, text, told, outside);
     return { ok: false, text };
   }
   if (!answer.ok) return { ok: false, text: `${t("Posisi #{ticket} gagal ditutup.", { ticket })} ${answer.reason}` };
@@ -185,19 +227,21 @@ export async function closePositionNow(
   const what = executed
     ? "Posisi #{ticket} ditutup."
     : "Mode simulasi: penutupan posisi #{ticket} divalidasi broker, tidak dikirim.";
-  const { price = result.fill_price, filled_volume: lots, deal } = result;
+  const { reason, ...taken } = takenOf(result);
+  if (reason) return untaken(ticket, reason);
+  const { price = result.fill_price, filled_volume: lots, deal } = { ...result, ...taken };
   return {
     ok: true,
     executed,
     price,
-    asked: preview.data.volume,
-    opened: preview.data.opened_at,
+    asked: "held" in data ? data.held[0]?.volume : data.volume,
+    opened: "held" in data ? undefined : data.opened_at,
     lots,
     deal,
     text: t(what, { ticket }),
     unwritten,
-    alsoCloses: executed ? gridRestNotes(preview.data) : [],
-    mayReopen: reopeningNotes(preview.data),
+    alsoCloses: executed ? gridRestNotes(data) : [],
+    mayReopen: reopeningNotes(data),
   };
 }
 

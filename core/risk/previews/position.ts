@@ -136,10 +136,11 @@ export async function prepareCloseMany(
     ...(allowed.some((position) => !owns(guard, position)) && { foreign: 1 }),
   };
   const counted = onlyProfit ? allowed.filter((position) => position.profit > 0) : allowed;
-  const [broker_check, warnings] = await Promise.all([
+  const [broker_check, gridRest] = await Promise.all([
     exitCheck(guard, request, symbol, unread),
     unread ? [] : gridRestWarnings(guard, lotsByTicket(counted)),
   ]);
+  const warnings = [...gridRest, ...(tickets.length === 1 ? reopeningWarnings(guard, tickets[0]) : [])];
   const ofAll = found.length === open.length && !onlyProfit;
   const leftOut = tickets.filter((ticket) => allowed.every((position) => position.ticket !== ticket));
   const note = onlyProfit ? " (only those in profit)" : "";

@@ -212,7 +212,8 @@ export const marketTrading = {
   "Tiket #{ticket}": "Ticket #{ticket}",
   TUTUP: "CLOSE",
   "Posisi yang berbalik rugi dilewati.": "Positions that turn to a loss are skipped.",
-  "Posisi yang berbalik untung dilewati.": "Positions that turn to a profit are skipped.",
+  "Posisi yang sudah untung saat Anda menekan dilewati; yang baru berbalik untung sesudahnya bisa ikut tertutup.":
+    "Positions already in profit as you press are skipped; one that turns to a profit after that may still close.",
   BATAL: "CANCEL",
   "MENUTUP…": "CLOSING…",
 
