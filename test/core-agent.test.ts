@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { recordAppAlert } from "../core/accounts/recording.ts";
-import { type AutomationOf, CUT_SHORT } from "../core/automation/records.ts";
+import { tellLeftOut } from "../core/automation/outcome.ts";
+import { type AutomationOf, CUT_SHORT, SKIPPED_IN_PAUSE } from "../core/automation/records.ts";
 import { runAutomations } from "../core/automation/runner.ts";
 import { begin, callerNamed, type Thread } from "../core/call/call.ts";
 import { buildDailyReport } from "../core/report/daily-report.ts";
@@ -754,6 +755,28 @@ describe("tasks", () => {
     expect(await core.call("schedule_task", { prompt, in_minutes: 5, account: "2" })).not.toHaveProperty(
       "also_waiting",
     );
+  });
+
+  test("that a pause skips are told before it, as it happens and after it, as are the orders that it leaves", async () => {
+    const ai = (tool: string, input = {}) => begin(callerNamed("mcp"), () => core.call(tool, input), { thread });
+    const thread: Thread = {};
+    terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.1, price: 3900 });
+    const { id } = await ai("schedule_task", { prompt, in_minutes: 1 });
+    await ai("wait_for_event", { timeout_seconds: 1 });
+    expect(await ai("pause_trading")).toMatchObject({
+      left_at_broker: { waiting: [{ account: ACCOUNT, pending_orders: 1 }] },
+      tasks_due: { tasks: [{ id, prompt: "morning briefing" }] },
+    });
+    const { automations } = core.rt;
+    const { data } = automations.get(id) as AutomationOf<"task">;
+    const left = { last_result: SKIPPED_IN_PAUSE, left_out_at: new Date().toISOString() };
+    automations.patch(id, { status: "missed", data: { ...data, ...left } });
+    tellLeftOut(core.rt, id);
+    const told = { event: "task_not_run", reason: expect.stringContaining(`task ${id} did NOT run`) };
+    expect(await ai("wait_for_event", { kinds: ["position_closed"] })).toMatchObject(told);
+    expect(await ai("resume_trading")).toMatchObject({ tasks_skipped: { tasks: [{ id, next_run: null }] } });
+    await ai("pause_trading");
+    expect(await ai("resume_trading")).not.toHaveProperty("tasks_skipped");
   });
 
   test("are made, paused, resumed, run at once and cancelled", async () => {

@@ -48,12 +48,17 @@ const isLostEntry = ({ kind, data: { conditional, why } }: StoredEvent): boolean
     ? conditional !== undefined
     : kind === "warning" && isFor(troubleOf(why), "order_dropped", "order_expired", "conditional_elsewhere");
 
+/** A scheduled task was left out. */
+const isLostTask = ({ kind, data }: StoredEvent): boolean => kind === "refused" && data.task !== undefined;
+
 function waitKind(stored: StoredEvent): WaitKind | undefined {
   const { kind, data } = stored;
   const { entry } = data;
   if (kind === "alert" || kind === APP_ALERT) return "alert";
   // Whoever waits for the entry would wait for good.
   if (isLostEntry(stored)) return "position_opened";
+  // As would who has left a close to a task.
+  if (isLostTask(stored)) return "position_closed";
   if (["auto_sl", "auto_stop", "auto"].includes(kind)) return "auto_stop";
   if (kind !== "deal") return undefined;
   if (entry === "IN") return "position_opened";
@@ -199,6 +204,7 @@ export const waitTools = [
         const [first, ...rest] = inOrder.map((stored) => {
           const { data, received_at: at } = stored;
           if (isLostEntry(stored)) return { event: "entry_failed", reason: troubleForAi(data.why), data, at };
+          if (isLostTask(stored)) return { event: "task_not_run", reason: troubleForAi(data.why), data, at };
           const event = waitKind(stored)!;
           const closed = event === "position_closed";
           const left = closed ? volumes?.get(data.position_id) : undefined;
