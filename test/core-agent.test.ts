@@ -779,6 +779,13 @@ describe("tasks", () => {
     expect(await ai("resume_trading")).not.toHaveProperty("tasks_skipped");
   });
 
+  test("whose AI may only prepare say that their orders wait for the user", async () => {
+    vi.spyOn(core.rt, "rules").mockReturnValue({ ...PAPER_RULES, terminalSends: false });
+    const orders_wait = expect.stringContaining("waits for the user's press");
+    expect(await core.call("schedule_task", { prompt, in_minutes: 5 })).toMatchObject({ orders_wait });
+    expect((await core.call("list_automations")).scheduled_tasks).toMatchObject([{ orders_wait }]);
+  });
+
   test("are made, paused, resumed, run at once and cancelled", async () => {
     const made = await core.call("schedule_task", { prompt, at_wib: "08:30", repeat: "weekdays" });
     expect(made).toMatchObject({ prompt: "morning briefing", runs_at_wib: expect.stringMatching(/ 08:30$/) });
