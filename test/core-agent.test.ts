@@ -467,6 +467,14 @@ describe("waiting", () => {
     expect(net).toBeCloseTo(data.profit - 5);
   });
 
+  test("a close right before the terminal goes doesn't pass for that of the whole position", async () => {
+    const { ticket } = terminal.open({ ...BUY, volume: 0.3 });
+    const { answer } = await waiting({ kinds: ["position_closed"] });
+    terminal.close(ticket, 0.1);
+    await terminal.offline();
+    expect((await answer).still_open_volume).toMatch(/^not known/);
+  });
+
   test("a level that is reached answers at once; no quote is no low price", async () => {
     const both = await core.call("wait_for_event", { ...GOLD, price_above: 4000, price_below: 4000 });
     expect(both).toMatchObject({ event: "price_above", symbol: "XAUUSD", level: 4000, bid: 4000 });
