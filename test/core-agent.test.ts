@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { recordAppAlert } from "../core/accounts/recording.ts";
-import { type AutomationOf, CUT_SHORT } from "../core/automation/records.ts";
+import { tellLeftOut } from "../core/automation/outcome.ts";
+import { type AutomationOf, CUT_SHORT, SKIPPED_IN_PAUSE } from "../core/automation/records.ts";
 import { runAutomations } from "../core/automation/runner.ts";
 import { begin, callerNamed, type Thread } from "../core/call/call.ts";
 import { buildDailyReport } from "../core/report/daily-report.ts";
@@ -466,6 +467,14 @@ describe("waiting", () => {
     expect(net).toBeCloseTo(data.profit - 5);
   });
 
+  test("a close right before the terminal goes doesn't pass for that of the whole position", async () => {
+    const { ticket } = terminal.open({ ...BUY, volume: 0.3 });
+    const { answer } = await waiting({ kinds: ["position_closed"] });
+    terminal.close(ticket, 0.1);
+    await terminal.offline();
+    expect((await answer).still_open_volume).toMatch(/^not known/);
+  });
+
   test("a level that is reached answers at once; no quote is no low price", async () => {
     const both = await core.call("wait_for_event", { ...GOLD, price_above: 4000, price_below: 4000 });
     expect(both).toMatchObject({ event: "price_above", symbol: "XAUUSD", level: 4000, bid: 4000 });
@@ -754,6 +763,35 @@ describe("tasks", () => {
     expect(await core.call("schedule_task", { prompt, in_minutes: 5, account: "2" })).not.toHaveProperty(
       "also_waiting",
     );
+  });
+
+  test("that a pause skips are told before it, as it happens and after it, as are the orders that it leaves", async () => {
+    const ai = (tool: string, input = {}) => begin(callerNamed("mcp"), () => core.call(tool, input), { thread });
+    const thread: Thread = {};
+    terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.1, price: 3900 });
+    const { id } = await ai("schedule_task", { prompt, in_minutes: 1 });
+    await ai("wait_for_event", { timeout_seconds: 1 });
+    expect(await ai("pause_trading")).toMatchObject({
+      left_at_broker: { waiting: [{ account: ACCOUNT, pending_orders: 1 }] },
+      tasks_due: { tasks: [{ id, prompt: "morning briefing" }] },
+    });
+    const { automations } = core.rt;
+    const { data } = automations.get(id) as AutomationOf<"task">;
+    const left = { last_result: SKIPPED_IN_PAUSE, left_out_at: new Date().toISOString() };
+    automations.patch(id, { status: "missed", data: { ...data, ...left } });
+    tellLeftOut(core.rt, id);
+    const told = { event: "task_not_run", reason: expect.stringContaining(`task ${id} did NOT run`) };
+    expect(await ai("wait_for_event", { kinds: ["position_closed"] })).toMatchObject(told);
+    expect(await ai("resume_trading")).toMatchObject({ tasks_skipped: { tasks: [{ id, next_run: null }] } });
+    await ai("pause_trading");
+    expect(await ai("resume_trading")).not.toHaveProperty("tasks_skipped");
+  });
+
+  test("whose AI may only prepare say that their orders wait for the user", async () => {
+    vi.spyOn(core.rt, "rules").mockReturnValue({ ...PAPER_RULES, terminalSends: false });
+    const orders_wait = expect.stringContaining("waits for the user's press");
+    expect(await core.call("schedule_task", { prompt, in_minutes: 5 })).toMatchObject({ orders_wait });
+    expect((await core.call("list_automations")).scheduled_tasks).toMatchObject([{ orders_wait }]);
   });
 
   test("are made, paused, resumed, run at once and cancelled", async () => {

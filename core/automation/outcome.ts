@@ -68,6 +68,16 @@ export function tellUnsent(rt: Runtime, row: ConditionalRow, why: readonly Reaso
   rt.bridge.tellEvent(account, { event: "refused", time, symbol, why, conditional: id, order, condition });
 }
 
+/** Tells of a task that was left out at its time: whoever waits for what it was to do would wait for good. */
+export function tellLeftOut(rt: Runtime, id: number): void {
+  const row = rt.automations.get(id);
+  if (row?.kind !== "task" || !row.account) return;
+  const { prompt, last_result: result = "" } = row.data;
+  const why = [because("task_left_out", { number: id, prompt, result, again: row.status === "pending" })];
+  const time = rt.bridge.brokerTimeAt(row.account, Date.now());
+  rt.bridge.tellEvent(row.account, { event: "refused", time, why, task: id });
+}
+
 /** Ends an order whose time is up; false if it had ended before. */
 export function expire(rt: Runtime, row: ConditionalRow): boolean {
   if (!rt.automations.note(row.id, { status: "expired" }, "pending")) return false;

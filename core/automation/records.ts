@@ -67,6 +67,9 @@ export interface RemovedConditionals {
 /** How a task's last run went that ended with the program, or with its AI, before it was known to be done. */
 export const CUT_SHORT = "stopped: ZUV or its AI ended before it was known to be done";
 
+/** How a task's run went whose time came while trading by AI was paused. */
+export const SKIPPED_IN_PAUSE = "skipped: trading by AI is paused";
+
 /** A prompt, a routine or a team case that is started at its time. */
 export interface ScheduledTask {
   prompt: string;

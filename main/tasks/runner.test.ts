@@ -18,11 +18,12 @@ let store: AutomationStore;
 let now: number;
 let done: string[];
 let notes: string[];
+let leftOut: number[];
 beforeEach(() => {
   folder = freshFolder();
   store = new AutomationStore(join(folder, "store.sqlite"));
   now = EIGHT;
-  [done, notes] = [[], []];
+  [done, notes, leftOut] = [[], [], []];
 });
 afterEach(() => store.close());
 
@@ -34,6 +35,7 @@ function runner(hooks: Partial<TaskHooks> = {}): TaskRunner {
     send: (text) => done.push(text),
     launch: () => "none",
     sent: () => {},
+    leftOut: (id) => leftOut.push(id),
     workIn: () => "over",
     accountName: (account) => account,
     namesMeant: () => [],
@@ -410,6 +412,7 @@ test("while AIs are paused a prompt is left out", () => {
   runner({ paused: () => true }).run();
   expect(done).toEqual([]);
   expect(get(id)).toMatchObject({ status: "missed", data: { last_result: "skipped: trading by AI is paused" } });
+  expect(leftOut).toEqual([id]);
 });
 
 const team = { symbol: "XAUUSD", request: "look" };

@@ -1,4 +1,4 @@
-import type { ScheduledTask, TeamRequest } from "../../core/automation/records.ts";
+import { type ScheduledTask, SKIPPED_IN_PAUSE, type TeamRequest } from "../../core/automation/records.ts";
 import { CATCH_UP_MS, nextRun, type Schedule, SKIP_GRACE_MS, taskSchedule } from "../../core/automation/schedule.ts";
 import type { AutomationStore } from "../../core/automation/store.ts";
 import type { playRoutine } from "../../core/tools/routines/play.ts";
@@ -17,7 +17,6 @@ const MAX_NOTE = 300;
 /** A clock that was set back by less than this was only corrected: runs that were made in that time aren't repeated. */
 const SMALL_STEP_MS = 60 * 60_000;
 const BROKER_CLOCK_MS = 60_000;
-const PAUSED = "trading by AI is paused";
 
 /** Says how a run went that was noted as begun. */
 type Correct = (result: string, ran: boolean, why?: readonly Reason[]) => void;
@@ -33,6 +32,8 @@ export interface TaskHooks {
   launch: (text: string) => number | "wait" | "none";
   /** The task's prompt reached the AI in that session of the terminal. */
   sent: (task: TaskRow, session: number) => void;
+  /** A run of this task was left out, and not by its schedule's own rules. */
+  leftOut: (task: number) => void;
   /** How the task's work in that session stands. "cut": its AI has ended, and may not have done it. */
   workIn: (task: number, session: number) => "on" | "over" | "cut";
   /** How an AI can name the account; nothing when it was removed. */
@@ -156,21 +157,21 @@ export class TaskRunner {
     const prompt = workOf(row);
     const lacked = this.#lacked.get(row.id)?.lack;
     if (lacked === "mt5") {
-      this.#finish(row, "missed: MT5 was not connected at its time", false);
+      this.#leaveOut(row, "missed: MT5 was not connected at its time");
       this.#note(row, t("Terlewat: MT5 tidak terhubung pada waktunya. {prompt}", { prompt }), "otomasi");
     } else if (lacked === "screen") {
-      this.#finish(row, "missed: the app window showed another account at its time", false);
+      this.#leaveOut(row, "missed: the app window showed another account at its time");
       this.#note(row, t("Terlewat: layar menampilkan akun lain pada waktunya. {prompt}", { prompt }), "otomasi");
     } else if (lacked === "place") {
-      this.#finish(row, "missed: the team had as many cases as it may have at once", false);
+      this.#leaveOut(row, "missed: the team had as many cases as it may have at once");
       const body = t("Terlewat: jumlah peluang Tim yang berjalan sekaligus sudah penuh. {prompt}", { prompt });
       this.#note(row, body, "tim");
     } else if (row.data.met === row.due_at) {
-      this.#finish(row, "missed: the app was open at its time, but could not start it yet", false);
+      this.#leaveOut(row, "missed: the app was open at its time, but could not start it yet");
       const body = t("Terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya. {prompt}", { prompt });
       this.#note(row, body, "otomasi");
     } else {
-      this.#finish(row, "missed: the app was not open or not ready at its time", false);
+      this.#leaveOut(row, "missed: the app was not open or not ready at its time");
       this.#missed.push(row);
     }
   }
@@ -244,7 +245,7 @@ export class TaskRunner {
   async #workAsTeam(row: TaskRow, request: TeamRequest, skip: Schedule["skip"]): Promise<void> {
     const { team, store, paused, log } = this.#hooks;
     const { id, data } = row;
-    if (!team) return this.#finish(row, "skipped: the team is not available", false);
+    if (!team) return this.#leaveOut(row, "skipped: the team is not available");
     if (!data.forced && skip && Object.values(skip).includes(true)) {
       this.#held.add(id);
       const why = await team.skipWhy(row, request, skip).catch((error) => {
@@ -274,7 +275,7 @@ export class TaskRunner {
       }
       const body = t("Peluang tim {symbol} tidak dibuka: {why}", { symbol: request.symbol, why: problemLines(answer) });
       this.#note(row, body, "tim");
-      correct(`skipped: ${paused() ? PAUSED : answer.error}`, false, answer.why);
+      correct(paused() ? SKIPPED_IN_PAUSE : `skipped: ${answer.error}`, false, answer.why);
     } catch (error) {
       log(`task ${id}: opening the team case failed:`, errorText(error));
     } finally {
@@ -288,7 +289,7 @@ export class TaskRunner {
     const { id, data } = row;
     const { prompt } = data;
     if (paused()) {
-      this.#finish(row, `skipped: ${PAUSED}`, false);
+      this.#leaveOut(row, SKIPPED_IN_PAUSE);
       this.#note(row, t("Dilewati karena AI sedang dijeda: {prompt}", { prompt }), "pengaturan/ai/jeda");
       return;
     }
@@ -324,7 +325,7 @@ export class TaskRunner {
     } else if (launched === "wait") {
       return;
     } else if (late > NO_AI_MS) {
-      this.#finish(row, "missed: no AI was running in the terminal", false);
+      this.#leaveOut(row, "missed: no AI was running in the terminal");
       const body = t("Terlewat: tidak ada AI yang terpasang atau berjalan di terminal. {prompt}", { prompt });
       this.#note(row, body, "pasar");
     } else if (!data.warned) {
@@ -420,8 +421,15 @@ export class TaskRunner {
     this.#finish(row, result, true, at, undefined, { due: row.due_at, begun: atWork });
     const begun = JSON.stringify(store.get(row.id));
     return (result, ran, why) => {
-      if (JSON.stringify(store.get(row.id)) === begun) this.#finish(row, result, ran, at, why);
+      if (JSON.stringify(store.get(row.id)) !== begun) return;
+      if (ran) this.#finish(row, result, true, at, why);
+      else this.#leaveOut(row, result, at, why);
     };
+  }
+
+  #leaveOut(row: TaskRow, result: string, at?: number, why?: readonly Reason[]): void {
+    this.#finish(row, result, false, at, why);
+    this.#hooks.leftOut(row.id);
   }
 
   /** `run` goes on. */

@@ -1,3 +1,4 @@
+import { tellLeftOut } from "../../core/automation/outcome.ts";
 import { serverOffsetMin } from "../../core/automation/schedule.ts";
 import { asProgram, begin, callerNamed, going, PROGRAM } from "../../core/call/call.ts";
 import { followClock } from "../../core/clock-set.ts";
@@ -58,6 +59,7 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       ai.scheduled(task, session);
       push("onNavigate", "pasar", "unasked");
     },
+    leftOut: (task) => tellLeftOut(rt, task),
     workIn: (task, session) => ai.taskWork(task, session, terminal.hasAi(session)),
     accountName: (account) => (rt.accounts.has(account) ? rt.book.nameOf(account) : undefined),
     namesMeant({ created_at, data: { prompt, from_routine } }) {

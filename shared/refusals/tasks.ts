@@ -37,6 +37,13 @@ export const TASK_REASONS = {
     id: "Tugas terjadwal #{number} sedang dijeda. Lanjutkan dulu.",
     en: "Scheduled task #{number} is paused. Resume it first.",
   }),
+  /** `again`: it has a later run. */
+  task_left_out: wording<{ number: number; prompt: string; result: string; again: boolean }>({
+    ai: ({ number, prompt, result, again }) =>
+      `scheduled task ${number} did NOT run at its time (${result}): "${prompt}". ${again ? "Its next run is still to come" : "It won't run by itself any more"}: tell the user. schedule_task sets it for another time`,
+    id: "Tugas terjadwal #{number} tidak berjalan pada waktunya. Alasannya ada di Otomasi: {prompt}",
+    en: "Scheduled task #{number} did not run at its time. Automation tells why: {prompt}",
+  }),
   task_elsewhere: wording<{ number: number; account: string }>({
     ai: 'scheduled task {number} belongs to account "{account}", not to the one that you named, so nothing was changed. list_automations tells the account of each',
     id: "Tugas terjadwal #{number} milik akun {account}, jadi tidak ada yang diubah.",

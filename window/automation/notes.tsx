@@ -54,6 +54,13 @@ export function AutomationNotes({ tasks, orders, armed }: NotesProps) {
           )}
         </p>
       )}
+      {tasks.some(({ orders_wait }) => orders_wait) && (
+        <p className="automation-warning">
+          {t(
+            "AI di Terminal hanya menyiapkan order. Order dari tugas itu, juga untuk menutup posisi, menunggu klik Anda di slip dan tidak terkirim selama Anda pergi.",
+          )}
+        </p>
+      )}
       {waiting.some(({ runs_in }) => runs_in === "mt5") && (
         <p className="automation-warning">
           {t(

@@ -17,7 +17,7 @@ import { askedMode } from "../team/open-case.ts";
 import { defineTool } from "../tool.ts";
 import { isBeingSet, isHeldBack, runsIn } from "./conditional.ts";
 import { cancelHanded, caseOf, goesOn } from "./started.ts";
-import { nextRunOf, wasCut } from "./tasks.ts";
+import { nextRunOf, ordersWait, wasCut } from "./tasks.ts";
 import { isAsked, taskAccount, waitingWork, workText } from "./waiting-work.ts";
 
 const MAX_LISTED = 50;
@@ -77,6 +77,7 @@ function shownTask(rt: Runtime, row: AutomationOf<"task">) {
     last_run,
     last_result,
     ...(wasCut(row) && { cut_short: "look at what it left undone; update_task with run_now runs it again" }),
+    ...(["pending", "paused"].includes(status) && ordersWait(rt, data)),
     ...(status === "paused" &&
       data.paused_by && { paused_by: { created_by: data.paused_by, client: data.paused_client } }),
     ...(why && { why }),

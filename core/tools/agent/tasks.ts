@@ -42,6 +42,9 @@ const SAME_TIME_MS = 5 * 60_000;
 const BESIDE =
   "This was ADDED to the tasks in also_waiting, and each of them runs: cancel_automation cancels one that it was to replace.";
 
+const ORDERS_WAIT =
+  "By the user's settings (Settings, AI) the AI in the terminal only prepares: each order or CLOSE of this task waits for the user's press in the app window, and nothing is sent while they are away. Tell them now.";
+
 type TaskRow = AutomationOf<"task">;
 
 const minuteText = (at: number) => new Date(at).toISOString().slice(0, 16).replace("T", " ");
@@ -69,6 +72,10 @@ export function onUsersClock(task: Pick<TaskRow, "due_at" | "data">) {
   const later = schedule ? nextRuns(schedule, due, Math.min(RUNS_NAMED, left) - 1) : [];
   return { next_runs_on_users_clock: [due, ...later].map((at) => shown(at)) };
 }
+
+/** For a prompt whose orders nobody sends while its user is away. */
+export const ordersWait = (rt: Runtime, { routine, team }: TaskWork): { orders_wait?: string } =>
+  routine === undefined && !team && !rt.rules().terminalSends ? { orders_wait: ORDERS_WAIT } : {};
 
 export const hasTaskRoom = (rt: Runtime): boolean =>
   rt.automations.list("task", { status: "pending", limit: MAX_TASKS }).length < MAX_TASKS;
@@ -225,6 +232,7 @@ export const scheduleTaskTools = [
         repeat,
         schedule,
         prompt,
+        ...ordersWait(rt, { prompt }),
         ...(beside && { also_waiting: beside.also_waiting }),
         note: `${beside ? `${beside.note} ` : ""}Runs only while the app is open. It waits a while if the account's MT5 is away. Where no AI is ready in the terminal, the app starts one.`,
       };
@@ -312,7 +320,7 @@ export const updateTaskTools = [
         which: oneLine(changed.data.prompt, 200),
         status: changed.status,
         next_run: nextRunOf(changed),
-        ...(asked && onUsersClock(changed)),
+        ...(asked && { ...onUsersClock(changed), ...ordersWait(rt, changed.data) }),
         schedule: taskSchedule(changed) ?? null,
         ...(going && { goes_on: going }),
       };

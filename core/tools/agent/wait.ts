@@ -38,6 +38,7 @@ const EARLIER =
   "Only what has happened, or was read back from MT5, since your first order, alert or wait in this session is told here: what was known before, such as a stop that closed a position, stands in get_events.";
 const MET_UNHEARD =
   "The price met this level while MT5 was away or not connected to the broker's server, and may have left it since.";
+const VOLUME_UNKNOWN = "not known: MT5 didn't answer, and this may have closed only a part. See get_positions";
 const AWAY = "Nothing was heard, as MT5 is away or not connected to the broker's server: much may have happened.";
 const POLL_MS = 250;
 const SHORTEST_SLEEP_MS = 50;
@@ -48,12 +49,17 @@ const isLostEntry = ({ kind, data: { conditional, why } }: StoredEvent): boolean
     ? conditional !== undefined
     : kind === "warning" && isFor(troubleOf(why), "order_dropped", "order_expired", "conditional_elsewhere");
 
+/** A scheduled task was left out. */
+const isLostTask = ({ kind, data }: StoredEvent): boolean => kind === "refused" && data.task !== undefined;
+
 function waitKind(stored: StoredEvent): WaitKind | undefined {
   const { kind, data } = stored;
   const { entry } = data;
   if (kind === "alert" || kind === APP_ALERT) return "alert";
   // Whoever waits for the entry would wait for good.
   if (isLostEntry(stored)) return "position_opened";
+  // As would who has left a close to a task.
+  if (isLostTask(stored)) return "position_closed";
   if (["auto_sl", "auto_stop", "auto"].includes(kind)) return "auto_stop";
   if (kind !== "deal") return undefined;
   if (entry === "IN") return "position_opened";
@@ -71,13 +77,13 @@ function quoteOf({ key, broker }: TradingAccount, symbol: string): Promise<Symbo
 }
 
 /** What closes have left of their positions: an AI would take one of a part for the end of it. */
-async function openVolumes({ broker }: TradingAccount): Promise<Map<unknown, number>> {
+async function openVolumes({ broker }: TradingAccount): Promise<Map<unknown, number> | undefined> {
   // What was read just before the close still has all of it. A line that breaks here doesn't take the event back.
   const open = await broker
     .prime({})
     .then(() => broker.getPositions())
-    .catch(() => []);
-  return new Map(open.map(({ ticket, volume }) => [ticket, volume]));
+    .catch(() => undefined);
+  return open && new Map(open.map(({ ticket, volume }) => [ticket, volume]));
 }
 
 /**
@@ -199,9 +205,10 @@ export const waitTools = [
         const [first, ...rest] = inOrder.map((stored) => {
           const { data, received_at: at } = stored;
           if (isLostEntry(stored)) return { event: "entry_failed", reason: troubleForAi(data.why), data, at };
+          if (isLostTask(stored)) return { event: "task_not_run", reason: troubleForAi(data.why), data, at };
           const event = waitKind(stored)!;
           const closed = event === "position_closed";
-          const left = closed ? volumes?.get(data.position_id) : undefined;
+          const left = closed ? (volumes ? volumes.get(data.position_id) : VOLUME_UNKNOWN) : undefined;
           const net = closed ? closes?.get(data.deal)?.net : undefined;
           return {
             ...{ event, data, at },

@@ -1,10 +1,11 @@
 import { z } from "zod";
 import type { AiPause } from "../../../shared/status.ts";
-import { lastingName } from "../../call/call.ts";
+import { byAi, lastingName } from "../../call/call.ts";
 import { permit, whyNot } from "../../call/may.ts";
 import type { Runtime } from "../../runtime.ts";
 import { shortText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
+import { dueMeanwhile, leftAtBroker, skippedSince } from "./during-pause.ts";
 
 /**
  * What a caller could lift, its own pause replaces. Otherwise the pause stays whose it is, so that nobody who asks for one
@@ -45,6 +46,9 @@ export const pauseTools = [
         // Also when the pause could not be written to the disk.
         unreached = await rt.tellExperts();
       }
+      const orders = await leftAtBroker(rt);
+      const due = dueMeanwhile(rt);
+      const isOwn = byAi() && !whyNot({ do: "lift the pause" }, rt.rules());
       return {
         ...paused,
         ...(unreached.length > 0 && {
@@ -52,6 +56,9 @@ export const pauseTools = [
           warning:
             "The MT5 terminals of these accounts did not take the pause. Conditional orders kept there may still go out: tell the user to switch Algo Trading off in them.",
         }),
+        ...(orders && { left_at_broker: orders }),
+        ...(due && { tasks_due: due }),
+        ...(isOwn && { lifting: "You can resume in this session only. After a restart of the app only the user can." }),
         note: "No AI client can preview or send orders now. Tell the user; they can resume in the app (Settings, AI).",
       };
     },
@@ -75,7 +82,8 @@ export const pauseTools = [
       if (!was) return { paused: false, note: "trading by AI was not paused" };
       permit({ do: "lift the pause" }, rt.rules());
       rt.setAiPause(false);
-      return { paused: false, was };
+      const skipped = skippedSince(rt, was.at);
+      return { paused: false, was, ...(skipped && { tasks_skipped: skipped }) };
     },
   }),
 ];

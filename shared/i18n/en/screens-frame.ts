@@ -527,6 +527,10 @@ export const screensFrame = {
   "AI yang menjeda bisa melanjutkannya sendiri sampai sesinya berakhir, kecuali Anda mengambil alih jeda ini.":
     "The AI that paused them can resume them itself until its session ends, unless you take this pause over.",
   "Ambil alih jeda": "Take over the pause",
+  "Tugas terjadwal yang waktunya tiba selama jeda dilewati, tidak disusulkan: {tasks}":
+    "Scheduled tasks that come due during the pause are skipped and not made up for: {tasks}",
+  "Tugas terjadwal ini dilewati selama jeda. Periksa apa yang masih perlu dikerjakan: {tasks}":
+    "These scheduled tasks were skipped during the pause. Check what still needs doing: {tasks}",
   "Lanjutkan order AI": "Resume AI orders",
   "Ke jeda order AI": "Go to pausing AI orders",
   "Jeda order AI": "Pause AI orders",

@@ -1,16 +1,21 @@
 import { useState } from "react";
 import { getLang, t } from "../../../shared/i18n/t.ts";
+import { oneLine } from "../../../shared/one-line.ts";
 import { quoted } from "../../../shared/outside-ai.ts";
 import { aisText } from "../../../shared/refusals/permissions.ts";
 import { failed } from "../../../shared/result.ts";
 import type { AiPause } from "../../../shared/status.ts";
 import { useApp } from "../../base/app-context.ts";
 import { callTool } from "../../base/data/call-tool.ts";
+import type { ToolAnswer } from "../../base/data/tools.ts";
+import { useTool } from "../../base/data/use-tool.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { UnreachedOrders } from "../unreached-orders.tsx";
 import "./emergency-stop.css";
+
+const LOOK_MS = 5000;
 
 function pausedText({ by, ais, reason }: Omit<AiPause, "paused">): string {
   const names = aisText(ais, getLang());
@@ -29,6 +34,26 @@ function pausedText({ by, ais, reason }: Omit<AiPause, "paused">): string {
   return [`${who}${why}.`, held, ais?.length === 1 && endsItself].filter(Boolean).join(" ");
 }
 
+const taskNames = (tasks: readonly { id: number; prompt: string }[]): string =>
+  tasks.map(({ id, prompt }) => `#${id} ${oneLine(prompt, 100)}`).join("; ");
+
+const skippedIn = (answer: ToolAnswer<"pause_trading" | "resume_trading">) =>
+  "tasks_skipped" in answer ? answer.tasks_skipped?.tasks : undefined;
+
+/** What the pause does to scheduled tasks. No routine is left out for it. */
+function DueTasks() {
+  const all = useTool("list_automations", { kind: "task" }, LOOK_MS).data?.scheduled_tasks ?? [];
+  const due = all.filter(({ status, routine }) => status === "pending" && routine === undefined);
+  if (due.length === 0) return null;
+  return (
+    <p className="warn">
+      {t("Tugas terjadwal yang waktunya tiba selama jeda dilewati, tidak disusulkan: {tasks}", {
+        tasks: taskNames(due),
+      })}
+    </p>
+  );
+}
+
 /** Pauses the orders of every AI on every account. It shows what the main process says, never what was only asked for. */
 export function EmergencyStop() {
   const { status, accounts } = useApp();
@@ -36,12 +61,14 @@ export function EmergencyStop() {
   const paused = accounts.length > 1 ? t("Order AI dijeda di semua akun") : t("Order dari AI sedang dijeda");
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string>();
+  const [skipped, setSkipped] = useState<ReturnType<typeof skippedIn>>();
   const press = async (tool: "resume_trading" | "pause_trading") => {
     if (busy) return;
     setBusy(true);
     setError(undefined);
     const answer = await callTool(tool).catch(failed);
-    if (!answer.ok) setError(answer.error);
+    if (answer.ok) setSkipped(skippedIn(answer.data));
+    else setError(answer.error);
     setBusy(false);
   };
   return (
@@ -55,6 +82,14 @@ export function EmergencyStop() {
                 "Menghentikan semua order baru dari AI (Terminal, Claude, AI Chat, Pantau, Tim) seketika, di semua akun. Posisi yang terbuka dan order yang sudah menunggu di broker tidak disentuh: AI juga tidak bisa menutup atau mengubahnya.",
               )}
         </p>
+        {pause && <DueTasks />}
+        {skipped && (
+          <p className="warn">
+            {t("Tugas terjadwal ini dilewati selama jeda. Periksa apa yang masih perlu dikerjakan: {tasks}", {
+              tasks: taskNames(skipped),
+            })}
+          </p>
+        )}
       </div>
       <div className="emergency-stop-answers" {...SINGLE_PRESS}>
         {pause?.by === "ai" && (

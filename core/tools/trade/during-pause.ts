@@ -1,0 +1,51 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { oneLine } from "../../../shared/one-line.ts";
+import type { TradingAccount } from "../../accounts/trading-account.ts";
+import { type AutomationOf, SKIPPED_IN_PAUSE } from "../../automation/records.ts";
+import type { Runtime } from "../../runtime.ts";
+
+/** The answer to a stop doesn't wait any longer for a terminal. */
+const LIST_MS = 2000;
+
+const told = ({ id, account, data }: AutomationOf<"task">) => ({ id, account, prompt: oneLine(data.prompt, 100) });
+
+/** The tasks whose next run will be skipped if trading by AI is still paused by then. No routine is. */
+export function dueMeanwhile({ automations }: Runtime) {
+  const tasks = automations
+    .list("task", { status: "pending" })
+    .filter(({ data }) => data.routine === undefined)
+    .sort((a, b) => Date.parse(a.due_at) - Date.parse(b.due_at))
+    .map((row) => ({ ...told(row), next_run: row.due_at }));
+  if (tasks.length === 0) return undefined;
+  const note =
+    "A scheduled task that comes due during the pause is SKIPPED, and not made up for after it: tell the user what it was to do.";
+  return { tasks, note };
+}
+
+/** The tasks whose last run was skipped for a pause that began then. */
+export function skippedSince({ automations }: Runtime, since: string) {
+  const tasks = ["missed", "pending", "done"]
+    .flatMap((status) => automations.list("task", { status }))
+    .filter(({ data }) => data.last_result === SKIPPED_IN_PAUSE && (data.left_out_at ?? "") >= since)
+    .map((row) => ({ ...told(row), next_run: row.status === "pending" ? row.due_at : null }));
+  if (tasks.length === 0) return undefined;
+  const note =
+    "These scheduled tasks came due during the pause and did NOT run: tell the user. One without next_run won't run any more: do its work now if it is still wanted, or set it anew with schedule_task.";
+  return { tasks, note };
+}
+
+/** The orders that wait at the brokers: a pause leaves them there, and takes away every AI's way to cancel them. */
+export async function leftAtBroker({ accounts, waitingOrders }: Runtime) {
+  const count = async ({ key, broker }: TradingAccount) => {
+    const late = sleep(LIST_MS, undefined, { ref: false });
+    const listed = await Promise.race([broker.getPendingOrders(), late]).catch(() => undefined);
+    // As they were last seen, where the terminal is away.
+    return { account: key, pending_orders: (listed ?? waitingOrders.waiting(key)).length };
+  };
+  const counts = await Promise.all([...accounts.values()].map(count));
+  const waiting = counts.filter(({ pending_orders }) => pending_orders > 0);
+  if (waiting.length === 0) return undefined;
+  const note =
+    "These orders still wait at the broker and can open positions. No AI can cancel them during the pause: tell the user, who can do so in the app or in MT5.";
+  return { waiting, note };
+}
