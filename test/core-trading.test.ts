@@ -599,7 +599,7 @@ test("limits that are saved apply at once and void what was previewed under the 
   await start();
   const earlier = await previewed();
   core.rt.saveDefaultLimits({ ...core.rt.riskFile().default, max_lot_per_order: 0.5 });
-  await expect(confirm(earlier)).rejects.toThrow(UNKNOWN);
+  await expect(confirm(earlier)).rejects.toThrow("the user has changed the risk limits since this was prepared");
   await expect(previewed({ volume: 0.6 })).rejects.toThrow("volume 0.6 is above the limit of 0.5 lot per order");
   expect((await core.call("get_trade_limits")).server_limits.max_lot_per_order).toBe(0.5);
 });

@@ -128,8 +128,8 @@ export class OpenPreviews {
   readonly #declined = new Map<string, Reason>();
   /** Those of AIs that were dropped: a slip may still ask about one, and its user's no to that counts. */
   readonly #past = new Map<string, StoredPreview | Bundle>();
-  /** The tokens that were dropped because the mode changed. */
-  readonly #ofOtherMode = new Set<string>();
+  /** Why each of the others was dropped. */
+  readonly #dropped = new Map<string, "mode_changed" | "limits_changed_since">();
 
   /** Grows whenever all previews are dropped; what was begun in an older era, and hasn't begun to leave, is over. */
   get era(): number {
@@ -151,7 +151,7 @@ export class OpenPreviews {
 
   /** Whether it is known what became of a token that isn't open any more. */
   remembers(token: string): boolean {
-    const isKnown = this.#declined.has(token) || this.#past.has(token) || this.#ofOtherMode.has(token);
+    const isKnown = this.#declined.has(token) || this.#past.has(token) || this.#dropped.has(token);
     return isKnown || this.wasConfirmed(token);
   }
 
@@ -162,7 +162,7 @@ export class OpenPreviews {
     if (this.wasConfirmed(token)) return spent(because("preview_confirmed_before"));
     const declined = this.#declined.get(token) ?? this.#past.get(token)?.declined;
     if (declined) return spent(declined);
-    return spent(because(this.#ofOtherMode.has(token) ? "mode_changed" : "preview_spent"));
+    return spent(because(this.#dropped.get(token) ?? "preview_spent"));
   }
 
   /** What is being sent in several steps, of which this is one. */
@@ -179,7 +179,7 @@ export class OpenPreviews {
 
   /** Why work that was begun in an older era sends nothing any more. */
   whyOver(era: number): Reason {
-    return because(era < this.#modeSince ? "mode_changed" : "preview_spent");
+    return because(era < this.#modeSince ? "mode_changed" : "limits_changed_since");
   }
 
   /** Open, or just being confirmed. */
@@ -308,7 +308,7 @@ export class OpenPreviews {
     for (const preview of this.#open.values()) {
       const { token, declined } = preview;
       if (declined) this.#declined.set(token, declined);
-      else if (modeChanged) this.#ofOtherMode.add(token);
+      else this.#dropped.set(token, modeChanged ? "mode_changed" : "limits_changed_since");
       this.#drop(preview);
     }
     this.#era += 1;

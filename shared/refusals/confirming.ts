@@ -52,6 +52,11 @@ export const CONFIRMING_REASONS = {
     id: "Mode diganti antara simulasi dan LIVE setelah ini disiapkan, jadi tidak dikirim. Siapkan lagi bila masih Anda inginkan.",
     en: "The mode was switched between simulation and LIVE after this was prepared, so it wasn't sent. Prepare it again if you still want it.",
   }),
+  limits_changed_since: wording({
+    ai: "the user has changed the risk limits since this was prepared, so it was not sent; run the preview again",
+    id: "Batas risiko diubah setelah ini disiapkan, jadi tidak dikirim. Buat preview baru.",
+    en: "The risk limits were changed after this was prepared, so it wasn't sent. Make a new one.",
+  }),
   /** For a client that gave up waiting and tries again: "run the preview again" alone would send its order twice. */
   preview_confirmed_before: wording({
     ai: "unknown or already used confirm token; run the preview again only if get_positions, get_pending_orders and get_trade_history show nothing of it: it was confirmed before and may have been sent",
