@@ -64,14 +64,16 @@ function judge(cond: AlertCondition, tf: string, seen: Look, lastBid: number | u
   const mean = (at: number) => bars.slice(at - period + 1, at + 1).reduce((sum, bar) => sum + bar.close, 0) / period;
   const moves = cond.op.startsWith("move");
 
-  let [before, now, back] = [lastBid ?? Number.NaN, seen.bid, bars[closed + 1 - (cond.bars ?? 1)].close];
+  // Within so many bars a move may begin on any of them.
+  const earlier = Array.from({ length: cond.bars ?? 1 }, (_, i) => closed - i);
+  let [before, now, past] = [lastBid ?? Number.NaN, seen.bid, earlier.map((at) => bars[at].close)];
   if (cond.line) {
     const { from, to } = lines.get(cond.line.drawing)!;
     const [a, b] = [from, to].map(({ time }) => bars.findIndex((bar) => bar.time === time));
     const above = (at: number) => bars[at].close - from.close - ((to.close - from.close) * (at - a)) / (b - a);
     [before, now] = [above(closed - 1), above(closed)];
   } else if (cond.event) [before, now] = [closed - 1, closed].map((at) => bars[at].close - mean(at));
-  else if (cond.source) [before, now, back] = [closed - 1, closed, closed - (cond.bars ?? 1)].map(mean);
+  else if (cond.source) [before, now, past] = [mean(closed - 1), mean(closed), earlier.map((at) => mean(at - 1))];
 
   const inside = (value: number) => value >= lower && value <= level;
   const [up, down] = [before < level && now >= level, before > level && now <= level];
@@ -79,8 +81,8 @@ function judge(cond: AlertCondition, tf: string, seen: Look, lastBid: number | u
     ...{ cross: up || down, cross_up: up, cross_down: down, gt: now > level, lt: now < level },
     ...{ inside: inside(now), outside: !inside(now), exit: inside(before) && !inside(now) },
     enter: (before < lower || before > level) && inside(now),
-    move_up: Math.round(now - back) >= level,
-    move_down: Math.round(back - now) >= level,
+    move_up: past.some((value) => Math.round(now - value) >= level),
+    move_down: past.some((value) => Math.round(value - now) >= level),
     event: cond.event === "price_up" ? before <= 0 && now > 0 : before >= 0 && now < 0,
   }[cond.op];
   return { holds, bar: cond.source || cond.line ? bars[closed].time : moves ? bars[closed + 1].time : undefined };

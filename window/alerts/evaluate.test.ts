@@ -60,6 +60,16 @@ test("a falling line is crossed by a price that stands still", () => {
   expect(read(8)).toBeNull();
 });
 
+test.each([
+  // Of the three closes back, the highest stands right before the fall.
+  ["move_down", [4838, 4838, 4842, 4840], 3, 4839, 4842],
+  ["move_up", [1.5, 1.2, 1.1, 1.4], 3, 1.4, 1.1],
+  ["move_up", [1.5, 1.2, 1.1, 1.4], 1, 1.4, 1.1],
+  ["move_up", [1.5, 1.2, 1.1, 1.4], 4, 1.4, null],
+] as const)("%s of %j within %i bars begins wherever it is the farthest", (op, closes, bars, bid, back) => {
+  expect(alertReading({ op, price: 1, bars }, candlesOf([...closes]), bid, "a")).toMatchObject({ now: bid, back });
+});
+
 test("a study is read on the last closed bar only", () => {
   const source = studySource("sma", "ma", { n: 2 });
   const event = (closes: number[]) =>

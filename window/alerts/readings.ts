@@ -14,7 +14,7 @@ export interface AlertReading {
   now: number;
   /** The bar's close, where a study is read on it. */
   close?: number;
-  /** For a move: the value so many bars back. */
+  /** For a move: where it began within so many bars. */
   back?: number | null;
   /** Where a drawn line stands on the bar read. */
   level?: number;
@@ -79,6 +79,16 @@ function studyEventReading(
   return { prev: null, now: happened ? 1 : 0, close: candles[at].close, stamp: stampOf(candles[at]) };
 }
 
+/**
+ * Where a move within these bars began: a wide alert would stay silent at a fall that a narrow one tells, did it only look at
+ * the first of them. None if they don't reach back that far.
+ */
+function moveStart(op: AlertCondition["op"], values: readonly (number | null | undefined)[]): number | null {
+  const known = values.filter((value) => typeof value === "number");
+  if (typeof values[0] !== "number") return null;
+  return op === "move_up" ? Math.min(...known) : Math.max(...known);
+}
+
 /** The reading of a condition that needs candles. Studies and lines are read on closed bars only. */
 export function alertReading(
   condition: AlertCondition,
@@ -93,7 +103,8 @@ export function alertReading(
   if (!source) {
     if (line) return lineReading(condition, candles, sources);
     if (bid === undefined) return null;
-    const back = candles[at + 1 - bars]?.close ?? null;
+    const closes = Array.from({ length: bars }, (_, i) => candles[at + 1 - bars + i]?.close);
+    const back = moveStart(op, closes);
     return { prev: candles[at].close, now: bid, back, stamp: stampOf(candles[at + 1]) };
   }
   if (op === "event") return studyEventReading(condition, candles, uid, sources.env);
@@ -107,6 +118,11 @@ export function alertReading(
   const { close } = candles[at];
   return {
     ...{ prev: valueAt(at - 1), now, close, stamp: stampOf(candles[at]) },
-    ...(isMoveOp(op) && { back: valueAt(at - bars) }),
+    ...(isMoveOp(op) && {
+      back: moveStart(
+        op,
+        Array.from({ length: bars }, (_, i) => valueAt(at - bars + i)),
+      ),
+    }),
   };
 }
