@@ -78,7 +78,9 @@ test("what an expert was to do by itself and has forgotten is told once, as long
     { kind: "equity_below", threshold: 4000 },
     { kind: "price_above", threshold: 4900, symbol: "XAUUSD" },
   ]);
-  await expect.poll(rules).toMatchObject([{ action: "alert" }, { action: "alert" }, { id: kept, stuck }]);
+  // That of a position which is gone is dropped by a later look: a terminal may list too little for a while.
+  const needed = () => rules().filter(({ id }) => id !== closed);
+  await expect.poll(needed).toMatchObject([{ action: "alert" }, { action: "alert" }, { id: kept, stuck }]);
   const warnings = () => core.rt.events.recent({ kind: "warning" }).flatMap(({ data }) => data.why);
   const lostNews = [
     { code: "grid_target_lost", facts: { target: 20 } },
@@ -421,4 +423,30 @@ test("two terminals that swap their accounts end with each one's rules and alert
   await terminals[1].online();
   await expect.poll(() => kept()[1], { timeout: 10_000 }).toEqual([71, 71]);
   expect(kept()[0]).toEqual([72, 72]);
+}, 30_000);
+
+test("an automatic stop outlasts another terminal that lists its positions late, and is told as missing there", async () => {
+  const told: LostRules[] = [];
+  const onRulesLost = async (lost: LostRules) => void told.push(lost);
+  const core = await startCore({ hooks: { settledMs: 100, waitingOrdersMs: 200, onRulesLost } });
+  onTestFinished(() => core.stop());
+  const first = await core.terminal({ login: 71 });
+  const { ticket } = first.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const { confirm_token } = await core.call("preview_auto_stop", { ticket, trail: 5 });
+  await core.call("confirm_trade", { confirm_token });
+  const held = [...first.account.positions];
+  await first.offline();
+
+  const second = await core.terminal({ login: 71 });
+  const isIdle = () => core.rt.audit.rules.of(core.rt.active!).some((rule) => rule.id === ticket && "idle" in rule);
+  await expect.poll(isIdle, { timeout: 10_000 }).toBe(true);
+  for (const [each, position] of held) second.account.positions.set(each, position);
+  await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ stops: ["XAUUSD"] }]);
+
+  await second.offline();
+  await first.online();
+  const back = { code: "auto_stop_back", facts: { ticket } };
+  const warnings = () => core.rt.events.recent({ account: core.rt.active, kind: "warning" });
+  await expect.poll(() => warnings().flatMap(({ data }) => data.why), { timeout: 10_000 }).toContainEqual(back);
+  expect([...first.expert.autos.keys()]).toEqual([ticket]);
 }, 30_000);

@@ -175,7 +175,11 @@ async function findLostRules(
     () => refused.forget(known.guard, look),
     (error) => noteRefusal(rt, known, look, error),
   );
-  for (const rule of gone) if (neededFor(rule, positions, orders).length === 0) rt.audit.rules.drop(account, rule);
+  for (const rule of gone) {
+    // Another terminal that has just taken over may list its positions seconds later.
+    const isOver = rule.action === "basket" || rule.idle;
+    if (isOver && neededFor(rule, positions, orders).length === 0) rt.audit.rules.drop(account, rule);
+  }
   return rules.length > 0 ? { lost, rules } : undefined;
 }
 
@@ -473,7 +477,8 @@ export function neededFor(rule: ExpertRule, positions: readonly Position[], orde
  * Notes the rules whose position or grid is over: while the terminal is away, they aren't told as what it guards. They aren't
  * dropped before the next look for lost ones, since a terminal may list too little for a while.
  */
-export async function noteIdleRules({ audit }: Runtime, { key, broker }: TradingAccount): Promise<void> {
+export async function noteIdleRules(rt: Runtime, { key, broker, guard }: TradingAccount): Promise<void> {
+  const { audit } = rt;
   const before = audit.rules.of(key).filter(({ action }) => action !== "alert");
   if (before.length === 0 || unsettled.has(key)) return;
   try {
@@ -487,7 +492,10 @@ export async function noteIdleRules({ audit }: Runtime, { key, broker }: Trading
         rule.action === "auto"
           ? !positions.some(({ ticket }) => ticket === rule.id)
           : !sending.includes(rule.id) && neededFor(rule, positions, orders).length === 0;
-      if (isOver !== Boolean(rule.idle)) audit.rules.keep(key, { ...rule, idle: isOver || undefined });
+      if (isOver === Boolean(rule.idle)) continue;
+      audit.rules.keep(key, { ...rule, idle: isOver || undefined });
+      // The look for lost rules has missed this one, whose position is listed only now.
+      if (!isOver) refused.note(guard, lookOf(rt, key));
     }
   } catch (error) {
     if (!isOfLine(error)) throw error;
