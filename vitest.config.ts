@@ -1,8 +1,10 @@
 import { defineConfig } from "vitest/config";
 
+/** Their tests leave nothing behind in a module, so that no file has to load all of them anew. */
+const PURE = ["{core/analysis,core/studies,shared}/**/*.test.ts"];
+
 export default defineConfig({
   test: {
-    include: ["{core,desktop,main,shared,shim,window,sim,test}/**/*.test.{ts,tsx}"],
     globalSetup: "scripts/test-run.mjs",
     // A report carries its style sheet as text.
     css: { include: [/\?raw$/] },
@@ -10,5 +12,16 @@ export default defineConfig({
     retry: process.env.CI ? 1 : 0,
     testTimeout: 20_000,
     hookTimeout: 30_000,
+    projects: [
+      { extends: true, test: { name: "figures", include: PURE, isolate: false } },
+      {
+        extends: true,
+        test: {
+          name: "rooms",
+          include: ["{core,desktop,main,shared,shim,window,sim,test}/**/*.test.{ts,tsx}"],
+          exclude: PURE,
+        },
+      },
+    ],
   },
 });
