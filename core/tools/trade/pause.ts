@@ -46,7 +46,8 @@ export const pauseTools = [
         // Also when the pause could not be written to the disk.
         unreached = await rt.tellExperts();
       }
-      const orders = await leftAtBroker(rt);
+      // Its user sees them, and their press waits for no terminal.
+      const orders = byAi() ? await leftAtBroker(rt) : undefined;
       const due = dueMeanwhile(rt);
       const isOwn = byAi() && !whyNot({ do: "lift the pause" }, rt.rules());
       return {
