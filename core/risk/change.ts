@@ -25,7 +25,7 @@ import { noteLostOrders } from "./lost-orders.ts";
 import { comesNearer } from "./moved-order.ts";
 import { owns } from "./ownership.ts";
 import { movedStopWarnings } from "./stop-out.ts";
-import { fixed } from "./volume.ts";
+import { fixed, lossBeyond } from "./volume.ts";
 
 // The limit on the risk of one order, for a change of its price or stop. Asked at the preview and again at the
 // confirmation, of the entry as it is then: two changes that each fit must not pass the limit together. A change that
@@ -163,7 +163,7 @@ async function wholeProblems(guard: TradeGuard, whole: Whole, changed: (member: 
   const lost = await lostAlready(guard, whole, currency);
   if (!(loss + lost > most + NOISE)) return [];
   const used = lost > 0 ? [because("risk_lost_already", { lost: fixed(lost, 2) })] : [];
-  return [because(code, { limit, loss: fixed(loss, 2), most }), ...used];
+  return [because(code, { limit, loss: lossBeyond(most, loss), most }), ...used];
 }
 
 /** For a stop that a whole grid gets, but for those that keep theirs. That a stop must stay is told for each of its orders. */

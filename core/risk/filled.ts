@@ -24,7 +24,7 @@ import { isPart } from "./own-closes.ts";
 import { oppositeWarnings } from "./previews/beside.ts";
 import type { NewOrder } from "./previews/new-order.ts";
 import { holdingsOn, marginCallWarnings } from "./stop-out.ts";
-import { fixed } from "./volume.ts";
+import { fixed, lossBeyond } from "./volume.ts";
 
 /** Whoever has sent an order waits no longer for a look at what became of it. */
 const LOOK_MS = 1000;
@@ -203,7 +203,8 @@ async function riskAsFilled(
       : { distance: lostDistance(Math.abs((price ?? sl) - sl), info), volume };
     return lossInUsd(currency, info, { ...filled, sl }) ?? 0;
   });
-  if (most !== null && loss > most + NOISE) return [because("filled_above_risk", { loss: fixed(loss, 2), most })];
+  if (most !== null && loss > most + NOISE)
+    return [because("filled_above_risk", { loss: lossBeyond(most, loss), most })];
   const ofPlans = open.flatMap(({ position, worst_price: worst, sl }) =>
     position && worst && sl ? { volume: position.volume, filled: position.price_open, worst, sl } : [],
   );

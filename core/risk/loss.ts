@@ -17,7 +17,7 @@ import { unitsPerUsd, unitsPerUsdWith } from "../broker/usd-rates.ts";
 import type { TradeGuard } from "./guard.ts";
 import { limitPriceOf } from "./limit-price.ts";
 import { type AssistantEntries, assistantEntries, owns } from "./ownership.ts";
-import { fixed } from "./volume.ts";
+import { fixed, lossBeyond } from "./volume.ts";
 
 const DAY_S = 86_400;
 const RISK = "max_risk_per_trade_usd";
@@ -48,7 +48,7 @@ export function riskProblems(
   const loss = lossInUsd(currency, info, { volume: order.volume, distance, sl: order.sl }) ?? Number.NaN;
   if (!Number.isFinite(loss)) return [because("risk_unknown", { symbol: info.symbol })];
   const code = order.fromTrigger ? "risk_from_trigger_above_limit" : "risk_above_limit";
-  return loss > most + NOISE ? [because(code, { limit: RISK, loss: fixed(loss, 2), most })] : [];
+  return loss > most + NOISE ? [because(code, { limit: RISK, loss: lossBeyond(most, loss), most })] : [];
 }
 
 /** The loss at a position's new stop; a stop past the open price is a gain and always passes. */
@@ -66,7 +66,7 @@ export function movedStopProblems(
   const loss = lossInUsd(currency, info, { volume: position.volume, distance, sl });
   if (loss === undefined) return [because("risk_not_in_usd", { limit: RISK, currency })];
   if (!Number.isFinite(loss)) return [because("risk_of_change_unknown", { symbol: info.symbol })];
-  return loss > most + NOISE ? [because("risk_at_new_stop", { limit: RISK, loss: fixed(loss, 2), most })] : [];
+  return loss > most + NOISE ? [because("risk_at_new_stop", { limit: RISK, loss: lossBeyond(most, loss), most })] : [];
 }
 
 type Entries = Pick<AssistantEntries, "positions" | "orders">;

@@ -31,7 +31,7 @@ import { entriesBeforeOrder, goneOrder } from "./ownership.ts";
 import { entryPrice } from "./previews/new-order.ts";
 import type { Held, HeldEach, HeldPosition } from "./previews/prepared.ts";
 import { timing } from "./timing.ts";
-import { fixed } from "./volume.ts";
+import { fixed, lossBeyond } from "./volume.ts";
 
 /** An order that would lose so many times what its user agreed to, or gain so many times less, is another trade. */
 const MOST_TIMES = 2;
@@ -345,6 +345,6 @@ function movedPriceProblems(
   });
   if (!Number.isFinite(loss)) return [because("risk_unknown_now")];
   if (loss <= most + NOISE) return [];
-  const facts = { limit: "max_risk_per_trade_usd", loss: fixed(loss, 2), most } as const;
+  const facts = { limit: "max_risk_per_trade_usd", loss: lossBeyond(most, loss), most } as const;
   return [because(orders.length > 1 ? "grid_risk_above_limit_now" : "risk_above_limit_now", facts)];
 }

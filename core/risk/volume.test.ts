@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { floorToStep, splitLot, stepDecimals } from "./volume.ts";
+import { floorToStep, lossBeyond, splitLot, stepDecimals } from "./volume.ts";
 
 describe("volumes", () => {
   it.each([
@@ -21,6 +21,13 @@ describe("volumes", () => {
     [Number.POSITIVE_INFINITY, 0.01, 0],
     [0.123, 0, 0.123],
   ])("%d in steps of %d is %d", (volume, step, floored) => expect(floorToStep(volume, step)).toBe(floored));
+
+  it.each([
+    [5, 12.3456, 12.35],
+    [0.05, 0.0512, 0.051],
+    [0.05, 0.0500001, 0.05],
+    [5, 3.219, 3.22],
+  ])("beyond a limit of %d USD, %d reads %d", (most, loss, read) => expect(lossBeyond(most, loss)).toBe(read));
 
   it.each([
     [0.1, 3, 0.01, [0.04, 0.03, 0.03]],

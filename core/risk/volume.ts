@@ -6,6 +6,12 @@ export function fixed(value: number, decimals: number): number {
   return Number(value.toFixed(decimals));
 }
 
+/** A loss in cents, or as finely as it takes to stand above a limit that it breaks: those of a cent account are small. */
+export function lossBeyond(most: number, loss: number): number {
+  const enough = [2, 3, 4, 5].find((decimals) => fixed(loss, decimals) > most);
+  return fixed(loss, loss > most ? (enough ?? 6) : 2);
+}
+
 /** How many decimals a volume step has. */
 export function stepDecimals(step: number): number {
   if (!Number.isFinite(step) || step <= 0) return 2;

@@ -66,7 +66,9 @@ const RiskChecks = ({ checks }: { checks: readonly RiskCheck[] }) => (
   </section>
 );
 
-const ValidFor = ({ until }: { until: string }) => <Fact name={t("Berlaku")}>{useTimeLeft(Date.parse(until))}</Fact>;
+const ValidFor = ({ until }: { until: string }) => (
+  <Fact name={t("Berlaku")}>{t("sisa {time}", { time: useTimeLeft(Date.parse(until)) })}</Fact>
+);
 
 function LockedPlan({ one: { plan, risk, execution, symbol, status } }: { one: ShownCase }) {
   const { lot: worked, approved_lot: approved, approved_lot_split: split, approval_expires_at: until } = risk;

@@ -21,7 +21,7 @@ import {
   marginCallWarnings,
   stopOutWarnings,
 } from "../stop-out.ts";
-import { fixed, stepDecimals } from "../volume.ts";
+import { fixed, lossBeyond, stepDecimals } from "../volume.ts";
 import { previewWhole } from "./bundle.ts";
 import { comingOf } from "./end-sending.ts";
 import { type GridLeg, type GridRequest, gridComment, gridIdAt, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
@@ -192,7 +192,7 @@ function gridRiskProblems(guard: TradeGuard, currency: string, info: SymbolInfo,
   if (!units) return [because("risk_not_in_usd", { limit, currency })];
   const loss = -lossAtStops / units;
   if (!Number.isFinite(loss)) return [because("risk_unknown", { symbol: info.symbol })];
-  return loss > most + NOISE ? [because("grid_risk_above_limit", { limit, loss: fixed(loss, 2), most })] : [];
+  return loss > most + NOISE ? [because("grid_risk_above_limit", { limit, loss: lossBeyond(most, loss), most })] : [];
 }
 
 /**
