@@ -10,7 +10,7 @@ import { Popover } from "../base/widgets/popover.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { toggled } from "../base/widgets/toggled.ts";
 import { addToActiveWatchlist, type WatchlistNote } from "./active-watchlist.ts";
-import { grouped, matching, otherSymbols, queryOf, quickRows, type SymbolRow, withRecent } from "./rows.ts";
+import { grouped, matching, meantFirst, otherSymbols, queryOf, quickRows, type SymbolRow, withRecent } from "./rows.ts";
 import { FAR_SEARCH_MIN, type SymbolList, useBrokerSearch, useSymbolList } from "./use-symbols.ts";
 import "./picker.css";
 
@@ -66,7 +66,8 @@ export function SymbolPicker(props: SymbolPickerProps) {
           <Popover label={t("Pilih simbol")} className="sympick-pop" onClose={() => setOpen(false)}>
             <Panel
               list={list}
-              quick={quickButtons ? [] : quick}
+              quick={quick}
+              quickFirst={!quickButtons}
               stars={stars}
               onStar={(symbol) => starredSymbols.set(toggled(stars, symbol))}
               watchlist={watchlist}
@@ -91,15 +92,16 @@ export function SymbolPicker(props: SymbolPickerProps) {
 
 interface PanelProps {
   list: SymbolList;
-  /** Shown first while nothing is searched. */
   quick: SymbolRow[];
+  /** Shows these first while nothing is searched. */
+  quickFirst: boolean;
   stars: string[];
   onStar(symbol: string): void;
   watchlist: boolean;
   onChoose(symbol: string, isNew?: boolean): void;
 }
 
-function Panel({ list, quick, stars, onStar, watchlist, onChoose }: PanelProps) {
+function Panel({ list, quick, quickFirst, stars, onStar, watchlist, onChoose }: PanelProps) {
   const [text, setText] = useState("");
   const [note, setNote] = useState<WatchlistNote>();
 
@@ -108,9 +110,10 @@ function Panel({ list, quick, stars, onStar, watchlist, onChoose }: PanelProps) 
   const searching = query.length >= FAR_SEARCH_MIN && !found;
   const watched = matching(list.rows, query);
   const others = otherSymbols(found ?? [], list.rows);
+  const byEnter = query ? (meantFirst(watched, query, quick, list.isAllowed)[0] ?? others.rows[0])?.base : undefined;
 
   const row = ({ base, symbol, description }: SymbolRow) => (
-    <li key={base}>
+    <li key={base} data-by-enter={base === byEnter || undefined}>
       <button
         type="button"
         className="symbol-picker-star"
@@ -157,12 +160,13 @@ function Panel({ list, quick, stars, onStar, watchlist, onChoose }: PanelProps) 
         onKeyDown={(event) => {
           if (event.key !== "Enter") return;
           event.preventDefault();
-          if (watched.length > 0) onChoose(watched[0].base);
-          else if (others.rows.length > 0) onChoose(others.rows[0].base, true);
+          if (byEnter) onChoose(byEnter, watched.length === 0);
         }}
       />
       <div className="symbol-picker-list">
-        {!query && quick.length > 0 && <Section title={t("Berbintang dan terakhir")}>{quick.map(row)}</Section>}
+        {quickFirst && !query && quick.length > 0 && (
+          <Section title={t("Berbintang dan terakhir")}>{quick.map(row)}</Section>
+        )}
         {grouped(watched).map(([group, rows]) => (
           <Section key={group} title={group}>
             {rows.map(row)}
@@ -171,7 +175,7 @@ function Panel({ list, quick, stars, onStar, watchlist, onChoose }: PanelProps) 
         {others.rows.length > 0 && (
           <Section title={t("Simbol lain di broker")} hint={t("Dipilih = ditambahkan ke Market Watch MT5")}>
             {others.rows.map(({ base, symbol, description, tradable }) => (
-              <li key={base}>
+              <li key={base} data-by-enter={base === byEnter || undefined}>
                 <span className="symbol-picker-star" aria-hidden="true">
                   +
                 </span>

@@ -5,6 +5,7 @@ import {
   brokerRows,
   marketRows,
   matching,
+  meantFirst,
   namedAsIn,
   otherSymbols,
   passes,
@@ -64,6 +65,20 @@ test("a typed name suggests the symbol itself, then its beginnings, Market Watch
   expect(bases(matching(watched, "about usdj"))).toBe("USDJPY");
   const gold = marketRows([item("XAUUSDc", { description: "Gold" })], "c");
   expect(["xauusdc", "c"].map((query) => bases(suggestions(gold, [], query)))).toEqual(["XAUUSD", ""]);
+});
+
+test.each([
+  ["gbp", "GBPUSD GBPAUD GBPJPY EURGBP"],
+  ["xa", "XAUUSD XAGUSD"],
+  ["eurgbp", "EURGBP"],
+])("Enter after %s takes what begins with it, first what is starred or allowed: %s", (query, order) => {
+  const rows = marketRows(
+    ["EURGBP", "GBPAUD", "GBPJPY", "GBPUSD", "XAGUSD", "XAUUSD"].map((symbol) => item(symbol)),
+    "",
+  );
+  const quick = quickRows(rows, ["XAUUSD"], ["EURGBP"]);
+  const isAllowed = (base: string) => base === "GBPUSD";
+  expect(bases(meantFirst(matching(rows, query), query, quick, isAllowed))).toBe(order);
 });
 
 test("the five last symbols are kept, and those that left Market Watch aren't offered", () => {

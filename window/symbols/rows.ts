@@ -105,14 +105,36 @@ export function grouped(rows: readonly SymbolRow[]): [group: string, rows: Symbo
 
 const MAX_SUGGESTIONS = 8;
 
-/** For a typed name: the symbol itself, then what begins with the text, then the rest; Market Watch before the broker. */
-export function suggestions(watched: readonly SymbolRow[], found: readonly SymbolRow[], query: string): SymbolRow[] {
-  const rank = ({ base }: SymbolRow) => {
+/** The symbol itself comes first, then what begins with the text. */
+const rankFor =
+  (query: string) =>
+  ({ base }: SymbolRow): number => {
     const name = base.toLowerCase();
     return name === query ? 0 : name.startsWith(query) ? 1 : 2;
   };
+
+/** For a typed name, by its rank; Market Watch before the broker. */
+export function suggestions(watched: readonly SymbolRow[], found: readonly SymbolRow[], query: string): SymbolRow[] {
+  const rank = rankFor(query);
   const ranked = (rows: readonly SymbolRow[]) => rows.toSorted((a, b) => rank(a) - rank(b));
   return [...ranked(matching(watched, query)), ...ranked(without(found, watched))].slice(0, MAX_SUGGESTIONS);
+}
+
+/**
+ * Puts first what Enter should take: whoever types "gbp" and buys means no EURGBP, which would sell it. Of those of one
+ * rank, what its user starred or opened lately comes before the others, and what may be traded before what may not.
+ */
+export function meantFirst(
+  rows: readonly SymbolRow[],
+  query: string,
+  quick: readonly SymbolRow[],
+  isAllowed: (base: string, brokerSymbol: string) => boolean,
+): SymbolRow[] {
+  const rank = rankFor(query);
+  const bases = quick.map(({ base }) => base);
+  const place = ({ base, symbol }: SymbolRow) =>
+    bases.includes(base) ? bases.indexOf(base) : bases.length + (isAllowed(base, symbol) ? 0 : 1);
+  return rows.toSorted((a, b) => rank(a) - rank(b) || place(a) - place(b));
 }
 
 const MAX_ADDITIONS = 12;

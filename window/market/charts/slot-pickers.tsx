@@ -5,7 +5,7 @@ import { parseTimeframeList } from "../../base/chart/timeframes.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Popover } from "../../base/widgets/popover.tsx";
 import { recentSymbols, SymbolOption, starredSymbols } from "../../symbols/picker.tsx";
-import { matching, queryOf, quickRows } from "../../symbols/rows.ts";
+import { matching, meantFirst, queryOf, quickRows } from "../../symbols/rows.ts";
 import { useSymbolList } from "../../symbols/use-symbols.ts";
 import { type Slot, slotTimeframe } from "./arrangement.ts";
 
@@ -93,11 +93,11 @@ function TimeframeChips({ value, onPick }: PickerProps) {
 
 /** Market Watch, starred and recent symbols first. */
 function ChartSymbolPicker({ value, onPick }: PickerProps) {
-  const { rows } = useSymbolList();
+  const { rows, isAllowed } = useSymbolList();
   const [text, setText] = useState("");
   const query = queryOf(text);
   const quick = quickRows(rows, starredSymbols.use(), recentSymbols.use());
-  const listed = query ? matching(rows, query) : [...new Set([...quick, ...rows])];
+  const listed = query ? meantFirst(matching(rows, query), query, quick, isAllowed) : [...new Set([...quick, ...rows])];
   return (
     <>
       <input
@@ -115,8 +115,8 @@ function ChartSymbolPicker({ value, onPick }: PickerProps) {
         }}
       />
       <ul className="symbol-picker-list">
-        {listed.map(({ base, description }) => (
-          <li key={base} aria-current={base === value}>
+        {listed.map(({ base, description }, i) => (
+          <li key={base} aria-current={base === value} data-by-enter={i === 0 || undefined}>
             <SymbolOption base={base} description={description} onChoose={() => onPick(base)} />
           </li>
         ))}
