@@ -55,8 +55,14 @@ export function JournalScreen() {
     void windowApi.journalTags().then((answer) => answer.ok && answer.data && setJournal(answer.data));
   }, [data]);
 
-  /** The filter lets go of a new note that it would hide: it would seem lost. */
-  const showSaved = (tags: readonly string[]) => setTag((before) => (tags.includes(before) ? before : ""));
+  function showSaved(tags: readonly string[]): void {
+    // The filter lets go of a new note that it would hide: it would seem lost.
+    setTag((before) => (tags.includes(before) ? before : ""));
+    if (written === account) return;
+    // The next note belongs to the account on the screen, whose form is another one.
+    list.current?.focus({ preventScroll: true });
+    setWritten(account);
+  }
 
   async function remove({ id, of }: ShownNote): Promise<void> {
     // The pressed button disappears with its note, so the list takes the focus.
