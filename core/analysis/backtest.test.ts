@@ -37,6 +37,11 @@ test.each([
   expect(traded(signal, next).list).toMatchObject([trade]);
 });
 
+test("a candle that opens beyond the stop closes the position there", () => {
+  const { list, total_r } = traded(DOWN, [98, 99, 97, 98], [103, 104, 99, 103]);
+  expect([list, total_r]).toMatchObject([[{ entry: 98, exit: 103.5, r: -2.75, exit_by: "sl" }], -2.75]);
+});
+
 test("figures that need a trade, or a loss, are null without one", () => {
   // The signal's candle is the last closed one: there is none to enter on.
   expect(traded(UP)).toMatchObject({

@@ -85,20 +85,24 @@ function follow(
   const entry = candles[from].open + entryCost;
   const stop = entry - sign * risk;
   const target = entry + sign * risk * rr;
-  const ended = (end: number, exit: number, r: number, exit_by: BacktestTrade["exit_by"]) => ({
-    trade: { side, entry_time: candles[from].time, exit_time: candles[end].time, entry, exit, r: round(r), exit_by },
+  const ended = (end: number, exit: number, exit_by: BacktestTrade["exit_by"], cost = 0) => ({
+    trade: {
+      ...{ side, entry_time: candles[from].time, exit_time: candles[end].time, entry, exit },
+      ...{ r: round((sign * (exit + cost - entry)) / risk), exit_by },
+    },
     end,
   });
   for (let i = from; i < candles.length; i++) {
-    const { high, low } = candles[i];
+    const { open, high, low } = candles[i];
     const [worst, best] = side === "BUY" ? [low, high] : [high, low];
-    // A candle doesn't tell which it reached first, so the stop is assumed.
-    if (sign * (worst + exitCost - stop) <= 0) return ended(i, stop, -1, "sl");
-    if (sign * (best + exitCost - target) >= 0) return ended(i, target, rr, "tp");
+    const first = open + exitCost;
+    // A candle doesn't tell which it reached first, so the stop is assumed. One that opens beyond the stop, as after a
+    // weekend, closes the position there, which costs more than was risked.
+    if (sign * (worst + exitCost - stop) <= 0) return ended(i, sign * (first - stop) < 0 ? first : stop, "sl");
+    if (sign * (best + exitCost - target) >= 0) return ended(i, target, "tp");
   }
   const end = candles.length - 1;
-  const { close } = candles[end];
-  return ended(end, close, (sign * (close + exitCost - entry)) / risk, "end");
+  return ended(end, candles[end].close, "end", exitCost);
 }
 
 function summaryOf(list: BacktestTrade[]): BacktestResult {
