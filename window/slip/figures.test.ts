@@ -119,6 +119,15 @@ test("a moved stop shows what it would bring, and not the whole account's margin
   ]);
 });
 
+test("the removal of an automatic stop shows what it was", () => {
+  const was = { break_even: { when_price_reaches: 2350, stop_moves_to: 2341 }, trailing: "off" } as const;
+  const removal = preview({ break_even: "off", trailing: "off", replaces: was });
+  expect(text(orderFigures(removal, units))).toEqual([
+    "Break-even: SL pindah ke 2.341,00 saat harga mencapai 2.350,00 → Mati",
+    "Trailing stop: Mati",
+  ]);
+});
+
 test("a grid with an order without a stop loss says that its loss has no limit", () => {
   const grid = preview({ total_volume: 0.4, loss_if_all_sl: null, basket_profit: 50, profit_if_all_tp: 90 });
   expect(text(gridFigures(grid, units))).toEqual([

@@ -126,31 +126,29 @@ export function changeFigures(
   return [...levels, ...ruleFigures(preview, digits)];
 }
 
-/** The stop that the expert moves by itself. */
-function ruleFigures({ break_even, trailing }: SlipPreview, digits: number): SlipFigure[] {
+/** The stop that the expert moves by itself; where a rule takes another's place, also what that one was. */
+function ruleFigures({ break_even, trailing, replaces }: SlipPreview, digits: number): SlipFigure[] {
   const price = (value: number) => formatNumber(value, digits);
-  const rows: SlipFigure[] = [];
-  if (break_even) {
-    const value =
-      break_even === "off"
-        ? t("Mati")
-        : t("SL pindah ke {to} saat harga mencapai {at}", {
-            to: price(break_even.stop_moves_to),
-            at: price(break_even.when_price_reaches),
-          });
-    rows.push({ term: "Break-even", value });
-  }
-  if (trailing) {
-    const value =
-      trailing === "off"
-        ? t("Mati")
-        : t("{distance} di belakang harga, mulai di {at}", {
-            distance: price(trailing.stop_follows_at_distance),
-            at: price(trailing.starts_when_price_reaches),
-          });
-    rows.push({ term: "Trailing stop", value });
-  }
-  return rows;
+  const breakEven = (rule: NonNullable<typeof break_even>) =>
+    rule === "off"
+      ? t("Mati")
+      : t("SL pindah ke {to} saat harga mencapai {at}", {
+          to: price(rule.stop_moves_to),
+          at: price(rule.when_price_reaches),
+        });
+  const trail = (rule: NonNullable<typeof trailing>) =>
+    rule === "off"
+      ? t("Mati")
+      : t("{distance} di belakang harga, mulai di {at}", {
+          distance: price(rule.stop_follows_at_distance),
+          at: price(rule.starts_when_price_reaches),
+        });
+  const row = (term: string, now: string | undefined, before: string | undefined) =>
+    now ? [{ term, value: before && before !== now ? `${before} → ${now}` : now }] : [];
+  return [
+    ...row("Break-even", break_even && breakEven(break_even), replaces && breakEven(replaces.break_even)),
+    ...row("Trailing stop", trailing && trail(trailing), replaces && trail(replaces.trailing)),
+  ];
 }
 
 /** Beside what a stop or a target brings, which leaves it out. */

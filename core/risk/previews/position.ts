@@ -269,14 +269,18 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
     : [...autoWarnings(info, { be_trigger, be_offset, trail }, old), ...farWarnings(info, position, be_trigger, trail)];
   const what = isRemoval ? "REMOVE automatic stop rule of" : "AUTOMATIC STOP for";
   const reached = (distance: number) => fixed(price_open + directionOf(type) * distance, info.digits);
-  const figures = {
-    order: `${what} ${type} ${volume} ${symbol} (ticket ${ticket})`,
-    opened_at: price_open,
-    price_now: position.price_current,
+  const atPrices = ({ be_trigger, be_offset, trail }: Required<AutoRule>) => ({
     break_even: be_trigger
       ? { when_price_reaches: reached(be_trigger), stop_moves_to: reached(be_offset) }
       : ("off" as const),
     trailing: trail ? { starts_when_price_reaches: reached(trail), stop_follows_at_distance: trail } : ("off" as const),
+  });
+  const figures = {
+    order: `${what} ${type} ${volume} ${symbol} (ticket ${ticket})`,
+    opened_at: price_open,
+    price_now: position.price_current,
+    ...atPrices({ be_trigger, be_offset, trail }),
+    ...(old && { replaces: atPrices(old) }),
     note: "Applied by the EA inside MT5 every second, also while this server is off. It stops when MT5 is closed or the EA is removed from the chart.",
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,

@@ -525,7 +525,13 @@ test("an automatic stop rule, and its removal", async () => {
     break_even: { when_price_reaches: 1995, stop_moves_to: 1999 },
     trailing: "off",
   });
-  expect((await guard.previewAuto(ticket, {})).order).toMatch(/^REMOVE automatic stop rule of SELL/);
+  paper.autos = [{ ticket, be_trigger: 5, be_offset: 1, trail: 0 } as never];
+  expect(await guard.previewAuto(ticket, {})).toMatchObject({
+    order: expect.stringMatching(/^REMOVE automatic stop rule of SELL/),
+    break_even: "off",
+    replaces: { break_even: { when_price_reaches: 1995, stop_moves_to: 1999 }, trailing: "off" },
+  });
+  paper.autos = [];
   await expect(guard.previewAuto(ticket, { be_offset: 1, trail: 0.05 })).rejects.toThrow(
     "Not allowed:\n- be_offset needs be_trigger\n- trail is closer than the broker minimum stop distance (0.1)",
   );
