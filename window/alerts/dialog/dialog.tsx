@@ -10,7 +10,7 @@ import { useEaCopied } from "../ea/copies.ts";
 import { AlertStateChip } from "../state-chip.tsx";
 import { useTelegramStatus } from "../telegram-status.ts";
 import { type AlertDialogDraft, choicesOf } from "./draft.ts";
-import { type AlertForm, eaCanKeep, eaCopyOf, firstForm, hasHappened, submitAlertDialog } from "./form.ts";
+import { type AlertForm, eaCanKeep, eaCopyOf, farText, firstForm, hasHappened, submitAlertDialog } from "./form.ts";
 import { Notices, telegramReady } from "./notices.tsx";
 import { Conditions, Expiry, Message, Trigger } from "./sections.tsx";
 import "../alerts.css";
@@ -40,6 +40,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
   // As the conditions were typed, or its user has read that the price has passed them since.
   const [knownBid, setKnownBid] = useState(bid);
   if (knownBid === undefined && bid !== undefined) setKnownBid(bid);
+  const [farKnown, setFarKnown] = useState(false);
   const telegram = useTelegramStatus();
   const { symbol, edit, account } = choices;
   const { accounts } = useApp();
@@ -58,21 +59,32 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
   function change(patch: Partial<AlertForm>): void {
     setForm((form) => ({ ...form, ...patch }));
     if (patch.main) setKnownBid(bid);
+    if (patch.main || patch.extras) setFarKnown(false);
     setError("");
+  }
+
+  /** What its user has to read before they press once more. */
+  function question(): string | undefined {
+    if (bid === undefined) return undefined;
+    if (hasHappened(form, choices, knownBid, bid)) {
+      setKnownBid(bid);
+      const price = formatNumber(bid, choices.digits);
+      return t(
+        "Harga sudah melewati syarat ini sejak Anda mengisinya, dan sekarang {price}. Tekan sekali lagi kalau alert tetap mau dipasang.",
+        { price },
+      );
+    }
+    const far = farKnown ? undefined : farText(form, choices, bid);
+    if (far) setFarKnown(true);
+    return far;
   }
 
   async function save(): Promise<void> {
     setBusy(true);
-    if (bid !== undefined && hasHappened(form, choices, knownBid, bid)) {
-      setKnownBid(bid);
+    const asked = question();
+    if (asked) {
       setTimeout(setBusy, REST_MS, false);
-      const price = formatNumber(bid, choices.digits);
-      return setError(
-        t(
-          "Harga sudah melewati syarat ini sejak Anda mengisinya, dan sekarang {price}. Tekan sekali lagi kalau alert tetap mau dipasang.",
-          { price },
-        ),
-      );
+      return setError(asked);
     }
     const circumstances = { bid, telegramReady: telegramReady(telegram), now: Date.now() };
     const { ok, text } = await submitAlertDialog(form, choices, circumstances);

@@ -8,6 +8,7 @@ import { mayLetWait } from "../case-pin.ts";
 import { awaitCopy, copyLagsText, placeCopy } from "../ea/copies.ts";
 import { copyKind } from "../ea/kinds.ts";
 import { conditionMet } from "../evaluate.ts";
+import { farLevelText } from "../far-level.ts";
 import {
   type AlertCondition,
   type AlertNotify,
@@ -97,6 +98,19 @@ export function hasHappened(
   const cond = readConditionRow(main, choices);
   if (before === undefined || !readsWell(cond) || conditionNeedsCandles(cond) || !isHappening(cond.op)) return false;
   return conditionMet(cond, { prev: before, now: bid }, choices.digits);
+}
+
+/** What to ask before the alert waits for a level that seems to be none of this symbol. One that it had already was meant. */
+export function farText({ main, extras }: AlertForm, choices: AlertChoices, price: number): string | undefined {
+  const levels = [main, ...extras].flatMap((row) => {
+    const cond = readConditionRow(row, choices);
+    if (!readsWell(cond) || conditionNeedsCandles(cond)) return [];
+    return [cond.price, cond.price2 ?? cond.price].filter(
+      (level) => level !== row.stored?.price && level !== row.stored?.price2,
+    );
+  });
+  const { symbol, digits } = choices;
+  return levels.map((level) => farLevelText(level, { symbol, price, digits })).find(Boolean);
 }
 
 /** `text` with the placeholder at `at`, and where the caret stands after it. */
