@@ -6,6 +6,7 @@ import { formatNumber } from "../../base/format.ts";
 import { AI_DENY, aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
+import { enterAlone } from "../../base/widgets/enter-alone.ts";
 import { useEaCopied } from "../ea/copies.ts";
 import { AlertStateChip } from "../state-chip.tsx";
 import { useTelegramStatus } from "../telegram-status.ts";
@@ -44,6 +45,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
   const telegram = useTelegramStatus();
   const { symbol, edit, account } = choices;
   const { accounts } = useApp();
+  const mainButton = edit ? t("Simpan") : t("Buat alert");
   const isCopied = useEaCopied();
   const inEa = (edit ? isCopied(edit) : form.eaCopy) && eaCanKeep(form, choices, bid);
 
@@ -86,7 +88,10 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
       setTimeout(setBusy, REST_MS, false);
       return setError(asked);
     }
-    const circumstances = { bid, telegramReady: telegramReady(telegram), now: Date.now() };
+    const circumstances = {
+      ...{ bid, telegramReady: telegramReady(telegram), now: Date.now() },
+      enterAlone: enterAlone(mainButton),
+    };
     const { ok, text } = await submitAlertDialog(form, choices, circumstances);
     setBusy(false);
     if (!ok) return setError(text);
@@ -118,7 +123,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
       </p>
       <Button onClick={onClose}>{t("Batal")}</Button>
       <Button kind="main" type="submit" disabled={busy} {...(asksTeam && AI_DENY)}>
-        {edit ? t("Simpan") : t("Buat alert")}
+        {mainButton}
       </Button>
     </>
   );

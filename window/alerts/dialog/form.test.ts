@@ -202,6 +202,15 @@ test("a line that the chart has lost must be replaced first", async () => {
   expect((await save({ ...GOLD, edit })).text).toMatch(/^Garisnya sudah dihapus/);
 });
 
+test("Enter alone sets no alert that lets the team trade, and any other", async () => {
+  const form = firstForm(gold);
+  const byEnter = { bid: 1990, telegramReady: false, now: NOW, enterAlone: "Press the button" };
+  const toTeam = { ...form, notify: { ...form.notify, team: "look for a setup" } };
+  expect(await submitAlertDialog(toTeam, gold, byEnter)).toEqual({ ok: false, text: "Press the button" });
+  expect(priceAlerts.get()).toEqual([]);
+  expect((await submitAlertDialog(form, gold, byEnter)).ok).toBe(true);
+});
+
 test("a placeholder goes in at the caret, apart from the word before it", () => {
   expect(withPlaceholder("at now", 2, "{{harga}}")).toEqual({ text: "at {{harga}} now", caret: 12 });
   expect(withPlaceholder("at ", 3, "{{harga}}").text).toBe("at {{harga}}");

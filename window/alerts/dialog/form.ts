@@ -4,7 +4,7 @@ import { failed } from "../../../shared/result.ts";
 import { actorNow } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { joined } from "../../base/joined.ts";
-import { mayLetWait } from "../case-pin.ts";
+import { mayLetWait, mayTrade } from "../case-pin.ts";
 import { awaitCopy, copyLagsText, placeCopy } from "../ea/copies.ts";
 import { copyKind } from "../ea/kinds.ts";
 import { conditionMet } from "../evaluate.ts";
@@ -125,6 +125,8 @@ interface Circumstances {
   /** Telegram is offered, and a bot is stored. */
   telegramReady: boolean;
   now: number;
+  /** What to say to an Enter that isn't enough for an alert which may end in orders. */
+  enterAlone?: string;
 }
 
 /** A changed alert forgets what its old condition had. */
@@ -182,7 +184,9 @@ export async function submitAlertDialog(
   if (typeof fields === "string") return { ok: false, text: fields };
 
   const { edit } = choices;
-  if (!(await mayLetWait({ state: fields.state ?? "paused", notify: fields.notify }))) {
+  const waiting = { state: fields.state ?? ("paused" as const), notify: fields.notify };
+  if (circumstances.enterAlone && (await mayTrade(waiting))) return { ok: false, text: circumstances.enterAlone };
+  if (!(await mayLetWait(waiting))) {
     return { ok: false, text: toUser(because("pin_not_given")) };
   }
   // The alert may have fired while the dialog was open, or have been deleted: whoever saves it wants it kept.
