@@ -101,13 +101,13 @@ test("alerts are set from the chart, a drawing and a study, moved, changed and d
   await rows.first().getByRole("button", { name: "Jeda" }).click();
   await rows.first().getByText("Dijeda").waitFor();
   await field("Kondisi").selectOption("floating_below");
-  // Thousands, or fifty: an alert at the wrong one would never come, or at once.
-  await page.getByLabel(/^Nilai/).fill("-50.000");
+  // Thousands, or five: an alert at the wrong one would never come, or at once.
+  await page.getByLabel(/^Nilai/).fill("-5.000");
   await page.keyboard.press("Enter");
   await page.getByText("Tulis tanpa pemisah ribuan").waitFor();
-  await page.getByLabel(/^Nilai/).fill("-50000,5");
+  await page.getByLabel(/^Nilai/).fill("-5000,5");
   await page.keyboard.press("Enter");
-  const floating = page.getByRole("row", { name: /Floating di bawah.*50\.000,50/ });
+  const floating = page.getByRole("row", { name: /Floating di bawah.*5\.000,50/ });
   await floating.getByRole("button", { name: "Hapus" }).click();
   await floating.waitFor({ state: "detached" });
   expect(await page.getByRole("row", { name: /Harga naik ke atas/ }).count()).toBe(1);

@@ -168,6 +168,8 @@ test("on its board a watch for weekday mornings is set up, followed, taught and 
     await sheet.getByLabel("Jam", { exact: true }).press("Enter");
   }
   await sheet.getByText(/^5 putaran seminggu/).waitFor();
+  await sheet.getByLabel("Batas entry sehari").press("Enter");
+  await sheet.getByText(/Enter saja tidak cukup/).waitFor();
   await sheet.getByRole("radio", { name: "Tanya saya dulu" }).click();
   await press("Mulai pantauan");
   const watch = page.getByRole("article", { name: "Emas pagi" });

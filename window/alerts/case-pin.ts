@@ -3,12 +3,15 @@ import { readSettings } from "../base/state/settings.ts";
 import { requireAiPin } from "../pin/state.ts";
 import type { PriceAlert } from "./records.ts";
 
-/**
- * Asked before a press lets this alert wait: an automatic team opens orders as soon as it fires, and asks nobody then.
- */
-export async function mayLetWait({ state, notify }: Pick<PriceAlert, "state" | "notify">): Promise<boolean> {
-  if (state !== "active" || !notify.team?.trim()) return true;
+type Waiting = Pick<PriceAlert, "state" | "notify">;
+
+/** Whether this alert waits to set an automatic team to work, which opens orders as soon as it fires and asks nobody. */
+export async function mayTrade({ state, notify }: Waiting): Promise<boolean> {
+  if (state !== "active" || !notify.team?.trim()) return false;
   const settings = await readSettings();
-  if (settings.ok && settings.data?.team.mode === "advisor") return true;
-  return requireAiPin(t("Masukkan PIN untuk alert yang membuka peluang Tim Trading AI."));
+  return !settings.ok || settings.data?.team.mode !== "advisor";
 }
+
+/** Asked before a press lets this alert wait. */
+export const mayLetWait = async (alert: Waiting): Promise<boolean> =>
+  !(await mayTrade(alert)) || requireAiPin(t("Masukkan PIN untuk alert yang membuka peluang Tim Trading AI."));

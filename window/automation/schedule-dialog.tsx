@@ -7,6 +7,7 @@ import { callTool } from "../base/data/call-tool.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
+import { enterAlone } from "../base/widgets/enter-alone.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
@@ -31,7 +32,8 @@ export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): v
   const [error, setError] = useState<string>();
 
   async function save(): Promise<void> {
-    const problem = validateSchedule(draft);
+    const becomesAuto = mode === "auto" && team?.mode !== "auto";
+    const problem = validateSchedule(draft) ?? (becomesAuto ? enterAlone(t("Simpan")) : undefined);
     setError(problem);
     if (problem) return;
     setSaving(true);

@@ -26,6 +26,8 @@ interface QuickMessage {
   asksAgain?: boolean;
   /** It tells of a press that was not taken. */
   untaken?: boolean;
+  /** It tells of the lot in the field, until that is changed. */
+  ofLot?: boolean;
 }
 
 function fading<T>(ms: number) {
@@ -58,6 +60,13 @@ export const setUndoableNote = (text: string): void => note.set({ text, undoable
 export const sayGood = (text: string): void => quickMessage.set({ text, bad: false });
 export const sayBad = (text: string, action?: QuickMessage["action"]): void =>
   quickMessage.set({ text, bad: true, action });
+
+export const sayOfLot = (said: Pick<QuickMessage, "text" | "bad" | "action">): void =>
+  quickMessage.set({ ...said, ofLot: true });
+
+export function lotHasChanged(): void {
+  if (quickMessage.get()?.ofLot) quickMessage.set(null);
+}
 
 /** Of a press that was not taken, by the name of the last one. What else has been said since stays to be read. */
 export function sayUntaken(text: string): void {

@@ -11,6 +11,7 @@ import { useAccountKey } from "../base/state/account-key.ts";
 import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
+import { enterAlone } from "../base/widgets/enter-alone.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
 import { LimitedArea } from "../base/widgets/limited-text.tsx";
@@ -116,13 +117,15 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
   const [known, setKnown] = useState<boolean>();
   const [error, setError] = useState<string>();
   const [busy, setBusy] = useState(false);
+  const mainButton = later ? t("Jadwalkan") : t("Mulai peluang");
 
   function problem(): string | undefined {
     if (!symbol.trim() || !request.trim()) return t("Isi simbol dan permintaannya.");
     if (known === false) {
       return t("Simbol {symbol} tidak ada di broker akun ini. Pilih dari daftar.", { symbol: symbol.trim() });
     }
-    return later ? validateSchedule(schedule) : undefined;
+    const wrong = later ? validateSchedule(schedule) : undefined;
+    return wrong ?? (mode === "auto" && !simulated ? enterAlone(mainButton) : undefined);
   }
 
   function giveUp(): void {
@@ -165,7 +168,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
           {error && <ErrorText>{error}</ErrorText>}
           <Button onClick={giveUp}>{t("Batal")}</Button>
           <Button kind="main" type="submit" data-tt-start disabled={busy}>
-            {later ? t("Jadwalkan") : t("Mulai peluang")}
+            {mainButton}
           </Button>
         </>
       }

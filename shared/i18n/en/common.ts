@@ -10,6 +10,8 @@ export const common = {
   Ya: "Yes",
   Tidak: "No",
   "Tim Trading AI": "AI Trading Team",
+  'Ini bisa mengirim order sendiri, jadi Enter saja tidak cukup. Tekan "{button}".':
+    'This may send orders by itself, so Enter alone is not enough. Press "{button}".',
   "Terlalu panjang: {n} karakter, paling banyak {most}.": "Too long: {n} characters, at most {most}.",
   "Yang belum Anda simpan sudah dipulihkan.": "What you had not saved is back.",
   "Yang Anda ubah di sini juga sudah diubah di tempat lain, mungkin oleh AI. Simpan lagi untuk menimpanya.":

@@ -654,6 +654,8 @@ export const marketTrading = {
     "The price has passed this condition since you typed it, and is now {price}. Press once more to set the alert all the same.",
   "{symbol} sekarang {is}, jauh dari {level}. Periksa simbolnya. Kalau memang benar, tekan sekali lagi.":
     "{symbol} is now {is}, far from {level}. Check the symbol. If it is right, press once more.",
+  "Sekarang {is}, jauh dari {level}. Periksa angka dan mata uangnya. Kalau memang benar, tekan sekali lagi.":
+    "It is now {is}, far from {level}. Check the figure and its currency. If it is right, press once more.",
   "Isi batas bawah kanal dengan angka yang lebih kecil dari batas atasnya.":
     "Enter a lower channel limit that is smaller than the upper one.",
   "Isi jumlah bar dengan angka 1 sampai 100.": "Enter the number of bars from 1 to 100.",

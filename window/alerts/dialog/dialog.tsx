@@ -6,11 +6,12 @@ import { formatNumber } from "../../base/format.ts";
 import { AI_DENY, aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
+import { enterAlone } from "../../base/widgets/enter-alone.ts";
 import { useEaCopied } from "../ea/copies.ts";
 import { AlertStateChip } from "../state-chip.tsx";
 import { useTelegramStatus } from "../telegram-status.ts";
 import { type AlertDialogDraft, choicesOf } from "./draft.ts";
-import { type AlertForm, eaCanKeep, eaCopyOf, firstForm, hasHappened, submitAlertDialog } from "./form.ts";
+import { type AlertForm, eaCanKeep, eaCopyOf, farText, firstForm, hasHappened, submitAlertDialog } from "./form.ts";
 import { Notices, telegramReady } from "./notices.tsx";
 import { Conditions, Expiry, Message, Trigger } from "./sections.tsx";
 import "../alerts.css";
@@ -40,9 +41,11 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
   // As the conditions were typed, or its user has read that the price has passed them since.
   const [knownBid, setKnownBid] = useState(bid);
   if (knownBid === undefined && bid !== undefined) setKnownBid(bid);
+  const [farKnown, setFarKnown] = useState(false);
   const telegram = useTelegramStatus();
   const { symbol, edit, account } = choices;
   const { accounts } = useApp();
+  const mainButton = edit ? t("Simpan") : t("Buat alert");
   const isCopied = useEaCopied();
   const inEa = (edit ? isCopied(edit) : form.eaCopy) && eaCanKeep(form, choices, bid);
 
@@ -58,23 +61,37 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
   function change(patch: Partial<AlertForm>): void {
     setForm((form) => ({ ...form, ...patch }));
     if (patch.main) setKnownBid(bid);
+    if (patch.main || patch.extras) setFarKnown(false);
     setError("");
+  }
+
+  /** What its user has to read before they press once more. */
+  function question(): string | undefined {
+    if (bid === undefined) return undefined;
+    if (hasHappened(form, choices, knownBid, bid)) {
+      setKnownBid(bid);
+      const price = formatNumber(bid, choices.digits);
+      return t(
+        "Harga sudah melewati syarat ini sejak Anda mengisinya, dan sekarang {price}. Tekan sekali lagi kalau alert tetap mau dipasang.",
+        { price },
+      );
+    }
+    const far = farKnown ? undefined : farText(form, choices, bid);
+    if (far) setFarKnown(true);
+    return far;
   }
 
   async function save(): Promise<void> {
     setBusy(true);
-    if (bid !== undefined && hasHappened(form, choices, knownBid, bid)) {
-      setKnownBid(bid);
+    const asked = question();
+    if (asked) {
       setTimeout(setBusy, REST_MS, false);
-      const price = formatNumber(bid, choices.digits);
-      return setError(
-        t(
-          "Harga sudah melewati syarat ini sejak Anda mengisinya, dan sekarang {price}. Tekan sekali lagi kalau alert tetap mau dipasang.",
-          { price },
-        ),
-      );
+      return setError(asked);
     }
-    const circumstances = { bid, telegramReady: telegramReady(telegram), now: Date.now() };
+    const circumstances = {
+      ...{ bid, telegramReady: telegramReady(telegram), now: Date.now() },
+      enterAlone: enterAlone(mainButton),
+    };
     const { ok, text } = await submitAlertDialog(form, choices, circumstances);
     setBusy(false);
     if (!ok) return setError(text);
@@ -106,7 +123,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
       </p>
       <Button onClick={onClose}>{t("Batal")}</Button>
       <Button kind="main" type="submit" disabled={busy} {...(asksTeam && AI_DENY)}>
-        {edit ? t("Simpan") : t("Buat alert")}
+        {mainButton}
       </Button>
     </>
   );

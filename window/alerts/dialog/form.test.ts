@@ -8,7 +8,15 @@ import { addAlert, patchAlert, priceAlerts } from "../store.ts";
 import { alertWith, studySource } from "../testing.ts";
 import { notStoredText } from "../words.ts";
 import { type AlertDialogDraft, choicesOf, draftOfAlert } from "./draft.ts";
-import { type AlertForm, eaCopyOf, firstForm, hasHappened, submitAlertDialog, withPlaceholder } from "./form.ts";
+import {
+  type AlertForm,
+  eaCopyOf,
+  farText,
+  firstForm,
+  hasHappened,
+  submitAlertDialog,
+  withPlaceholder,
+} from "./form.ts";
 import { type ConditionRowForm, changeMainRow, EXTRA_ROW, firstRow, readConditionRow } from "./row-form.ts";
 
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: vi.fn() }));
@@ -102,6 +110,25 @@ test.each<[Partial<ConditionRowForm>, number, number, boolean]>([
   expect(hasHappened(form, gold, before, bid)).toBe(happened);
 });
 
+test.each<[Partial<ConditionRowForm>, boolean]>([
+  [{ op: "cross_down", price: "10" }, true],
+  [{ op: "inside", price2: "10" }, true],
+  [{ price: "1.100,00" }, false],
+  // A distance.
+  [{ op: "move_down", price: "10" }, false],
+  [{ line: 7, price: "" }, false],
+])("a level that seems to be none of gold at 2000 is asked about, %j: %s", (typed, asks) => {
+  const form = { ...firstForm(gold), main: { ...firstRow(gold), ...typed } };
+  expect(farText(form, gold, 2000) !== undefined).toBe(asks);
+  const extra = { ...firstForm(gold), extras: [form.main] };
+  expect(farText(extra, gold, 2000) !== undefined).toBe(asks);
+});
+
+test("a far level that an alert already had isn't asked about again", () => {
+  const choices = choicesOf(draftOfAlert(alertWith({ price: 10 })));
+  expect(farText(firstForm(choices), choices, 2000)).toBeUndefined();
+});
+
 test("an alert that can't be stored isn't told as set, nor copied to the expert", async () => {
   fillStorage();
   expect(await save(GOLD, { eaCopy: true })).toEqual({ ok: false, text: notStoredText() });
@@ -173,6 +200,15 @@ test("an alert that its user has paused stays so when it is edited; a fired one 
 test("a line that the chart has lost must be replaced first", async () => {
   const edit = alertWith({ price: 0, line: { drawing: 3, name: "Ray" } });
   expect((await save({ ...GOLD, edit })).text).toMatch(/^Garisnya sudah dihapus/);
+});
+
+test("Enter alone sets no alert that lets the team trade, and any other", async () => {
+  const form = firstForm(gold);
+  const byEnter = { bid: 1990, telegramReady: false, now: NOW, enterAlone: "Press the button" };
+  const toTeam = { ...form, notify: { ...form.notify, team: "look for a setup" } };
+  expect(await submitAlertDialog(toTeam, gold, byEnter)).toEqual({ ok: false, text: "Press the button" });
+  expect(priceAlerts.get()).toEqual([]);
+  expect((await submitAlertDialog(form, gold, byEnter)).ok).toBe(true);
 });
 
 test("a placeholder goes in at the caret, apart from the word before it", () => {

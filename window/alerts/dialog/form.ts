@@ -4,10 +4,11 @@ import { failed } from "../../../shared/result.ts";
 import { actorNow } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { joined } from "../../base/joined.ts";
-import { mayLetWait } from "../case-pin.ts";
+import { mayLetWait, mayTrade } from "../case-pin.ts";
 import { awaitCopy, copyLagsText, placeCopy } from "../ea/copies.ts";
 import { copyKind } from "../ea/kinds.ts";
 import { conditionMet } from "../evaluate.ts";
+import { farLevelText } from "../far-level.ts";
 import {
   type AlertCondition,
   type AlertNotify,
@@ -99,6 +100,19 @@ export function hasHappened(
   return conditionMet(cond, { prev: before, now: bid }, choices.digits);
 }
 
+/** What to ask before the alert waits for a level that seems to be none of this symbol. One that it had already was meant. */
+export function farText({ main, extras }: AlertForm, choices: AlertChoices, price: number): string | undefined {
+  const levels = [main, ...extras].flatMap((row) => {
+    const cond = readConditionRow(row, choices);
+    if (!readsWell(cond) || conditionNeedsCandles(cond)) return [];
+    return [cond.price, cond.price2 ?? cond.price].filter(
+      (level) => level !== row.stored?.price && level !== row.stored?.price2,
+    );
+  });
+  const { symbol, digits } = choices;
+  return levels.map((level) => farLevelText(level, { symbol, price, digits })).find(Boolean);
+}
+
 /** `text` with the placeholder at `at`, and where the caret stands after it. */
 export function withPlaceholder(text: string, at: number, placeholder: string) {
   const before = text.slice(0, at);
@@ -111,6 +125,8 @@ interface Circumstances {
   /** Telegram is offered, and a bot is stored. */
   telegramReady: boolean;
   now: number;
+  /** What to say to an Enter that isn't enough for an alert which may end in orders. */
+  enterAlone?: string;
 }
 
 /** A changed alert forgets what its old condition had. */
@@ -168,7 +184,9 @@ export async function submitAlertDialog(
   if (typeof fields === "string") return { ok: false, text: fields };
 
   const { edit } = choices;
-  if (!(await mayLetWait({ state: fields.state ?? "paused", notify: fields.notify }))) {
+  const waiting = { state: fields.state ?? ("paused" as const), notify: fields.notify };
+  if (circumstances.enterAlone && (await mayTrade(waiting))) return { ok: false, text: circumstances.enterAlone };
+  if (!(await mayLetWait(waiting))) {
     return { ok: false, text: toUser(because("pin_not_given")) };
   }
   // The alert may have fired while the dialog was open, or have been deleted: whoever saves it wants it kept.

@@ -39,3 +39,16 @@ test("a level that seems to be another symbol's is set once it is said again", a
   await setEaAlert({ ...gold, saidAgain: true });
   expect(callTool).toHaveBeenLastCalledWith("set_alert", expect.objectContaining({ value: 4785, symbol: "BTCUSD" }));
 });
+
+test.each([
+  ["equity_below", "800", true],
+  ["equity_below", "8000000", false],
+  ["floating_below", "-50000000", true],
+  ["floating_below", "-5000000", false],
+] as const)("%s %s on an account with 15 million rupiah is asked about: %s", async (kind, text, asks) => {
+  const account = { floating_profit: 0, equity: 15_068_160, margin_level_pct: null, currency: "IDR" };
+  callTool.mockImplementation(async () => ({ ok: true, data: account }));
+  const wanted = { kind, text, account: "a" };
+  expect((await setEaAlert(wanted)).ok).toBe(!asks);
+  expect((await setEaAlert({ ...wanted, saidAgain: true })).ok).toBe(true);
+});

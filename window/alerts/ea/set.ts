@@ -5,6 +5,7 @@ import { callTool } from "../../base/data/call-tool.ts";
 import { formatNumber } from "../../base/format.ts";
 import { joined } from "../../base/joined.ts";
 import { unreadableFigure } from "../../base/typed-price.ts";
+import { farLevelText } from "../far-level.ts";
 import { typedFigure } from "../typed-figure.ts";
 import { type EaAlertKind, eaKindLabel } from "./kinds.ts";
 
@@ -19,27 +20,28 @@ interface EaAlertWanted {
   saidAgain?: boolean;
 }
 
-/** How many times the price, or what part of it, a level may be before it seems to be meant for another symbol. */
-const FARTHEST = 2;
+/** An account that is worth so many times more hardly comes down to that: the amount was meant in another currency. */
+const FAR_ABOVE = 10;
 
 /** The expert's alerts fire once: one that is true already would be gone before it could warn of anything. */
 export async function setEaAlert({ kind, text, symbol, account, saidAgain }: EaAlertWanted) {
   const now = await (symbol ? priceNow(symbol, account) : accountNow(kind, account));
   if (!now.ok) return now;
-  const { current, digits, currency } = now;
+  const { current, digits, currency, equity } = now;
   const value = typedFigure(text, digits);
   if (Number.isNaN(value)) return failed(unreadableFigure());
   const [level, is] = [value, current].map((figure) => joined(" ", formatNumber(figure, digits), currency));
   if (!isAlreadyTrue(kind, current, value)) {
-    const isFar = value > current * FARTHEST || value * FARTHEST < current;
-    if (!symbol || !isFar || saidAgain) return callTool("set_alert", { kind, value, account, symbol });
-    return failed(
-      t("{symbol} sekarang {is}, jauh dari {level}. Periksa simbolnya. Kalau memang benar, tekan sekali lagi.", {
-        symbol,
-        is,
-        level,
-      }),
-    );
+    const equityThen = equity + value - current;
+    const isFar = isMoneyKind(kind) && equityThen * FAR_ABOVE < equity;
+    const question = symbol
+      ? farLevelText(value, { symbol, price: current, digits })
+      : isFar &&
+        t("Sekarang {is}, jauh dari {level}. Periksa angka dan mata uangnya. Kalau memang benar, tekan sekali lagi.", {
+          is,
+          level,
+        });
+    return question && !saidAgain ? failed(question) : callTool("set_alert", { kind, value, account, symbol });
   }
 
   const condition = eaKindLabel(kind);
@@ -54,7 +56,8 @@ export async function setEaAlert({ kind, text, symbol, account, saidAgain }: EaA
 
 async function priceNow(symbol: string, account: string | undefined) {
   const info = await callTool("get_symbol_info", { symbol, account });
-  return info.ok ? ({ ok: true, current: info.data.bid, digits: info.data.digits, currency: "" } as const) : info;
+  if (!info.ok) return info;
+  return { ok: true, current: info.data.bid, digits: info.data.digits, currency: "", equity: 0 } as const;
 }
 
 async function accountNow(kind: EaAlertKind, account: string | undefined) {
@@ -63,5 +66,5 @@ async function accountNow(kind: EaAlertKind, account: string | undefined) {
   const { floating_profit, equity, margin_level_pct, currency } = summary.data;
   const current =
     kind === "floating_below" ? floating_profit : kind === "equity_below" ? equity : (margin_level_pct ?? 0);
-  return { ok: true, current, digits: 2, currency: isMoneyKind(kind) ? currency : "" } as const;
+  return { ok: true, current, digits: 2, currency: isMoneyKind(kind) ? currency : "", equity } as const;
 }

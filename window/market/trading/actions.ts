@@ -9,7 +9,7 @@ import { sideName } from "../../base/type-name.ts";
 import type { LevelName, Levels, TypedLevels } from "../../orders/typed-levels.ts";
 import { useSlip } from "../../slip/open-slip.ts";
 import { useMarket } from "../context.tsx";
-import { sayBad } from "../messages.ts";
+import { sayOfLot } from "../messages.ts";
 import { screenStore } from "../screen-store.ts";
 import { type QuickLot, useQuickLot } from "./quick-lot.ts";
 import { playOrderSound } from "./senders.ts";
@@ -58,7 +58,7 @@ export const askedClose = screenStore<{ ticket: number; isStray: boolean } | nul
 export function refusesLot({ lotErr, overCap, toLotLimit, lotRef }: QuickLot): boolean {
   if (!lotErr) return false;
   notTaken(lotErr);
-  sayBad(lotErr, overCap ? { label: t("UBAH BATAS"), run: toLotLimit } : undefined);
+  sayOfLot({ text: lotErr, bad: true, action: overCap ? { label: t("UBAH BATAS"), run: toLotLimit } : undefined });
   lotRef.current?.focus();
   return true;
 }

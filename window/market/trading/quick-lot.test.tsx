@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import { asActor } from "../../base/data/actor.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { noteListedName } from "../../symbols/listed-name.ts";
+import { quickMessage, sayOfLot } from "../messages.ts";
 import { isLotOfAi, type QuickLot, quickLotField, useQuickLot } from "./quick-lot.ts";
 
 let lot: QuickLot;
@@ -32,6 +33,14 @@ test("a lot that was typed on one account never stands ready on another, nor for
   lotOn("Cent:1").setLotText("3");
   const shown = [lotOn("Cent:1"), lotOn("Real:2"), lotOn("Cent:1", "EURUSD")].map(({ lot }) => lot);
   expect(shown).toEqual([3, 0.01, 0.01]);
+});
+
+test("what was said of a lot goes once that lot is changed", () => {
+  const said = { text: "Lot changed to 0.01", bad: false };
+  sayOfLot(said);
+  expect(quickMessage.get()).toMatchObject(said);
+  lotOn("Real:4").typeLot("0,1");
+  expect(quickMessage.get()).toBeNull();
 });
 
 test("a symbol has one lot, also where its chart came along from an account that calls it otherwise", () => {

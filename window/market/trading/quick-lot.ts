@@ -7,6 +7,7 @@ import { storedBy } from "../../base/state/stored.ts";
 import { typedLot, type VolumeRules } from "../../base/typed-lot.ts";
 import { toLimit } from "../../slip/to-limit.ts";
 import { listedName, useListedName } from "../../symbols/listed-name.ts";
+import { lotHasChanged } from "../messages.ts";
 import { leastLotText, lotProblem, mendedLot } from "./lot-rules.ts";
 
 /** Kept for each account: the same lot is 100 times as much on an account in dollars as on a cent account. */
@@ -76,6 +77,7 @@ export function useQuickLot(symbol: string, rules: VolumeRules | undefined, limi
   const problem = lotProblem(lot, rules, limits?.server_limits.max_lot_per_order);
   const showText = (text: string, before?: string) => typed.set({ kept, text, before });
   const setLotText = (text: string, before?: string) => {
+    lotHasChanged();
     showText(text, before);
     setByAi(account, symbol).set(actorNow() !== undefined);
   };

@@ -23,7 +23,7 @@ import type { QuickMode } from "../../slip/quick-settings.ts";
 import { useWaysOn } from "../../slip/ways-on.ts";
 import { useMarket } from "../context.tsx";
 import { userTouches } from "../handles/user-touches.ts";
-import { sayGood } from "../messages.ts";
+import { sayOfLot } from "../messages.ts";
 import { BeastBadge, TradeModeCaption } from "../quick-queue/marks.tsx";
 import { shownSettings } from "../settings/draft.ts";
 import { refusesLot, useMarketLot } from "./actions.ts";
@@ -133,7 +133,7 @@ function LotField() {
     setTyping(false);
     // A click on Buy must meet the lot that the user saw, never a mended one.
     const said = endTyping(!(relatedTarget instanceof HTMLButtonElement));
-    if (said) sayGood(said);
+    if (said) sayOfLot({ text: said, bad: false });
   };
   return (
     <label className="quick-lot">

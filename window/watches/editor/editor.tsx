@@ -11,6 +11,7 @@ import { formatNumber } from "../../base/format.ts";
 import { isOvertaken, overtakenText, UnsentEdits, useEdits } from "../../base/state/edits.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
+import { enterAlone } from "../../base/widgets/enter-alone.ts";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { Field } from "../../base/widgets/field.tsx";
 import { LimitedArea, LimitedInput } from "../../base/widgets/limited-text.tsx";
@@ -51,13 +52,16 @@ export function WatchEditor({ initial, board, onLimit, onClose, onSaved }: Watch
   const models = useModelList();
   const fields = { form, change };
   const { model } = modelChoice(form, models.list);
+  const mainButton = t(initial ? "Simpan" : "Mulai pantauan");
 
   /** Without `enabled`, the watch stays on or off as it is. */
   async function save(enabled?: boolean) {
-    const problem = formProblem(form, initial ? [] : board.watches.map(({ name }) => name));
+    const trades = (enabled ?? initial?.enabled) && form.entry !== "ask";
+    const problem =
+      formProblem(form, initial ? [] : board.watches.map(({ name }) => name)) ??
+      (trades ? enterAlone(mainButton) : undefined);
     setError(problem);
     if (problem || (enabled && asksForAccount())) return;
-    const trades = (enabled ?? initial?.enabled) && form.entry !== "ask";
     if (trades && !(await requireWatchPin())) return;
     setSaving(true);
     const answer = await send(enabled).catch(failed);
@@ -98,7 +102,7 @@ export function WatchEditor({ initial, board, onLimit, onClose, onSaved }: Watch
         </Button>
       )}
       <Button kind="main" type="submit" disabled={saving}>
-        {t(initial ? "Simpan" : "Mulai pantauan")}
+        {mainButton}
       </Button>
     </>
   );
