@@ -196,6 +196,13 @@ test("a schedule that is changed goes on with the runs that were counted", async
   expect(await core.call("list_routines", { name: "Morning" })).toMatchObject({ steps: [DARK] });
 });
 
+test("while AIs are paused a routine stops at its request to one, and doesn't count as played", async () => {
+  await save([DARK, { do: "ask_ai", prompt: "close half my gold" }]);
+  await core.call("pause_trading");
+  expect(await run()).toMatchObject({ completed: false, stopped_at: 2, why: [{ code: "ai_paused" }] });
+  expect([tasks(), await lastRun()]).toEqual([[], null]);
+});
+
 test("who cancels a routine's schedule hears that an AI is still at work on what the routine gave it", async () => {
   const { schedule } = await save([{ do: "ask_ai", prompt: "check gold" }], { schedule: AT_EIGHT });
   expect(await run()).toMatchObject({ completed: true });
