@@ -30,7 +30,7 @@ import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { defineTool } from "../tool.ts";
-import { taskLeft } from "../work-left.ts";
+import { askedByTask, taskLeft } from "../work-left.ts";
 import { cancelHanded, goesOn } from "./started.ts";
 import { taskAccount, waitingWork } from "./waiting-work.ts";
 
@@ -74,8 +74,8 @@ export function onUsersClock(task: Pick<TaskRow, "due_at" | "data">) {
 }
 
 /** For a prompt whose orders nobody sends while its user is away. */
-export const ordersWait = (rt: Runtime, { routine, team }: TaskWork): { orders_wait?: string } =>
-  routine === undefined && !team && !rt.rules().terminalSends ? { orders_wait: ORDERS_WAIT } : {};
+export const ordersWait = (rt: Runtime, work: TaskWork): { orders_wait?: string } =>
+  askedByTask(rt, work) !== undefined && !work.team && !rt.rules().terminalSends ? { orders_wait: ORDERS_WAIT } : {};
 
 export const hasTaskRoom = (rt: Runtime): boolean =>
   rt.automations.list("task", { status: "pending", limit: MAX_TASKS }).length < MAX_TASKS;
