@@ -770,10 +770,13 @@ describe("tasks", () => {
     const thread: Thread = {};
     terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.1, price: 3900 });
     const { id } = await ai("schedule_task", { prompt, in_minutes: 1 });
+    const schedule = { kind: "once", date: "2030-01-01", time: "09:00" };
+    await core.call("save_routine", { name: "Look", steps: [{ do: "look", theme: "dark" }], schedule });
+    await core.call("save_routine", { name: "Bolero", steps: [{ do: "ask_ai", prompt: "close gold" }], schedule });
     await ai("wait_for_event", { timeout_seconds: 1 });
     expect(await ai("pause_trading")).toMatchObject({
       left_at_broker: { waiting: [{ account: ACCOUNT, pending_orders: 1 }] },
-      tasks_due: { tasks: [{ id, prompt: "morning briefing" }] },
+      tasks_due: { tasks: [{ id, prompt: "morning briefing" }, { prompt: "Bolero: close gold" }] },
     });
     const { automations } = core.rt;
     const { data } = automations.get(id) as AutomationOf<"task">;
@@ -791,7 +794,9 @@ describe("tasks", () => {
     vi.spyOn(core.rt, "rules").mockReturnValue({ ...PAPER_RULES, terminalSends: false });
     const orders_wait = expect.stringContaining("waits for the user's press");
     expect(await core.call("schedule_task", { prompt, in_minutes: 5 })).toMatchObject({ orders_wait });
-    expect((await core.call("list_automations")).scheduled_tasks).toMatchObject([{ orders_wait }]);
+    const schedule = { at_wib: "08:30" };
+    await core.call("save_routine", { name: "Bolero", steps: [{ do: "ask_ai", prompt: "close gold" }], schedule });
+    expect((await core.call("list_automations")).scheduled_tasks).toMatchObject([{ orders_wait }, { orders_wait }]);
   });
 
   test("are made, paused, resumed, run at once and cancelled", async () => {

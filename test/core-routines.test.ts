@@ -183,6 +183,26 @@ test("a routine has one schedule: it stays, is replaced in its own place, or goe
   await expect(core.call("delete_routine", { name: "Morning" })).rejects.toThrow('no routine "Morning"');
 });
 
+test("a schedule that is changed goes on with the runs that were counted", async () => {
+  const twice = (...times: string[]) => ({ schedule: { kind: "repeat", days: [1, 3], times, end: { count: 2 } } });
+  const { task } = (await save([DARK], twice("07:00"))).schedule;
+  const ran = (runs: number) => core.rt.automations.patch(task, { data: { ...tasks()[0].data, runs } });
+  ran(1);
+  const schedule = { task, runs: 1, schedule: { times: ["07:00", "09:00"] } };
+  expect(await begin(callerNamed("mcp"), () => save([DARK], twice("07:00", "09:00")))).toMatchObject({ schedule });
+  expect(tasks()).toMatchObject([{ created_by: "mcp" }]);
+  ran(2);
+  await expect(save([{ do: "look", theme: "light" }], twice("07:00"))).rejects.toThrow("has run 2 time(s) already");
+  expect(await core.call("list_routines", { name: "Morning" })).toMatchObject({ steps: [DARK] });
+});
+
+test("while AIs are paused a routine stops at its request to one, and doesn't count as played", async () => {
+  await save([DARK, { do: "ask_ai", prompt: "close half my gold" }]);
+  await core.call("pause_trading");
+  expect(await run()).toMatchObject({ completed: false, stopped_at: 2, why: [{ code: "ai_paused" }] });
+  expect([tasks(), await lastRun()]).toEqual([[], null]);
+});
+
 test("who cancels a routine's schedule hears that an AI is still at work on what the routine gave it", async () => {
   const { schedule } = await save([{ do: "ask_ai", prompt: "check gold" }], { schedule: AT_EIGHT });
   expect(await run()).toMatchObject({ completed: true });

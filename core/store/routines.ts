@@ -52,6 +52,8 @@ type StoredRoutine = Omit<Routine, "steps" | "pinned" | "updated_by" | "prompt_b
   rules_by: string | null;
 };
 
+type Noted = Pick<Routine, "id" | "last_run" | "prompt_read">;
+
 function read(row: StoredRoutine): Routine {
   const updated_by = row.updated_by ?? row.created_by;
   // Either may have written it: an AI's words must not pass for the user's.
@@ -78,6 +80,8 @@ const TABLE: UndoableTable = {
 /** Named set-ups of the window, shared by all accounts. Names are told apart regardless of the case of ASCII letters. */
 export class RoutineStore {
   readonly #db: Db;
+  /** What the program has noted of each that was there before a change: it comes back with a routine that is put back. */
+  readonly #noted = new Map<number, Noted>();
 
   constructor(file: string) {
     this.#db = openDb(file);
@@ -162,7 +166,13 @@ export class RoutineStore {
     sql(this.#db, "UPDATE routines SET prompt_read = ? WHERE id = ?").run(prompt, id);
   }
 
+  #keepNoted(): void {
+    const rows = sql<Noted>(this.#db, "SELECT id, last_run, prompt_read FROM routines").all();
+    for (const noted of rows) this.#noted.set(noted.id, noted);
+  }
+
   remove(name: string): boolean {
+    this.#keepNoted();
     return sql(this.#db, "DELETE FROM routines WHERE name = ?").run(name.trim()).changes > 0;
   }
 
@@ -171,7 +181,10 @@ export class RoutineStore {
   }
 
   restore(rows: readonly StoredRow[], _account: unknown, after: readonly StoredRow[]): number {
+    this.#keepNoted();
     const { put, gone } = restoreRows(this.#db, TABLE, null, rows, after);
+    const write = sql(this.#db, "UPDATE routines SET last_run = @last_run, prompt_read = @prompt_read WHERE id = @id");
+    for (const noted of put.map(({ id }) => this.#noted.get(Number(id)))) if (noted) write.run(noted);
     return put.length + gone.length;
   }
 }

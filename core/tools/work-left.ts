@@ -23,6 +23,16 @@ export function caseLeft(rt: Runtime, team: TeamRequest, schedule?: Schedule): L
   return { for: "team", prompt: `${symbol}: ${request}`, schedule };
 }
 
+/** What a task asks of the AI in the terminal: a routine's request after its name, and nothing for one that has none. */
+export function askedByTask(
+  { routines }: Runtime,
+  { prompt, routine }: Pick<ScheduledTask, "prompt" | "routine">,
+): string | undefined {
+  if (routine === undefined) return prompt;
+  const asked = promptIn(routines.get(routine)?.steps);
+  return asked && `${routine}: ${asked}`;
+}
+
 export function taskLeft(rt: Runtime, { prompt, team, routine }: ScheduledTask, schedule?: Schedule) {
   if (team) return caseLeft(rt, team, schedule);
   if (routine !== undefined) return routineLeft(rt.routines.get(routine)?.steps, schedule);

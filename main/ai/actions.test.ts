@@ -194,6 +194,7 @@ describe("what an AI changes can be put back, and only that", () => {
     const call = await tools();
     const steps = (theme: string) => [{ do: "look", theme }];
     for (const name of ["Morning", "Noon", "Night"]) await call("save_routine", { name, steps: steps("dark") });
+    for (const { id } of core.rt.routines.list()) core.rt.routines.ran(id);
     const before = core.rt.routines.list();
     await asAi(() => call("save_routine", { name: "morning", steps: steps("light") }));
     for (const name of ["Noon", "Night"]) await asAi(() => call("delete_routine", { name }));

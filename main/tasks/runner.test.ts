@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { CUT_SHORT, type ScheduledTask } from "../../core/automation/records.ts";
+import { CUT_SHORT, type ScheduledTask, SKIPPED_IN_PAUSE } from "../../core/automation/records.ts";
 import type { Schedule } from "../../core/automation/schedule.ts";
 import { AutomationStore } from "../../core/automation/store.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
@@ -11,6 +11,7 @@ import { type TaskHooks, TaskRunner } from "./runner.ts";
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 const EIGHT = Date.parse("2026-03-02T08:00:00+07:00");
+const PAUSED = because("ai_paused", { by: "user", reason: "", at: "" });
 const DAILY: Schedule = { kind: "repeat", tz: "Asia/Jakarta", days: [0, 1, 2, 3, 4, 5, 6], times: ["08:00"] };
 
 let folder: string;
@@ -413,6 +414,32 @@ test("while AIs are paused a prompt is left out", () => {
   expect(done).toEqual([]);
   expect(get(id)).toMatchObject({ status: "missed", data: { last_result: "skipped: trading by AI is paused" } });
   expect(leftOut).toEqual([id]);
+});
+
+test.each([
+  ["before it was handed on", false],
+  ["while it waited for an AI", true],
+])("a routine whose request a pause has stopped %s hasn't run, and its schedule goes on", async (_, handed) => {
+  const id = add({ prompt: "", routine: "Bolero", schedule: { ...DAILY, end: { count: 1 } } });
+  let paused = false;
+  const tasks = runner({
+    paused: () => paused,
+    async play(_account, _name, _maker, revoked) {
+      revoked();
+      paused = true;
+      const looked = { n: 1, step: "theme dark", result: "done" };
+      if (!handed) return { ok: true, data: { completed: false, stopped_at: 2, steps: [looked], why: [PAUSED] } };
+      const asked = { n: 2, step: "ask", result: "handed", task: add({ from_routine: "Bolero" }) };
+      return { ok: true, data: { completed: true, steps: [looked, asked] } };
+    },
+  });
+  for (let looks = 0; looks < 3; looks++) {
+    tasks.run();
+    await settled();
+  }
+  expect(done).toEqual([]);
+  const due_at = new Date(EIGHT + DAY).toISOString();
+  expect(get(id)).toMatchObject({ status: "pending", due_at, data: { runs: 0, last_result: SKIPPED_IN_PAUSE } });
 });
 
 const team = { symbol: "XAUUSD", request: "look" };

@@ -81,6 +81,8 @@ export class TaskRunner {
   #plays = false;
   /** The sessions of the AIs that work for tasks, by these. */
   readonly #given = new Map<number, number>();
+  /** Corrects the runs of routines whose request still waits for an AI, by that one's task. */
+  readonly #asked = new Map<number, Correct>();
   #isFirstLook = true;
   /** What due tasks have been seen to wait for, since when, and whether their user was told. */
   readonly #lacked = new Map<number, { lack: Lack; since: number; told: boolean }>();
@@ -230,7 +232,11 @@ export class TaskRunner {
       // takes it as it is now.
       if (!correct && (isOffScreen(answer) || revoked())) return;
       const stop = stopOf(answer);
-      if (!stop) return;
+      if (!stop) {
+        const asked = askedBy(answer);
+        if (asked !== undefined && correct) this.#asked.set(asked, correct);
+        return;
+      }
       const { why, result, ran, reasons } = stop;
       log(`task ${row.id}: routine "${name}" did not finish: ${why}`);
       this.#note(row, t("Rutinitas {name} tidak selesai: {why}", { name, why }), "otomasi");
@@ -365,6 +371,14 @@ export class TaskRunner {
       if (work === "cut" && row?.kind === "task" && row.data.run) this.#tellCut(row);
       else this.#endRun(id);
     }
+    for (const [id, correct] of this.#asked) {
+      const row = store.get(id);
+      if (row?.kind === "task" && row.status === "pending") continue;
+      this.#asked.delete(id);
+      // A routine whose request has reached no AI hasn't run, as little as a prompt that was left out.
+      if (row?.kind === "task" && row.status === "missed")
+        correct(row.data.last_result ?? "", false, row.data.last_why);
+    }
   }
 
   /** The program has ended during this run. One for which nothing was done yet is made again, if it isn't too late. */
@@ -419,9 +433,11 @@ export class TaskRunner {
     const { store, now } = this.#hooks;
     const at = now();
     this.#finish(row, result, true, at, undefined, { due: row.due_at, begun: atWork });
-    const begun = JSON.stringify(store.get(row.id));
+    // The run may have ended since.
+    const asNow = () => JSON.stringify(store.get(row.id), (key, value) => (key === "run" ? undefined : value));
+    const begun = asNow();
     return (result, ran, why) => {
-      if (JSON.stringify(store.get(row.id)) !== begun) return;
+      if (asNow() !== begun) return;
       if (ran) this.#finish(row, result, true, at, why);
       else this.#leaveOut(row, result, at, why);
     };
@@ -552,7 +568,14 @@ type Played = Partial<Awaited<ReturnType<typeof playRoutine>>>;
 const isOffScreen = (answer: IpcResult): boolean =>
   isFor(answer.ok ? (answer.data as Played).why : answer.why, "account_not_shown");
 
-/** Why a routine didn't come to its end, for its user and for the task's row. It ran if any of its steps was played. */
+/** The task by which the routine's request waits for an AI, if it has handed one on. */
+const askedBy = (answer: IpcResult): number | undefined =>
+  answer.ok ? (answer.data as Played).steps?.find(({ task }) => task !== undefined)?.task : undefined;
+
+/**
+ * Why a routine didn't come to its end, for its user and for the task's row. It ran if any of its steps was played, unless the
+ * pause has kept its request from the AI.
+ */
 function stopOf(
   answer: IpcResult,
 ): { why: string; result: string; ran: boolean; reasons?: readonly Reason[] } | undefined {
@@ -561,10 +584,11 @@ function stopOf(
   }
   const { completed, stopped_at: n = 0, error = "", why, steps = [] } = answer.data as Played;
   if (completed) return undefined;
+  const isPaused = isFor(why, "ai_paused");
   return {
     why: t("berhenti di langkah {n}: {why}", { n, why: problemLines({ error, why }) }),
-    result: `stopped at step ${n}: ${error}`,
-    ran: steps.length > 0,
+    result: isPaused ? SKIPPED_IN_PAUSE : `stopped at step ${n}: ${error}`,
+    ran: steps.length > 0 && !isPaused,
     reasons: why,
   };
 }

@@ -18,7 +18,7 @@ import { Toggle } from "../base/widgets/toggle.tsx";
 import { savedWorkspaces } from "../market/charts/multi-chart.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { useSymbolList } from "../symbols/use-symbols.ts";
-import { formOf, keepsSchedule, type RoutineForm, saveRoutine } from "./save.ts";
+import { formOf, type RoutineForm, saveRoutine } from "./save.ts";
 import type { RoutineView } from "./saved.ts";
 import { StepList } from "./step-list.tsx";
 import { usesOpenSymbol, withOpenSymbol } from "./steps.ts";
@@ -175,7 +175,7 @@ export function RoutineEditor({ initial, recorded, onClose }: Edited & { onClose
       {form.scheduled && (
         <SchedulePicker
           value={form.schedule}
-          ran={keepsSchedule(form, initial) ? initial?.schedule?.runs : 0}
+          ran={initial?.schedule?.runs}
           onChange={(schedule) => change({ schedule })}
         />
       )}

@@ -50,8 +50,8 @@ async function problemOf({ name, steps, rules, scheduled, schedule }: RoutineFor
   return (scheduled && validateSchedule(schedule)) || validateRoutineSteps(steps, ground);
 }
 
-/** Whether the stored schedule stays, with the runs that were counted; a changed one begins anew. */
-export function keepsSchedule({ scheduled, schedule }: RoutineForm, old: RoutineView | undefined): boolean {
+/** Whether the stored schedule stays as it is. */
+function keepsSchedule({ scheduled, schedule }: RoutineForm, old: RoutineView | undefined): boolean {
   const stored = old?.schedule?.schedule;
   if (!scheduled || !stored) return false;
   // Optional fields that the stored schedule lacks must not be taken from the form.
@@ -95,7 +95,7 @@ export async function saveRoutine(
     steps: askingLast(form.steps),
     rules: form.rules.trim() || null,
     pinned: form.pinned,
-    // Not sent when unchanged: it would become a new task, with its runs counted anew.
+    // Not sent when unchanged: a run that is due or was asked for at once would be dropped.
     schedule: keepsSchedule(form, old) ? undefined : asked,
   }).catch(failed);
   if (saved.ok) return { storedAs: name };

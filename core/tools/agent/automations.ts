@@ -15,6 +15,7 @@ import { opening } from "../../risk/declined.ts";
 import type { Runtime } from "../../runtime.ts";
 import { askedMode } from "../team/open-case.ts";
 import { defineTool } from "../tool.ts";
+import { askedByTask } from "../work-left.ts";
 import { isBeingSet, isHeldBack, runsIn } from "./conditional.ts";
 import { cancelHanded, caseOf, goesOn } from "./started.ts";
 import { nextRunOf, ordersWait, wasCut } from "./tasks.ts";
@@ -85,6 +86,7 @@ function shownTask(rt: Runtime, row: AutomationOf<"task">) {
     created_by,
     ...(client && { client }),
     routine: data.routine,
+    ...(data.routine !== undefined && { asks_ai: askedByTask(rt, data) }),
     ...(data.from_routine !== undefined && { from_routine: data.from_routine }),
   };
 }

@@ -30,7 +30,7 @@ import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { defineTool } from "../tool.ts";
-import { taskLeft } from "../work-left.ts";
+import { askedByTask, taskLeft } from "../work-left.ts";
 import { cancelHanded, goesOn } from "./started.ts";
 import { taskAccount, waitingWork } from "./waiting-work.ts";
 
@@ -74,8 +74,8 @@ export function onUsersClock(task: Pick<TaskRow, "due_at" | "data">) {
 }
 
 /** For a prompt whose orders nobody sends while its user is away. */
-export const ordersWait = (rt: Runtime, { routine, team }: TaskWork): { orders_wait?: string } =>
-  routine === undefined && !team && !rt.rules().terminalSends ? { orders_wait: ORDERS_WAIT } : {};
+export const ordersWait = (rt: Runtime, work: TaskWork): { orders_wait?: string } =>
+  askedByTask(rt, work) !== undefined && !work.team && !rt.rules().terminalSends ? { orders_wait: ORDERS_WAIT } : {};
 
 export const hasTaskRoom = (rt: Runtime): boolean =>
   rt.automations.list("task", { status: "pending", limit: MAX_TASKS }).length < MAX_TASKS;
@@ -171,6 +171,11 @@ function waitingTask(rt: Runtime, id: number): TaskRow {
 
 /** Its last run was cut short, and no other will make up for that by itself. */
 export const wasCut = ({ status, data }: TaskRow): boolean => status === "done" && data.last_result === CUT_SHORT;
+
+/** A task that gets another schedule goes on with the runs that were counted. */
+export function requireRunsLeft({ runs }: ScheduledTask, schedule: Schedule | undefined): void {
+  if (runs >= (schedule?.end?.count ?? Number.POSITIVE_INFINITY)) throw refuse("schedule_used_up", { runs });
+}
 
 /** When a task gets another time, a run that was asked for at once and hasn't begun is dropped. */
 export const NOT_FORCED = { forced: false, forced_by: undefined, forced_client: undefined, planned: undefined };
@@ -285,8 +290,7 @@ export const updateTaskTools = [
         const { schedule, due } = await readSchedule(asked, broker);
         // Read again: a run may have ended while the broker was asked for its clock.
         const { data } = waitingTask(rt, id);
-        if (data.runs >= (schedule.end?.count ?? Number.POSITIVE_INFINITY))
-          throw refuse("schedule_used_up", { runs: data.runs });
+        requireRunsLeft(data, schedule);
         const timed = { schedule, repeat: repeatWord(schedule), at_wib: null };
         const team = data.team && mode ? { ...data.team, mode } : data.team;
         rt.automations.patch(id, { due, data: { ...data, ...timed, ...NOT_FORCED, team } });

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { ACTIVE_SYMBOL, type RoutineStep, type StepOf } from "../../../shared/routines.ts";
 import type { AppRequest, Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
@@ -74,21 +75,30 @@ async function requestOf(
   }
 }
 
+/** What came of a step, with the task that waits for an AI if it has handed on a request. */
+interface Done {
+  result: string;
+  task?: number;
+}
+
 /** Answers what came of a step of this routine, and throws when it failed. */
 export async function playStep(
   rt: Runtime,
   { name, prompt_by: by, prompt_client: client }: Routine,
   step: RoutineStep,
   playedFor: string | undefined,
-): Promise<string> {
-  if (step.do === "chart") return showChart(rt, step, playedFor);
-  if (step.do === "indicator") return showStudy(rt, step);
+): Promise<Done> {
+  if (step.do === "chart") return { result: await showChart(rt, step, playedFor) };
+  if (step.do === "indicator") return { result: await showStudy(rt, step) };
   if (step.do === "ask_ai") {
+    // No AI would get it, and the routine must not count as played.
+    const pause = rt.aiPause();
+    if (pause) throw refuse("ai_paused", pause);
     // What an AI wrote stays its words, whoever plays them.
     const maker = by === "user" ? undefined : { by, client: client ?? undefined };
     const { id } = await addTask(rt, { prompt: step.prompt, from_routine: name }, { repeat: "once" }, maker);
-    return `handed to the AI in the terminal as task ${id}`;
+    return { result: `handed to the AI in the terminal as task ${id}`, task: id };
   }
   await ask(rt, await requestOf(rt, step, playedFor));
-  return "done";
+  return { result: "done" };
 }

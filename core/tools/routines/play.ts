@@ -33,7 +33,7 @@ interface RoutineRunResult extends Partial<Problem> {
   /** The number of the step that failed or was not begun. */
   stopped_at?: number;
   stopped_by_user?: true;
-  steps: { n: number; step: string; result: string }[];
+  steps: { n: number; step: string; result: string; task?: number }[];
   rules: string | null;
   caution?: string;
 }
@@ -140,7 +140,7 @@ export async function playRoutine(
       if (needsScreen(step)) requireOnScreen(rt);
       const revoked = theCall().revoked?.();
       if (revoked) throw new Refusal([revoked]);
-      steps.push({ n: at, step: stepText(step), result: await playStep(rt, latest, step, playedFor) });
+      steps.push({ n: at, step: stepText(step), ...(await playStep(rt, latest, step, playedFor)) });
     } catch (error) {
       const failure = refusedFor(error, "unfit_inputs")
         ? refuse("routine_step_unfit", { give: errorText(error) })

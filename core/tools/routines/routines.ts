@@ -105,7 +105,7 @@ export const routineTools = [
     leaves: ({ name, renames = name, steps, schedule }, rt) => routineLeft(steps, scheduleAfter(rt, renames, schedule)),
     async run({ schedule, ...input }, rt) {
       // The only wait comes first: two saves at once can't leave a routine with two tasks.
-      const first = schedule && (await readRoutineSchedule(rt, schedule));
+      const first = schedule && (await readRoutineSchedule(rt, input.renames ?? input.name, schedule));
       requireItsAccount(rt, input.renames ?? input.name);
       const before = rt.routines.list();
       const routine = rt.routines.save(input, author(), clientName());

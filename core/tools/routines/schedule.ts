@@ -8,7 +8,17 @@ import type { AutomationStore } from "../../automation/store.ts";
 import { author, clientName } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { cancelHanded, handedOn } from "../agent/started.ts";
-import { type FirstRun, firstRun, hasTaskRoom, MAX_TASKS, nextRunOf, onUsersClock, putTask } from "../agent/tasks.ts";
+import {
+  type FirstRun,
+  firstRun,
+  hasTaskRoom,
+  MAX_TASKS,
+  NOT_FORCED,
+  nextRunOf,
+  onUsersClock,
+  putTask,
+  requireRunsLeft,
+} from "../agent/tasks.ts";
 import { routineLeft } from "../work-left.ts";
 
 /** A routine's schedule is a scheduled task that names it. A routine has one at most. */
@@ -56,8 +66,22 @@ export function scheduleAfter(rt: Runtime, name: string, asked: z.output<typeof 
   return kept && taskSchedule(kept);
 }
 
-export const readRoutineSchedule = (rt: Runtime, asked: NonNullable<z.output<typeof routineSchedule>>) =>
-  firstRun(rt, "kind" in asked ? { schedule: asked, repeat: "once" } : asked);
+/** The task that goes on with a new schedule. One of an account that was removed doesn't. */
+function goesOnWith(rt: Runtime, name: string) {
+  const task = scheduleOf(rt.automations, name);
+  return task?.account === rt.account().key ? task : undefined;
+}
+
+export async function readRoutineSchedule(
+  rt: Runtime,
+  name: string,
+  asked: NonNullable<z.output<typeof routineSchedule>>,
+): Promise<FirstRun> {
+  const first = await firstRun(rt, "kind" in asked ? { schedule: asked, repeat: "once" } : asked);
+  const task = goesOnWith(rt, name);
+  if (task) requireRunsLeft(task.data, first.schedule);
+  return first;
+}
 
 /** The account on which a routine is scheduled, if that is another than this one. */
 function scheduledElsewhere(rt: Runtime, name: string, here: string): string | undefined {
@@ -112,10 +136,18 @@ export function correctHanded(rt: Runtime, name: string, steps: readonly Routine
 }
 
 /**
- * The old task goes first, so that its place is free for the new one, which stays paused if the old one was. With null
- * there is no new one.
+ * A schedule that is changed keeps the runs that were counted: an AI isn't asked for an order more often than its end allows.
+ * Where there is a new task instead, the old one goes first, so that its place is free, and the new one stays paused if the
+ * old one was. With null there is none.
  */
 export function replaceSchedule(rt: Runtime, name: string, first: FirstRun | null): void {
+  const kept = first && goesOnWith(rt, name);
+  if (kept) {
+    const { due, repeat, at_wib, schedule } = first;
+    rt.automations.patch(kept.id, { due, data: { ...kept.data, repeat, at_wib, schedule, ...NOT_FORCED } });
+    rt.automations.setMaker(kept.id, author(), clientName());
+    return;
+  }
   const old = scheduleOf(rt.automations, name);
   if (old) rt.automations.cancel(old.id);
   if (old && !first) cancelHanded(rt, old);

@@ -3,19 +3,24 @@ import { oneLine } from "../../../shared/one-line.ts";
 import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { type AutomationOf, SKIPPED_IN_PAUSE } from "../../automation/records.ts";
 import type { Runtime } from "../../runtime.ts";
+import { askedByTask } from "../work-left.ts";
 
 /** The answer to a stop doesn't wait any longer for a terminal. */
 const LIST_MS = 2000;
 
-const told = ({ id, account, data }: AutomationOf<"task">) => ({ id, account, prompt: oneLine(data.prompt, 100) });
+const told = (rt: Runtime, { id, account, data }: AutomationOf<"task">) => ({
+  id,
+  account,
+  prompt: oneLine(askedByTask(rt, data) ?? data.prompt, 100),
+});
 
-/** The tasks whose next run will be skipped if trading by AI is still paused by then. No routine is. */
-export function dueMeanwhile({ automations }: Runtime) {
-  const tasks = automations
+/** The tasks whose next run will be skipped if trading by AI is still paused by then. No routine is that asks no AI. */
+export function dueMeanwhile(rt: Runtime) {
+  const tasks = rt.automations
     .list("task", { status: "pending" })
-    .filter(({ data }) => data.routine === undefined)
+    .filter(({ data }) => askedByTask(rt, data) !== undefined)
     .sort((a, b) => Date.parse(a.due_at) - Date.parse(b.due_at))
-    .map((row) => ({ ...told(row), next_run: row.due_at }));
+    .map((row) => ({ ...told(rt, row), next_run: row.due_at }));
   if (tasks.length === 0) return undefined;
   const note =
     "A scheduled task that comes due during the pause is SKIPPED, and not made up for after it: tell the user what it was to do.";
@@ -23,11 +28,11 @@ export function dueMeanwhile({ automations }: Runtime) {
 }
 
 /** The tasks whose last run was skipped for a pause that began then. */
-export function skippedSince({ automations }: Runtime, since: string) {
+export function skippedSince(rt: Runtime, since: string) {
   const tasks = ["missed", "pending", "done"]
-    .flatMap((status) => automations.list("task", { status }))
+    .flatMap((status) => rt.automations.list("task", { status }))
     .filter(({ data }) => data.last_result === SKIPPED_IN_PAUSE && (data.left_out_at ?? "") >= since)
-    .map((row) => ({ ...told(row), next_run: row.status === "pending" ? row.due_at : null }));
+    .map((row) => ({ ...told(rt, row), next_run: row.status === "pending" ? row.due_at : null }));
   if (tasks.length === 0) return undefined;
   const note =
     "These scheduled tasks came due during the pause and did NOT run: tell the user. One without next_run won't run any more: do its work now if it is still wanted, or set it anew with schedule_task.";

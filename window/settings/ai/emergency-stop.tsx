@@ -40,10 +40,12 @@ const taskNames = (tasks: readonly { id: number; prompt: string }[]): string =>
 const skippedIn = (answer: ToolAnswer<"pause_trading" | "resume_trading">) =>
   "tasks_skipped" in answer ? answer.tasks_skipped?.tasks : undefined;
 
-/** What the pause does to scheduled tasks. No routine is left out for it. */
+/** What the pause does to scheduled tasks. Routines that ask no AI go on. */
 function DueTasks() {
   const all = useTool("list_automations", { kind: "task" }, LOOK_MS).data?.scheduled_tasks ?? [];
-  const due = all.filter(({ status, routine }) => status === "pending" && routine === undefined);
+  const due = all
+    .filter(({ status, routine, asks_ai }) => status === "pending" && (routine === undefined || asks_ai))
+    .map(({ id, prompt, asks_ai = prompt }) => ({ id, prompt: asks_ai }));
   if (due.length === 0) return null;
   return (
     <p className="warn">
