@@ -37,8 +37,10 @@ export async function settleLost(rt: Runtime, row: ConditionalRow): Promise<bool
   } else {
     rt.automations.note(row.id, { status: "sent", data: { ...data, result: { order } } });
     noteSent(rt, row, true, {});
-    const result: TradeReply = { order };
-    addWarnings(result, await noteFound(guard, foundOf([order], found)));
+    const own = foundOf([order], found);
+    const fill_price = own.positions[0]?.price_open ?? own.closed[0]?.price;
+    const result: TradeReply = { order, ...(fill_price && { fill_price }) };
+    addWarnings(result, await noteFound(guard, own));
     rt.automations.note(row.id, { data: { ...data, result } });
   }
   return true;

@@ -450,7 +450,8 @@ test.each([
   const mended = { code: "levels_set_late", facts: { tickets: [ticket] } };
   const part = { code: "filled_in_part", facts: { filled: 0.04, volume: 0.1 } };
   const listed = async () => (await core.call("list_automations", { only_waiting: false })).conditional_orders;
-  await expect.poll(listed, { timeout: 5000 }).toMatchObject([{ id, status: "sent", result: { why: [mended, part] } }]);
+  const result = { fill_price: expect.any(Number), why: [mended, part] };
+  await expect.poll(listed, { timeout: 5000 }).toMatchObject([{ id, status: "sent", result }]);
   const told = expect.objectContaining({ data: expect.objectContaining({ why: [mended] }) });
   expect((await core.call("get_events", { kind: "warning" })).events).toContainEqual(told);
   expect(terminal.account.positions.get(ticket)?.sl).toBe(1900);

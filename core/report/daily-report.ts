@@ -115,7 +115,8 @@ function asKnownNow(audit: AuditLog, account: string, rows: readonly AuditEntry[
     const undone = later.find(({ outcome }) => outcome === "failed");
     for (const end of [done, undone]) if (end) told.add(end.id);
     const order = audit.sentWith([token], account).get(token);
-    if (done || order) return { ...row, outcome: "executed", detail: done?.detail ?? { order } };
+    if (done || order)
+      return { ...row, outcome: "executed", detail: done?.detail ?? { order, ...audit.lost.fillOf(token) } };
     return undone ? { ...row, outcome: "failed", detail: undone.detail } : row;
   });
   return known.filter(({ id }) => !told.has(id));

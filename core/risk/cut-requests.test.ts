@@ -173,6 +173,28 @@ test("so are positions that were to close together, by a slip or with their grid
   await stop();
 }, 40_000);
 
+test("a close whose answer was lost tells how much of its positions the broker has closed", async () => {
+  const { guard, terminal, audit, connected, stop } = await guardedTerminal({});
+  Object.assign(guard.opts, { lostMs: 10, lateMs: 100 });
+  terminal.account.filledPart = 0.5;
+  const [one, ...many] = [1, 2, 3].map(() => terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.04 }).ticket);
+  const parts = (tickets: number[]) =>
+    tickets.map((ticket) => ({ code: "closed_in_part", facts: { ticket, filled: 0.02, volume: 0.04 } }));
+  for (const [preview, result] of [
+    [() => guard.previewClose(one), { filled_volume: 0.02, left_open: 0.02, why: parts([one]) }],
+    [() => guard.previewCloseMany(many), { sent: [{}, {}], skipped: [], why: parts(many) }],
+  ] as const) {
+    const { confirm_token } = await preview();
+    terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+    await expect(guard.confirm(confirm_token)).rejects.toThrow("MAY have been");
+    await connected();
+    await expect
+      .poll(() => outcomeOf(audit, confirm_token), { timeout: 10_000 })
+      .toMatchObject({ data: { fate: "sent", result } });
+  }
+  await stop();
+}, 30_000);
+
 test("so is one step of a grid that is cancelled, in the answer itself", async () => {
   const { guard, terminal, stop } = await guardedTerminal({});
   const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 5, volume: 0.01 } as const;

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, problemOf } from "../../shared/result.ts";
 import type { PendingOrder, Position, TradeReply, TradeRequest } from "../bridge/records.ts";
 import { hasItsBroker, lineBack } from "../broker/line.ts";
@@ -22,6 +23,7 @@ import { changedLevels } from "./previews/prepared.ts";
 import { tellEach } from "./tell-each.ts";
 import { ticketsOf } from "./turns.ts";
 import { LATE_MS } from "./unsure-orders.ts";
+import { fixed } from "./volume.ts";
 
 /** By then its user has read that the answer was lost: the window looks on for some seconds before it says so. */
 const TOLD_MS = 10_000;
@@ -71,12 +73,16 @@ export async function confirmNoted(
 }
 
 function underWayOf(preview: StoredPreview): RequestUnderWay | undefined {
-  const { token, request, held } = preview;
+  const { token, request, held, heldEach } = preview;
   if (request.action === "close") {
     const { volume = held?.volume ?? 0 } = request;
     return { token, request, stays: held ? held.volume - volume : 0, held: held?.volume };
   }
-  if (request.action === "close_many" || request.action === "cancel") return { token, request };
+  if (request.action === "close_many") {
+    const lots = [...(heldEach?.of ?? [])].map(([ticket, { volume }]) => [ticket, volume]);
+    return { token, request, heldEach: Object.fromEntries(lots) };
+  }
+  if (request.action === "cancel") return { token, request };
   const changed = changedLevels(preview);
   return changed && { token, request, changed };
 }
@@ -120,45 +126,74 @@ async function follow(
   return true;
 }
 
-/** Writes down, and tells, that a request whose answer was lost has left its entry as it was; answers whether it has. */
+/**
+ * Writes down, and tells, that a request whose answer was lost has left its entry as it was, or has closed only a part of it;
+ * answers whether that is so.
+ */
 async function noteUndone(guard: TradeGuard, underWay: RequestUnderWay, symbol: string): Promise<boolean> {
   const { broker, opts } = guard;
-  const { token, request, held } = underWay;
+  const { token, request, held, stays = 0 } = underWay;
   if (request.action === "close_many") return noteStillOpen(guard, underWay, symbol);
   if (!("ticket" in request)) return false;
   const { action, ticket } = request;
   const [orders, positions] = await entriesAfter(guard, underWay);
   const [entry] = undoneOf(underWay, positions, orders);
-  const isLess = held !== undefined && entry && entry.volume < held - NO_LOTS;
-  if (!entry || isLess || !(await hasItsBroker(broker))) return false;
+  if (!entry || !(await hasItsBroker(broker))) return false;
+  const row = { token, action, symbol, request, account: opts.accountKey };
+  const tell = (why: readonly Reason[]) => {
+    if (theCall().by.kind !== "seat") opts.onTrouble?.({ event: "warning", symbol, why });
+  };
+  if (held !== undefined && entry.volume < held - NO_LOTS) {
+    // Of a part that was to close, somebody else may have closed as much.
+    if (stays > NO_LOTS) return false;
+    const filled = fixed(held - entry.volume, 8);
+    const reply: TradeReply = { filled_volume: filled, left_open: entry.volume };
+    const why = [because("closed_in_part", { ticket, filled, volume: held })];
+    addWarnings(reply, why);
+    guard.auditSafe("executed", { ...row, detail: reply });
+    tell(why);
+    return true;
+  }
   const ofCancel = orders.includes(entry as PendingOrder) ? "order" : "filled";
   const left = action === "cancel" ? ofCancel : action === "close" ? "position" : "levels";
   const why = [because("lost_request_undone", { ticket, left })];
-  const row = { token, action, symbol, request, account: opts.accountKey };
   guard.auditSafe("failed", { ...row, detail: problemOf(new Refusal(why)) });
-  if (theCall().by.kind !== "seat") opts.onTrouble?.({ event: "warning", symbol, why });
+  tell(why);
   return true;
 }
 
 /** The same for several positions that were to close: some of them may have. */
 async function noteStillOpen(guard: TradeGuard, underWay: RequestUnderWay, symbol: string): Promise<boolean> {
   const { broker, opts } = guard;
-  const { token, request } = underWay;
+  const { token, request, heldEach = {} } = underWay;
   const positions = await broker.getPositions();
   if (!(await hasItsBroker(broker))) return false;
+  const parts = new Map(
+    positions.flatMap(({ ticket, volume }) => {
+      const filled = fixed((heldEach[ticket] ?? 0) - volume, 8);
+      return filled > NO_LOTS ? [[ticket, filled] as const] : [];
+    }),
+  );
   const [open, closed] = [true, false].map((is) =>
     closing(request).filter((ticket) => positions.some((position) => position.ticket === ticket) === is),
   );
-  const undone = undoneOf(underWay, positions, []).map(({ ticket }) => ticket);
-  const isUndone = closed.length === 0;
+  const untouched = open.filter((ticket) => !parts.has(ticket));
+  const undone = undoneOf(underWay, positions, []).flatMap(({ ticket }) => (parts.has(ticket) ? [] : ticket));
+  const isUndone = closed.length + parts.size === 0;
   const why = isUndone
     ? [because("lost_closes_undone", { tickets: open })]
-    : undone.length > 0
-      ? [because("still_open", { tickets: undone })]
-      : [];
+    : [
+        ...(undone.length > 0 ? [because("still_open", { tickets: undone })] : []),
+        ...[...parts].map(([ticket, filled]) =>
+          because("closed_in_part", { ticket, filled, volume: heldEach[ticket] }),
+        ),
+      ];
   const reply: TradeReply = {
-    sent: closed.map((ticket) => ({ ticket })),
-    skipped: open.map((ticket) => ({ ticket, reason: undone.includes(ticket) ? "open" : "not_profit" })),
+    sent: [
+      ...closed.map((ticket) => ({ ticket })),
+      ...[...parts].map(([ticket, filled_volume]) => ({ ticket, filled_volume })),
+    ],
+    skipped: untouched.map((ticket) => ({ ticket, reason: undone.includes(ticket) ? "open" : "not_profit" })),
   };
   addWarnings(reply, why);
   const detail = isUndone ? problemOf(new Refusal(why)) : reply;

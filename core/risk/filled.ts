@@ -291,6 +291,7 @@ export async function noteConfirmed(
     const of = held && part && isPart(part, held) ? held.volume : volume;
     return { reply, closes: { ticket, symbol, volume, of } };
   });
+  if (result.steps) noteTold(guard, carried);
   const goBack = previews.flatMap((each, i) => (each?.goesBack && !result.steps?.[i]?.error ? each.goesBack : []));
   const why = [
     ...(result.steps && goBack.length > 0 ? [because("auto_stops_move_back", { n: goBack.length })] : goBack),
@@ -299,6 +300,26 @@ export async function noteConfirmed(
   ];
   if (why.length === 0) return;
   addWarnings(result, why);
+  noteForReaders(guard, token, carried, why);
+}
+
+/** Whoever finds one of these orders whose answer was lost doesn't tell its user once more what its whole tells. */
+function noteTold({ audit, opts }: TradeGuard, carried: readonly Carried[]): void {
+  const filled = carried.flatMap(({ reply }) => (reply.order && hasFilled(reply) ? reply.order : []));
+  try {
+    audit.lost.takeUntold(opts.accountKey ?? "", filled);
+  } catch (error) {
+    opts.log?.("that lost orders are told of could not be noted:", errorText(error));
+  }
+}
+
+/** For whoever reads later what became of the preview, or still reads it when the rest is known. */
+export function noteForReaders(
+  guard: TradeGuard,
+  token: string,
+  carried: readonly Carried[],
+  why: readonly Reason[],
+): void {
   noteTrouble(guard, token, why);
   if (isUnread(why) || isLeftOut(why)) void readLate(guard, token, carried, why);
 }

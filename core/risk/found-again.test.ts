@@ -140,7 +140,7 @@ test("an order whose answer was lost is soon told as sent and closed again, or a
   await expect
     .poll(() => core.rt.outcomeOf(token), { timeout: 5000 })
     .toMatchObject({
-      data: { fate: "sent", result: { order: ticket, why: [{ code: "lost_order_closed" }] } },
+      data: { fate: "sent", result: { order: ticket, filled_volume: 0.04, why: [{ code: "lost_order_closed" }] } },
     });
   // A new conversation has nothing to look for.
   const { confirm_token: other } = await preview();
@@ -173,4 +173,33 @@ test("an order whose answer was lost is soon told as sent and closed again, or a
   await next.terminal();
   expect(next.rt.accounts.get(key)?.guard.unsure.any).toBe(false);
   await next.stop();
+});
+
+test("what became of an order whose answer was lost, alone or in a grid, tells as much as its answer would have", async () => {
+  const core = await startCore({ hooks: { settledMs: 100, lostMs: 50 } });
+  onTestFinished(core.stop);
+  const terminal = await core.terminal({ reconnectEvery: 20 });
+  terminal.setPrice("XAUUSD", 4840, 20);
+  Object.assign(terminal.account, { filledPart: 0.5, takesLevels: false });
+  const lose = async (tool: string, more: object) => {
+    const { confirm_token } = await core.call(tool, { ...order, ...more });
+    terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+    return { token: confirm_token, answer: await core.call("confirm_trade", { confirm_token }).catch(() => {}) };
+  };
+  const part = { code: "filled_in_part", facts: { filled: 0.02, volume: 0.04 } };
+
+  const { token } = await lose("preview_order", { type: "market" });
+  const fill = { deal: expect.any(Number), fill_price: 4840.2, filled_volume: 0.02 };
+  await expect
+    .poll(() => core.rt.outcomeOf(token), { timeout: 10_000 })
+    .toMatchObject({ data: { result: { ...fill, why: [...setLate(terminal), part] } } });
+
+  terminal.account.positions.clear();
+  const grid = await lose("preview_grid", { kind: "limit", orders: 2, step: 2, sl_mode: "price" });
+  const steps = [{ filled_volume: 0.02 }, {}];
+  const told = { result: { done: 2, failed: 0, steps, why: [...setLate(terminal), part] } };
+  expect(grid.answer).toMatchObject(told);
+  expect(core.rt.outcomeOf(grid.token)).toMatchObject({ data: told });
+  const parts = (await warnings(core)).flat().filter(({ code }) => code === part.code);
+  expect(parts).toEqual([part, part]);
 });

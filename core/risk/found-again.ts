@@ -3,15 +3,17 @@ import { errorText } from "../../shared/error-text.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { problemOf } from "../../shared/result.ts";
+import { groupBy } from "../analysis/group-by.ts";
 import { lotsOf } from "../analysis/positions.ts";
+import { sum } from "../analysis/sum.ts";
 import type { Deal, Position } from "../bridge/records.ts";
 import { hasItsBroker, lineBack } from "../broker/line.ts";
 import { asProgram } from "../call/call.ts";
 import { daysSince, type FoundOrder, foundTickets } from "../desks/find-order.ts";
 import { lookUntil } from "../desks/looks.ts";
 import { conditionalOf } from "../store/audit.ts";
-import type { UnansweredOrder } from "../store/lost-orders.ts";
-import { noteFilled, noteSeen, noteTrouble } from "./filled.ts";
+import type { Fill, UnansweredOrder } from "../store/lost-orders.ts";
+import { noteFilled, noteForReaders, noteSeen, noteTrouble } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { mended } from "./missing-levels.ts";
@@ -170,7 +172,22 @@ export function noteUnsent(
 async function takeNews(guard: TradeGuard, found: FoundOrder): Promise<number[]> {
   const { positions, orders, closed } = found;
   await noteLostOrders(guard, [...positions, ...orders, ...closed]);
+  for (const [ticket, entries] of groupBy(closed, (deal) => deal.position_id)) {
+    const volume = lotsOf(entries);
+    const price = sum(entries, (deal) => deal.price * deal.volume) / volume;
+    noteFill(guard, ticket, { deal: entries[0].ticket, fill_price: price, filled_volume: volume });
+  }
   return guard.audit.lost.takeUntold(guard.opts.accountKey ?? "", foundTickets(found));
+}
+
+/** What the lost answer would have told of this order; the token of its preview, if its answer was lost. */
+function noteFill({ audit, opts }: TradeGuard, ticket: number, fill: Fill): string | undefined {
+  try {
+    return audit.lost.noteFill(opts.accountKey ?? "", ticket, fill);
+  } catch (error) {
+    opts.log?.(`how much of ${ticket} was filled could not be noted:`, errorText(error));
+    return undefined;
+  }
 }
 
 /** Compares positions with the orders that opened them. */
@@ -192,12 +209,20 @@ async function compare(
       opts.log?.("how much of a found order was filled could not be read:", errorText(error));
       return [];
     });
-  const carried = positions.flatMap(({ ticket, volume }) => {
-    const order = asked.get(ticket);
+  const opened = positions.map(({ ticket, volume, price_open: fill_price }) => {
     // A part of the position may have closed since.
     const entries = deals.filter((deal) => deal.entry === "IN" && deal.position_id === ticket);
-    const reply = { order: ticket, filled_volume: lotsOf(entries) || volume };
-    return order ? { reply, order: { ...order, worst_price } } : [];
+    return { ticket, fill: { deal: entries[0]?.ticket, fill_price, filled_volume: lotsOf(entries) || volume } };
   });
-  return noteFilled(guard, carried, isNews);
+  const [token, ...others] = opened.map(({ ticket, fill }) => noteFill(guard, ticket, fill));
+  const carried = opened.flatMap(({ ticket, fill: { filled_volume } }) => {
+    const order = asked.get(ticket);
+    return order ? { reply: { order: ticket, filled_volume }, order: { ...order, worst_price } } : [];
+  });
+  const why = await noteFilled(guard, carried, isNews);
+  // What there is to say of several is told by whoever has found them together.
+  if (!token || others.length > 0) return why;
+  if (isNews) noteForReaders(guard, token, carried, why);
+  else noteTrouble(guard, token, why);
+  return why;
 }

@@ -1,5 +1,6 @@
 import { type BundleStep, type ConfirmResult, countEntries } from "../../shared/orders.ts";
 import { toAi } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { type Failure, failed, type Problem } from "../../shared/result.ts";
 import type { AccountBook } from "../accounts/book.ts";
 import type { TradeRequest } from "../bridge/records.ts";
@@ -31,7 +32,7 @@ function answered(
   audit: AuditLog,
   token: string,
   hasLeft: boolean | "under way",
-  accountName: AccountBook["noteName"],
+  accountName: AccountBook["noteName"] = () => undefined,
 ): Outcome | undefined {
   const rows = audit.of(token);
   const account = accountName(rows[0]?.account);
@@ -50,7 +51,9 @@ function foundAgain(audit: AuditLog, { outcome, token, account }: AuditEntry): O
   // One that was given up as never sent may have come all the same.
   const isLost = outcome === "unknown" || outcome === "failed";
   const order = isLost && token && account && audit.sentWith([token], account).get(token);
-  return order ? { ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result: { order } } } : undefined;
+  if (!order) return undefined;
+  const result = { order, ...audit.lost.fillOf(token) };
+  return { ok: true, data: { mode: "LIVE", executed: true, fate: "sent", result } };
 }
 
 const unsure = (account: string | undefined, action?: string): Failure =>
@@ -78,12 +81,17 @@ interface Leg {
   outcome: Outcome | undefined;
   /** How many positions closed, of several of which one is still open. */
   closed?: number;
+  /** What there is to say of an order that was opened: the whole tells it, since its step went through. */
+  why: readonly Reason[];
 }
 
 function legOf(audit: AuditLog, token: string): Leg {
   const row = audit.of(token).at(-1);
   const { closed } = (row?.detail ?? {}) as Pick<Leg, "closed">;
-  return { request: row?.request as Leg["request"], outcome: outcomeOf(audit, token), closed };
+  const request = row?.request as Leg["request"];
+  return request?.action === "open"
+    ? { request, outcome: answered(audit, token, false), closed, why: audit.troubleOf(token) }
+    : { request, outcome: outcomeOf(audit, token), closed, why: [] };
 }
 
 /** Of what was confirmed as one. Where one has an answer and another has none, that one may have left as well. */
@@ -99,6 +107,10 @@ function together(legs: readonly Leg[], account: string | undefined): Outcome {
   const dryRun = legs.some(({ outcome }) => outcome?.ok && outcome.data.mode === "DRY_RUN");
   const isShort = steps.some(({ error }) => error !== undefined);
   const result = { steps, done, failed, ...(isShort && shortfall(steps, requests, account)) };
+  addWarnings(
+    result,
+    legs.flatMap(({ why }) => why),
+  );
   const executed = steps.some(({ sent }) => sent);
   return { ok: true, data: { mode: dryRun ? "DRY_RUN" : "LIVE", executed, fate: jointFate(steps), result } };
 }

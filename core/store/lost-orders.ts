@@ -1,4 +1,4 @@
-import type { OpenRequest } from "../bridge/records.ts";
+import type { OpenRequest, TradeReply } from "../bridge/records.ts";
 import type { AuditEntry, AuditOutcome } from "./audit.ts";
 import { addColumns, type Db, sql } from "./db.ts";
 
@@ -26,6 +26,9 @@ export interface LostClose {
   held: number;
 }
 
+/** How much of an order was filled, and at which price. */
+export type Fill = Pick<TradeReply, "deal" | "fill_price" | "filled_volume">;
+
 /** The orders whose answers were lost: what became of them, and whether their user knows. */
 export class LostOrders {
   readonly #db: Db;
@@ -39,7 +42,7 @@ export class LostOrders {
       bracket TEXT,
       ticket INTEGER NOT NULL
     )`);
-    addColumns(db, "found_orders", { untold: "INTEGER" });
+    addColumns(db, "found_orders", { untold: "INTEGER", fill: "TEXT" });
     // Those of them, found or not, of which their user knows.
     db.exec("CREATE TABLE IF NOT EXISTS told_orders (token TEXT PRIMARY KEY, account TEXT NOT NULL)");
   }
@@ -78,6 +81,17 @@ export class LostOrders {
       this.#db,
       "INSERT OR REPLACE INTO found_orders (token, account, bracket, ticket, untold) VALUES (?, ?, ?, ?, 1)",
     ).run(token, account, bracket, ticket);
+  }
+
+  /** Notes what its answer would have told of the order that was found with this ticket; its token, if there is one. */
+  noteFill(account: string, ticket: number, fill: Fill): string | undefined {
+    const text = "UPDATE found_orders SET fill = ? WHERE account = ? AND ticket = ? RETURNING token";
+    return sql<{ token: string }>(this.#db, text).get(JSON.stringify(fill), account, ticket)?.token;
+  }
+
+  fillOf(token: string): Fill | undefined {
+    const row = sql<{ fill: string | null }>(this.#db, "SELECT fill FROM found_orders WHERE token = ?").get(token);
+    return row?.fill ? JSON.parse(row.fill) : undefined;
   }
 
   /** The tickets that were found after a lost answer, and that nobody has taken yet with `takeUntold`. */

@@ -193,11 +193,13 @@ test("a close whose answer was lost is told as closed once its position is gone"
 
 const PROFITLESS = "Posisi #1 masih terbuka: sudah tidak untung. Tekan TUTUP kalau tetap mau ditutup.";
 const UNTAKEN = { sent: [], skipped: [{ ticket: 1, reason: "not_profit" }] };
+const IN_PART = because("closed_in_part", { ticket: 1, filled: 0.05, volume: 0.1 });
 const sentWith = (result: Record<string, unknown>) =>
   ({ ok: true, data: { mode: "LIVE", executed: true, result } }) as const;
 
 test.each([
   ["closed", sentWith({}), "Posisi #1 ditutup."],
+  ["closed in part", sentWith({ why: [IN_PART] }), "Posisi #1 baru ditutup 0,05 dari 0,1 lot. Sisanya masih terbuka."],
   ["left open, its profit gone", sentWith(UNTAKEN), PROFITLESS],
   ["still open", failed(refuseFor("as_it_came", { words: "It is still open." })), "It is still open."],
 ])("the receipt of a close whose answer was lost tells that it is %s once that is known", async (_, known, text) => {

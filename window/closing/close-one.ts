@@ -76,7 +76,7 @@ interface Closed {
 }
 
 /** `sent` and `skipped`: where the expert has looked at the profit itself. */
-interface Reply extends Pick<TradeReply, "fill_price" | "filled_volume" | "deal"> {
+interface Reply extends Pick<TradeReply, "fill_price" | "filled_volume" | "deal" | "why"> {
   price?: number;
   sent?: unknown;
   skipped?: unknown;
@@ -216,8 +216,11 @@ export async function closePositionNow(
     const text = t("MT5 tidak menjawab. Posisi #{ticket} MUNGKIN sudah ditutup: periksa daftar posisi.", { ticket });
     const told = (known: IpcResult) => {
       if (!known.ok) return problemLine(known);
-      const { reason } = takenOf((known.data as ConfirmResult<Reply>).result);
-      return reason ? untaken(ticket, reason).text : t("Posisi #{ticket} ditutup.", { ticket });
+      const { result } = known.data as ConfirmResult<Reply>;
+      const { reason } = takenOf(result);
+      if (reason) return untaken(ticket, reason).text;
+      const part = result.why?.find(({ code }) => code === "closed_in_part");
+      return part ? toUser(part) : t("Posisi #{ticket} ditutup.", { ticket });
     };
     correctOnceKnown(data, text, told, outside);
     return { ok: false, text };

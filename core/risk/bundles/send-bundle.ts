@@ -148,9 +148,9 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     const last = steps.at(-1);
     if (last?.fate !== "unknown" || end) return true;
     const isKnown = await isKnownAgain(guard, bundle, letPass);
-    const order = foundOrder(guard, bundle.legs[steps.length - 1]);
+    const order = await foundOrder(guard, bundle.legs[steps.length - 1]);
     if (order !== undefined) {
-      const found: BundleStep = { step: last.step, sent: true, fate: "sent", order };
+      const found: BundleStep = { step: last.step, sent: true, fate: "sent", ...order };
       steps[steps.length - 1] = found;
       failed -= 1;
       report(found);
@@ -437,15 +437,24 @@ async function isKnownAgain(guard: TradeGuard, bundle: Bundle, letPass: () => Pr
   }
 }
 
-/** The ticket of an order whose answer was lost, if it was found since. Its user reads of it with the others. */
-function foundOrder({ audit, opts, unsure }: TradeGuard, { preview: { token } }: BundleLeg): number | undefined {
+/** An order whose answer was lost, if it was found since. Its user reads of it with the others. */
+async function foundOrder(
+  { audit, broker, opts, unsure }: TradeGuard,
+  { preview: { token } }: BundleLeg,
+): Promise<Pick<BundleStep, "order" | "filled_volume"> | undefined> {
+  let order: number | undefined;
   try {
-    const ticket = audit.sentWith([token], opts.accountKey ?? "").get(token) ?? undefined;
-    if (ticket !== undefined) unsure.told([token]);
-    return ticket;
+    order = audit.sentWith([token], opts.accountKey ?? "").get(token) ?? undefined;
+    if (order === undefined) return undefined;
+    unsure.told([token]);
+    const own = (await broker.getPositions()).find(({ ticket }) => ticket === order);
+    if (!own) return { order };
+    const filled_volume = own.volume;
+    audit.lost.noteFill(opts.accountKey ?? "", order, { fill_price: own.price_open, filled_volume });
+    return { order, filled_volume };
   } catch (error) {
-    opts.log?.("what became of a lost order could not be read from the audit log:", errorText(error));
-    return undefined;
+    opts.log?.("what became of a lost order could not be read:", errorText(error));
+    return order === undefined ? undefined : { order };
   }
 }
 

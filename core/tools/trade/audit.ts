@@ -12,9 +12,9 @@ function withoutWhy(detail: unknown): unknown {
   return rest;
 }
 
-/** What was found after the order's answer, such as that it was filled in part: the answer doesn't tell it yet. */
+/** What was found after the order's answer, such as that it was filled in part: the answer doesn't tell it yet, if one came. */
 function foundAfter({ outcome, token }: AuditEntry, { audit }: Runtime) {
-  const why = outcome === "executed" && token ? audit.troubleOf(token) : [];
+  const why = (outcome === "executed" || outcome === "unknown") && token ? audit.troubleOf(token) : [];
   return why.length > 0 && { warning: why.map(toAi).join("; ") };
 }
 
