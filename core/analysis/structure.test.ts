@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { Row } from "../studies/testing.ts";
 import { marketStructure } from "./structure.ts";
 import { swings2 } from "./swings.ts";
-import { brokerCandles } from "./testing.ts";
+import { brokerCandles, walk } from "./testing.ts";
 
 /** The structure once these candles have closed; the forming one is of no account. */
 const structureOf = (rows: Row[], wing = 1) => marketStructure(brokerCandles([...rows, 1000]), wing);
@@ -78,4 +78,11 @@ test("without a closed candle there is no structure", () => {
   const none = { trend: "range", bias: null, price: 0, last_swing_high: null, last_swing_low: null };
   const empty = { swings: [], breaks: [], order_blocks: [], fair_value_gaps: [] };
   for (const rows of [[], [5]]) expect(marketStructure(brokerCandles(rows))).toEqual({ ...none, ...empty });
+});
+
+test("a candle before several breaks is one order block", () => {
+  for (let seed = 1; seed < 9; seed++) {
+    const { order_blocks } = marketStructure(walk(300, seed));
+    expect(new Set(order_blocks.map(({ side, time }) => `${side} ${time}`)).size).toBe(order_blocks.length);
+  }
 });

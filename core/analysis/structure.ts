@@ -46,7 +46,7 @@ export function marketStructure(candles: readonly BrokerCandle[], wing = 3): Mar
   const closed = candles.slice(0, -1);
   const swings = swings2(closed, wing);
   const breaks = breaksOf(closed, swings, wing);
-  const blocks = breaks.slice(-8).map((one) => orderBlock(closed, one));
+  const blocks = breaks.slice(-8).flatMap((one) => orderBlock(closed, one) ?? []);
   return {
     trend: trendOf(swings),
     bias: breaks.at(-1)?.side ?? null,
@@ -55,7 +55,10 @@ export function marketStructure(candles: readonly BrokerCandle[], wing = 3): Mar
     last_swing_low: swings.findLast(({ kind }) => kind === "low") ?? null,
     swings: swings.slice(-12),
     breaks: breaks.slice(-6),
-    order_blocks: blocks.filter((block) => block !== null).slice(-6),
+    // One candle can stand before several breaks.
+    order_blocks: blocks
+      .filter((block, i) => !blocks.slice(0, i).some(({ time, side }) => time === block.time && side === block.side))
+      .slice(-6),
     fair_value_gaps: openGaps(closed).slice(-8),
   };
 }

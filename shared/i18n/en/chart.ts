@@ -268,7 +268,7 @@ export const chart = {
   "Order block dan FVG": "Order blocks and FVG",
   Likuiditas: "Liquidity",
   "Swing, BOS, dan CHoCH": "Swings, BOS and CHoCH",
-  "Yang belum tersentuh harga": "Not yet touched by the price",
+  "FVG yang belum terisi penuh, order block yang belum ditembus": "FVGs not yet filled, order blocks not yet broken",
   "{n} gambar struktur di chart {tf}. Kelola di tab Gambar.":
     "{n} structure drawings on the {tf} chart. Manage them in the Drawings tab.",
   "Tidak ada struktur yang bisa digambar dari candle {tf} saat ini.":

@@ -6,7 +6,11 @@ import { drawingColor } from "../palette.ts";
 /** `color` is the slot that most of a layer's drawings have. */
 const LAYERS: Record<AnalysisLayer, { name: Phrase; hint: Phrase; color: number }> = {
   structure: { name: "Struktur", hint: "Swing, BOS, dan CHoCH", color: 8 },
-  zones: { name: "Order block dan FVG", hint: "Yang belum tersentuh harga", color: 7 },
+  zones: {
+    name: "Order block dan FVG",
+    hint: "FVG yang belum terisi penuh, order block yang belum ditembus",
+    color: 7,
+  },
   liquidity: { name: "Likuiditas", hint: "High dan low kemarin dan minggu lalu, equal high dan low", color: 1 },
   sessions: { name: "Sesi hari ini", hint: "Rentang Asia, London, dan New York, sampai H1", color: 6 },
   fib: { name: "Fibonacci swing terakhir", hint: "Retracement dengan batas premium dan discount", color: 2 },
