@@ -598,6 +598,18 @@ describe("conditional orders", () => {
     expect(terminal.expert.conditions.size).toBe(0);
   });
 
+  test("while the market is closed, its last candle counts as closed, not as the next", async () => {
+    let last = 0;
+    const bend = (answer: unknown) => {
+      const candles = (answer as { time: number }[]).map((candle) => ({ ...candle, time: candle.time - 2 * 86_400 }));
+      last = candles[candles.length - 1].time;
+      return candles;
+    };
+    terminal.fault("candles", { bend, times: 1 });
+    await core.call("set_conditional_order", { ...BREAKOUT, condition: "close_above" });
+    expect(terminal.commands().find(({ command }) => command === "cond_add")?.params.after).toBe(String(last));
+  });
+
   test("one whose cancel was cut short by the program's end stays cancelled", async () => {
     const { id } = await core.call("set_conditional_order", BREAKOUT);
     const removed = terminal.next("cond_del");

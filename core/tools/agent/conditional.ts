@@ -273,7 +273,8 @@ export const conditionalTools = [
           found: `MT5 has no ${timeframe} candles of ${symbol} yet; try again in a moment`,
         });
       }
-      const minutesToClose = onClose ? Math.ceil((candles[1].time + timeframeSeconds(timeframe) - now) / 60) : 0;
+      const [closed, newest] = candles;
+      const minutesToClose = onClose ? Math.ceil((newest.time + timeframeSeconds(timeframe) - now) / 60) : 0;
       if (valid_minutes <= minutesToClose) {
         throw unfit(
           `the ${timeframe} candle closes in ${minutesToClose} minutes, and this would expire before: give more valid_minutes`,
@@ -283,7 +284,8 @@ export const conditionalTools = [
         symbol,
         condition,
         order: planned.order,
-        after_bar: candles.at(-2)?.time ?? 0,
+        // While the market is closed, the newest has closed as well: Friday's mustn't send an order that was set on Sunday.
+        after_bar: onClose ? (minutesToClose > 0 ? closed : newest).time : 0,
         note,
         loss_if_sl,
         ...(level_passed && { level_passed }),
