@@ -277,6 +277,10 @@ test("while the window shows all accounts, an order needs its account's name", a
   core.rt.allShown = false;
   await expect(call("close_all_now")).rejects.toThrow('you were working on "Real:2"');
   expect(sent()).toEqual([0, 1]);
+  // AI Chat was asked then, and begins only now.
+  const buy = () => core.call("preview_order", { symbol: "XAUUSD", side: "BUY" });
+  const asked = begin({ kind: "ai", client: "chat" }, buy, { thread: { talk: 1 } });
+  await expect(asked).rejects.toThrow('you were working on "Real:2"');
 });
 
 test("what its user asks an AI in the terminal begins on the account that was active then, in each session by itself", async () => {

@@ -99,7 +99,9 @@ export function noteBeginning(thread: Thread, rt: Runtime): void {
   const inView = theCall().account;
   const asked = thread.askedOn?.() ?? [];
   const known = inView ? thread.inMind : thread.worksOn;
-  const keys = known ? asked : [...audit.lastWorkOf(worker(thread)), ...asked, ...(inView ? [] : [active])];
+  // A question in AI Chat that has no account was asked while none was on the screen, or all together.
+  const here = thread.talk === undefined ? [active] : rt.online().map(({ key }) => key);
+  const keys = known ? asked : [...audit.lastWorkOf(worker(thread)), ...asked, ...(inView ? [] : here)];
   const begun = [...new Set(keys)].flatMap((key) => accounts.get(key ?? "") ?? []);
   if (begun.length > 0) thread[inView ? "inMind" : "worksOn"] = [...new Set([...(known ?? []), ...begun])];
 }
