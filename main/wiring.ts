@@ -165,6 +165,7 @@ async function startMcpHost(shell: Program): Promise<McpHost> {
     seats: shell.seats,
     onPreview: (offer) => offers.show(offer),
     terminalSends: () => terminalSends(shell),
+    terminalAsks: ai.terminalAsks,
     terminalTask: ai.scheduledAccount,
     onTerminalCall: ai.terminalCalls,
     onBegun: ai.begun,

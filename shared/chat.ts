@@ -46,7 +46,8 @@ export interface ToolStep {
 }
 
 export type ChatTranscriptItem =
-  | { kind: "user"; text: string }
+  /** `account`: the key of the one on the screen as they asked; none while that showed all of them. */
+  | { kind: "user"; text: string; account?: string }
   | { kind: "assistant"; text: string }
   | ({ kind: "tool" } & ToolStep)
   /** Its user has put back here what it had changed by then. */

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { runAutomations } from "../core/automation/runner.ts";
 import { begin, type TaskAccount, type Thread } from "../core/call/call.ts";
 import type { AppRequest } from "../core/runtime.ts";
+import { TerminalAsks } from "../main/ai/terminal-asks.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
 import { goldWatch } from "./watch-plan.ts";
@@ -276,6 +277,49 @@ test("while the window shows all accounts, an order needs its account's name", a
   core.rt.allShown = false;
   await expect(call("close_all_now")).rejects.toThrow('you were working on "Real:2"');
   expect(sent()).toEqual([0, 1]);
+  // AI Chat was asked then, and begins only now.
+  const buy = () => core.call("preview_order", { symbol: "XAUUSD", side: "BUY" });
+  const asked = begin({ kind: "ai", client: "chat" }, buy, { thread: { talk: 1 } });
+  await expect(asked).rejects.toThrow('you were working on "Real:2"');
+});
+
+test("what its user asks an AI in the terminal begins on the account that was active then, in each session by itself", async () => {
+  const asks = new TerminalAsks();
+  const ai = (session: number, task?: Thread["task"]) => {
+    const by = { kind: "ai", client: "terminal" } as const;
+    const thread: Thread = { askedOn: asks.follow(session), task };
+    return (tool: string, input = {}) => begin(by, () => core.call(tool, input), { thread });
+  };
+  const askOn = (account: string, session: number) => {
+    core.rt.setActive(account);
+    asks.note(session, core.rt);
+  };
+  // It has called nothing there since its user has gone on.
+  const [first, second, unknown] = [ai(1), ai(2), ai(Number.NaN)];
+  for (const call of [first, second, unknown]) await call("close_all_now");
+  askOn(REAL, 1);
+  core.rt.setActive(DEMO);
+  const refusal = 'go to "Practice", while you were working on "Real:2"';
+  for (const call of [first, unknown]) await expect(call("close_all_now")).rejects.toThrow(refusal);
+  expect(await second("close_all_now")).toMatchObject({ account: DEMO });
+  expect(await first("close_all_now", { account: DEMO })).toMatchObject({ account: DEMO });
+  expect(await first("close_all_now")).toMatchObject({ account: DEMO });
+
+  // What it was asked for during a scheduled task comes after that.
+  let task: TaskAccount | undefined = { key: DEMO, isSure: true };
+  const atTask = ai(3, () => task);
+  askOn(REAL, 3);
+  core.rt.setActive(DEMO);
+  expect(await atTask("close_all_now")).toMatchObject({ account: DEMO });
+  for (task of [{ key: DEMO, isSure: false }, undefined]) {
+    await expect(atTask("close_all_now")).rejects.toThrow(refusal);
+  }
+
+  // An AI that ended before it called anything is taken up again in another tab.
+  await second("close_all_now", { account: DEMO });
+  askOn(REAL, 4);
+  askOn(DEMO, 5);
+  await expect(ai(5)("close_all_now")).rejects.toThrow(refusal);
 });
 
 test("at work for a scheduled task a client names its account while another one is active, also to read", async () => {

@@ -112,6 +112,8 @@ export interface Thread {
   readonly looked?: () => void;
   /** What the client has still to be told when it waits for events, by accounts. */
   unheard?: Map<string, Unheard>;
+  /** The accounts on which its user has asked it for something in the terminal since this was called last. */
+  readonly askedOn?: () => readonly string[];
   /** The account of the scheduled task that the client works for now. */
   readonly task?: () => TaskAccount | undefined;
 }

@@ -90,17 +90,20 @@ function keepWork(thread: Thread, { audit }: Runtime): void {
 }
 
 /**
- * Notes where a client begins, whatever it asks about first: on the account that is active as it joins, or that was as its
- * user `started` it. It may also go on with its talk, or be a robot that is started anew each hour: then it means the accounts
- * on which it worked last.
+ * Notes where a client begins, whatever it asks about first: on the account that is active as it joins. It may also go on with
+ * its talk, or be a robot that is started anew each hour: then it means the accounts on which it worked last. What its user
+ * has asked it for in the terminal begins on the account that was active then.
  */
-export function noteBeginning(thread: Thread, rt: Runtime, started?: string): void {
+export function noteBeginning(thread: Thread, rt: Runtime): void {
   const { accounts, active, audit } = rt;
   const inView = theCall().account;
-  if (inView ? thread.inMind : thread.worksOn) return;
-  const keys = new Set([...audit.lastWorkOf(worker(thread)), ...(inView ? [] : [started, active])]);
-  const begun = [...keys].flatMap((key) => accounts.get(key ?? "") ?? []);
-  if (begun.length > 0) thread[inView ? "inMind" : "worksOn"] = begun;
+  const asked = thread.askedOn?.() ?? [];
+  const known = inView ? thread.inMind : thread.worksOn;
+  // A question in AI Chat that has no account was asked while none was on the screen, or all together.
+  const here = thread.talk === undefined ? [active] : rt.online().map(({ key }) => key);
+  const keys = known ? asked : [...audit.lastWorkOf(worker(thread)), ...asked, ...(inView ? [] : here)];
+  const begun = [...new Set(keys)].flatMap((key) => accounts.get(key ?? "") ?? []);
+  if (begun.length > 0) thread[inView ? "inMind" : "worksOn"] = [...new Set([...(known ?? []), ...begun])];
 }
 
 /**
@@ -113,9 +116,12 @@ function whyUnsure(thread: Thread, active: TradingAccount, rt: Runtime): Reason 
   const { book, chosen } = rt;
   const now = book.nameOf(active.key);
   const task = thread.task?.();
-  if (task?.key === active.key) return undefined;
-  if (task && !task.isSure) return because("account_changed", { before: [book.nameOf(task.key)], now });
-  if (task) throw refuse("task_account", { task: book.nameOf(task.key), active: now });
+  if (task && task.key !== active.key) {
+    const meant = book.nameOf(task.key);
+    if (task.isSure) throw refuse("task_account", { task: meant, active: now });
+    return because("account_changed", { before: [meant], now });
+  }
+  if (task?.isSure) return undefined;
   if (rt.active === active.key && chosen !== active.key) return because("account_not_chosen", { active: now });
   if (rt.active === undefined && book.get(active.key)) return because("account_none_chosen", { meant: now });
   if (rt.allShown) return because("account_all_shown", { last: now });
@@ -223,8 +229,8 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       throw new Refusal([doubt]);
     }
     if (reference) thread.inMind = [meant];
-    if (isGrave) thread.worksOn = [meant];
-    else if (!reference) noteWork(thread, meant);
+    if (!reference) noteWork(thread, meant);
+    else if (isGrave) thread.worksOn = [meant];
     thread.inMind ??= [meant];
     keepWork(thread, rt);
     return { meant, isSure: !doubt };

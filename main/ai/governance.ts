@@ -17,6 +17,7 @@ import { AiActivity, type AiCallRecord, becameIn } from "./activity.ts";
 import { makeAskUser, undoneWords } from "./ask-user.ts";
 import { askedArgs, beforeTool } from "./before-tool.ts";
 import { ScheduledWork } from "./scheduled-work.ts";
+import { TerminalAsks } from "./terminal-asks.ts";
 import { UiSteps } from "./ui-steps.ts";
 
 const QUIET_JOBS_MS = 2000;
@@ -47,10 +48,12 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools" 
   scheduledAccount: (session: number) => TaskAccount | undefined;
   /** The user types in this session of the terminal, or closes it. */
   typed: (session: number) => void;
-  /** The user has an AI program start in the terminal. */
-  started: () => void;
+  /** The user asks for something in this session of the terminal. */
+  asked: (session: number) => void;
+  /** For an AI in this session of the terminal: see `askedOn` of its thread. */
+  terminalAsks: (session: number) => Thread["askedOn"];
   /** An AI client has joined. */
-  begun: (thread: Thread, source: string) => void;
+  begun: (thread: Thread) => void;
   /** The user lets this AI (`lastingName`) go on after a limit of steps. */
   resume: (ai: string) => void;
   undo: AiActions["undoAi"];
@@ -82,8 +85,7 @@ export function governAi(shell: Shell): AiGovernance {
 
   let scheduledAt = 0;
   const scheduledWork = new ScheduledWork();
-  /** The account on the screen as the latest AI in the terminal was started: it takes a while to join. */
-  let startedOn: string | undefined;
+  const terminalAsks = new TerminalAsks();
   // Only tools ask for the rules, and there are no tools before the runtime.
   const rules = () => shell.services.runtime!.rules();
   const steps = new UiSteps({ rules, scheduledAt: () => scheduledAt, now });
@@ -155,14 +157,14 @@ export function governAi(shell: Shell): AiGovernance {
     },
     scheduledAccount: (session) => scheduledWork.account(session, now()),
     typed: (session) => scheduledWork.typed(session),
-    started() {
-      startedOn = runtime()?.active;
-    },
-    begun(thread, source) {
+    asked(session) {
       const rt = runtime();
-      const isStarted = source === "terminal";
-      if (rt) noteBeginning(thread, rt, isStarted ? startedOn : undefined);
-      if (isStarted) startedOn = undefined;
+      if (rt) terminalAsks.note(session, rt);
+    },
+    terminalAsks: (session) => terminalAsks.follow(session),
+    begun(thread) {
+      const rt = runtime();
+      if (rt) noteBeginning(thread, rt);
     },
     resume: (ai) => steps.resume(ai),
     async undo(ai) {

@@ -535,7 +535,9 @@ test("a question that is stopped while the terminal is slow stays in the convers
   const slow = start({ context: () => new Promise(() => {}) });
   expect(slow.engine.send(conv, "Hello?")).toBeUndefined();
   slow.engine.stop(conv);
-  await expect.poll(() => slow.engine.items(conv)).toEqual([{ kind: "user", text: "Hello?" }]);
+  await expect
+    .poll(() => slow.engine.items(conv))
+    .toEqual([{ kind: "user", text: "Hello?", account: "Zuvara-Demo:7" }]);
 });
 
 test("each of two calls with the same id has its own result", async () => {

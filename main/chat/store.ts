@@ -48,6 +48,8 @@ export interface ChatMessage {
   why?: Record<string, readonly Reason[]>;
   /** What its user has put back of the model's work while this was the last message. */
   putBack?: readonly string[];
+  /** Of a question: the key of the account that it was asked on. */
+  account?: string;
 }
 
 export interface Conversation extends ConversationSummary {
@@ -71,7 +73,7 @@ export class ChatStore {
   constructor(file: string, now: () => number = Date.now) {
     this.#db = openDb(file);
     this.#db.exec(SCHEMA);
-    addColumns(this.#db, "messages", { why: "TEXT", put_back: "TEXT" });
+    addColumns(this.#db, "messages", { why: "TEXT", put_back: "TEXT", account: "TEXT" });
     addColumns(this.#db, "conversations", { cut_short: "TEXT", put_back: "TEXT" });
     this.#db.pragma("foreign_keys = ON");
     this.#now = now;
@@ -153,24 +155,22 @@ export class ChatStore {
   }
 
   messages(conv: number): ChatMessage[] {
-    return this.#rows(conv).map(({ role, content, why, put_back }) => ({
+    return this.#rows(conv).map(({ role, content, why, put_back, account }) => ({
       role,
       content: JSON.parse(content),
       ...(why && { why: JSON.parse(why) }),
       ...(put_back && { putBack: JSON.parse(put_back) }),
+      ...(account && { account }),
     }));
   }
 
-  append(conv: number, { role, content, why }: ChatMessage): void {
+  append(conv: number, { role, content, why, account }: ChatMessage): void {
     const at = this.#at();
     tx(this.#db, () => {
-      sql(this.#db, "INSERT INTO messages (conv_id, role, content, created_at, why) VALUES (?, ?, ?, ?, ?)").run(
-        conv,
-        role,
-        JSON.stringify(content),
-        at,
-        why ? JSON.stringify(why) : null,
-      );
+      sql(
+        this.#db,
+        "INSERT INTO messages (conv_id, role, content, created_at, why, account) VALUES (?, ?, ?, ?, ?, ?)",
+      ).run(conv, role, JSON.stringify(content), at, why ? JSON.stringify(why) : null, account ?? null);
       sql(this.#db, "UPDATE conversations SET updated_at = ? WHERE id = ?").run(at, conv);
     });
   }
@@ -224,8 +224,12 @@ export class ChatStore {
   }
 
   #rows(conv: number) {
-    type Row = Record<"why" | "put_back", string | null> & { id: number; role: ChatMessage["role"]; content: string };
-    const query = "SELECT id, role, content, why, put_back FROM messages WHERE conv_id = ? ORDER BY id";
+    type Row = Record<"why" | "put_back" | "account", string | null> & {
+      id: number;
+      role: ChatMessage["role"];
+      content: string;
+    };
+    const query = "SELECT id, role, content, why, put_back, account FROM messages WHERE conv_id = ? ORDER BY id";
     return sql<Row>(this.#db, query).all(conv);
   }
 

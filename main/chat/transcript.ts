@@ -73,7 +73,7 @@ const stoppedText = (tool: string): string =>
 export function toItems(messages: ChatMessage[], underWay = false): ChatTranscriptItem[] {
   const items: ChatTranscriptItem[] = [];
   const steps = new Map<string, ToolStep>();
-  for (const { role, content, why, putBack } of messages) {
+  for (const { role, content, why, putBack, account } of messages) {
     const blocks = blocksOf(content);
     if (role === "assistant") {
       for (const block of blocks) {
@@ -101,7 +101,7 @@ export function toItems(messages: ChatMessage[], underWay = false): ChatTranscri
       Object.assign(step, end);
     }
     const question = role === "user" && questionIn(content);
-    if (question) items.push({ kind: "user", text: question.text });
+    if (question) items.push({ kind: "user", text: question.text, ...(account && { account }) });
     if (putBack) items.push({ kind: "put back", what: putBack });
   }
   const ended = underWay ? items.findLastIndex(({ kind }) => kind === "user") : items.length;

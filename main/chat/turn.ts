@@ -148,6 +148,7 @@ export class ChatTurn {
         { type: "text", text: note },
         { type: "text", text: question },
       ],
+      account: this.#account?.key,
     });
     store.notePutBack(this.#conv, []);
     // Holds until the answer is there, also after a stop or a kill.

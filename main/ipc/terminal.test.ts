@@ -3,10 +3,10 @@ import { CH, type Channel } from "../../shared/channels.ts";
 import type { TerminalHost } from "../terminal/host.ts";
 import { registerTerminalIpc } from "./terminal.ts";
 
-function serve(terminal: Partial<TerminalHost>) {
+function serve(terminal: Partial<TerminalHost>, asked: (session: number) => void = () => {}) {
   const served = new Map<Channel, (...args: unknown[]) => unknown>();
   const ipc = { handle: served.set.bind(served), on: served.set.bind(served) };
-  const around = { ai: { typed: () => {}, started: () => {} }, started: Promise.resolve(), log: () => {} };
+  const around = { ai: { typed: () => {}, asked }, started: Promise.resolve(), log: () => {} };
   registerTerminalIpc(ipc, { ...around, terminal: terminal as TerminalHost });
   return async (channel: Channel, ...args: unknown[]) => served.get(channel)!(...args);
 }
@@ -20,6 +20,22 @@ test("only what the window may send reaches a session", async () => {
   expect(await ask(CH.termStart, "1", "claude")).toEqual({ ok: false, error: "bad request" });
   const gone = "Sesi terminal ini sudah ditutup. Buka tab baru.";
   expect(await ask(CH.termStart, 1, "claude")).toEqual({ ok: false, error: gone });
+});
+
+test("an Enter, a ready-made request and the start of an AI are told as what its user asks for there", async () => {
+  const asked: number[] = [];
+  const terminal = {
+    write: (_: number, text: string) => text !== "\x1b[I",
+    ask: () => "typed" as const,
+    start: () => true,
+  };
+  const ask = serve(terminal, (session) => asked.push(session));
+  for (const text of ["Close all", "\x1b[I"]) await ask(CH.termWrite, 1, text);
+  expect(asked).toEqual([]);
+  await ask(CH.termWrite, 1, "\r");
+  await ask(CH.termAsk, 2, "Look at my risk");
+  await ask(CH.termStart, 3, "claude");
+  expect(asked).toEqual([1, 2, 3]);
 });
 
 test("a terminal that can't open says why", async () => {

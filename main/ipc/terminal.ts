@@ -10,7 +10,7 @@ const MAX_INPUT = 1_000_000;
 
 interface TerminalIpcContext {
   terminal: TerminalHost;
-  ai: Pick<AiGovernance, "typed" | "started">;
+  ai: Pick<AiGovernance, "typed" | "asked">;
   /** Settled when every service has started or failed. */
   started: Promise<void>;
   log: (...parts: unknown[]) => void;
@@ -32,7 +32,9 @@ export function registerTerminalIpc(ipc: Ipc, context: TerminalIpcContext): void
   });
   ipc.on(CH.termWrite, (id, data) => {
     if (typeof data !== "string" || data.length > MAX_INPUT) return;
-    if (terminal.write(id as number, data)) ai.typed(id as number);
+    if (!terminal.write(id as number, data)) return;
+    ai.typed(id as number);
+    if (data.includes("\r")) ai.asked(id as number);
   });
   ipc.on(CH.termResize, (id, cols, rows) => terminal.resize(id as number, Number(cols), Number(rows)));
   ipc.on(CH.termTaken, (id, length) => terminal.taken(id as number, Number(length) || 0));
@@ -40,6 +42,7 @@ export function registerTerminalIpc(ipc: Ipc, context: TerminalIpcContext): void
     if (typeof id !== "number" || typeof prompt !== "string") return failed("bad request");
     return attempt(() => {
       const asked = terminal.ask(id, prompt);
+      if (asked === "typed") ai.asked(id);
       if (asked === "asks") throw new Error(t("AI di sesi ini menunggu jawaban Anda. Jawab dulu, lalu kirim lagi."));
       return asked;
     });
@@ -52,8 +55,8 @@ export function registerTerminalIpc(ipc: Ipc, context: TerminalIpcContext): void
   ipc.handle(CH.termStart, (id, name, prompt) => {
     const agent = AI_CLIS.find((one) => one === name);
     if (typeof id !== "number" || !agent) return failed("bad request");
-    ai.started();
     return attempt(async () => {
+      ai.asked(id);
       // Which service the AI works with is known only once all services have started.
       await context.started;
       const started = terminal.start(id, agent, typeof prompt === "string" ? prompt : undefined);

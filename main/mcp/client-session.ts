@@ -61,6 +61,8 @@ export interface SessionHooks {
   onCall?: (report: CallReport) => void;
   /** The client has looked for all its orders whose answers were lost. */
   onLooked?: (client: Pick<CallReport, "source" | "client">) => void;
+  /** For an AI in this session of the terminal: see `askedOn` of its thread. */
+  terminalAsks?: (session: number) => Thread["askedOn"];
   /** The account of the scheduled task that the AI in this session of the terminal works for. */
   terminalTask?: (session: number) => TaskAccount | undefined;
   /** The AI in this session of the terminal calls a tool: told before that is carried out. NaN when it didn't tell which. */
@@ -68,7 +70,7 @@ export interface SessionHooks {
   /** The client has told its name, before it asks for anything. */
   onName?: (name: string) => void;
   /** It begins its work now, in its own call. */
-  onBegun?: (thread: Thread, source: string) => void;
+  onBegun?: (thread: Thread) => void;
   log: (...words: unknown[]) => void;
 }
 
@@ -86,6 +88,7 @@ export async function serveClient(
   const running = new Set<Promise<unknown>>();
   const seatTools = seat && new Set(seat.tools);
   const thread: Thread = {
+    askedOn: source === "terminal" ? hooks.terminalAsks?.(terminal) : undefined,
     task: () => (source === "terminal" ? hooks.terminalTask?.(terminal) : undefined),
     looked: () => tell(() => hooks.onLooked?.({ source, client: clientName() })),
   };
@@ -149,7 +152,7 @@ export async function serveClient(
     const name = server.server.getClientVersion()?.name ?? "";
     if (by.kind === "ai" && source === "mcp") by = { ...by, name: oneLine(name, LONGEST_NAME) || undefined };
     hooks.onName?.(name);
-    if (!seat) tell(() => begin(by, () => hooks.onBegun?.(thread, source)));
+    if (!seat) tell(() => begin(by, () => hooks.onBegun?.(thread)));
   };
   socket.once("close", () => void server.close().catch(() => {}));
   // The library also closes by itself, on a message beyond all bounds.

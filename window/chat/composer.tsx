@@ -1,7 +1,9 @@
-import { type KeyboardEvent, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { MAX_CHAT_MESSAGE } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
+import { useAccountKey } from "../base/state/account-key.ts";
+import { isPressHeld, newAccountText } from "../base/state/held-presses.ts";
 import { AI_HARD_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { LimitedArea } from "../base/widgets/limited-text.tsx";
@@ -43,22 +45,35 @@ function AnsweredElsewhere({ chat }: { chat: ChatSession }) {
 
 /** Where the user writes. No AI may: it would be giving itself orders in the user's name. */
 export function Composer({ chat }: { chat: ChatSession }) {
-  const draft = chatDraft.use();
+  const account = useAccountKey();
+  const typed = chatDraft(account);
+  const draft = typed.use();
   const busy = chat.state.usePart((state) => state.busy);
   const warning = chat.state.usePart((state) => state.warning);
   const input = useRef<HTMLTextAreaElement>(null);
   /** The user has pressed Enter during an answer. */
   const [tooEarly, setTooEarly] = useState(false);
+  // What was begun while none was known goes on with the first that comes.
+  useEffect(() => {
+    const early = chatDraft(undefined);
+    if (account && early.get()) typed.update((text) => early.take() + text);
+  }, [account, typed]);
+  const send = () => {
+    // Another account's text has come under the hand.
+    if (draft.trim() && !busy && isPressHeld("account")) return chat.fail(newAccountText());
+    void chat.send();
+  };
   const press = () => {
     input.current?.focus();
     setTooEarly(false);
-    void (busy ? chat.stop() : chat.send());
+    if (busy) void chat.stop();
+    else send();
   };
   const sendOnEnter = (event: KeyboardEvent) => {
     if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
     event.preventDefault();
     setTooEarly(busy && draft.trim() !== "");
-    void chat.send();
+    send();
   };
   return (
     <div className="chat-input" {...AI_HARD_DENY}>
@@ -73,7 +88,7 @@ export function Composer({ chat }: { chat: ChatSession }) {
         aria-label={t("Pesan untuk asisten")}
         placeholder={t("Tulis pertanyaan…")}
         value={draft}
-        onChange={(event) => chatDraft.set(event.target.value)}
+        onChange={(event) => typed.set(event.target.value)}
         onKeyDown={sendOnEnter}
       />
       <p role="status" className={busy && tooEarly ? "chat-hint" : "unseen"}>

@@ -90,9 +90,21 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
   );
 }
 
+/** The answer below it is about the account on which it was asked. */
+function Question({ text, account }: { text: string; account?: string }) {
+  const asShown = useAsShown();
+  const whose = useNameElsewhere()(account);
+  return (
+    <p className="chat-question">
+      {whose && <span className="chat-whose">{t("Akun {label}", { label: whose })}</span>}
+      {asShown(text)}
+    </p>
+  );
+}
+
 export const ChatItem = memo(({ item, chat }: { item: ChatTranscriptItem; chat: ChatSession }) => {
   const asShown = useAsShown();
-  if (item.kind === "user") return <p className="chat-question">{asShown(item.text)}</p>;
+  if (item.kind === "user") return <Question {...item} />;
   if (item.kind === "tool") return <Step step={item} chat={chat} />;
   if (item.kind === "put back") {
     return <p className="chat-outcome">{t("Dikembalikan oleh Anda: {what}.", { what: putBackText(item.what) })}</p>;

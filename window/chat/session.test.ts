@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { ChatStreamEvent, ChatTranscriptItem, ConversationView } from "../../shared/chat.ts";
+import { setCurrentAccountKey } from "../base/state/account-key.ts";
 import { listen } from "../base/state/events.ts";
 import { type ChatOutside, ChatSession, chatDraft } from "./session.ts";
 
@@ -119,10 +120,10 @@ test.each([
 ])("a %s question says why, leaves the transcript and returns to the input", async (_how, answer) => {
   const { api, chat, shown } = await opened();
   api.chatSend.mockImplementationOnce(answer);
-  chatDraft.set("Buy?");
+  chatDraft(undefined).set("Buy?");
   await chat.send();
   expect(shown()).toMatchObject({ items: [user("1")], error: "Limit" });
-  expect(chatDraft.get()).toBe("Buy?");
+  expect(chatDraft(undefined).get()).toBe("Buy?");
 });
 
 test("a first question asked twice at once makes one conversation and goes once", async () => {
@@ -137,13 +138,28 @@ test("a question that waited for its transcript doesn't go to another conversati
   const { api, chat, holdLoad } = await opened();
   const load = holdLoad();
   void chat.choose(2);
-  chatDraft.set("Close it");
+  chatDraft(undefined).set("Close it");
   const sent = chat.send();
   await chat.choose(1);
   load.resolve(view());
   await sent;
   expect(api.chatSend).not.toHaveBeenCalled();
-  expect(chatDraft.get()).toBe("Close it");
+  expect(chatDraft(undefined).get()).toBe("Close it");
+});
+
+test("a question that waited while its user went on to another account goes back to its own, and isn't sent", async () => {
+  setCurrentAccountKey("Demo:1");
+  const { api, chat, holdLoad } = await opened();
+  const load = holdLoad();
+  void chat.choose(2);
+  chatDraft("Demo:1").set("Close it");
+  const sent = chat.send();
+  setCurrentAccountKey("Real:2");
+  load.resolve(view());
+  await sent;
+  expect(api.chatSend).not.toHaveBeenCalled();
+  expect(["Demo:1", "Real:2"].map((account) => chatDraft(account).get())).toEqual(["Close it", ""]);
+  setCurrentAccountKey(undefined);
 });
 
 test("a failed deletion keeps the conversation; a done one shows the next", async () => {

@@ -4,9 +4,10 @@ import type { WindowApi } from "../../shared/api.ts";
 import type { ChatStreamEvent, ChatTranscriptItem, ConversationSummary } from "../../shared/chat.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { failed } from "../../shared/result.ts";
+import { currentAccountKey } from "../base/state/account-key.ts";
 import { emit } from "../base/state/events.ts";
 import { store } from "../base/state/store.ts";
-import { stored } from "../base/state/stored.ts";
+import { storedBy } from "../base/state/stored.ts";
 import { withoutText, withStep, withText } from "./transcript.ts";
 
 interface ChatState {
@@ -25,8 +26,12 @@ interface ChatState {
   warning?: string;
 }
 
-/** The question as it is being typed. */
-export const chatDraft = stored("zuv.chat.draft", z.string(), "");
+/** The question as it is being typed, by the account on the screen: whoever goes on to another may be another person. */
+export const chatDraft = storedBy(
+  (account: string | undefined) => `zuv.chat.draft${account ? `.${account}` : ""}` as const,
+  z.string(),
+  "",
+);
 
 export interface ChatOutside {
   api: Pick<
@@ -91,14 +96,15 @@ export class ChatSession {
 
   /** Sends the draft, or a ready-made question. */
   async send(question?: string): Promise<void> {
-    const text = question ?? chatDraft.get();
+    const draft = chatDraft(currentAccountKey());
+    const text = question ?? draft.get();
     if (!text.trim() || this.state.get().busy || this.#sending) return;
     this.#sending = true;
-    if (question === undefined) chatDraft.clear();
+    if (question === undefined) draft.clear();
     const taken = await this.#ask(text);
     this.#sending = false;
     // A question that was refused goes back into the draft.
-    if (!taken && question === undefined) chatDraft.update((since) => text + since);
+    if (!taken && question === undefined) draft.update((since) => text + since);
   }
 
   /** A limit has changed, or what became of an order is known. An answer under way brings both when it ends. */
@@ -149,13 +155,15 @@ export class ChatSession {
   /** Answers whether the engine took the question. */
   async #ask(text: string): Promise<boolean> {
     const askedIn = this.state.get().current;
+    const askedOn = currentAccountKey();
     // A transcript that is still on its way would wipe the question off the screen.
     await this.#loading;
     // The user has changed to another conversation since they asked.
     if (askedIn !== undefined && askedIn !== this.state.get().current) return false;
     if (this.state.get().current === undefined) await this.create();
     const { current, items = [] } = this.state.get();
-    if (current === undefined) return false;
+    // It would be answered about another account than the one that they asked on.
+    if (current === undefined || (askedOn && askedOn !== currentAccountKey())) return false;
     this.state.patch({ items: [...items, { kind: "user", text: text.trim() }] });
     emit("zuv:chat-asked");
     const answer = await this.#outside.api.chatSend(current, text).catch(failed);
