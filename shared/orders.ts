@@ -154,6 +154,8 @@ export interface SlipOffer {
   client?: string;
   /** What that client calls itself. */
   name?: string;
+  /** As a pause of AI orders names it. */
+  ai?: string;
   /** The conversation in AI Chat that it belongs to. */
   talk?: number;
   tool: string;
@@ -171,9 +173,10 @@ export interface SlipOffer {
 
 /**
  * What isn't a user's own no to a slip: they have answered another in its place, they pressed when it had only just appeared,
- * its terminal went away before they had answered, or they have put it away when it couldn't be answered any more.
+ * its terminal went away or AIs were paused before they had answered, or they have put it away when it couldn't be answered
+ * any more.
  */
-export type NotMeant = "replaced" | "unread" | "cut" | "over";
+export type NotMeant = "replaced" | "unread" | "cut" | "paused" | "over";
 
 export interface DrawingsChange {
   account: string | null;

@@ -335,7 +335,7 @@ describe("AI callers", () => {
     paused = pause;
     guard.decline(confirm_token);
     paused = undefined;
-    await expect(asAi(() => guard.confirm(confirm_token))).rejects.toThrow("the user paused the orders of all AIs");
+    await expect(asAi(() => guard.confirm(confirm_token))).rejects.toThrow("the orders of all AIs were paused");
     expect(paper.sent).toEqual([]);
   });
 

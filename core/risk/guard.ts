@@ -452,7 +452,13 @@ export class TradeGuard {
     // Why it can't be sent is known already.
     if ((how === "cut" || how === "over") && preview.declined && !preview.left) return false;
     const isPaused = this.opts.rules().pause?.by === "user";
-    const notMeant = how && ({ replaced: "slip_replaced", cut: "slip_cut", over: "preview_over" } as const)[how];
+    const codes = {
+      replaced: "slip_replaced",
+      cut: "slip_cut",
+      paused: "withdrawn_by_pause",
+      over: "preview_over",
+    } as const;
+    const notMeant = how && codes[how];
     // Who puts away what has run out may want it anew, or not at all: its AI has to ask.
     const no = this.expired(preview) ? "declined_late" : "declined";
     const unsent = isPaused ? "withdrawn_by_pause" : (notMeant ?? no);
@@ -462,7 +468,8 @@ export class TradeGuard {
       if (!how) this.declined.add(preview.by, doneBy(preview));
       return true;
     }
-    if (unsent === no || unsent === "withdrawn_by_pause") this.declined.add(preview.by, doneBy(preview));
+    // The pause of an AI is no answer of its user's.
+    if (unsent === no || isPaused) this.declined.add(preview.by, doneBy(preview));
     this.#reject(preview, remarks("reasons", [reason]));
     return false;
   }

@@ -3,7 +3,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFate } from "../../shared/result.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { EaEvent, Position, TradeRequest } from "../bridge/records.ts";
-import { theCall } from "../call/call.ts";
+import { byAi, theCall } from "../call/call.ts";
 import type { LostClose } from "../store/lost-orders.ts";
 import { senderName } from "./also-sent.ts";
 import type { StoredPreview } from "./open-previews.ts";
@@ -104,9 +104,12 @@ export class OwnCloses {
     ];
   }
 
-  /** Half of what another has left is a quarter: whoever closes a part hears of those that others have just closed. */
-  othersWarnings({ ticket, volume: left }: Pick<Position, "ticket" | "volume">, now: number): Reason[] {
-    const own = senderName(theCall().by);
+  /**
+   * Half of what is left is a quarter: whoever closes a part hears of those that were just closed. An AI hears of its own as
+   * well, since its user may have sent that in the slip before they answered it.
+   */
+  justClosedWarnings({ ticket, volume: left }: Pick<Position, "ticket" | "volume">, now: number): Reason[] {
+    const own = byAi() ? undefined : senderName(theCall().by);
     const closed = [...this.#parts.values()]
       .filter((one) => one.ticket === ticket && one.by !== own && !one.isLost)
       .filter(({ endedAt }) => endedAt !== undefined && now - endedAt < RECENT_MS)

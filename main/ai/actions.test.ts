@@ -857,19 +857,16 @@ test("the chart's view is part of the window, also on the way to a picture of an
   expect(asked).toEqual([]);
 });
 
-test("a press that its control refused is noted as not done, with its account", async () => {
+test.each([
+  ["its control refused is noted as not done", { done: false, why_not: "above the limit" }, "above the limit"],
+  ["sent an order is noted as one", { done: true, outcome: "sent", fate: "sent" }, "order"],
+  ["only opened a question is noted as that", { done: true, outcome: "nothing" }, "Langkah ini sendiri tidak mengirim"],
+])("a press that %s, with its account", async (_, answer, detail) => {
   await core.terminal();
-  answers.ui_click = () => ({
-    action: "click",
-    target: "Sell",
-    kind: "order",
-    done: false,
-    why_not: "above the limit",
-  });
+  answers.ui_click = () => ({ action: "click", target: "Sell", kind: "order", ...answer });
   await port("ui_click", { ref: "e1" });
-  expect(await logged()).toMatchObject([
-    { what: "click: Sell", ok: false, detail: "above the limit", account: ACCOUNT },
-  ]);
+  const told = expect.stringContaining(detail);
+  expect(await logged()).toMatchObject([{ what: "click: Sell", ok: answer.done, detail: told, account: ACCOUNT }]);
 });
 
 test("refusals are noted; at a limit of steps the window offers to go on", async () => {

@@ -14,7 +14,7 @@ import type { AskWindow } from "../page/ask-window.ts";
 import { ActionLog } from "./actions-log.ts";
 import { type WindowHooks, WindowOperations } from "./actions-window.ts";
 import type { AiActivity, AiCallRecord } from "./activity.ts";
-import { preparedBy, sentBy } from "./activity-outcome.ts";
+import { idleNote, preparedBy, sentBy } from "./activity-outcome.ts";
 import { AiOrders } from "./ai-orders.ts";
 import { type AskUser, uiLabel } from "./ask-user.ts";
 import { Operators } from "./operators.ts";
@@ -107,7 +107,8 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       const kind = kindOf(op, answer);
       // The control may have refused the press.
       const { done: ok = true, why_not: refusal = "" } = actedSchema.parse(answer);
-      note(source, { op, what: doneWhat(request, answer), ok, detail: (ok && kind) || refusal.slice(0, MAX_DETAIL) });
+      const detail = (ok && (idleNote(recordOf(answer)) || kind)) || refusal.slice(0, MAX_DETAIL);
+      note(source, { op, what: doneWhat(request, answer), ok, detail });
       if (kind && undo.holds()) {
         const line = kind === "chart" ? t("Mengubah chart") : t("Mengubah tampilan");
         operations.tell(source, { undo: true, ...(!onControl(op) && { line }) });

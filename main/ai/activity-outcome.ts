@@ -164,19 +164,25 @@ export function conditionalOutcome(row: ConditionalRow): Outcome | undefined {
 export const wasUntaken = (tool: string, answer: () => Answer): boolean =>
   tool.startsWith("ui_") && answer().done === false;
 
+/**
+ * A press on Buy that has only opened a question would else read as an order. What may still go out has a fate. The user may
+ * answer that question later: the line has to stay true then.
+ */
+export function idleNote({ action, outcome, fate }: Answer): string {
+  const isIdle = textOf(outcome) && !fate && action !== "set_value" && action !== "select";
+  return isIdle ? t("Langkah ini sendiri tidak mengirim atau menutup apa pun.") : "";
+}
+
 /** What a call that went well was about, where that stands only in its answer. */
 export function detailOf(tool: string, answer: () => Answer): string {
   if (tool.startsWith("ui_") || tool === "highlight_ui") {
-    const { target: told, about, action, outcome, fate } = answer();
+    const { target: told, about } = answer();
     const target = textOf(told)
       .replace(/\s*\([^()]*\)\s*$/, "")
       .trim();
     const name = target && target !== "(unnamed)" && `“${oneLine(target, 60)}”`;
     const what = [name, oneLine(textOf(about), 80)].filter(Boolean).join(", ");
-    // A press on Buy that has only opened a question would else read as an order. What may still go out has a fate. The
-    // user may answer that question later: the line has to stay true then.
-    const isIdle = textOf(outcome) && !fate && action !== "set_value" && action !== "select";
-    return [what, isIdle && t("Langkah ini sendiri tidak mengirim atau menutup apa pun.")].filter(Boolean).join(". ");
+    return [what, idleNote(answer())].filter(Boolean).join(". ");
   }
   if (ALERT_TOOLS.has(tool)) {
     const { condition, symbol, kind, threshold, currency } = answer();

@@ -307,7 +307,7 @@ export class ChatTurn {
     step(end);
     if (end.preview !== undefined && hasToken(answer.data) && !this.stopped) {
       this.#prepared.push({ name, input });
-      this.#hooks.offer({ client: "chat", talk: this.#conv, tool: name, preview: answer.data });
+      this.#hooks.offer({ client: "chat", ai: "chat", talk: this.#conv, tool: name, preview: answer.data });
     }
     return resultOf(use, { content: resultText(answer.data) });
   }

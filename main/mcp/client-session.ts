@@ -3,7 +3,15 @@ import type { Socket } from "node:net";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
-import { begin, type Caller, callerNamed, clientName, type TaskAccount, type Thread } from "../../core/call/call.ts";
+import {
+  begin,
+  type Caller,
+  callerNamed,
+  clientName,
+  lastingName,
+  type TaskAccount,
+  type Thread,
+} from "../../core/call/call.ts";
 import { MCP_INSTRUCTIONS } from "../../core/tools/context/instructions.ts";
 import { errorResult, orderFacts, resultText, type ToolResult } from "../../core/tools/result.ts";
 import { CHANGING_TOOLS, PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
@@ -107,7 +115,7 @@ export async function serveClient(
     const preview = JSON.parse(text) as TradePreview<{ why?: readonly Reason[] }>;
     if (unattended && !isFor(preview.why, "declined_before")) return;
     if (typeof preview?.confirm_token === "string") {
-      hooks.onPreview?.({ tool, preview, client: session, name: clientName() });
+      hooks.onPreview?.({ tool, preview, client: session, name: clientName(), ai: lastingName() });
     }
   }
 

@@ -288,7 +288,7 @@ describe("with the core behind it", () => {
     expect(JSON.parse((await callTool(stranger, "get_account_summary")).text)).toMatchObject({ balance: 5000 });
     const preview = JSON.parse((await callTool(stranger, "preview_order", ORDER)).text);
     expect(onPreview.mock.calls).toEqual([
-      [{ tool: "preview_order", preview, client: expect.any(String), name: "stranger" }],
+      [{ tool: "preview_order", preview, client: expect.any(String), name: "stranger", ai: "mcp:stranger" }],
     ]);
     expect(calls.map(({ source, client, tool, ok }) => [source, client, tool, ok])).toEqual([
       ["mcp", "stranger", "get_account_summary", true],

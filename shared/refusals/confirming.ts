@@ -257,9 +257,9 @@ export const CONFIRMING_REASONS = {
   }),
   /** The pause withdraws every slip of an AI, also those that its user hasn't seen yet. */
   withdrawn_by_pause: wording({
-    ai: "the user paused the orders of all AIs, and that withdrew this one too; nothing was sent. Do not look for another way. Once they have resumed, ask them whether it is still wanted.",
-    id: "Anda menjeda order AI, jadi permintaan ini ikut ditarik. Tidak ada yang dikirim.",
-    en: "You paused AI orders, so this request was withdrawn too. Nothing was sent.",
+    ai: "the orders of all AIs were paused, and that withdrew this one too; nothing was sent. Do not look for another way. Once they are resumed, ask the user whether it is still wanted.",
+    id: "Order AI dijeda, jadi permintaan ini ikut ditarik. Tidak ada yang dikirim.",
+    en: "AI orders were paused, so this request was withdrawn too. Nothing was sent.",
   }),
 
   /** The user has answered the slip that took its place: this one they saw no more, or never. */

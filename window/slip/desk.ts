@@ -440,6 +440,8 @@ export class SlipDesk {
   }
 
   follow(around: SlipSurroundings): void {
+    const asking = [...this.#waiting, ...this.#slips].filter(({ phase }) => phase.at === "ready");
+    const shown = this.shown();
     this.#around = around;
     for (const slip of this.#waiting) slip.follow(around);
     for (const slip of this.#slips) {
@@ -447,6 +449,12 @@ export class SlipDesk {
         this.#remove(slip);
         this.#letGo(slip);
       } else slip.follow(around);
+    }
+    // Only the slip that its user is reading tells them of the pause.
+    for (const slip of asking) {
+      if (slip === shown || !slip.isPaused) continue;
+      void slip.decline();
+      this.#remove(slip);
     }
   }
 }

@@ -10,7 +10,7 @@ export type SlipOrder = { [Name in PreviewTool]: { tool: Name; args: ToolArgs<Na
 
 /** With an order to preview, or with the preview that an AI client has made. */
 export type SlipRequest = (
-  | (SlipOrder & { preview?: undefined; talk?: undefined; alsoSent?: undefined; aside?: undefined; sent?: undefined })
+  | (SlipOrder & { [Name in Exclude<keyof SlipOffer, "tool" | "client" | "name">]?: undefined })
   | (SlipOffer & { args?: undefined })
 ) & {
   title: string;

@@ -125,7 +125,7 @@ export function SlipProvider({ children }: { children: ReactNode }) {
   const { status, accounts, mode } = useApp();
   const active = status?.activeAccount ?? undefined;
   useEffect(() => {
-    if (status && mode) desk.follow({ accounts, active, mode });
+    if (status && mode) desk.follow({ accounts, active, mode, pause: status.aiPause ?? undefined });
   }, [desk, status, accounts, active, mode]);
   useOffers(desk);
   const slip = useSyncExternalStore(desk.subscribe, desk.shown);

@@ -15,7 +15,11 @@ const about = { action: "open", symbol: "XAUUSD", side: "BUY", type: "market" };
 const preview = { mode: "LIVE", about, account: "Real:1", confirm_token: "a", expires_in_s: 300, next: "" } as const;
 const ofSymbol = (symbol: string) => ({ ...preview, about: { ...about, symbol }, confirm_token: symbol });
 const account = (key: string, online = true) => ({ key, label: key, online }) as AccountView;
-const around: SlipSurroundings = { accounts: [account("Real:1"), account("Real:2")], active: "Real:1", mode: "LIVE" };
+const around: SlipSurroundings = {
+  accounts: [account("Real:1"), account("Real:2")],
+  active: "Real:1",
+  mode: "LIVE",
+};
 const sent: IpcResult = { ok: true, data: { mode: "LIVE", executed: true, result: { order: 7 } } };
 
 /** A desk whose tools answer when the test says so. */
@@ -48,13 +52,25 @@ function desk(first: Partial<SlipSurroundings> = {}) {
     aside,
     sent,
     talk,
+    ai,
     ...rest
   }: Pick<
     SlipRequest,
-    "preview" | "from" | "sender" | "ofChat" | "talk" | "alsoSent" | "aside" | "sent" | "onAside" | "onDone" | "onClose"
+    | "preview"
+    | "from"
+    | "ai"
+    | "sender"
+    | "ofChat"
+    | "talk"
+    | "alsoSent"
+    | "aside"
+    | "sent"
+    | "onAside"
+    | "onDone"
+    | "onClose"
   > = {}) => {
     const what = preview
-      ? { preview, talk, alsoSent, aside, sent }
+      ? { preview, talk, ai, alsoSent, aside, sent }
       : ({ args: { symbol: "XAUUSD", side: "BUY" } } as const);
     desk.open({ title: "Order", tool: "preview_order" as const, ...what, ...rest });
     return desk.shown()!;
@@ -136,7 +152,7 @@ test("what happens to the account or the mode does not touch an order on its way
   const { desk: slips, open } = desk();
   const slip = open({ preview });
   void slip.confirm();
-  slips.follow({ accounts: [account("Real:1", false)], active: "Real:2", mode: "DRY_RUN" });
+  slips.follow({ accounts: [account("Real:1", false)], active: "Real:2", mode: "DRY_RUN", pause: { by: "user" } });
   slips.close(slip);
   expect(slip.phase.at).toBe("confirming");
   expect(slips.shown()).toBe(slip);
@@ -742,6 +758,29 @@ test("no AI's slip comes over a user who has put one away, until they rest; paus
   expect(shownToken()).toBe("d");
   await slips.declineAis("robot");
   expect([shownToken(), gate.declined]).toEqual([undefined, ["a", "c", "replaced b", "d"]]);
+});
+
+test("a pause withdraws what AIs have asked, an AI's only what it has itself; the slip that its user reads tells of it", async () => {
+  const { desk: slips, open, gate } = desk();
+  const ofChat = (symbol: string) => open({ ofChat: true, from: "chat", ai: "chat", preview: ofSymbol(symbol) });
+  await slips.leave(ofChat("aside"));
+  const read = ofChat("read");
+  ofChat("waits");
+  const another = { by: "ai", ais: ["mcp:Another"] } as const;
+  slips.follow({ ...around, pause: another });
+  expect([read.phase.at, gate.declined]).toEqual(["ready", []]);
+
+  slips.follow({ ...around, pause: { ...another, ais: [...another.ais, "chat"] } });
+  slips.follow(around);
+  expect(slips.shown()).toBe(read);
+  expect(read.phase).toMatchObject({ at: "rejected", why: [{ code: "withdrawn_by_pause" }] });
+  await slips.decline(read);
+  expect([slips.shown(), slips.isAside("aside")]).toEqual([undefined, false]);
+  expect(gate.declined).toEqual(expect.arrayContaining(["paused aside", "paused read", "paused waits"]));
+
+  const [asked, own] = [open({ from: "robot", preview }), open()];
+  slips.follow({ ...around, pause: { by: "user" } });
+  expect([asked.phase.at, own.phase.at]).toEqual(["rejected", "previewing"]);
 });
 
 test.each(["leave", "decline", "close"] as const)(

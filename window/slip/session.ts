@@ -8,10 +8,10 @@ import {
   type NotMeant,
   type SentOrder,
 } from "../../shared/orders.ts";
-import { isFor } from "../../shared/refusals/refusals.ts";
+import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
-import type { AccountView, ExecutionMode } from "../../shared/status.ts";
+import type { AccountView, AiPause, ExecutionMode } from "../../shared/status.ts";
 import { actorNow } from "../base/data/actor.ts";
 import { slipOpened } from "../base/data/set-off.ts";
 import type { CallTool, ToolFailure } from "../base/data/tools.ts";
@@ -59,6 +59,8 @@ export interface SlipSurroundings {
   accounts: readonly AccountView[];
   active: string | undefined;
   mode: ExecutionMode;
+  /** The pause of AI orders, while there is one. */
+  pause?: Pick<AiPause, "by" | "ais">;
 }
 
 export interface SlipOutside {
@@ -188,6 +190,7 @@ export class SlipSession {
     else void this.#preview(request);
     if (request.sent) this.#wasSent(request.preview.confirm_token, request.sent.at);
     this.#rejectOffline();
+    this.#rejectPaused();
   }
 
   get phase(): SlipPhase {
@@ -307,6 +310,7 @@ export class SlipSession {
     const before = this.#around?.mode;
     this.#around = around;
     this.#rejectOffline();
+    this.#rejectPaused();
     const phase = this.#phase;
     // The guard drops every preview when the mode changes: what this slip says of real money isn't true any more.
     if (phase.at === "ready" && before !== around.mode && phase.preview.mode !== around.mode) {
@@ -351,6 +355,7 @@ export class SlipSession {
     this.#isAway = false;
     this.#set(asking);
     this.#rejectOffline();
+    this.#rejectPaused();
   }
 
   /** How many presses have sent nothing, and left the question open. */
@@ -422,6 +427,11 @@ export class SlipSession {
   /** The user has stopped the bundle: its orders that haven't gone out stay unsent. */
   get isStopped(): boolean {
     return this.#isStopped;
+  }
+
+  /** The pause of the AIs has withdrawn it. */
+  get isPaused(): boolean {
+    return this.#phase.at === "rejected" && isFor(this.#phase.why, "withdrawn_by_pause");
   }
 
   /** Hidden until it can tell what came of the orders, or until its user wants to see it again. */
@@ -658,6 +668,20 @@ export class SlipSession {
         { label: account.label },
       ),
     );
+  }
+
+  /**
+   * Whoever pauses the AIs, wherever they do, means what these have asked by then as well. An AI means its own: what another
+   * has prepared still waits for its user's press.
+   */
+  #rejectPaused(): void {
+    const { from, preview, ai = "" } = this.request;
+    const { by, ais = [] } = this.#around?.pause ?? {};
+    const isMeant = from !== undefined && (by === "user" || ais.includes(ai));
+    if (!isMeant || !preview || this.#phase.at !== "ready") return;
+    void this.#outside.decline(preview.confirm_token, "paused");
+    const why = [because("withdrawn_by_pause")];
+    this.#reject(problemList({ why }), why);
   }
 
   #reject(error: string, why?: readonly Reason[]): void {

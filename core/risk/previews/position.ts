@@ -67,7 +67,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   ]);
   const warnings = [
     ...guard.closes.lostWarnings(position, askedPart),
-    ...(askedPart ? guard.closes.othersWarnings(position, guard.now()) : []),
+    ...(askedPart ? guard.closes.justClosedWarnings(position, guard.now()) : []),
     ...gridRest,
     ...reopeningWarnings(guard, ticket),
   ];

@@ -398,6 +398,18 @@ test.each([
   await expect(confirm(rest)).rejects.toThrow("10 s from now");
 });
 
+test.each([
+  ["its user's", () => core.call("pause_trading", {}), 1],
+  ["an AI's", () => call("pause_trading", {}), 0],
+])("what %s pause has withdrawn isn't sent after it either", async (_, pause, noes) => {
+  const preview = await call("preview_order", buy);
+  await pause();
+  begin(OWNER, () => core.rt.decline(preview.confirm_token, "paused"));
+  core.rt.setAiPause(false);
+  await expect(sendAsOwner(preview)).rejects.toThrow("the orders of all AIs were paused");
+  expect(told(await call("preview_order", buy))).toBe(noes);
+});
+
 test("of a grid that the lock cuts short nobody reads that no order was sent", async () => {
   closeAll();
   midway = () => {

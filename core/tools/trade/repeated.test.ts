@@ -200,7 +200,7 @@ test("a conditional order that another AI has set since stops an AI's preview on
   await core.stop();
 });
 
-test("who closes a part of a position reads in the preview which part another has just closed", async () => {
+test("who closes a part of a position reads in the preview which part was just closed, also by the same AI", async () => {
   const core = await startCore();
   const terminal = await core.terminal();
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.08, own: true });
@@ -213,9 +213,10 @@ test("who closes a part of a position reads in the preview which part another ha
   const { confirm_token, why } = await call("Bishop", "preview_close_position", { ticket, volume: 0.04 });
   expect(why).toBeUndefined();
   await call("Bishop", "confirm_trade", { confirm_token });
-  expect(await told("Knight", 0.02)).toEqual({ ticket, closed: [{ by: "mcp:Bishop", volume: 0.04 }], left: 0.04 });
+  const closed = { ticket, closed: [{ by: "mcp:Bishop", volume: 0.04 }], left: 0.04 };
+  expect(await told("Knight", 0.02)).toEqual(closed);
   expect(await told("Knight")).toBeUndefined();
-  expect(await told("Bishop", 0.02)).toBeUndefined();
+  expect(await told("Bishop", 0.04)).toEqual(closed);
   await core.stop();
 });
 
