@@ -79,6 +79,17 @@ type UiOp = keyof typeof UI_FIELDS;
 
 export type UiRequest = { [Op in UiOp]: { op: Op } & z.output<z.ZodObject<(typeof UI_FIELDS)[Op]>> }[UiOp];
 
+/** What the question about an AI's press has told of the order that it sends at once. */
+const AGREED_ORDER = z.object({
+  price: z.number(),
+  lots: z.number(),
+  /** What stood beside it then. */
+  beside: z.array(z.unknown()),
+});
+
+/** The same, with the words for the question. */
+export const ASKED_ORDER = AGREED_ORDER.extend({ words: z.string() });
+
 /** The AI whose click, key or value set off a tool call of the window. */
 export const AI_ACTOR = z.object({
   source: z.enum(UI_SOURCES),
@@ -90,6 +101,7 @@ export const AI_ACTOR = z.object({
   granted: z.string().optional(),
   /** The user was asked for this very action, and said yes. */
   asked: z.boolean().optional(),
+  agreed: AGREED_ORDER.optional(),
   /** The number of its action in the window, as the main process gave it. */
   work: z.number().optional(),
 });

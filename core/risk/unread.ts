@@ -95,7 +95,7 @@ export async function noteLook(guard: TradeGuard, { symbol: text, side }: LostOr
 export async function unreadBeside(
   guard: TradeGuard,
   request: Pick<OpenRequest, "symbol" | "side" | "type" | "price">,
-): Promise<{ why: Reason[]; all: Known }> {
+): Promise<{ why: Reason[]; all: Known; price: number }> {
   const { symbol, side } = request;
   const { unsure, holdings, same } = await beside(guard, request);
   const [{ server_time }, { bid, ask }] = await Promise.all([
@@ -108,7 +108,7 @@ export async function unreadBeside(
     ...addingWarnings(guard, side, symbol, price, holdings, server_time),
     ...oppositeWarnings(request, symbol, holdings),
   ];
-  return { why, all: [...same, ...holdings.filter((held) => held.side !== side).map(({ ticket }) => ticket)] };
+  return { why, all: [...same, ...holdings.filter((held) => held.side !== side).map(({ ticket }) => ticket)], price };
 }
 
 /**
@@ -138,11 +138,10 @@ export async function unmeantProblems(
   { bracket, unread: lots = request.volume, costly = NOT_COSTLY }: Pick<StoredPreview, "bracket" | "unread" | "costly">,
 ): Promise<Reason[]> {
   const { by, arranged, agreedBeside } = theCall();
-  // Its user has just said yes to this very click. Of a conditional order that comes true, its maker read this when it was set,
-  // and nobody is there to ask again.
-  if (by.kind !== "ai" || by.click?.asked || arranged) return [];
+  // Of a conditional order that comes true, its maker read this when it was set, and nobody is there to ask again.
+  if (by.kind !== "ai" || arranged) return [];
   const { why, all } = await unreadBeside(guard, request);
-  // Its user has read this in the question.
+  // Its user has read all of this in the question, and nothing has come since.
   if (agreedBeside && all.every((one) => agreedBeside.includes(one))) return [];
   const order = keyOf(request, by.click ? "ui_click" : bracket ? "place_bracket_order" : "quick_order");
   return holdOnce(guard, order, lots, [...costly.why, ...why], [...all, ...knownOf(costly)]);

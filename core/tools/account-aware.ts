@@ -244,9 +244,10 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     try {
       const isOld = tool.live && readByAi() ? lacksItsBroker(account.broker) : false;
       const run = () => lookingFirst(tool, args, account, () => tool.run(args, rt, call));
-      const { agreed, agreedBeside, agreedTo } = yes ?? {};
+      // Of an order that a press sends, its user has read in the question about that press.
+      const { agreedBeside, agreedTo } = yes ?? theCall();
       const told = await toldUndone(yes, () =>
-        going({ agreed, agreedBeside, agreedTo }, () => onAccount(account, run)),
+        going({ agreed: yes?.agreed, agreedBeside, agreedTo }, () => onAccount(account, run)),
       );
       const answer = (await isOld) ? markedOld(told) : told;
       if (tool.does === "previews" && isRecord(answer)) account.guard.replaceEarlier(String(answer.confirm_token));

@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { reasonsOf } from "../../shared/refusals/refusals.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { begin, going, type Press, type Thread } from "../call/call.ts";
+import { unreadBeside } from "../risk/unread.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { lookingFirst } from "./look-first.ts";
 import type { AnyTool } from "./tool.ts";
@@ -367,7 +368,12 @@ test("a click that waited behind an order whose answer its AI has given up on ne
   const click = (press: Press) =>
     begin(
       { kind: "ai", client: "chat", click: { granted: "order", asked: true } },
-      () => going({ press }, () => core.call("quick_order", order)),
+      async () => {
+        // Its user has read of these in the question.
+        const [{ guard }] = core.rt.online();
+        const { all } = await unreadBeside(guard, { ...order, side: "BUY", type: "market" });
+        return going({ press, agreedBeside: all }, () => core.call("quick_order", order));
+      },
       { signal: new AbortController().signal },
     );
   const look = async (...threads: Thread[]) => {

@@ -1,7 +1,7 @@
 import { lastingName, theCall } from "../../core/call/call.ts";
 import type { Question } from "../../core/call/may.ts";
 import type { AiCli } from "../../shared/ai-clients.ts";
-import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import { outsideAi } from "../../shared/outside-ai.ts";
 import { isFor, refuse, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -81,6 +81,12 @@ function wordsOf(kind: Question, name: string, args: Record<string, unknown>): W
 
 const withReasons = (text: string, why: readonly Reason[]): string =>
   why.length > 0 ? `${text}. ${why.map(toUser).join(" ")}` : text;
+
+/** For a question: prices and positions go on while it stands there. */
+export function asOfNow(why: readonly Reason[]): string {
+  const time = new Date().toLocaleTimeString(locale(), { hourCycle: "h23" });
+  return t("Per {time}: {why}", { time, why: why.map(toUser).join(" ") });
+}
 
 /** What the user reads when an AI wants to do this. `beside`: what they must know before a yes. */
 export function askWords(
@@ -173,7 +179,8 @@ export function makeAskUser({ asking, userData, cursor, locked, scheduledAllowed
   return async (source, kind, name, args, beside) => {
     // What they have declined isn't asked again at each new price.
     const lasting = beside?.filter((reason) => !isFor([reason], "order_costs"));
-    const [what, same] = [beside, lasting].map((why) => askWords(kind, name, args, why));
+    const same = askWords(kind, name, args, lasting);
+    const what = beside?.length ? `${askWords(kind, name, args)}. ${asOfNow(beside)}` : same;
     const worker = { ...workerInBar(source, userData), who: lastingName() };
     // Only work that is left to others has a schedule. The window puts it into words.
     // A yes to all that is like a change of a drawing must not free the alerts: that is no permission of its own.

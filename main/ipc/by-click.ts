@@ -14,6 +14,12 @@ interface ClickHooks extends Pick<AiGovernance, "called"> {
 export const callerOf = ({ source, session, client, granted, asked }: AiActor) =>
   ({ kind: "ai", client: source, session, name: client, click: { granted, asked } }) as const;
 
+/** Does it in the name of that AI, as a part of its call. What the user has read of the order in the question holds here. */
+export function asClicker<T>(actor: AiActor, work: () => T): T {
+  const [press, agreedTo] = [pressOf(actor.work), actor.agreed];
+  return inNameOf(callerOf(actor), () => going({ press, agreedTo, agreedBeside: agreedTo?.beside }, work));
+}
+
 /**
  * The window tells with each call whose doing it is. What always holds: whatever an AI's click changes is changed in
  * that AI's name, and so within its limits. What only reads is the user's, whose window it is.
@@ -32,8 +38,7 @@ export function attributed(call: CallTool, { called, log }: ClickHooks) {
     if (!told || typeof name !== "string" || !CHANGING_TOOLS.has(name)) return call(name, args);
     // Fails for an actor that can't be read: such a call isn't the user's either.
     const actor = AI_ACTOR.parse(told);
-    const press = pressOf(actor.work);
-    const answer = await inNameOf(callerOf(actor), () => going({ press }, () => call(name, args)));
+    const answer = await asClicker(actor, () => call(name, args));
     if (DECIDING_TOOLS.has(name)) report(actor, name, args, answer);
     return answer;
   };

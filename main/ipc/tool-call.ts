@@ -6,6 +6,7 @@ import { keyOf } from "../ai/ai-key.ts";
 import type { Program } from "../program.ts";
 import { attributed } from "./by-click.ts";
 import type { CallTool } from "./call-report.ts";
+import { clickedOrder } from "./clicked-order.ts";
 import { developmentCalls } from "./development-calls.ts";
 import { attempt, type Ipc } from "./ipc.ts";
 
@@ -35,6 +36,7 @@ export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
       const { by, session, lapsed } = settledWork.parse(args);
       return attempt(() => by && ai.settle(keyOf(by, session), lapsed));
     }
+    if (name === "ui:order") return attempt(async () => clickedOrder(await shell.service("runtime"), args, actor));
     if (name === "ui:stop") return attempt(() => ai.stop(whichAi.parse(args).who));
     return (await development?.(String(name), args)) ?? shell.offers.ofWindow(name, args, call(name, args, actor));
   };

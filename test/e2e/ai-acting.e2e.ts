@@ -149,6 +149,22 @@ test("a yes is for the order or position that the question named, and the user m
   await page.locator(`[data-ticket="${ticket}"]`).waitFor({ state: "detached" });
   await bar.getByRole("button", { name: "Allow" }).click();
   expect(await closing).toContain("is not on screen any more");
+
+  await page.evaluate(`location.hash = "/pasar"`);
+  terminal.setPrice("XAUUSD", 4800, 20);
+  const hold = () => terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.03 });
+  for (const [meanwhile, told, why] of [
+    [() => terminal.setPrice("XAUUSD", 4820, 20), "the price is 4800.2 now", "since the user was asked"],
+    [hold, "the price is 4820.2 now", "the user already has BUY 0.03 XAUUSD"],
+    [() => {}, "You already have BUY 0.03 lot XAUUSD", undefined],
+  ] as const) {
+    const pressing = act("ui_click", "Buy, 1 click");
+    await bar.getByText(told).waitFor();
+    meanwhile();
+    await bar.getByRole("button", { name: "Allow" }).click();
+    expect((await pressing).why_not).toEqual(why && expect.stringContaining(why));
+  }
+  expect(volumes()).toEqual([...before, 0.03, 0.2]);
 });
 
 test("who wants to be asked about positions reads what each press does to them, and what closing brings by now", async () => {

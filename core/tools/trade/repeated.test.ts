@@ -376,9 +376,13 @@ test.each([
     const terminal = await core.terminal();
     const positions = () => terminal.account.positions.size;
     const thread: Thread = { talk: 1 };
-    const click = (asked = false, press: Press | undefined = { thread, at: steadyNow() }, by: Caller = CHAT) =>
-      begin(by.kind === "ai" ? { ...by, click: { granted: "order", asked } } : by, () =>
-        going({ press }, async () => {
+    const click = (
+      agreedBeside?: number[],
+      press: Press | undefined = { thread, at: steadyNow() },
+      by: Caller = CHAT,
+    ) =>
+      begin(by.kind === "ai" ? { ...by, click: { granted: "order", asked: agreedBeside !== undefined } } : by, () =>
+        going({ press, agreedBeside }, async () => {
           const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
           let answer = await core.call(tools[0], order);
           for (const tool of tools.slice(1)) answer = await core.call(tool, { confirm_token: answer.confirm_token });
@@ -404,11 +408,13 @@ test.each([
     const press = { thread: {}, at: steadyNow() };
     for (const _ of [1, 2]) {
       await sleep(2);
-      await expect(click(false, press, client)).rejects.toThrow("the user already has BUY 0.02 XAUUSD");
+      await expect(click(undefined, press, client)).rejects.toThrow("the user already has BUY 0.02 XAUUSD");
     }
-    // Its user has allowed this very click, or has made it.
-    await click(true);
-    for (const _ of [1, 2]) await click(false, undefined, OWNER);
+    // Its user has allowed this very click, and has read of all that is there; or has made it.
+    const beside = [...terminal.account.positions.keys()];
+    await expect(click(beside.slice(1), press, client)).rejects.toThrow("the user already has BUY 0.02 XAUUSD");
+    await click(beside, press, client);
+    for (const _ of [1, 2]) await click(undefined, undefined, OWNER);
     expect(positions()).toBe(5);
     await core.stop();
   },

@@ -372,6 +372,7 @@ export const mainAi = {
   "menunggu kondisinya paling lama {time}": "waits up to {time} for its condition",
   "{what}. Baru saja Anda menolak atau membatalkan permintaan dari AI ini":
     "{what}. You have just declined or cancelled a request from this AI",
+  "Per {time}: {why}": "As of {time}: {why}",
   "Ubah rutinitas{q}": "Change routine{q}",
   "Hapus rutinitas{q}": "Delete routine{q}",
   "Ubah pantauan{q}": "Change watch{q}",

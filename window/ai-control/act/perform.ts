@@ -117,15 +117,14 @@ async function perform(
 ): Promise<{ actor: AiActor | undefined; answer: Done; endChanges: () => UiOwnChanges }> {
   const { el, ref, line, sentence } = action;
   showGuide(request, line, "act");
-  let asked: boolean;
+  let answered: Awaited<ReturnType<typeof checkUiPermission>>;
   try {
     await waitUserIdle(request);
     await ensureInView(el);
     checkStillWanted(request);
     const glide = wait(pointAt(el, { line }));
     const askedAt = Date.now();
-    const answered = await checkUiPermission(demands, request, sentence);
-    asked = answered.asked;
+    answered = await checkUiPermission(demands, request, sentence);
     await glide;
     // If the user has begun to type meanwhile, the keys would go into the AI's field.
     await waitUserIdle(request);
@@ -147,7 +146,8 @@ async function perform(
   const { kind: granted, about } = demands.findLast((demand) => demand.kind) ?? {};
   pressCursor();
   const { by: source, session, client, work } = request;
-  const actor = AI_ACTOR.safeParse({ source, session, client, granted, asked, work }).data;
+  const { asked, agreed } = answered;
+  const actor = AI_ACTOR.safeParse({ source, session, client, granted, asked, agreed, work }).data;
   const endChanges = beginOwnChanges();
   let own: OwnFields | undefined;
   const why_not = await asItsDoing(request, async () => {

@@ -1,9 +1,11 @@
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { isPermissionKind } from "../../../shared/settings.ts";
+import type { AiActor } from "../../../shared/ui-control.ts";
 import { askUserConsent } from "../guide/consent.ts";
-import { aboutOf, tradesOf } from "../map/told.ts";
+import { aboutOf, sentBy, tradesOf } from "../map/told.ts";
 import { actionKindOf, aiZoneOf, permissionFor, type ZoneMark } from "../map/zones.ts";
 import type { WindowRequest } from "../op.ts";
+import { askedOrder } from "./asked-order.ts";
 
 /** In a control's name. They move with every price, and what was declined is the same at the next one. */
 const RESULTS = /[+−][\d.,]+/g;
@@ -16,35 +18,42 @@ interface Demand {
   about: string | undefined;
   /** What it trades, by `aiTrades`. */
   trades: string | undefined;
+  /** The order that it sends at once, by `aiSends`. */
+  sends: string | undefined;
 }
 
 /** Throws for a control that is the user's alone. */
 export function demandOf(element: Element): Demand {
   const mark = aiZoneOf(element);
   if (mark.zone === "deny") throw refuse("control_not_for_ai");
-  return { kind: actionKindOf(element, mark), zone: mark.zone, about: aboutOf(element), trades: tradesOf(element) };
+  const [about, trades, sends] = [aboutOf, tradesOf, sentBy].map((read) => read(element));
+  return { kind: actionKindOf(element, mark), zone: mark.zone, about, trades, sends };
 }
 
 /**
  * Returns when all demands are allowed. Refusals come before any question, and a kind is asked about once. Answers whether
- * the user has said yes, and whether that was to something that hangs on what they have chosen around it.
+ * the user has said yes, whether that was to something that hangs on what they have chosen around it, and what they have read
+ * of an order that is sent at once.
  */
 export async function checkUiPermission(demands: Demand[], request: WindowRequest, sentence: () => string) {
-  const questions = new Map<string, Pick<Demand, "about" | "trades">>();
+  const questions = new Map<string, Pick<Demand, "about" | "trades" | "sends">>();
   let isVague = false;
-  for (const { kind = "", zone, about, trades } of demands) {
+  let agreed: AiActor["agreed"];
+  for (const { kind = "", zone, about, trades, sends } of demands) {
     const permission = permissionFor(kind, { zone }, request.perms);
     if (permission === "ask") {
-      questions.set(kind, { about, trades });
+      questions.set(kind, { about, trades, sends });
       isVague ||= zone === "confirm" && about === undefined;
     }
     if (permission === "ask" || permission === "auto") continue;
     throw isPermissionKind(kind) ? refuse("permission_never", { kind }) : refuse("control_not_for_ai");
   }
-  for (const [kind, { about, trades }] of questions) {
-    const textNow = () => (about ? `${sentence()} (${about})` : sentence());
-    const text = textNow();
-    await askUserConsent(request, kind, text, { trades, textNow, question: text.replace(RESULTS, "") });
+  for (const [kind, { about, trades, sends }] of questions) {
+    const order = sends ? await askedOrder(sends, request) : undefined;
+    const press = () => (about ? `${sentence()} (${about})` : sentence());
+    const textNow = () => (order ? `${press()}. ${order.words}` : press());
+    await askUserConsent(request, kind, textNow(), { trades, textNow, question: press().replace(RESULTS, "") });
+    agreed = order ?? agreed;
   }
-  return { asked: questions.size > 0, isVague };
+  return { asked: questions.size > 0, isVague, agreed };
 }

@@ -28,7 +28,8 @@ subscribeGuide(() => {
   refused.clear();
 });
 
-function refusalOf(answer: Refusal, what: string, trades?: string) {
+function refusalOf(answer: Refusal, sentence: string, trades?: string) {
+  const what = sentence.replace(/\.$/, "");
   if (answer === "ended") return refuse("question_ended", { what });
   if (answer === "lapsed") return refuse("user_unanswered", { what, seconds: ASK_S });
   return refuse(answer === "stopped" ? "question_stopped" : "user_declined", { what, ...(trades && { trades }) });

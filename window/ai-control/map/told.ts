@@ -23,6 +23,10 @@ export const aboutOf = (control: Element): string | undefined =>
 export const tradesOf = (control: Element): string | undefined =>
   control.closest("[data-ai-trades]")?.getAttribute("data-ai-trades") ?? undefined;
 
+/** The order that a press on the control sends at once, by `aiSends`. */
+export const sentBy = (control: Element): string | undefined =>
+  control.closest("[data-ai-sends]")?.getAttribute("data-ai-sends") ?? undefined;
+
 const marks = () => [...document.querySelectorAll(ABOUT)];
 const exactly = (mark: Element) => mark.getAttribute("data-ai-exactly") ?? mark.getAttribute("data-ai-about") ?? "";
 

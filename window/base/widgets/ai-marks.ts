@@ -27,6 +27,11 @@ export const aiTrades = (symbols: readonly string[], opens = false) => ({
   "data-ai-trades": JSON.stringify({ symbols: [...new Set(symbols)], risky: opens }),
 });
 
+/** A market order that a press on this control sends at once: the question about an AI's press tells what it comes to. */
+export const aiSends = (order: { account: string; symbol: string; side: "BUY" | "SELL"; lots: number }) => ({
+  "data-ai-sends": JSON.stringify(order),
+});
+
 export const AI_ALLOW: AiMark = { "data-ai": "allow" };
 export const AI_DENY: AiMark = { "data-ai": "deny" };
 /** Denied, and an AI isn't even told the names in it. */

@@ -5,13 +5,14 @@ import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { accountName } from "../../account/account.ts";
 import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
 import { useApp } from "../../base/app-context.ts";
+import { actorNow } from "../../base/data/actor.ts";
 import { lotText, withDecimalSign } from "../../base/format.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { holdPresses } from "../../base/state/held-presses.ts";
 import { selectText } from "../../base/state/stray-keys.ts";
 import { ONE_PRESS } from "../../base/state/stray-presses.ts";
 import { sideName } from "../../base/type-name.ts";
-import { aiConfirm, aiTrades } from "../../base/widgets/ai-marks.ts";
+import { aiConfirm, aiSends, aiTrades } from "../../base/widgets/ai-marks.ts";
 import { takeTyped } from "../../base/widgets/focus.ts";
 import { pressOnce } from "../../base/widgets/keys.ts";
 import { isOnNewcomer, lastPressedAt } from "../../base/widgets/single-press.ts";
@@ -91,7 +92,8 @@ function SideButton({ side }: { side: Side }) {
     if (mode !== "slip" && !goesOn && isOnNewcomer(event)) holdPresses("screen");
     // Right after a break of the line there may be none to hold the order to.
     const price = quoteStore.get(symbol)?.[field];
-    const click = { account, symbol, side, lot: quickLot.lot, digits, click: price };
+    // An AI's is for the price that its user was asked at.
+    const click = { account, symbol, side, lot: quickLot.lot, digits, click: actorNow()?.agreed?.price ?? price };
     const why = unready ?? (price === undefined ? noPrice(symbol) : undefined);
     const made = { repeated: event.detail > 1, age: performance.now() - event.timeStamp, unready: why };
     const how = { mode, seen, accountName: accountName(active, numbersHidden) };
@@ -113,6 +115,7 @@ function SideButton({ side }: { side: Side }) {
         onClick={press}
         {...aiConfirm("order", `${what}, ${t("tanpa SL")}`, `${mode} ${what}`)}
         {...aiTrades([symbol], true)}
+        {...(mode !== "slip" && account && aiSends({ account, symbol, side, lots: quickLot.lot }))}
       >
         <TradeModeCaption side={side} mode={mode} />
       </button>
