@@ -131,7 +131,7 @@ test("a yes to an older preview overwrites no newer price, target or stop, and d
 test.each([
   ["a tighter stop", 1950, 1960, true],
   ["a first stop", 0, 1900, true],
-  ["the same stop", 1950, 1950, false],
+  ["the same stop", 1950, 1950, true],
   ["a wider stop", 1950, 1940, false],
   ["no stop", 1950, 0, false],
 ])("above the limit, %s (%d to %d) passes: %s", async (_, from, to, passes) => {

@@ -29,7 +29,8 @@ import { fixed, lossBeyond } from "./volume.ts";
 
 // The limit on the risk of one order, for a change of its price or stop. Asked at the preview and again at the
 // confirmation, of the entry as it is then: two changes that each fit must not pass the limit together. A change that
-// lowers the risk always passes, also where the limit is still exceeded or can't be worked out.
+// doesn't raise the risk always passes, also where the limit is exceeded still or can't be worked out: an AI that sets a
+// target often gives the stop again.
 
 async function marketOf(guard: TradeGuard, symbol: string): Promise<[currency: string, info: SymbolInfo]> {
   const [account, info] = await Promise.all([guard.broker.getAccount(), guard.broker.getSymbolInfo(symbol)]);
@@ -38,7 +39,7 @@ async function marketOf(guard: TradeGuard, symbol: string): Promise<[currency: s
 
 export async function positionRiskProblems(guard: TradeGuard, position: Position, sl?: number): Promise<Reason[]> {
   if (sl === undefined || guard.limits.max_risk_per_trade_usd === null) return [];
-  const isTighter = position.type === "BUY" ? sl > position.sl : position.type === "SELL" && sl < position.sl;
+  const isTighter = position.type === "BUY" ? sl >= position.sl : position.type === "SELL" && sl <= position.sl;
   if (sl > 0 && (position.sl === 0 || (position.sl > 0 && isTighter))) return [];
   // With a position of their own its user may do as they like; an AI may not.
   if (!byAi() && !owns(guard, sound("position", position, ["own", "magic"]))) return [];
@@ -60,8 +61,8 @@ export async function orderRiskProblems(
   const distance = (entry: number, stop: number) => (stop === 0 ? Number.POSITIVE_INFINITY : Math.abs(entry - stop));
   const isKnown = order.price_open > 0 && order.sl >= 0;
   const [then, now] = [distance(entry, order.sl), distance(price, sl)];
-  const movesAway = change.price !== undefined && !comesNearer(order, price);
-  if (isKnown && (now < then - NOISE || (movesAway && now <= then))) return [];
+  const comesNoNearer = change.price === undefined ? sl > 0 : !comesNearer(order, price);
+  if (isKnown && (now < then - NOISE || (comesNoNearer && now <= then))) return [];
   const { volume } = sound("order", { ...order, price_open: price, sl }, ["volume", "price_open", "sl"]);
   // A limit price lies nearer to the stop than the trigger does, so what passes from there passes anyway.
   const asked = { volume, entry: price, sl, fromTrigger: limitPrice === null };
