@@ -128,8 +128,6 @@ export class Shell extends EventEmitter<ShellEvents> {
     /** What the team still looks after; nothing works on those of a forgotten account. */
     const cases = (rt = runtime()) => rt?.team.followed().filter(({ account }) => rt.accounts.has(account)).length ?? 0;
 
-    const closes = (rt = runtime()) => rt && closesUnderWay(rt);
-
     this.quit = new Quit({
       app,
       question: () =>
@@ -138,11 +136,11 @@ export class Shell extends EventEmitter<ShellEvents> {
           : quitQuestion(this.awake.waiting, cases(), this.staysInBackground, this.awake.removals, this.clicks.count),
       // Whoever has forgotten the PIN must get out, too.
       ask: (box) => this.#show(box),
-      closes: () => (switches.scripted ? undefined : closes()),
+      closes: () => (switches.scripted ? undefined : this.closes()),
       lastWork: () => {
         // Behind the lock the window changes nothing in a terminal, but for what it was already closing.
         const alerts = this.alertsOwed && !this.pin.isLocked;
-        const closing = closes();
+        const closing = this.closes();
         if (!alerts && !closing) return undefined;
         return (limitMs) =>
           Promise.all([
@@ -231,6 +229,9 @@ export class Shell extends EventEmitter<ShellEvents> {
     });
     this.shim = shimCommand(program, userData);
   }
+
+  /** Positions that presses in the window are closing; see `closesUnderWay`. */
+  readonly closes = (rt = this.services.runtime) => rt && closesUnderWay(rt);
 
   readonly #handOverAlerts = (limitMs: number) => this.asking.ask("alert", "alerts", { op: "hand_over" }, limitMs);
 
