@@ -190,6 +190,13 @@ it("asks before the user closes it, not when the page loads anew", async () => {
     await loaded;
     expect(asked).toBe(0);
   }
+  const reloads = once(window, "reload");
+  window.once("reload", (question) => question.hold());
+  // As by the browser's own menu.
+  void window.page.send("Page.reload").catch(() => {});
+  await reloads;
+  expect(await run("document.title")).toBe("Test");
+  expect(window.loading).toBe(false);
   const question = once(window, "close");
   await window.page.send("Page.close");
   await question;

@@ -63,6 +63,8 @@ interface WindowEvents {
   /** The page has finished loading, the first time and after every reload. */
   loaded: [];
   close: [question: CloseQuestion];
+  /** The user has the browser load the page anew; `hold` keeps the page as it is. */
+  reload: [question: CloseQuestion];
   /** With `fault` when the window was lost and not brought back; otherwise its user or we closed it. */
   closed: [fault: boolean];
   /** The page's process or the whole browser is gone; `reload` brings it back. */
@@ -92,6 +94,8 @@ export class Window extends EventEmitter<WindowEvents> {
   #health: "well" | "hung" | "crashed" = "well";
   /** The page is loading anew: the browser's question about leaving it doesn't mean that the user closes the window. */
   #leaving = false;
+  /** It does so by the browser's own "Reload", and not by ours or the page's. */
+  #reloading = false;
   #minimized = false;
   #fullSpeed = false;
   #resized: NodeJS.Timeout | undefined;
@@ -161,7 +165,9 @@ export class Window extends EventEmitter<WindowEvents> {
     });
     // The browser's own "Reload", in the menu of the title bar, comes without a navigation request.
     page.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
-      if (frameId === target && navigationType.startsWith("reload")) this.#leaving = true;
+      if (frameId !== target || !navigationType.startsWith("reload")) return;
+      this.#reloading = !this.#leaving;
+      this.#leaving = true;
     });
     page.on("Page.frameStartedLoading", ({ frameId }) => {
       if (frameId === target) this.#loading = true;
@@ -334,6 +340,7 @@ export class Window extends EventEmitter<WindowEvents> {
   #loaded(): void {
     this.#loading = false;
     this.#leaving = false;
+    this.#reloading = false;
     this.#health = "well";
     // The browser asks before closing only where the user has touched the page, and this counts as a touch.
     this.run("0").catch(() => {});
@@ -376,8 +383,11 @@ export class Window extends EventEmitter<WindowEvents> {
 
   #askBeforeClosing(page: Session): void {
     let accept = true;
-    if (!this.#leaving) this.emit("close", { hold: () => (accept = false) });
+    const question = { hold: () => (accept = false) };
+    if (!this.#leaving) this.emit("close", question);
+    else if (this.#reloading) this.emit("reload", question);
     this.#leaving = false;
+    this.#reloading = false;
     page.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});
   }
 

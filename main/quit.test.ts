@@ -6,7 +6,12 @@ import { Quit, quitQuestion } from "./quit.ts";
 beforeEach(() => setLang("id"));
 
 /** The toolkit's side: a quit asks, and ends the program when nobody holds it. */
-function program(answers: number[], waiting = 1, lastWork?: (limitMs: number) => Promise<unknown>) {
+function program(
+  answers: number[],
+  waiting = 1,
+  lastWork?: (limitMs: number) => Promise<unknown>,
+  closes?: () => Promise<number>,
+) {
   const said: string[] = [];
   let relaunching = false;
   const request = (forced = false) => {
@@ -27,8 +32,9 @@ function program(answers: number[], waiting = 1, lastWork?: (limitMs: number) =>
     question: () => quitQuestion(waiting, 0, false),
     ask: async ({ message }) => {
       said.push(message);
-      return answers.shift()!;
+      return answers.shift() ?? new Promise(() => {});
     },
+    closes: () => closes,
     lastWork: () => lastWork,
     stay: () => said.push("stays"),
     log: () => {},
@@ -111,6 +117,22 @@ test.each([
   await settled();
   expect(said).toEqual([...STOPPED, "ended"]);
   expect(quit.stopping).toBe(true);
+});
+
+test.each([
+  ["ends once all are closed", [], 0, [], true],
+  ["says what is open all the same", [undefined, 0], 2, ["2 posisi belum ditutup", "stays"], false],
+  ["can go at once", [1], undefined, [], true],
+])("a quit while positions are being closed %s", async (_, answers, left, then, ends) => {
+  let end = (_: number) => {};
+  const through = new Promise<number>((resolve) => (end = resolve));
+  const { app, said, settled } = program(answers as number[], 0, undefined, () => through);
+  app.quit();
+  app.quit();
+  expect(said.splice(0)).toEqual(["ZUV masih menutup posisi"]);
+  if (left !== undefined) end(left);
+  await settled();
+  expect(said).toEqual([...then, ...(ends ? [...STOPPED, "ended"] : [])]);
 });
 
 test("waiting automations are named before the AI team's cases", () => {

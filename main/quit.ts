@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Application, QuitQuestion } from "../desktop/application.ts";
 import type { MessageBox } from "../desktop/dialogs.ts";
 import { errorText } from "../shared/error-text.ts";
@@ -8,6 +9,8 @@ interface QuitHooks {
   /** What would be cut off by a quit now, as a question to the user; none when nothing is. */
   question: () => MessageBox | undefined;
   ask: (box: MessageBox) => Promise<number>;
+  /** While the window closes positions: waits until that is through, and answers how many are open all the same. */
+  closes: () => (() => Promise<number>) | undefined;
   /** What the window must still do through the services before they stop; nothing when nothing is on its way. */
   lastWork: () => ((limitMs: number) => Promise<unknown>) | undefined;
   /** The user keeps the program open. */
@@ -16,12 +19,22 @@ interface QuitHooks {
 }
 
 const STAY = 0;
+const LEAVE = 1;
+/** Most closes are through by then, and nobody has to read of them. */
+const SOON_MS = 1000;
 /**
  * A service that hangs must not leave a program without a window, which would keep every later start away. A forced quit
  * has ten seconds for both, and needs the last of them to close the window.
  */
 const LAST_WORK_LIMIT_MS = 4500;
 const STOP_LIMIT_MS = 4500;
+
+const usualBox = () => ({
+  kind: "warning" as const,
+  buttons: [t("Tetap buka"), t("Keluar")],
+  default: STAY,
+  cancel: STAY,
+});
 
 /**
  * What the user is asked before a quit. `waiting` counts automations, `removals` those of them that are cancelled orders of
@@ -35,7 +48,7 @@ export function quitQuestion(
   removals = 0,
   clicks = 0,
 ): MessageBox | undefined {
-  const box = { kind: "warning", buttons: [t("Tetap buka"), t("Keluar")], default: STAY, cancel: STAY } as const;
+  const box = usualBox();
   if (clicks > 0) {
     const other = quitQuestion(waiting, cases, closable, removals);
     const detail = [
@@ -45,7 +58,7 @@ export function quitQuestion(
       ...(other ? [`${other.message}.`, other.detail] : []),
     ];
     const message = t("{n} klik Beast masih antre", { n: clicks });
-    return { ...box, buttons: [...box.buttons], message, detail: detail.join("\n\n") };
+    return { ...box, message, detail: detail.join("\n\n") };
   }
   if (waiting > 0) {
     const detail = closable
@@ -61,7 +74,6 @@ export function quitQuestion(
     );
     return {
       ...box,
-      buttons: [...box.buttons],
       message: t("{n} otomasi masih menunggu", { n: waiting }),
       detail: removals > 0 ? `${removal}\n\n${detail}` : detail,
     };
@@ -71,8 +83,22 @@ export function quitQuestion(
     "Peluang yang belum mengirim order akan dihentikan dan tidak dilanjutkan saat ZUV dibuka lagi. Order dan posisi yang sudah ada tetap di MT5 dengan SL dan TP-nya, tetapi tim baru menjaganya lagi setelah ZUV dibuka.",
   );
   const message = t("{n} peluang Tim Trading AI masih berjalan", { n: cases });
-  return { ...box, buttons: [...box.buttons], message, detail };
+  return { ...box, message, detail };
 }
+
+const closingQuestion = (): MessageBox => ({
+  ...usualBox(),
+  message: t("ZUV masih menutup posisi"),
+  detail: t(
+    "ZUV keluar sendiri begitu semuanya ditutup. Kalau keluar sekarang, yang belum ditutup bisa tetap terbuka.",
+  ),
+});
+
+const unclosedQuestion = (n: number): MessageBox => ({
+  ...usualBox(),
+  message: t("{n} posisi belum ditutup", { n }),
+  detail: t("ZUV tidak menutupnya sendiri. Alasannya ada di kuitansi di jendela ini, yang hilang saat ZUV keluar."),
+});
 
 /** The way out: the user agrees, the services stop side by side, then the program ends. */
 export class Quit {
@@ -110,7 +136,7 @@ export class Quit {
 
   /** Whether the window may close at once; otherwise the user is asked in it. */
   mayClose(): boolean {
-    if (this.#confirmed || !(this.#hooks.question() || this.#hooks.lastWork())) return true;
+    if (this.#confirmed || !(this.#asking || this.#hooks.question() || this.#hooks.lastWork())) return true;
     this.#hooks.app.quit();
     return false;
   }
@@ -120,7 +146,7 @@ export class Quit {
     const { app, log } = this.#hooks;
     if (!question.forced && !this.#confirmed) {
       const box = this.#hooks.question();
-      if (box) {
+      if (this.#asking || box || this.#hooks.closes()) {
         question.hold();
         if (!this.#asking) void this.#ask(box);
         return;
@@ -141,10 +167,10 @@ export class Quit {
     });
   }
 
-  async #ask(box: MessageBox): Promise<void> {
-    const { app, ask, stay, log } = this.#hooks;
+  async #ask(box: MessageBox | undefined): Promise<void> {
+    const { app, stay, log } = this.#hooks;
     this.#asking = true;
-    const answer = await ask(box).catch((error) => {
+    const answer = await this.#answerTo(box).catch((error) => {
       log("quit: could not ask:", error);
       return STAY;
     });
@@ -156,6 +182,20 @@ export class Quit {
       this.#confirmed = true;
       app.quit();
     }
+  }
+
+  /** What the window is closing is finished first, unless its user leaves all the same. */
+  async #answerTo(box: MessageBox | undefined): Promise<number> {
+    const { ask, closes } = this.#hooks;
+    const through = closes()?.();
+    if (box && (await ask(box)) === STAY) return STAY;
+    if (!through) return LEAVE;
+    const isDue = () => Promise.race([through.then(() => false), sleep(SOON_MS, true)]);
+    const asked = ask({ ...closingQuestion(), isDue, passed: through });
+    const answer = await Promise.race([through.then(() => undefined), asked]);
+    if (answer !== undefined) return answer;
+    const left = await through;
+    return left > 0 ? ask(unclosedQuestion(left)) : LEAVE;
   }
 
   async #stop(): Promise<void> {

@@ -1,7 +1,7 @@
 import { EventEmitter, once } from "node:events";
 import { dirname, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { leaveCloses, tellCutCloses } from "../core/risk/cut-closes.ts";
+import { closesUnderWay, leaveCloses, tellCutCloses } from "../core/risk/cut-closes.ts";
 import { damagedFile } from "../core/store/db.ts";
 import { setCoreLang } from "../core/text/ct.ts";
 import type { Application } from "../desktop/application.ts";
@@ -136,8 +136,18 @@ export class Shell extends EventEmitter<ShellEvents> {
           : quitQuestion(this.awake.waiting, cases(), this.staysInBackground, this.awake.removals, this.clicks.count),
       // Whoever has forgotten the PIN must get out, too.
       ask: (box) => this.#show(box),
-      // Behind the lock the window changes nothing in a terminal.
-      lastWork: () => (this.alertsOwed && !this.pin.isLocked ? this.#handOverAlerts : undefined),
+      closes: () => (switches.scripted ? undefined : this.closes()),
+      lastWork: () => {
+        // Behind the lock the window changes nothing in a terminal, but for what it was already closing.
+        const alerts = this.alertsOwed && !this.pin.isLocked;
+        const closing = this.closes();
+        if (!alerts && !closing) return undefined;
+        return (limitMs) =>
+          Promise.all([
+            alerts && this.#handOverAlerts(limitMs),
+            closing && Promise.race([closing(), sleep(limitMs, undefined, { ref: false })]),
+          ]);
+      },
       stay: this.focus,
       log,
     });
@@ -219,6 +229,9 @@ export class Shell extends EventEmitter<ShellEvents> {
     });
     this.shim = shimCommand(program, userData);
   }
+
+  /** Positions that presses in the window are closing; see `closesUnderWay`. */
+  readonly closes = (rt = this.services.runtime) => rt && closesUnderWay(rt);
 
   readonly #handOverAlerts = (limitMs: number) => this.asking.ask("alert", "alerts", { op: "hand_over" }, limitMs);
 

@@ -51,6 +51,8 @@ export async function start(app: Application, window: MainWindow, switches: Swit
       window.current?.hide().catch((error) => log("window:", error));
     } else if (!quit.mayClose()) question.hold();
   });
+  // A new page wouldn't go on closing what its user has pressed to close.
+  window.on("reload", (question) => shell.closes() && question.hold());
   window.on("gone", () => {
     if (!shell.staysInBackground) app.quit();
   });

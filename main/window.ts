@@ -29,6 +29,8 @@ interface MainWindowEvents {
   page: [];
   /** The user closes the window; `hold` keeps it open. */
   close: [question: CloseQuestion];
+  /** The user has the browser load the page anew; `hold` keeps the page as it is. */
+  reload: [question: CloseQuestion];
   closed: [];
   /** The page has finished loading. */
   loaded: [];
@@ -142,6 +144,7 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
     window.on("unresponsive", () => log("renderer unresponsive"));
     window.on("responsive", () => log("renderer responsive again"));
     window.on("close", (question) => this.emit("close", question));
+    window.on("reload", (question) => this.emit("reload", question));
     window.on("lost", (reason, exitCode) => {
       log("renderer gone:", reason, exitCode);
       const line = `${new Date().toISOString()} gone reason=${reason} exit=${exitCode}\n`;

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
-import { type CutCloses, leaveCloses, noteCloses, tellCutCloses } from "./cut-closes.ts";
+import { type CutCloses, closesUnderWay, leaveCloses, noteCloses, tellCutCloses } from "./cut-closes.ts";
 import "../../test/owners-call.ts";
 
 test("what presses were to close and is still open is told together once the window's page has gone, or by the next start", async () => {
@@ -39,7 +39,10 @@ test("what presses were to close and is still open is told together once the win
   terminal.fault("trade", { refuse: "no prices", delay: 1000, times: 1, match: ({ dry }) => dry === "0" });
   const refused = expect(first.call("confirm_trade", { confirm_token })).rejects.toThrow();
   await expect.poll(() => first.rt.audit.outgoing.cutRequests(account).length).toBe(1);
+  const through = closesUnderWay(first.rt)!();
   leaveCloses();
+  expect(await through).toBe(3);
+  expect(closesUnderWay(first.rt)).toBeUndefined();
   await tellCutCloses(first.rt, account);
   const open = [left, waiting].map((ticket) =>
     expect.objectContaining({ ticket, symbol: "XAUUSD", type: "BUY", volume: 0.02 }),

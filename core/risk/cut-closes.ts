@@ -1,4 +1,6 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
+import { sum } from "../analysis/sum.ts";
 import type { Position } from "../bridge/records.ts";
 import { hasItsBroker } from "../broker/line.ts";
 import { asProgram } from "../call/call.ts";
@@ -14,6 +16,8 @@ export interface CutCloses {
   account: string;
   open: readonly Pick<Position, "ticket" | "symbol" | "type" | "volume">[];
 }
+
+const LOOK_MS = 100;
 
 /** By account: the note of what the window's page looks after itself, and the tickets of each press. */
 const ofPage = new Map<string | undefined, { token: string; presses: Map<string, readonly number[]> }>();
@@ -41,6 +45,25 @@ export function noteCloses(guard: TradeGuard, press: string, tickets: readonly n
   } catch (error) {
     guard.opts.log?.("what a press is to close could not be written down:", errorText(error));
   }
+}
+
+/**
+ * For a quit, while presses in the window are still closing something: waits until they are through, and answers how many of
+ * their positions are open all the same.
+ */
+export function closesUnderWay({ accounts }: Runtime): (() => Promise<number>) | undefined {
+  if (ofPage.size === 0) return undefined;
+  const asked = [...ofPage].map(([account, { presses }]) => ({ account, tickets: [...presses.values()].flat() }));
+  const leftOf = async ({ account = "", tickets }: (typeof asked)[number]) => {
+    const positions = await accounts.get(account)?.broker.getPositions();
+    return positions?.filter(({ ticket }) => tickets.includes(ticket)).length ?? 0;
+  };
+  return async () => {
+    while (ofPage.size > 0) await sleep(LOOK_MS);
+    // Where nobody can say what is open, all of it may be.
+    const left = asked.map((one) => asProgram(() => leftOf(one)).catch(() => one.tickets.length));
+    return sum(await Promise.all(left), (n) => n);
+  };
 }
 
 /** The window's page has gone: nobody sends any more what it hasn't sent by now. */

@@ -208,7 +208,8 @@ test("what wasn't closed, wasn't sent or isn't certain as the page was loaded an
   const mend = terminal.fault("*", { delay: 3000 });
   await close.nth(1).click();
   await close.nth(2).click();
-  await page.reload();
+  // The browser's own "Reload" is held while something closes.
+  await Promise.all([page.waitForEvent("load"), page.evaluate("location.reload()")]);
   mend();
   await slipOf(page).getByText("Sent to the broker").waitFor();
   await box("2 positions not closed").getByRole("button", { name: "Later" }).click();

@@ -441,6 +441,23 @@ test("a stop leaves the rest open, and says so first", async () => {
   expect(progress.at(-1)).toEqual({ done: 2, total: 5, sum: 10, together: false });
 });
 
+test.each([
+  [true, [1], "Mode simulasi dinyalakan sementara itu."],
+  [false, [], "Mode simulasi dimatikan setelah ini diminta."],
+])(
+  "what was begun in one mode (LIVE: %s) never goes on in the other, and says what stays open",
+  async (was, gone, why) => {
+    live = was;
+    onLook = () => {
+      live = was === progress.length < 1;
+    };
+    const outcome = await closeOneByOne([1, 2, 3], "all", run, outside);
+    expect(closed).toEqual(gone);
+    expect(outcome).toMatchObject({ notes: ["2 dibatalkan, masih terbuka.", why], open: [2, 3] });
+    expect(asked.filter(([tool]) => tool === "confirm_trade")).toHaveLength(1);
+  },
+);
+
 function openDesk(page = outside) {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
@@ -632,7 +649,10 @@ test.each<CloseAsk>([
 
 test("a profit is taken also where the expert can't make sure of it itself", async () => {
   refuse = { preview_close_positions: because("closing_many_needs_ea") };
-  expect(await closePositionNow(position(1), "A", outside, true)).toMatchObject({ ok: true, executed: true });
+  expect(await closePositionNow(position(1), "A", outside, { onlyProfit: true })).toMatchObject({
+    ok: true,
+    executed: true,
+  });
 });
 
 test("a question that goes by itself tells what stays open", () => {

@@ -285,6 +285,7 @@ async function closeInTurn(tickets: readonly number[], only: Only, run: CloseRun
   let done = 0;
   /** Those that have closed, or changed sides, since the list was shown. */
   let passed = 0;
+  const press = { onlyProfit: only === "win" };
   for (const ticket of tickets) {
     if (run.stopped?.()) break;
     const open = await openPositions(run.account, outside);
@@ -296,11 +297,15 @@ async function closeInTurn(tickets: readonly number[], only: Only, run: CloseRun
       passed += 1;
     } else {
       const seen = run.seen.find((each) => each.ticket === ticket);
-      const one = await closeOneForReceipt(position, run.factsOf, run.account, outside, seen, only === "win");
+      const one = await closeOneForReceipt(position, run.factsOf, run.account, outside, seen, press);
       outcome.rows.push(...one.rows);
       outcome.validated += one.validated;
       outcome.notes.push(...one.notes);
       outcome.open.push(...one.open);
+      if (one.otherMode) {
+        outcome.open.push(...tickets.slice(done + 1));
+        break;
+      }
       if (one.closed) run.onClosed?.(ticket);
     }
     done += 1;

@@ -1,9 +1,10 @@
 import type { TradeReply } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ConfirmResult, TradePreview } from "../../shared/orders.ts";
-import { isFor, toUser } from "../../shared/refusals/refusals.ts";
+import { because, isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import type { ExecutionMode } from "../../shared/status.ts";
 import { windowApi } from "../base/api.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import type { CallTool } from "../base/data/tools.ts";
@@ -184,6 +185,13 @@ function untaken(ticket: number, reason: string) {
   return { ok: false, text: why } as const;
 }
 
+/** What its user has pressed, for each of the positions that it closes. */
+interface ClosePress {
+  onlyProfit?: boolean;
+  /** That of the first preview: what was begun in one mode never goes on in the other. */
+  mode?: ExecutionMode;
+}
+
 type SeenPosition = Pick<ListedPosition, "ticket" | "type" | "profit" | "countedSwap">;
 
 /**
@@ -194,9 +202,10 @@ export async function closePositionNow(
   seen: SeenPosition,
   account: string,
   outside = PAGE,
-  onlyProfit = false,
-): Promise<Closed | { ok: false; text: string; gone?: true }> {
+  press: ClosePress = {},
+): Promise<Closed | { ok: false; text: string; gone?: true; otherMode?: boolean }> {
   const { ticket } = seen;
+  const { onlyProfit = false } = press;
   noteOwnClose(ticket);
   const preview =
     (onlyProfit && (await previewTake(seen, account, outside))) ||
@@ -205,13 +214,18 @@ export async function closePositionNow(
   if (!preview.ok && isFor(preview.why, "positions_without_profit")) return profitless(ticket);
   if (!preview.ok) return { ok: false, text: `${t("Posisi #{ticket} tidak ditutup.", { ticket })} ${preview.reason}` };
   const { data } = preview;
+  press.mode ??= data.mode;
+  if (data.mode !== press.mode) {
+    const why = because(data.mode === "LIVE" ? "simulation_ended" : "simulation_began");
+    return { ok: false, text: toUser(why), otherMode: true };
+  }
   const held = "held" in data ? data.held[0] : closedPosition(data);
   const turned = held && turnedRound(ticket, seen.type, held.side);
   if (turned) return { ok: false, text: toUser(turned) };
   if (onlyProfit && data.estimated_result <= 0) return profitless(ticket);
   const answer = await confirmOrGone<Reply>(data, [ticket], account, outside);
   if (!answer.ok && isGone(answer)) return alreadyClosed(ticket);
-  if (!answer.ok && hasChanged(answer)) return closePositionNow(seen, account, outside, onlyProfit);
+  if (!answer.ok && hasChanged(answer)) return closePositionNow(seen, account, outside, press);
   if (!answer.ok && answer.unsure) {
     const text = t("MT5 tidak menjawab. Posisi #{ticket} MUNGKIN sudah ditutup: periksa daftar posisi.", { ticket });
     const told = (known: IpcResult) => {
@@ -225,7 +239,10 @@ export async function closePositionNow(
     correctOnceKnown(data, text, told, outside);
     return { ok: false, text };
   }
-  if (!answer.ok) return { ok: false, text: `${t("Posisi #{ticket} gagal ditutup.", { ticket })} ${answer.reason}` };
+  if (!answer.ok) {
+    const text = `${t("Posisi #{ticket} gagal ditutup.", { ticket })} ${answer.reason}`;
+    return { ok: false, text, otherMode: isFor(answer.why, "mode_changed") };
+  }
   const { executed, result, audit_error: unwritten } = answer.data;
   const what = executed
     ? "Posisi #{ticket} ditutup."
@@ -262,12 +279,13 @@ export async function closeOneForReceipt(
   account: string,
   outside = PAGE,
   seen = position,
-  onlyProfit = false,
-): Promise<CloseOutcome & { closed: boolean; mayReopen?: readonly string[] }> {
-  const answer = await closePositionNow(seen, account, outside, onlyProfit);
+  press: ClosePress = {},
+): Promise<CloseOutcome & { closed: boolean; mayReopen?: readonly string[]; otherMode?: boolean }> {
+  const answer = await closePositionNow(seen, account, outside, press);
   const { ticket } = position;
   if (!answer.ok) {
-    return { closed: false, rows: [], validated: 0, notes: [answer.text], open: answer.gone ? [] : [ticket] };
+    const { text, gone, otherMode } = answer;
+    return { closed: false, rows: [], validated: 0, notes: [text], open: gone ? [] : [ticket], otherMode };
   }
   const notes = [...answer.alsoCloses, ...(answer.unwritten ? [answer.unwritten] : [])];
   if (!answer.executed) return { closed: false, rows: [], validated: 1, notes, open: [] };
@@ -324,7 +342,7 @@ export async function closeWithReceipt(
       closed,
       mayReopen = [],
       ...outcome
-    } = await closeOneForReceipt(position, factsOf, account, outside, position, onlyProfit);
+    } = await closeOneForReceipt(position, factsOf, account, outside, position, { onlyProfit });
     if (closed) outcome.notes.push(...mayReopen, ...(await stillWaitingOn(position, account, outside)));
     pushCloseReceipt({ kind: closeKindText(position), account, begun, asked: 1, ...outcome });
     return closed;

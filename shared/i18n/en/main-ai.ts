@@ -293,6 +293,11 @@ export const mainAi = {
   "di broker tidak menunggu lagi": "no longer waits at the broker",
   "dijaga ZUV": "guarded by ZUV",
   "Tetap buka": "Keep it open",
+  "ZUV masih menutup posisi": "ZUV is still closing positions",
+  "ZUV keluar sendiri begitu semuanya ditutup. Kalau keluar sekarang, yang belum ditutup bisa tetap terbuka.":
+    "ZUV quits by itself once all are closed. If you quit now, those that aren't closed yet may stay open.",
+  "ZUV tidak menutupnya sendiri. Alasannya ada di kuitansi di jendela ini, yang hilang saat ZUV keluar.":
+    "ZUV doesn't try again by itself. The receipt in this window says why, and goes when ZUV quits.",
   "{n} klik Beast masih antre": "{n} Beast click{+s} still waiting",
   "ZUV mengirimnya satu per satu selama terbuka. Yang belum mendapat giliran saat ZUV keluar tidak dikirim lagi.":
     "ZUV sends them one by one while it is open. Those whose turn has not come when it quits are never sent.",
