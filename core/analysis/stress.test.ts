@@ -112,6 +112,12 @@ test("what is closed at its take profit takes no margin any more", () => {
   ]);
 });
 
+test("what is closed at its take profit leaves no swap behind in what floats", () => {
+  const floating = (swap: number) =>
+    stressTest({ ...LONG, positions: [position("BUY", 0.4, 2000, { tp: 2010, swap })], moves: [20] }).rows[0].floating;
+  expect(floating(-7) - floating(0)).toBe(7);
+});
+
 test.each(["SELL_STOP", "SELL_STOP_LIMIT"] as const)("nobody can count on a %s that would protect", (type) => {
   const orders = [order(type, 0.5, 1990), order("BUY_LIMIT", 0.5, 1950)];
   const result = stressTest({ ...LONG, orders, moves: [-5, -110] });

@@ -155,14 +155,15 @@ export function stressTest(input: StressInput): StressTestResult {
         opened += volume;
       }
     }
-    for (const { type, volume, tp, profit } of targeted) {
+    for (const { type, volume, tp, profit, swap } of targeted) {
       const lots = directionOf(type) * volume;
       if ((price - tp) * lots < 0) continue;
       const resultAt = (end: number) => (profit + lots * (end - now) * valuePerPoint) * worthOf(end);
       change += resultAt(tp) - resultAt(price);
       net_lots -= lots;
       closedLots += volume;
-      taken += resultAt(tp);
+      // What is closed takes its swap along.
+      taken += resultAt(tp) + swap;
     }
     const equity = exact(account.equity + change);
     // The margin of a hedge needn't fall with one of its sides.
