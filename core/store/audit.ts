@@ -352,9 +352,10 @@ export class AuditLog {
       this.#db,
       `SELECT ticket, source || coalesce(':' || client, '') AS ai FROM
          (SELECT token, json_extract(detail, '$.order') AS ticket FROM audit
-          WHERE account = ? AND ${TAKEN} AND json_extract(detail, '$.order') IN (SELECT value FROM json_each(?)))
+          WHERE account = ? AND ${TAKEN} AND json_extract(detail, '$.order') IN (SELECT value FROM json_each(?))
+          UNION SELECT token, ticket FROM found_orders WHERE account = ? AND ticket IN (SELECT value FROM json_each(?)))
        JOIN audit USING (token) WHERE source IS NOT NULL AND action = 'open'`,
-    ).all(account, JSON.stringify(tickets));
+    ).all(account, JSON.stringify(tickets), account, JSON.stringify(tickets));
     return new Map(rows.map(({ ticket, ai }) => [ticket, ai]));
   }
 

@@ -8,6 +8,7 @@ import { AuditLog, conditionalToken } from "./audit.ts";
 import { EquityLog } from "./equity.ts";
 import { EventStore } from "./events.ts";
 import { Journal } from "./journal.ts";
+import type { UnansweredOrder } from "./lost-orders.ts";
 import { MAX_SCRIPTS, ScriptStore } from "./scripts.ts";
 import { WatchlistStore } from "./watchlists.ts";
 import "../../test/owners-call.ts";
@@ -45,6 +46,19 @@ test("the audit log knows which orders were sent as one entry with several targe
   for (const detail of sent) audit.record("executed", { action: "open", request: {}, detail });
   audit.record("executed", { action: "open", request: {}, detail: { order: 5, bracket: "a" }, account: "B" });
   expect([1, 3, 2, 4, 5].map((ticket) => audit.bracketWith("A", ticket))).toEqual([[1, 3], [1, 3], [2], [], []]);
+});
+
+test("the audit log knows the AI behind an order, also where its answer was lost", () => {
+  const audit = new AuditLog(file, scope);
+  const asAi = (work: () => void) => begin(callerNamed("chat"), work);
+  asAi(() => audit.record("executed", { token: "told", action: "open", request: {}, detail: { order: 5 } }));
+  asAi(() => audit.record("unknown", { token: "lost", action: "open", request: {} }));
+  audit.record("executed", { token: "own", action: "open", request: {}, detail: { order: 7 } });
+  audit.lost.noteFound("A", { token: "lost", bracket: null } as UnansweredOrder, 6);
+  expect([...audit.aiBehind("A", [5, 6, 7])]).toEqual([
+    [5, "chat"],
+    [6, "chat"],
+  ]);
 });
 
 test("the audit log notes the account and the caller, and answers for one account or all", () => {
