@@ -13,6 +13,18 @@ test.each([
   "Look at H4.\nNo orders!",
   "I don’t want any order, just tell me the trend",
   "Do not place an order before I say so",
+  "Cari setup London, jangan buka posisi",
+  "XAUUSD: jangan entry dulu",
+  "Kalau spread lebar, lewati\nJangan entry\nCatat levelnya",
+  "Kabari saya bila GBPUSD naik, jangan entry.",
+  "Rencananya jangan dieksekusi",
+  "Tanya saya dulu sebelum entry",
+  "Jangan masuk sebelum saya setuju",
+  "Look for a long, but don't open a position",
+  "Do not enter the market yet",
+  "Ask me before entering",
+  "Plan only",
+  "Do not buy or sell anything",
 ])("%s: no order is wanted", (request) => expect(wantsNoOrder(request)).toBe(true));
 
 test.each([
@@ -23,4 +35,11 @@ test.each([
   "Scalp the London open, no order without a stop loss",
   "Sell the retest, and don't trade against the trend",
   "Use the H4 analysis and order at support",
+  "Buy tanpa order pending",
+  "Buy pullback H1, jangan entry di tengah range",
+  "Eksekusi bila layak. Kalau arahnya tidak jelas, jangan entry.",
+  "Sell the retest; if the spread is wide don't open a position",
+  "Jangan buka posisi baru selama masih ada dua",
+  "Langsung eksekusi tanpa tanya saya dulu",
+  "Buy the dip, you don't need to ask me first",
 ])("%s: an order is wanted", (request) => expect(wantsNoOrder(request)).toBe(false));

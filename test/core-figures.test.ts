@@ -284,6 +284,20 @@ describe("how much may I risk", () => {
     expect(level / mixed.account.info().margin_level).toBeCloseTo(1, 2);
   });
 
+  test("the grid report tells a winning grid where its profit ends, and a losing one the way to break even", async () => {
+    const terminal = await core.terminal({ login: 8 });
+    onTestFinished(() => terminal.stop());
+    terminal.setPrice("XAUUSD", 4836, 0);
+    terminal.open({ symbol: "XAUUSD", side: "SELL", volume: 0.1 });
+    const at = async (bid: number) => {
+      terminal.setPrice("XAUUSD", bid, 0);
+      const { file } = await core.call("render_grid_report", { account: "8", ...XAUUSD });
+      return readFileSync(file, "utf8");
+    };
+    expect(await at(4826)).toContain("Untung semua posisi habis bila harga naik 10,00 ke 4.836,00.");
+    expect(await at(4846)).toContain("Harga perlu turun 10,00 ke 4.836,00 agar semua posisi impas.");
+  });
+
   test("a stress test closes a grid at its total target, and sends the conditional orders", async () => {
     const terminal = await core.terminal({ login: 7 });
     onTestFinished(() => terminal.stop());

@@ -500,6 +500,14 @@ test("a team's watch hands over and never sends, also when the team refuses or i
   ]);
 });
 
+test("a team's watch whose brief wants no order leaves its cases' orders to the user", async () => {
+  const handOver = vi.fn(async () => ({ ok: true, case_id: 7, simulated: false }) as const);
+  const { watch, found } = await watchCore({ handOver });
+  await found(watch({ entry: "team" }), {});
+  await found(watch({ entry: "team", brief: "Tanpa order: laporkan bila emas naik" }, "Quiet"), {});
+  expect(handOver.mock.calls).toMatchObject([[{ mode: undefined }], [{ mode: "advisor" }]]);
+});
+
 test("what is like a case that its user has cancelled isn't handed over again", async () => {
   const { watch, found, desk } = await watchCore({
     handOver: async () => ({ ok: true, case_id: 7, simulated: false }),

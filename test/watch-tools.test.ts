@@ -54,6 +54,16 @@ test("what an AI changes in a watch is not agreed to until its user has saved it
   expect(watches.get(1)).toMatchObject({ enabled: true, agreed: { entry: "auto" } });
 });
 
+test("an AI's watch whose brief wants no order asks first; its user may still have it enter by itself", async () => {
+  const { call, callAs } = await watchCore();
+  const gold = { name: "Gold", ...goldWatch({ brief: "Tanpa order: kabari saya bila emas naik" }) };
+  expect(await callAs("chat", "save_watch", gold)).toMatchObject({
+    saved: { entry: "ask" },
+    note: expect.stringContaining("no order is wanted"),
+  });
+  expect(await call("save_watch", gold)).toMatchObject({ saved: { entry: "auto" } });
+});
+
 test("an AI's watch that has run before doesn't count as never switched on the next day", async () => {
   const { callAs, watches, rt } = await watchCore();
   await callAs("chat", "save_watch", { name: "Gold", ...goldWatch() });

@@ -16,6 +16,7 @@ export type RegimeBrief = Pick<TimeframeRegime, "timeframe" | "regime" | "direct
 const TREND_WORDS = { up: "tren naik", down: "tren turun", mixed: "tren campuran" } as const;
 
 const trends = ({ regime }: RegimeBrief) => regime === "trending";
+const ranges = ({ regime }: RegimeBrief) => regime === "ranging";
 
 function described({ timeframe, regime, direction, adx }: RegimeBrief): string {
   const words = { trending: ct(TREND_WORDS[direction]), ranging: "ranging", transitional: ct("transisi") };
@@ -24,9 +25,12 @@ function described({ timeframe, regime, direction, adx }: RegimeBrief): string {
 
 function readingOf(top: RegimeBrief, lower: readonly RegimeBrief[]): string {
   if (!trends(top)) {
-    return lower.some(trends)
-      ? ct("{tf} belum menunjukkan tren; timeframe kecil bergerak sendiri, risiko whipsaw", { tf: top.timeframe })
-      : ct("market ranging di semua timeframe: trading dari tepi range, hindari mengejar breakout");
+    if (lower.some(trends)) {
+      return ct("{tf} belum menunjukkan tren; timeframe kecil bergerak sendiri, risiko whipsaw", { tf: top.timeframe });
+    }
+    return [top, ...lower].every(ranges)
+      ? ct("market ranging di semua timeframe: trading dari tepi range, hindari mengejar breakout")
+      : ct("belum ada tren yang jelas di timeframe mana pun: tunggu arahnya terbentuk sebelum entry");
   }
   const main = { trend: ct(TREND_WORDS[top.direction]), top: top.timeframe };
   const against = lower.find((one) => trends(one) && one.direction !== top.direction);

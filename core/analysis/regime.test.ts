@@ -95,6 +95,7 @@ const brief = (timeframe: Timeframe, state: "up" | "down" | "ranging" | "transit
 test.each([
   [[brief("H1", "up")], "bullish H1 true", "H1 tren naik (ADX 30). Bacaan: tren naik selaras di semua timeframe:"],
   [[brief("H1", "ranging")], "neutral H1 false", "H1 ranging (ADX 17,5). Bacaan: market ranging di semua timeframe:"],
+  [[brief("H4", "transitional"), brief("H1", "ranging")], "neutral H4 false", "Bacaan: belum ada tren yang jelas"],
   [
     [brief("H1", "up"), brief("H4", "transitional")],
     "neutral H4 false",

@@ -44,7 +44,10 @@ function breakevenSentence({ analysis, digits }: GridReportData): string | false
   if (price === null || distance === null) return false;
   if (distance === 0) return ct("Harga sekarang tepat di titik impas.");
   const { dir, amount: move } = movement(distance, digits);
-  return ct("Harga perlu {dir}{move} ke {price} agar semua posisi impas.", { dir, move, price: fmt(price, digits) });
+  const way = { dir, move, price: fmt(price, digits) };
+  return distance * analysis.net_lots < 0
+    ? ct("Untung semua posisi habis bila harga {dir}{move} ke {price}.", way)
+    : ct("Harga perlu {dir}{move} ke {price} agar semua posisi impas.", way);
 }
 
 function stopOutSentence(data: GridReportData): string | false {

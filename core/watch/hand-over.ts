@@ -1,5 +1,6 @@
+import { wantsNoOrder } from "../../shared/no-order.ts";
 import { because, userWords } from "../../shared/refusals/refusals.ts";
-import { MAX_TEAM_REQUEST } from "../../shared/team.ts";
+import { MAX_TEAM_REQUEST, type TeamCase } from "../../shared/team.ts";
 import { orderName, type Watch, type WatchFinding } from "../../shared/watch.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { going } from "../call/call.ts";
@@ -12,6 +13,7 @@ export type TeamHandOver = (asked: {
   account: string;
   symbol: string;
   request: string;
+  mode?: TeamCase["mode"];
 }) => Promise<{ ok: true; case_id: number; simulated: boolean } | { ok: false; why: string }>;
 
 function handRequest({ name, config }: Watch, finding: WatchFinding): string {
@@ -70,7 +72,9 @@ export async function hand(
     const why = whyUnwanted(books, finding, account);
     return why === undefined ? undefined : because("finding_refused", { why });
   };
-  const asked = { account: account.key, symbol, request: handRequest(watch, finding) };
+  // The case's request is the program's own, so what its user said of orders comes along as the mode.
+  const mode = wantsNoOrder(watch.config.brief) ? "advisor" : undefined;
+  const asked = { account: account.key, symbol, request: handRequest(watch, finding), mode } as const;
   const answer = await going({ revoked }, () => handOver(asked)).catch(
     (error) => ({ ok: false, why: userWords(error) }) as const,
   );

@@ -19,6 +19,8 @@ export const analysis = {
   transisi: "transitional",
   "market ranging di semua timeframe: trading dari tepi range, hindari mengejar breakout":
     "market ranging on all timeframes: trade from the range edges, avoid chasing breakouts",
+  "belum ada tren yang jelas di timeframe mana pun: tunggu arahnya terbentuk sebelum entry":
+    "no clear trend on any timeframe yet: wait for a direction to form before entering",
   "{tf} belum menunjukkan tren; timeframe kecil bergerak sendiri, risiko whipsaw":
     "{tf} shows no trend yet; lower timeframes move on their own, whipsaw risk",
   "{trend} selaras di semua timeframe: momentum kuat, entry pada pullback kecil searah tren":

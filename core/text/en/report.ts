@@ -354,6 +354,8 @@ export const report = {
   "Harga sekarang tepat di titik impas.": "The current price is exactly at break-even.",
   "Harga perlu {dir}{move} ke {price} agar semua posisi impas.":
     "The price has to go {dir}{move} to {price} for all positions together to break even.",
+  "Untung semua posisi habis bila harga {dir}{move} ke {price}.":
+    "The profit of all positions together is gone once the price goes {dir}{move} to {price}.",
   "Perkiraan kasar stop-out di {price}, {move} dari harga sekarang.":
     "Rough stop-out estimate at {price}, {move} from the current price.",
   "Pada margin sekarang, akun tidak terkena stop-out oleh simbol ini.":

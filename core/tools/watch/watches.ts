@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { wantsNoOrder } from "../../../shared/no-order.ts";
 import { because, refuse } from "../../../shared/refusals/refusals.ts";
 import { MAX_WATCH_NAME, MAX_WATCHES, type Watch, watchConfig } from "../../../shared/watch.ts";
 import { roundsPerWeek } from "../../../shared/watch-schedule.ts";
@@ -137,7 +138,13 @@ export const watchTools = [
       };
       changeable();
       if (enabled) permit({ do: "switch a watch on" }, rt.rules());
-      const config = watchConfig.parse({ ...given, symbols: await ownSymbols(rt, given.symbols) });
+      // That its orders go out against the words in it, only its user can choose.
+      const asksFirst = byAi() && given.entry === "auto" && wantsNoOrder(given.brief);
+      const config = watchConfig.parse({
+        ...given,
+        symbols: await ownSymbols(rt, given.symbols),
+        ...(asksFirst && { entry: "ask" }),
+      });
       if (config.exits === "manual" && config.entry !== "team" && config.sizing.mode !== "lot") {
         throw refuse("no_lot_without_stop");
       }
@@ -145,9 +152,11 @@ export const watchTools = [
       const created = !changeable();
       const saved = rt.watches.save(key, name, config, author(), { enabled: byAi() ? false : enabled });
       rt.hooks.onWatchesChanged();
-      const note =
-        "Saved switched off. Tell the user to switch it on in Otomasi > Pantau; a watch that is on trades on its own within their risk limits.";
-      return { saved: watchView(rt, saved), created, ...(byAi() && { note }) };
+      const note = [
+        "Saved switched off. Tell the user to switch it on in Otomasi > Pantau; a watch that is on trades on its own within their risk limits.",
+        asksFirst && "Its brief says that no order is wanted, so entry is ask: what it finds waits for the user.",
+      ];
+      return { saved: watchView(rt, saved), created, ...(byAi() && { note: note.filter(Boolean).join(" ") }) };
     },
   }),
 

@@ -19,7 +19,7 @@ import { Restored } from "../../base/widgets/restored.tsx";
 import { requireWatchPin } from "../../pin/state.ts";
 import { CostBox } from "./cost-box.tsx";
 import { EntryFields, Switches } from "./entry-fields.tsx";
-import { configOf, type FormProps, firstForm, formProblem, type WatchForm, weeklyRounds } from "./form.ts";
+import { configOf, entryOf, type FormProps, firstForm, formProblem, type WatchForm, weeklyRounds } from "./form.ts";
 import { HoursFields } from "./hours-fields.tsx";
 import { modelChoice, useModelList } from "./models.ts";
 import { EveryField, ModelField } from "./round-fields.tsx";
@@ -56,7 +56,7 @@ export function WatchEditor({ initial, board, onLimit, onClose, onSaved }: Watch
 
   /** Without `enabled`, the watch stays on or off as it is. */
   async function save(enabled?: boolean) {
-    const trades = (enabled ?? initial?.enabled) && form.entry !== "ask";
+    const trades = (enabled ?? initial?.enabled) && entryOf(form) !== "ask";
     const problem =
       formProblem(form, initial ? [] : board.watches.map(({ name }) => name)) ??
       (trades ? enterAlone(mainButton) : undefined);
@@ -94,7 +94,7 @@ export function WatchEditor({ initial, board, onLimit, onClose, onSaved }: Watch
   const foot = (
     <>
       {error ? <ErrorText>{error}</ErrorText> : <Restored of={edits} />}
-      {board.real && form.entry === "auto" && <b className="watch-live">{t("Akun LIVE: order sungguhan")}</b>}
+      {board.real && entryOf(form) === "auto" && <b className="watch-live">{t("Akun LIVE: order sungguhan")}</b>}
       <Button onClick={giveUp}>{t("Batal")}</Button>
       {!initial && (
         <Button disabled={saving} onClick={() => save(false)}>

@@ -1,10 +1,12 @@
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
+import { wantsNoOrder } from "../../../shared/no-order.ts";
 import { WATCH_ENTRIES, type WatchConfig, type WatchSizing } from "../../../shared/watch.ts";
 import { Field } from "../../base/widgets/field.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { Toggle } from "../../base/widgets/toggle.tsx";
+import { NoOrderWanted } from "../../team/no-order-wanted.tsx";
 import { OnlySimulates } from "../../team/only-simulates.tsx";
-import { type FormProps, sizeFields } from "./form.ts";
+import { entryOf, type FormProps, sizeFields } from "./form.ts";
 import { Group } from "./group.tsx";
 import { SizeField, type SizeFieldProps } from "./size-field.tsx";
 
@@ -23,20 +25,40 @@ const ENTRIES: Record<WatchConfig["entry"], { label: Phrase; hint: Phrase }> = {
   },
 };
 
+/** What its brief, which wants no order, makes of the chosen entry. */
+function BriefHeeded({ entry, brief }: Pick<WatchConfig, "entry" | "brief">) {
+  if (entry === "team") return <NoOrderWanted request={brief} />;
+  if (!wantsNoOrder(brief)) return null;
+  return entry === "auto" ? (
+    <p className="watch-warning" role="status">
+      {t("Yang dicari tidak ingin order otomatis, tetapi dengan pilihan ini ordernya tetap dikirim.")}
+    </p>
+  ) : (
+    <p role="status">
+      {t(
+        "Yang dicari tidak ingin order otomatis, jadi peluangnya menunggu Anda. Pilih Entry otomatis bila ordernya tetap boleh dikirim.",
+      )}
+    </p>
+  );
+}
+
 /** What happens with a finding, at what size and how often. */
 export function EntryFields(props: SizeFieldProps) {
   const { form, change } = props;
-  const team = form.entry === "team";
+  const { brief } = form;
+  const entry = entryOf(form);
+  const team = entry === "team";
   return (
     <>
       <Group label={t("Saat peluang ditemukan")}>
         <SegmentedChoice
           label={t("Saat peluang ditemukan")}
-          value={form.entry}
+          value={entry}
           options={WATCH_ENTRIES.map((value) => ({ value, label: t(ENTRIES[value].label) }))}
-          onChange={(entry) => change({ entry })}
+          onChange={(entry) => change({ entry, entersAnyway: wantsNoOrder(brief) })}
         />
-        <p className="watch-small">{t(ENTRIES[form.entry].hint)}</p>
+        <p className="watch-small">{t(ENTRIES[entry].hint)}</p>
+        <BriefHeeded entry={entry} brief={brief} />
         {team && <OnlySimulates />}
       </Group>
       <div className="watch-pair">

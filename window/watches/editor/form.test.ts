@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { setLang } from "../../../shared/i18n/t.ts";
 import { watchConfig } from "../../../shared/watch.ts";
-import { configOf, firstForm, formProblem, nextRounds, type WatchForm, weeklyRounds } from "./form.ts";
+import { configOf, entryOf, firstForm, formProblem, nextRounds, type WatchForm, weeklyRounds } from "./form.ts";
 import { modelChoice } from "./models.ts";
 import { withCopiedDay, withSlot } from "./week.ts";
 
@@ -54,6 +54,13 @@ test.each<[Partial<WatchForm>, string | undefined]>([
 test("the team's watch keeps its size and its stops", () => {
   const form = filled({ entry: "team", manualExits: true, sizeMode: "lot", size: "3" });
   expect(configOf(form, "haiku")).toMatchObject({ sizing: USUAL, exits: "ai" });
+});
+
+test("a brief that wants no order has its watch ask first, unless its user still chose automatic entry", () => {
+  const brief = "Tanpa order: kabari saya bila emas naik";
+  expect(configOf(filled({ brief }), "haiku").entry).toBe("ask");
+  const config = watchConfig.parse(configOf(filled({ brief, entersAnyway: true }), "haiku"));
+  expect([config.entry, entryOf(firstForm({ name: "Emas", config }, USUAL))]).toEqual(["auto", "auto"]);
 });
 
 test("hours by day are kept in order, and an emptied day is not saved", () => {

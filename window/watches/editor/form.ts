@@ -1,5 +1,6 @@
 import type { WatchBoardWatch } from "../../../shared/desks.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import { wantsNoOrder } from "../../../shared/no-order.ts";
 import {
   MAX_WATCH_BRIEF,
   MAX_WATCH_NAME,
@@ -36,6 +37,8 @@ export interface WatchForm extends Pick<WatchConfig, Plain> {
   sizeMode: WatchSizing["mode"];
   size: string;
   manualExits: boolean;
+  /** Automatic entry was chosen although the brief says that no order is wanted. */
+  entersAnyway: boolean;
   /** The size that the watch came with. The team sizes by its own rules, so with it this one stays. */
   firstSizing: WatchSizing;
 }
@@ -76,6 +79,7 @@ export function firstForm(watch: Pick<WatchBoardWatch, "name" | "config"> | unde
     ...hoursFields(config?.schedule),
     brief: config?.brief ?? "",
     entry: config?.entry ?? "auto",
+    entersAnyway: config?.entry === "auto" && wantsNoOrder(config.brief),
     dailyLimit: String(config?.max_entries_day ?? ""),
     ...sizeFields(sizing.mode, sizing),
     firstSizing: sizing,
@@ -115,6 +119,10 @@ export function nextRounds(form: WatchForm, after: number, count: number): numbe
 
 /** NaN while the field holds no number. */
 export const sizeOf = (form: WatchForm): number => typedNumber(form.size) ?? Number.NaN;
+
+/** Automatic entry gives way to a brief that wants no order, unless it was chosen with those words in sight. */
+export const entryOf = ({ entry, entersAnyway, brief }: WatchForm): WatchConfig["entry"] =>
+  entry === "auto" && !entersAnyway && wantsNoOrder(brief) ? "ask" : entry;
 
 /** The name as the store compares it. */
 const folded = (name: string) => name.trim().replace(/\s+/g, " ").toLowerCase();
@@ -159,7 +167,8 @@ function sizingOf(form: WatchForm): WatchSizing {
 }
 
 export function configOf(form: WatchForm, model: string): WatchConfig {
-  const { timeframe, entry, manage, skip_closed, skip_quiet } = form;
+  const { timeframe, manage, skip_closed, skip_quiet } = form;
+  const entry = entryOf(form);
   return {
     ...{ timeframe, entry, manage, skip_closed, skip_quiet, model },
     symbols: withSymbol(form.symbols, form.typedSymbol),
