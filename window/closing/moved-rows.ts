@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from "react";
 import { holdPresses, isPressHeld } from "../base/state/held-presses.ts";
+import { meansAnother } from "../base/state/stray-keys.ts";
 
 interface Listed {
   ticket: number;
@@ -21,6 +22,12 @@ function movedRows(before: readonly Listed[], now: readonly Listed[]): number[] 
 function lostRows(before: readonly Listed[], now: readonly Listed[]): number[] {
   const gains = new Set(before.flatMap(({ ticket, profit = 0 }) => (profit > 0 ? [ticket] : [])));
   return now.flatMap(({ ticket, profit = 0 }) => (profit <= 0 && gains.has(ticket) ? [ticket] : []));
+}
+
+/** Whether the keyboard is on a button in this row. */
+function hasKeyboard(ticket: number): boolean {
+  const button = globalThis.document?.activeElement?.closest("button");
+  return button?.closest("[data-ticket]")?.getAttribute("data-ticket") === String(ticket);
 }
 
 /** Whether any has by another's doing: the broker's, an AI's, or the user's own in MetaTrader. */
@@ -71,7 +78,9 @@ export class MovedRows {
    * every row, and for longer, but not while the list is `unwatched`, with no hand near rows that move all the time.
    */
   change(before: readonly Listed[], now: readonly Listed[], unwatched = false): void {
-    const tickets = [...movedRows(before, now), ...(this.#takesProfits ? lostRows(before, now) : [])];
+    const lost = this.#takesProfits ? lostRows(before, now) : [];
+    if (lost.some(hasKeyboard)) meansAnother();
+    const tickets = [...movedRows(before, now), ...lost];
     const latest = pressedAt ?? Number.NEGATIVE_INFINITY;
     const isPrompt = performance.now() - latest < AIM_MS;
     const meantFrom = (painted: number) => {

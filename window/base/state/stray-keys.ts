@@ -17,6 +17,11 @@ export function giveKeyboardBack(to: HTMLElement | SVGElement, options?: FocusOp
   return false;
 }
 
+/** What the button that has the keyboard does has changed: whoever heard its name before has to come to it anew. */
+export function meansAnother(): void {
+  cameBackTo = document.activeElement;
+}
+
 /**
  * For `onFocus` of a field in which typing begins anew. Whoever only comes back to it, from a dialog or another program,
  * goes on where they were: the rest of a price must not take the place of its beginning.

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { getLang, t } from "../../../shared/i18n/t.ts";
 import { oneLine } from "../../../shared/one-line.ts";
 import { quoted } from "../../../shared/outside-ai.ts";
@@ -64,8 +64,11 @@ export function EmergencyStop() {
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string>();
   const [skipped, setSkipped] = useState<ReturnType<typeof skippedIn>>();
+  const told = useRef<HTMLDivElement>(null);
   const press = async (tool: "resume_trading" | "pause_trading") => {
     if (busy) return;
+    // The other button takes this one's place: whoever presses Enter again in a fright mustn't undo what they did.
+    told.current?.focus({ preventScroll: true });
     setBusy(true);
     setError(undefined);
     const answer = await callTool(tool).catch(failed);
@@ -75,7 +78,7 @@ export function EmergencyStop() {
   };
   return (
     <div id="jeda" data-listed={t("Tombol darurat")} className="emergency-stop" data-on={pause ? "" : undefined}>
-      <div role="status">
+      <div ref={told} role="status" tabIndex={-1}>
         <b>{pause ? paused : t("Tombol darurat")}</b>
         <p className="settings-hint">
           {pause
@@ -100,6 +103,7 @@ export function EmergencyStop() {
           </Button>
         )}
         <Button
+          key={pause ? "resume" : "pause"}
           kind={pause ? "plain" : "danger"}
           aria-disabled={busy}
           onClick={() => void press(pause ? "resume_trading" : "pause_trading")}
