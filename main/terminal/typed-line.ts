@@ -12,8 +12,8 @@ const LAST: Record<string, RegExp> = { "\x7f": /[\s\S]$/u, "\b": /[\s\S]$/u, "\x
 const WORDS = /[^\d\s]{2}/;
 
 /**
- * What stands unsent in a session's line, as far as its keys tell: whoever has it in front doesn't. Where that is unsure, it
- * counts as there, until an Enter, Ctrl+C or Ctrl+U.
+ * What stands unsent in a session's line, worked out from the keys: no shell or AI program tells it. Where that is unsure,
+ * something counts as standing there until an Enter, Ctrl+C or Ctrl+U.
  */
 export class TypedLine {
   #text = "";
