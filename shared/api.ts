@@ -245,7 +245,7 @@ export interface WindowApi {
    */
   clicksWait(account: string, note: ClickNote, clicks: readonly WaitingClick[], since?: number): void;
   /** An order that no slip shows was refused: the account's events keep why. */
-  orderRefused(account: string, symbol: string, why: readonly Reason[]): void;
+  orderRefused(account: string, symbol: string, why: readonly Reason[], ai?: AiActor): void;
   /** One of the window's own alerts has fired: the account's events keep it, and an AI that waits for it is told. */
   alertFired(account: string, fired: AlertLogRecord): void;
   /**

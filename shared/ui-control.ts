@@ -159,6 +159,8 @@ export interface UiWaitAnswer extends ScreenPlace {
   until: "click" | "appear" | "disappear";
   waited_ms: number;
   clicked?: string;
+  /** What that acted on, where its name doesn't say so. */
+  about?: string;
   hint?: string;
 }
 

@@ -59,7 +59,7 @@ test("each step is the request of its tool, for the recorded symbols or for anot
       { op: "settings_set", patch: { theme: "dark" } },
     ].map((request) => ({ ...request, routine: true })),
   );
-  expect(asked.at(-1)).toEqual({ op: "routine_progress", name: "Morning", of: 7, at: 7, done: true });
+  expect(asked.at(-1)).toMatchObject({ op: "routine_progress", of: 7, at: 7, step: { do: "ask_ai" }, done: true });
   expect(await lastRun()).not.toBeNull();
 
   asked = [];

@@ -15,6 +15,8 @@ interface Trouble {
   time?: number;
   /** The id of the conditional order that it is about. */
   conditional?: number;
+  /** The AI whose order it was (`lastingName`). */
+  ai?: string;
 }
 
 export interface GuardOptions {

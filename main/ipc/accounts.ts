@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { lastingName } from "../../core/call/call.ts";
 import { noteCloses } from "../../core/risk/cut-closes.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import { CH } from "../../shared/channels.ts";
@@ -6,8 +7,10 @@ import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { CLICK_NOTE, WAITING_CLICK } from "../../shared/orders.ts";
 import type { AccountRisk } from "../../shared/risk.ts";
+import { AI_ACTOR } from "../../shared/ui-control.ts";
 import { applySettings, settingsOf } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
+import { callerOf } from "./by-click.ts";
 import { attempt, type Ipc } from "./ipc.ts";
 
 export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
@@ -64,10 +67,12 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
     shell.clicks.note(account, CLICK_NOTE.parse(note), WAITING_CLICK.array().parse(clicks), begun);
   });
 
-  ipc.on(CH.orderRefused, (key, symbol, why) => {
+  ipc.on(CH.orderRefused, (key, symbol, why, actor) => {
     const guard = shell.services.runtime?.accounts.get(String(key))?.guard;
     if (guard?.mode !== "LIVE" || !Array.isArray(why)) return;
-    guard.opts.onTrouble?.({ event: "refused", symbol: String(symbol), why });
+    const clicker = AI_ACTOR.optional().parse(actor ?? undefined);
+    const ai = clicker && lastingName(callerOf(clicker));
+    guard.opts.onTrouble?.({ event: "refused", symbol: String(symbol), why, ai });
   });
 
   ipc.handle(CH.accountActive, (key) =>

@@ -13,7 +13,7 @@ function serve(terminal: Partial<TerminalHost>, asked: (session: number) => void
 
 test("only what the window may send reaches a session", async () => {
   const typed: string[] = [];
-  const ask = serve({ write: (_, text) => typed.push(text) > 0, start: () => false });
+  const ask = serve({ write: (_, text) => typed.push(text) > 0, start: () => false, hasDraft: () => false });
   for (const data of ["x".repeat(1_000_000), "x".repeat(1_000_001), 7]) await ask(CH.termWrite, 1, data);
   expect(typed.map(({ length }) => length)).toEqual([1_000_000]);
   expect(await ask(CH.termStart, 1, "bash")).toEqual({ ok: false, error: "bad request" });
@@ -28,6 +28,7 @@ test("an Enter, a ready-made request and the start of an AI are told as what its
     write: (_: number, text: string) => text !== "\x1b[I",
     ask: () => "typed" as const,
     start: () => true,
+    hasDraft: () => false,
   };
   const ask = serve(terminal, (session) => asked.push(session));
   for (const text of ["Close all", "\x1b[I"]) await ask(CH.termWrite, 1, text);
@@ -36,6 +37,14 @@ test("an Enter, a ready-made request and the start of an AI are told as what its
   await ask(CH.termAsk, 2, "Look at my risk");
   await ask(CH.termStart, 3, "claude");
   expect(asked).toEqual([1, 2, 3]);
+});
+
+test("no request and no start of an AI goes out with a text that its user hasn't sent", async () => {
+  const asked: number[] = [];
+  const ask = serve({ ask: () => "draft", hasDraft: () => true }, (session) => asked.push(session));
+  const answers = [await ask(CH.termAsk, 1, "Look at my risk"), await ask(CH.termStart, 1, "claude")];
+  for (const answer of answers) expect(answer).toMatchObject({ error: expect.stringContaining("belum dikirim") });
+  expect(asked).toEqual([]);
 });
 
 test("a terminal that can't open says why", async () => {

@@ -16,6 +16,13 @@ interface TerminalIpcContext {
   log: (...parts: unknown[]) => void;
 }
 
+const unsentText = () =>
+  new Error(
+    t(
+      "Di baris sesi ini masih ada teks yang belum dikirim. Kirim dengan Enter atau kosongkan dengan Ctrl+U, lalu coba lagi.",
+    ),
+  );
+
 /** The sessions of the terminal panel. */
 export function registerTerminalIpc(ipc: Ipc, context: TerminalIpcContext): void {
   const { terminal, ai, log } = context;
@@ -44,6 +51,7 @@ export function registerTerminalIpc(ipc: Ipc, context: TerminalIpcContext): void
       const asked = terminal.ask(id, prompt);
       if (asked === "typed") ai.asked(id);
       if (asked === "asks") throw new Error(t("AI di sesi ini menunggu jawaban Anda. Jawab dulu, lalu kirim lagi."));
+      if (asked === "draft") throw unsentText();
       return asked;
     });
   });
@@ -56,6 +64,7 @@ export function registerTerminalIpc(ipc: Ipc, context: TerminalIpcContext): void
     const agent = AI_CLIS.find((one) => one === name);
     if (typeof id !== "number" || !agent) return failed("bad request");
     return attempt(async () => {
+      if (terminal.hasDraft(id)) throw unsentText();
       ai.asked(id);
       // Which service the AI works with is known only once all services have started.
       await context.started;

@@ -197,6 +197,32 @@ describe("prompts", () => {
     expect(ptys.map(({ typed }) => typed.slice(1))).toEqual([[], ["\x1b[O", "y"]]);
   });
 
+  test("are never sent together with what the user has typed and not sent", () => {
+    const id = fakes().open(80, 24);
+    host.write(id, "echo rm gold");
+    expect(host.hasDraft(id)).toBe(true);
+    host.write(id, "\x15");
+    expect(host.hasDraft(id)).toBe(false);
+    host.start(id, "claude");
+    ptys[0].process = "claude";
+    vi.advanceTimersByTime(2500);
+    host.noted(id, "prompt");
+    for (const key of "Close all") host.write(id, key);
+    // It stands there while the AI works, asks and is answered.
+    host.noted(id, "ask");
+    host.write(id, "\r");
+    host.noted(id, "stop");
+    expect([host.ask(id, "gold?"), host.sendToAgent("silver?")]).toEqual(["draft", "wait"]);
+    host.write(id, "\r");
+    expect(host.ask(id, "gold?")).toBe("typed");
+    expect(ptys[0].typed.slice(-2)).toEqual(["\r", "gold?"]);
+
+    // What was typed into a program is gone with it.
+    host.write(id, "Close all");
+    ptys[0].process = "bash";
+    expect(host.hasDraft(id)).toBe(false);
+  });
+
   test("of one session are typed only while its AI is in front", () => {
     const id = fakes().open(80, 24);
     expect(host.ask(id, "rm -r x")).toBe("gone");

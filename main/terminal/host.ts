@@ -238,8 +238,16 @@ export class TerminalHost {
     return soon ? "wait" : undefined;
   }
 
-  /** Types the user's request for the AI program of one session. "asks": that is known to wait for an answer first. */
-  ask(id: number, prompt: string): TerminalAsked | "asks" {
+  /** Whether a text of the user's waits there for its Enter. */
+  hasDraft(id: number): boolean {
+    return this.#sessions.get(id)?.hasDraft ?? false;
+  }
+
+  /**
+   * Types the user's request for the AI program of one session. "asks": that is known to wait for an answer first. "draft":
+   * a text of the user's stands in its line, and would be sent with it.
+   */
+  ask(id: number, prompt: string): TerminalAsked | "asks" | "draft" {
     const session = this.#sessions.get(id);
     if (!session?.ai) return "gone";
     if (session.entering || Date.now() < session.ai.startsUntil) return "wait";
@@ -247,6 +255,7 @@ export class TerminalHost {
     if (front === "unread") return "wait";
     if (front !== "program") return "gone";
     if (session.ai.turn === "ask") return "asks";
+    if (session.hasDraft) return "draft";
     session.pty.write(cleanPrompt(prompt));
     session.entering = true;
     if (session.ai.turn) session.ai.turn = "typed";

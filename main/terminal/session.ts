@@ -2,6 +2,7 @@ import { basename } from "node:path";
 import type { IPty } from "@lydell/node-pty";
 import type { AiCli } from "../../shared/ai-clients.ts";
 import type { Note } from "../../shim/endpoint.ts";
+import { TypedLine } from "./typed-line.ts";
 
 export type Pty = Pick<
   IPty,
@@ -65,6 +66,9 @@ export class TerminalSession {
   entering = false;
   readonly #shell: string;
   readonly #show: (text: string) => void;
+  readonly #line = new TypedLine();
+  /** Who was in front when that was typed. */
+  #lineOf: Front | undefined;
   #output = "";
   #unsent = "";
   /** Printed for the tab, and not yet taken by it. */
@@ -83,8 +87,17 @@ export class TerminalSession {
     this.pty.write(text);
     if (REPORTS.test(text)) return false;
     this.own = true;
+    if (this.#lineHasEnded()) this.#line.clear();
+    this.#lineOf = this.front;
+    // The Enter that answers an AI's question leaves what stands in the line below it.
+    if (this.ai?.turn !== "ask" || text !== "\r") this.#line.type(text);
     if (this.ai?.turn) this.ai.turn = "typed";
     return true;
+  }
+
+  /** Something typed waits for its user's Enter: whatever is typed next would be sent with it. */
+  get hasDraft(): boolean {
+    return this.#line.hasWords && !this.#lineHasEnded();
   }
 
   end(): void {
@@ -145,6 +158,11 @@ export class TerminalSession {
     if (this.ai && front === "program") this.ai.seen = true;
     const mayComeYet = this.ai && !this.ai.seen && Date.now() < this.openedAt + SHELL_START_MS;
     return front === "shell" && mayComeYet ? "unread" : front;
+  }
+
+  /** With the program that it was typed into. */
+  #lineHasEnded(): boolean {
+    return this.#lineOf === "program" && this.front === "shell";
   }
 
   #inFront(): Front | undefined {

@@ -125,6 +125,17 @@ test("the guide waits and scrolls, keeps out of the user's way, and obeys nobody
   await ai.callTool({ name: "get_chart_screenshot" });
   expect(await page.evaluate("seen")).toEqual(["0", "1"]);
 
+  // "Press it" is for the lots that stood there, in the note and in the bar.
+  const sell = { ref: await refOf("Sell", "button"), text: "Press it, as agreed." };
+  await ask(ai, "highlight_ui", sell);
+  const noted = page.getByText(sell.text);
+  await expect.poll(() => noted.count()).toBeGreaterThan(0);
+  const lot = page.getByLabel("Lot for quick orders");
+  await lot.fill("0.37");
+  await expect.poll(() => noted.count()).toBe(0);
+  await expect(ask(ai, "highlight_ui", sell)).rejects.toThrow("Now it is 0.37 lot");
+  await lot.blur();
+
   // No script answers a question, and Tab leads from a dialog to the bar.
   await page.keyboard.press("Alt+a");
   const clicking = ask(ai, "ui_click", { ref: await refOf("Add condition", "button") }).then(() => "done", String);

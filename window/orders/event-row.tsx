@@ -15,13 +15,16 @@ const exact = (value: unknown, digits = 0) =>
   typeof value === "number" ? formatNumber(value, Math.max(digits, decimalsOf(value))) : String(value ?? "");
 const text = (value: unknown) => String(value ?? "");
 
+const byAi = ({ ai }: ListedEvent["data"]): string =>
+  typeof ai === "string" ? t("dari {ai}", { ai: senderText(ai, getLang()) }) : "";
+
 interface DealProps {
   data: ListedEvent["data"];
   digits: number | undefined;
 }
 
 function Deal({ data, digits }: DealProps) {
-  const { entry, type, volume, symbol, price, reason, own, closed_here, stop, conditional, ai } = data;
+  const { entry, type, volume, symbol, price, reason, own, closed_here, stop, conditional } = data;
   // What it brought with swap and costs. Until the history has the trade, only what the price made of it is known.
   const { net = data.profit } = data;
   // "OUT_BY": closed in MT5 by a position of the other side.
@@ -40,7 +43,7 @@ function Deal({ data, digits }: DealProps) {
     <>
       {word} <SideLabel side={side} /> {lotText(Number(volume))} <b>{text(symbol)}</b> {t("di")} {exact(price, digits)}
       {why && `, ${why}`}
-      {typeof ai === "string" && `, ${t("dari {ai}", { ai: senderText(ai, getLang()) })}`}
+      {byAi(data) && `, ${byAi(data)}`}
       {/* It may have been moved while nobody noted it, and its price may have slipped. */}
       {typeof stop === "number" && ` ${exact(stop, digits)}`}
       {(closes || turns) && typeof net === "number" && (
@@ -94,7 +97,7 @@ function told({ kind, data }: ListedEvent, digits: number | undefined, currency:
       return joined(
         ": ",
         data.conditional !== undefined && t("Order bersyarat #{id} tidak dikirim", { id: text(data.conditional) }),
-        notedOrder(data) ?? text(data.symbol),
+        joined(", ", notedOrder(data) ?? text(data.symbol), byAi(data)),
         troubleText(data.why),
       );
     case "cond":

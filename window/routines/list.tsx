@@ -11,7 +11,7 @@ import { EmptyState } from "../base/widgets/empty-state.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { useChartScripts } from "../studies/scripts/use-chart-scripts.ts";
 import { type Edited, keepRecording, RoutineEditor } from "./editor.tsx";
-import { playRoutine } from "./play.ts";
+import { leftText, playRoutine } from "./play.ts";
 import { beginRecording, recorderState, recordingDraft, recordShortcutText } from "./recorder.ts";
 import { RoutineRow } from "./row.tsx";
 import { isFull, type RoutineView, useRoutineList } from "./saved.ts";
@@ -29,8 +29,10 @@ async function play(routine: RoutineView): Promise<void> {
   playing.set(undefined);
   if (!answer.ok) return told.set({ error: answer.error });
   const { completed, steps, stopped_at: n = 0, error: why = "" } = answer.data;
-  if (completed) told.set({ note: t("{name} selesai: {n} langkah dijalankan.", { name, n: steps.length }) });
-  else told.set({ error: t("{name} berhenti di langkah {n}: {why}", { name, n, why }) });
+  if (completed) {
+    const note = t("{name} selesai: {n} langkah dijalankan.", { name, n: steps.length });
+    told.set({ note: [note, leftText(routine.steps.at(-1))].filter(Boolean).join(" ") });
+  } else told.set({ error: t("{name} berhenti di langkah {n}: {why}", { name, n, why }) });
 }
 
 async function remove({ name, schedule }: RoutineView): Promise<void> {

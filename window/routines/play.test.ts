@@ -40,6 +40,8 @@ test("a play whose last report was lost is done all the same, and leaves after t
 test("the step under way is told in the user's words", () => {
   routineProgress({ name: "Pagi", at: 1, of: 2, step: { do: "look", theme: "dark" } });
   expect(playState.get().text).toBe("Tema Gelap");
+  routineProgress({ name: "Pagi", at: 2, of: 2, step: { do: "ask_ai", prompt: "read the chart" }, done: true });
+  expect(playState.get().text).toContain("begitu siap");
 });
 
 test("a refusal stays, with nothing to undo, also when it follows a play that was about to leave", async () => {

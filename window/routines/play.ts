@@ -1,6 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import { failed as refused } from "../../shared/result.ts";
-import type { RoutineProgress } from "../../shared/routines.ts";
+import type { RoutineProgress, RoutineStep } from "../../shared/routines.ts";
 import { userFillsForm, userIsIdle } from "../ai-control/guide/user-idle.ts";
 import { actorNow } from "../base/data/actor.ts";
 import { callTool } from "../base/data/call-tool.ts";
@@ -72,6 +72,10 @@ const userIsBusy = (): boolean =>
   userWorksCharts() ||
   (!userIsIdle(TYPING_MS) && document.activeElement?.matches("input, textarea") === true);
 
+/** What is still to come once it is played: its request for the AI waits as a task until that one can take it. */
+export const leftText = (last: RoutineStep | undefined): string =>
+  last?.do === "ask_ai" ? t("AI di Terminal mendapat permintaannya begitu siap.") : "";
+
 /** Takes a report of the main process, and answers whether the play must stop, or wait before its next step. */
 export function routineProgress(report: Omit<RoutineProgress, "op">): { stop: boolean; busy: boolean } {
   const { name, at, of, step, done = false, failed = null } = report;
@@ -80,7 +84,8 @@ export function routineProgress(report: Omit<RoutineProgress, "op">): { stop: bo
   const { stop, mine, canUndo } = isPlaying(shown) && shown.name === name ? shown : IDLE;
   // A play that the user started in this window only waits until they have dropped what they drag.
   const busy = !done && failed === null && (mine ? !userIsIdle(0) : userIsBusy());
-  const text = busy ? t("Menunggu Anda selesai") : step ? routineStepText(step) : "";
+  const current = busy ? t("Menunggu Anda selesai") : step ? routineStepText(step) : "";
+  const text = done ? leftText(step) : current;
   state.set({ on: true, name, at, of, text, done, failed, stop, mine, canUndo });
   if (done) closing = setTimeout(closePlay, DONE_STAYS_MS);
   return { stop, busy };
@@ -149,7 +154,10 @@ export async function playRoutine(routine: Played, begins = () => {}) {
     if (!answer.ok) state.patch({ failed: answer.error, canUndo: false });
     else if (!answer.data.completed)
       state.patch({ failed: problemLine(answer.data), at: answer.data.stopped_at ?? shown.at });
-    else routineProgress({ name, at: answer.data.steps.length, of: answer.data.steps.length, done: true });
+    else {
+      const of = answer.data.steps.length;
+      routineProgress({ name, at: of, of, step: routine.steps.at(-1), done: true });
+    }
   }
   return answer;
 }

@@ -18,7 +18,7 @@ const LOOKS = {
 
 function lineOf({ failed, stop, done, at, of, text }: RoutinePlayState): string {
   if (failed === null) {
-    if (done) return t("{n} langkah dijalankan.", { n: of });
+    if (done) return [t("{n} langkah dijalankan.", { n: of }), text].filter(Boolean).join(" ");
     return stop ? t("Berhenti setelah langkah ini…") : text;
   }
   // The routine was refused as a whole: no step is to blame.

@@ -150,6 +150,6 @@ export async function playRoutine(
     }
   }
   rt.routines.ran(routine.id);
-  await tell(rt, routine, { at: steps.length, done: true });
+  await tell(rt, routine, { at: steps.length, step: routine.steps.at(-1), done: true });
   return { name, completed: true, steps, ...rules };
 }

@@ -301,6 +301,8 @@ export const main = {
   "Terminal tidak bisa dibuka di komputer ini: {error}": "The terminal cannot open on this computer: {error}",
   "AI di sesi ini menunggu jawaban Anda. Jawab dulu, lalu kirim lagi.":
     "The AI in this session waits for your answer. Answer it first, then send again.",
+  "Di baris sesi ini masih ada teks yang belum dikirim. Kirim dengan Enter atau kosongkan dengan Ctrl+U, lalu coba lagi.":
+    "This session's line holds text that you haven't sent. Send it with Enter or clear it with Ctrl+U, then try again.",
   "Sesi terminal ini sudah ditutup. Buka tab baru.": "This terminal session has ended. Open a new tab.",
   "MetaTrader 5 tidak ditemukan di komputer ini. Buka MT5 sendiri.":
     "MetaTrader 5 was not found on this computer. Open MT5 yourself.",

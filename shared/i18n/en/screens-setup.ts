@@ -104,6 +104,8 @@ export const screensSetup = {
   "Dihentikan di langkah {n}.": "Stopped at step {n}.",
   "Langkah {n} gagal: {why}": "Step {n} failed: {why}",
   "{n} langkah dijalankan.": "{n} step{+s} run.",
+  "AI di Terminal mendapat permintaannya begitu siap.":
+    "The AI in the Terminal gets its request as soon as it is ready.",
   "Berhenti setelah langkah ini…": "Stopping after this step…",
   "Kembalikan chart dan layar seperti sebelum rutinitas diputar.":
     "Put the chart and screens back as they were before the routine was played.",

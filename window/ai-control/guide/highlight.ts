@@ -4,6 +4,7 @@ import { resolveRef, screenPlace } from "../map/refs.ts";
 import { roleOf, structuralRole } from "../map/roles.ts";
 import { isShown } from "../map/shown.ts";
 import { squeezeText } from "../map/squeeze.ts";
+import { checkStillAsTold, meaningOf } from "../map/told.ts";
 import { aiZoneOf } from "../map/zones.ts";
 import { fieldsOf, type WindowRequest } from "../op.ts";
 import { checkStillWanted, showGuide } from "./guide.ts";
@@ -33,10 +34,12 @@ export async function uiHighlight(request: WindowRequest): Promise<UiHighlightAn
   const { zone, hard } = aiZoneOf(element);
   const name = accessibleName(element);
   const note = squeezeText(text, LONGEST_NOTE);
+  checkStillAsTold(request, element);
+  const meant = meaningOf(element);
   showGuide(request, note || name);
   await ensureInView(element);
   checkStillWanted(request);
-  pointAt(element, { text: note, ...(step && of && step <= of && { step, of }) });
+  pointAt(element, { text: note, meant, ...(step && of && step <= of && { step, of }) });
   clearHighlightAfter(HIGHLIGHT_MS);
   return {
     shown: true,

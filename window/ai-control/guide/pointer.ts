@@ -2,7 +2,7 @@ import { countdown } from "./countdown.ts";
 import { type AiGuideState, type CursorMotion, guideNow, setGuide } from "./state.ts";
 
 const CURSOR_DELAY_MS: Record<CursorMotion, number> = { full: 550, fast: 250, off: 0 };
-const NO_NOTE = { text: "", step: undefined, of: undefined };
+const NO_NOTE = { text: "", meant: undefined, step: undefined, of: undefined };
 
 const highlight = countdown(clearHighlight);
 
@@ -11,7 +11,10 @@ export const glideMs = (cursor: CursorMotion): number =>
   document.hidden || matchMedia("(prefers-reduced-motion: reduce)").matches ? 0 : CURSOR_DELAY_MS[cursor];
 
 /** Sends the cursor on its way, and answers how long that is. The target stays until something clears it. */
-export function pointAt(target: Element, words: Partial<Pick<AiGuideState, "line" | "text" | "step" | "of">>): number {
+export function pointAt(
+  target: Element,
+  words: Partial<Pick<AiGuideState, "line" | "text" | "meant" | "step" | "of">>,
+): number {
   const { move, cursor } = guideNow();
   highlight.cancel();
   setGuide({ ...NO_NOTE, ...words, target, move: move + 1 });
@@ -23,7 +26,9 @@ export const pressCursor = (): void => setGuide({ click: guideNow().click + 1 })
 
 export function clearHighlight(): void {
   highlight.cancel();
-  if (guideNow().target) setGuide({ ...NO_NOTE, target: undefined });
+  const { target, text, line } = guideNow();
+  // The bar tells the note, too: without its target, "Press this" would be for whatever stands there next.
+  if (target) setGuide({ ...NO_NOTE, target: undefined, ...(text && line === text && { line: "" }) });
 }
 
 /** Clears the highlight after a time, unless the next target comes first. */

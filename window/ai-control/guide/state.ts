@@ -48,6 +48,8 @@ export interface AiGuideState {
   target?: Element;
   /** The note beside the target. */
   text: string;
+  /** What a press on the target acted on when the AI pointed at it: the note is for nothing else. */
+  meant?: string;
   step?: number;
   of?: number;
   cursor: CursorMotion;

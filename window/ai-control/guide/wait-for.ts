@@ -3,7 +3,8 @@ import { accessibleName } from "../map/accessible-name.ts";
 import { resolveRef, screenPlace } from "../map/refs.ts";
 import { isShown, pageText } from "../map/shown.ts";
 import { squeezeText } from "../map/squeeze.ts";
-import { isHardDeny } from "../map/zones.ts";
+import { aboutOf } from "../map/told.ts";
+import { aiZoneOf, isHardDeny } from "../map/zones.ts";
 import { fieldsOf, type WindowRequest } from "../op.ts";
 import { until as comesTrue, wait } from "../waits.ts";
 import { onUserClick } from "./user-click.ts";
@@ -14,24 +15,29 @@ const LOOK_EVERY_MS = 120;
 /** Time for the screen that the click leads to, since the answer describes it. */
 const AFTER_CLICK_MS = 150;
 
-type Outcome = Pick<UiWaitAnswer, "met" | "clicked" | "hint">;
+type Outcome = Pick<UiWaitAnswer, "met" | "clicked" | "about" | "hint">;
 
 async function userClicks(ref: string | undefined, limitMs: number): Promise<Outcome> {
   if (!ref) throw new Error('until "click" needs the ref of the control the user should click');
   const element = resolveRef(ref);
-  const clicked = await new Promise<string | undefined>((resolve) => {
-    const end = (name?: string) => {
+  const pressed = await new Promise<Pick<Outcome, "clicked" | "about"> | undefined>((resolve) => {
+    const end = (what?: Pick<Outcome, "clicked" | "about">) => {
       clearTimeout(lapse);
       stopListening();
-      resolve(name);
+      resolve(what);
     };
     const lapse = setTimeout(end, limitMs);
-    // Named as it was when pressed: the click may rename or remove it.
-    const stopListening = onUserClick(element, () => end(isHardDeny(element) ? "" : accessibleName(element)));
+    // Told as it was when pressed: the click may change or remove it.
+    const stopListening = onUserClick(element, () =>
+      end({
+        clicked: isHardDeny(element) ? "" : accessibleName(element),
+        about: aiZoneOf(element).zone === "deny" ? undefined : aboutOf(element),
+      }),
+    );
   });
-  if (clicked === undefined) return { met: false, hint: "The user has not clicked it yet. Ask them, or wait again." };
+  if (!pressed) return { met: false, hint: "The user has not clicked it yet. Ask them, or wait again." };
   await wait(AFTER_CLICK_MS);
-  return { met: true, clicked };
+  return { met: true, ...pressed };
 }
 
 function presenceOf(ref: string | undefined, text: string | undefined): () => boolean {

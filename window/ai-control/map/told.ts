@@ -30,6 +30,12 @@ export const sentBy = (control: Element): string | undefined =>
 const marks = () => [...document.querySelectorAll(ABOUT)];
 const exactly = (mark: Element) => mark.getAttribute("data-ai-exactly") ?? mark.getAttribute("data-ai-about") ?? "";
 
+/** Tells two things apart on which a press on the control may act. */
+export const meaningOf = (control: Element): string | undefined => {
+  const mark = control.closest(ABOUT);
+  return mark ? exactly(mark) : undefined;
+};
+
 const isKnown = (who: string, mark: Element) => told.get(mark)?.get(who) === exactly(mark);
 
 function note(who: string, mark: Element): void {
@@ -53,6 +59,14 @@ export function checkAsTold(request: WindowRequest, control: Element): void {
     note(who, mark);
     if (isFirst) return;
   }
+  throw refuse("control_means_other", { now: aboutOf(control) ?? "" });
+}
+
+/** Throws if the control acts on something else by now than the AI was told: it would point its user at that. */
+export function checkStillAsTold(request: WindowRequest, control: Element): void {
+  const mark = control.closest(ABOUT);
+  const before = mark && told.get(mark)?.get(whoLooks(request));
+  if (!mark || before === undefined || before === exactly(mark) || inTerminal(control)) return;
   throw refuse("control_means_other", { now: aboutOf(control) ?? "" });
 }
 

@@ -3,6 +3,8 @@ import type { Point } from "../../base/widgets/floating.tsx";
 import { topModal } from "../../base/widgets/layers.ts";
 import { cutOff } from "../guide/in-view.ts";
 import { clearHighlight } from "../guide/pointer.ts";
+import { guideNow, setGuide } from "../guide/state.ts";
+import { meaningOf } from "../map/told.ts";
 import { type Box, cursorPoint } from "./geometry.ts";
 
 /** Where the cursor is headed, and from where. */
@@ -32,6 +34,19 @@ function aimedAt(box: Box | undefined, move: number, before: Aim | undefined): A
   return { move, from, point: cursorPoint(box), box };
 }
 
+/**
+ * Whether a press on the target acts on something else than when the AI pointed at it, as after a change of the symbol. What
+ * the user types into it as they were told is no such change.
+ */
+function meansOther(target: Element): boolean {
+  const { meant } = guideNow();
+  const now = meaningOf(target);
+  if (meant === undefined || meant === now) return false;
+  const isTypedIn = target === document.activeElement && target.matches("input, textarea");
+  if (isTypedIn) setGuide({ meant: now });
+  return !isTypedIn;
+}
+
 /** Follows the target from frame to frame. None until a first one was seen. */
 export function useAim(target: Element | undefined, move: number): Aim | undefined {
   const [aim, setAim] = useState<Aim>();
@@ -39,7 +54,7 @@ export function useAim(target: Element | undefined, move: number): Aim | undefin
     let frame = 0;
     let kept: string | undefined;
     const measure = () => {
-      if (target && !target.isConnected) return clearHighlight();
+      if (target && (!target.isConnected || meansOther(target))) return clearHighlight();
       const box = target && boxOf(target);
       const now = JSON.stringify(box ?? null);
       if (now !== kept) setAim((before) => aimedAt(box, move, before));

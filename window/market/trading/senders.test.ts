@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { because } from "../../../shared/refusals/refusals.ts";
+import { asActor } from "../../base/data/actor.ts";
 import { addScreens } from "../../base/routes.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { emit } from "../../base/state/events.ts";
@@ -40,19 +41,22 @@ test("clicks that wait don't open again what their user closes, on that account 
   expect(calls.map(([, { account }]) => account)).toEqual(["main", "other", "other"]);
 });
 
-test.each(["one", "beast"] as const)(
-  "in mode %s, an order that is refused once its user has left is told on every screen, and kept among the events",
-  async (mode) => {
+test.each([
+  ["one", undefined],
+  ["beast", { source: "mcp", client: "Tutor" }],
+] as const)(
+  "in mode %s, an order that is refused once its user has left is told on every screen, and kept among the events as its maker's",
+  async (mode, actor) => {
     vi.stubGlobal("location", { hash: "#/ringkasan" });
     const { call, answer } = heldCalls();
     broker.call = call as typeof broker.call;
     const { quickOrders } = await import("./senders.ts");
-    void quickOrders.sendQuickOrder({ ...CLICK, account: mode }, { ...press, mode });
+    void asActor(actor, () => quickOrders.sendQuickOrder({ ...CLICK, account: mode }, { ...press, mode }));
     const why = [because("as_it_came", { words: "no money" })];
     await answer(refusal(why[0]));
     expect(closeReceipts.get().at(-1)).toMatchObject({ account: mode, notes: [expect.stringContaining("no money")] });
     const kept = { code: "quick_order_refused", facts: { side: "BUY", volume: 0.1, why } };
-    expect(orderRefused).toHaveBeenLastCalledWith(mode, "XAUUSD", [kept]);
+    expect(orderRefused).toHaveBeenLastCalledWith(mode, "XAUUSD", [kept], actor);
   },
 );
 

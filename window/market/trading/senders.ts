@@ -6,6 +6,7 @@ import type { IpcResult } from "../../../shared/result.ts";
 import type { AiActor } from "../../../shared/ui-control.ts";
 import { windowApi } from "../../base/api.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
+import { type Actor, actorNow } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { routeFromHash } from "../../base/routes.ts";
 import { currentAccountKey, useAccountKey } from "../../base/state/account-key.ts";
@@ -88,17 +89,18 @@ function held(click: QuickClick): void {
 }
 
 function keepRefusal(
+  ai: Actor,
   { account, symbol, side, lot: volume }: QuickClick,
   words: string,
   why: readonly Reason[] = [because("as_it_came", { words })],
 ): void {
-  windowApi.orderRefused(account, symbol, [because("quick_order_refused", { side, volume, why })]);
+  windowApi.orderRefused(account, symbol, [because("quick_order_refused", { side, volume, why })], ai);
 }
 
 function jobDone(job: BeastJob): void {
   if (job.st === "sent") playOrderSound();
   if (job.st === "unknown") unsure(job);
-  if (job.st === "fail") keepRefusal(job, job.why ?? "", job.reasons);
+  if (job.st === "fail") keepRefusal(job.actor, job, job.why ?? "", job.reasons);
   const asks = isFor(job.reasons, ...ASKS_FIRST);
   if (asks && isShown(job.account)) job.ask?.();
   const trouble = job.st === "fail" || asks ? t("Gagal: {why}", { why: job.why ?? "" }) : partText(job);
@@ -200,7 +202,7 @@ export const quickOrders = new QuickOrders({
     windowApi.clicksWait(account, "one", isUnderWay ? [{ symbol, side, lot }] : [], Date.now()),
   say,
   untaken: sayUntaken,
-  refused: keepRefusal,
+  refused: (...told) => keepRefusal(actorNow(), ...told),
   askAgain,
   held,
   hush: () => quickMessage.set(null),
