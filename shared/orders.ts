@@ -156,6 +156,8 @@ export interface SlipOffer {
   name?: string;
   /** As a pause of AI orders names it. */
   ai?: string;
+  /** When it was prepared. */
+  at?: number;
   /** The conversation in AI Chat that it belongs to. */
   talk?: number;
   tool: string;

@@ -32,7 +32,9 @@ beforeEach(() => {
 
 test("a page that is loaded anew gets the offer with the time that is left", () => {
   now += 100_500;
-  expect(offers.waiting).toEqual([{ tool: "preview_order", preview: { confirm_token: "a", expires_in_s: 199 } }]);
+  expect(offers.waiting).toEqual([
+    { tool: "preview_order", at: 1000, preview: { confirm_token: "a", expires_in_s: 199 } },
+  ]);
 });
 
 test("what its user has put aside still waits, and says so", () => {

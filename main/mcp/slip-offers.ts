@@ -31,8 +31,10 @@ export class SlipOffers {
     this.#hooks = hooks;
   }
 
-  show(offer: SlipOffer): void {
-    this.#offers = [...this.#open(), { offer, until: this.#hooks.now() + offer.preview.expires_in_s * 1000 }];
+  show(prepared: SlipOffer): void {
+    const at = this.#hooks.now();
+    const offer = { ...prepared, at };
+    this.#offers = [...this.#open(), { offer, until: at + offer.preview.expires_in_s * 1000 }];
     this.#hooks.push("onSlip", offer);
   }
 

@@ -53,12 +53,14 @@ function desk(first: Partial<SlipSurroundings> = {}) {
     sent,
     talk,
     ai,
+    at,
     ...rest
   }: Pick<
     SlipRequest,
     | "preview"
     | "from"
     | "ai"
+    | "at"
     | "sender"
     | "ofChat"
     | "talk"
@@ -70,7 +72,7 @@ function desk(first: Partial<SlipSurroundings> = {}) {
     | "onClose"
   > = {}) => {
     const what = preview
-      ? { preview, talk, ai, alsoSent, aside, sent }
+      ? { preview, talk, ai, at, alsoSent, aside, sent }
       : ({ args: { symbol: "XAUUSD", side: "BUY" } } as const);
     desk.open({ title: "Order", tool: "preview_order" as const, ...what, ...rest });
     return desk.shown()!;
@@ -152,7 +154,12 @@ test("what happens to the account or the mode does not touch an order on its way
   const { desk: slips, open } = desk();
   const slip = open({ preview });
   void slip.confirm();
-  slips.follow({ accounts: [account("Real:1", false)], active: "Real:2", mode: "DRY_RUN", pause: { by: "user" } });
+  slips.follow({
+    accounts: [account("Real:1", false)],
+    active: "Real:2",
+    mode: "DRY_RUN",
+    pause: { by: "user", at: "" },
+  });
   slips.close(slip);
   expect(slip.phase.at).toBe("confirming");
   expect(slips.shown()).toBe(slip);
@@ -766,7 +773,8 @@ test("a pause withdraws what AIs have asked, an AI's only what it has itself; th
   await slips.leave(ofChat("aside"));
   const read = ofChat("read");
   ofChat("waits");
-  const another = { by: "ai", ais: ["mcp:Another"] } as const;
+  const at = "2026-01-02T03:04:05Z";
+  const another = { by: "ai", ais: ["mcp:Another"], at } as const;
   slips.follow({ ...around, pause: another });
   expect([read.phase.at, gate.declined]).toEqual(["ready", []]);
 
@@ -779,8 +787,12 @@ test("a pause withdraws what AIs have asked, an AI's only what it has itself; th
   expect(gate.declined).toEqual(expect.arrayContaining(["paused aside", "paused read", "paused waits"]));
 
   const [asked, own] = [open({ from: "robot", preview }), open()];
-  slips.follow({ ...around, pause: { by: "user" } });
+  slips.follow({ ...around, pause: { by: "user", at } });
   expect([asked.phase.at, own.phase.at]).toEqual(["rejected", "previewing"]);
+  // The window doesn't know yet that the pause is over.
+  const openedAt = (ms: number) =>
+    desk({ pause: { by: "user", at } }).open({ from: "robot", preview, at: Date.parse(at) + ms }).phase.at;
+  expect([openedAt(1), openedAt(-1)]).toEqual(["ready", "rejected"]);
 });
 
 test.each(["leave", "decline", "close"] as const)(

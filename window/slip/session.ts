@@ -60,7 +60,7 @@ export interface SlipSurroundings {
   active: string | undefined;
   mode: ExecutionMode;
   /** The pause of AI orders, while there is one. */
-  pause?: Pick<AiPause, "by" | "ais">;
+  pause?: Pick<AiPause, "by" | "ais" | "at">;
 }
 
 export interface SlipOutside {
@@ -307,10 +307,10 @@ export class SlipSession {
   }
 
   follow(around: SlipSurroundings): void {
-    const before = this.#around?.mode;
+    const { mode: before, pause } = this.#around ?? {};
     this.#around = around;
     this.#rejectOffline();
-    this.#rejectPaused();
+    this.#rejectPaused(pause);
     const phase = this.#phase;
     // The guard drops every preview when the mode changes: what this slip says of real money isn't true any more.
     if (phase.at === "ready" && before !== around.mode && phase.preview.mode !== around.mode) {
@@ -674,11 +674,14 @@ export class SlipSession {
    * Whoever pauses the AIs, wherever they do, means what these have asked by then as well. An AI means its own: what another
    * has prepared still waits for its user's press.
    */
-  #rejectPaused(): void {
-    const { from, preview, ai = "" } = this.request;
-    const { by, ais = [] } = this.#around?.pause ?? {};
-    const isMeant = from !== undefined && (by === "user" || ais.includes(ai));
-    if (!isMeant || !preview || this.#phase.at !== "ready") return;
+  #rejectPaused(before = this.#around?.pause): void {
+    const { from, preview, ai = "", at = 0 } = this.request;
+    const { pause } = this.#around ?? {};
+    const isMeant = ({ by, ais = [] }: Partial<AiPause> = {}) =>
+      from !== undefined && (by === "user" || ais.includes(ai));
+    if (!pause || !isMeant(pause) || !preview || this.#phase.at !== "ready") return;
+    // No AI prepares anything in its pause: the window has yet to hear that this one is over.
+    if (isMeant(before) && at > Date.parse(pause.at)) return;
     void this.#outside.decline(preview.confirm_token, "paused");
     const why = [because("withdrawn_by_pause")];
     this.#reject(problemList({ why }), why);
