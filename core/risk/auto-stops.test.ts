@@ -35,6 +35,8 @@ test("a rule whose answer stays out is known as the expert has it", async () => 
   terminal.fault("trade", { silent: true, match: ({ action, dry }) => action === "auto" && dry === "0" });
   const unanswered = [setFirstRule(account.guard, ticket, { be_trigger: 5 }).catch(() => {})];
   await expect.poll(() => terminal.expert.autos.size).toBe(1);
+  // That of an entry is set again by itself: its user is told of no change that was cut short.
+  expect(core.rt.audit.outgoing.cutRequests(account.key)).toEqual([]);
   const isListed = async () => {
     await asProgram(() => lookForStuckStops(core.rt, account));
     return (await core.call("get_positions")).positions[0].auto_stop ?? false;

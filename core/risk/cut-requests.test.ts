@@ -14,7 +14,7 @@ test("closes, cancels and changes that the program's end has cut short are told 
   await expect.poll(() => first.rt.online().length).toBe(1);
   const account = first.rt.active!;
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.02 } as const;
-  const [kept, gone, moved, ...many] = Array.from({ length: 5 }, () => terminal.open(order).ticket);
+  const [kept, gone, moved, bare, ...many] = Array.from({ length: 6 }, () => terminal.open(order).ticket);
   const waiting = terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price: 1500 }).ticket;
 
   const part = terminal.open({ ...order, volume: 0.05 }).ticket;
@@ -29,6 +29,7 @@ test("closes, cancels and changes that the program's end has cut short are told 
   await cut("preview_close_position", { ticket: kept });
   await cut("preview_close_position", { ticket: gone });
   await cut("preview_modify_position", { ticket: moved, sl: 1500 });
+  await cut("preview_auto_stop", { ticket: bare, trail: 8 });
   await cut("preview_close_positions", { tickets: many });
   await cut("preview_cancel_order", { ticket: waiting });
   const ofPart = await cut("preview_close_position", { ticket: part, volume: 0.02 }, "after");
@@ -47,6 +48,7 @@ test("closes, cancels and changes that the program's end has cut short are told 
     .poll(() => told, { timeout: 20_000 })
     .toEqual([
       { ...one, what: "close" },
+      { ...one, what: "change" },
       { ...one, what: "change" },
       { ...one, what: "close", asked: 2 },
       { ...one, what: "cancel" },
@@ -70,6 +72,7 @@ test("a close, cancel or change whose answer was lost is told as done once the b
   Object.assign(guard.opts, { lostMs: 50, onLookedFor: (token: string) => told.push(token) });
   for (const preview of [
     () => guard.previewModify(ticket, 1500),
+    () => guard.previewAuto(ticket, { trail: 8 }),
     () => guard.previewClose(ticket, 0.02),
     () => guard.previewCloseMany([ticket]),
     () => guard.previewCancel(waiting.ticket),
@@ -120,12 +123,14 @@ test("one that never came there is told as that, with what is left", async () =>
   const [waits, fills] = [1500, 1600].map((price) =>
     terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price }),
   );
+  await guard.confirm((await guard.previewAuto(ticket, { trail: 800 })).confirm_token);
   const tokens: string[] = [];
   for (const preview of [
     () => guard.previewModify(ticket, 1500),
     () => guard.previewClose(ticket),
     () => guard.previewCancel(waits.ticket),
     () => guard.previewCancel(fills.ticket),
+    () => guard.previewAuto(ticket, {}),
   ]) {
     const { confirm_token } = await preview();
     tokens.push(confirm_token);
@@ -139,6 +144,7 @@ test("one that never came there is told as that, with what is left", async () =>
     { code, facts: { ticket, left: "position" } },
     { code, facts: { ticket: waits.ticket, left: "order" } },
     { code, facts: { ticket: fills.ticket, left: "filled" } },
+    { code, facts: { ticket, left: "levels" } },
   ];
   await expect.poll(() => trouble, { timeout: 15_000 }).toEqual(why);
   expect(tokens.map((token) => outcomeOf(audit, token))).toMatchObject(

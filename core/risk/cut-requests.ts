@@ -4,12 +4,13 @@ import { errorText } from "../../shared/error-text.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, problemOf } from "../../shared/result.ts";
-import type { PendingOrder, Position, TradeReply, TradeRequest } from "../bridge/records.ts";
+import type { EaAutoRule, PendingOrder, Position, TradeReply, TradeRequest } from "../bridge/records.ts";
 import { hasItsBroker, lineBack } from "../broker/line.ts";
 import { asProgram, theCall } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
 import type { Runtime } from "../runtime.ts";
 import type { RequestUnderWay } from "../store/outgoing-orders.ts";
+import { isSameRule } from "./auto-stops.ts";
 import { announce, arrived } from "./bundles/under-way.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { cutCloses } from "./cut-closes.ts";
@@ -42,9 +43,13 @@ export interface CutRequest {
   part?: { closed: number; left: number };
 }
 
+/** A position with the rule by which the expert moves its stop, where that was to change. */
+type Ruled = Position & { rule?: EaAutoRule };
+
 /**
- * Confirms a single preview. What closes, cancels or moves levels is noted on disk until its user can know what came of it.
- * New orders have a note of their own, and so has what goes in several steps, and what a desk or a schedule looks after.
+ * Confirms a single preview. What closes, cancels, or changes levels or an automatic stop is noted on disk until its user can
+ * know what came of it. New orders have a note of their own, and so has what goes in several steps, and what a desk or a
+ * schedule looks after.
  */
 export async function confirmNoted(
   guard: TradeGuard,
@@ -52,9 +57,11 @@ export async function confirmNoted(
   confirm: () => Promise<ConfirmResult>,
 ): Promise<ConfirmResult> {
   const underWay = guard.mode === "LIVE" ? underWayOf(preview) : undefined;
-  const { by, arranged } = theCall();
+  const { by, arranged, takenOver } = theCall();
   const account = preview.account ?? guard.opts.accountKey;
-  if (!underWay || !account || arranged) return confirm();
+  // The automatic stop of a plan, or of an entry with several targets, is set again until the position has it.
+  const isOwed = preview.request.action === "auto" && takenOver !== undefined;
+  if (!underWay || !account || arranged || isOwed) return confirm();
   const token = `request-${preview.token}`;
   guard.previews.sending(token);
   const note = { token, action: "request", symbol: preview.symbol, request: underWay, account };
@@ -73,7 +80,7 @@ export async function confirmNoted(
 }
 
 function underWayOf(preview: StoredPreview): RequestUnderWay | undefined {
-  const { token, request, held, heldEach } = preview;
+  const { token, request, held, heldEach, ruled } = preview;
   if (request.action === "close") {
     const { volume = held?.volume ?? 0 } = request;
     return { token, request, stays: held ? held.volume - volume : 0, held: held?.volume };
@@ -83,6 +90,7 @@ function underWayOf(preview: StoredPreview): RequestUnderWay | undefined {
     return { token, request, heldEach: Object.fromEntries(lots) };
   }
   if (request.action === "cancel") return { token, request };
+  if (request.action === "auto") return ruled && !isSameRule(ruled, request) ? { token, request, ruled } : undefined;
   const changed = changedLevels(preview);
   return changed && { token, request, changed };
 }
@@ -227,7 +235,7 @@ async function looksDone(guard: TradeGuard, underWay: RequestUnderWay): Promise<
 async function entriesAfter(
   { audit, broker, opts }: TradeGuard,
   { token, request, changed }: RequestUnderWay,
-): Promise<[PendingOrder[], Position[]]> {
+): Promise<[PendingOrder[], Ruled[]]> {
   const asLeft = <Entry extends Position | PendingOrder>(entry: Entry): Entry => {
     if (!changed || !ticketsOf(request).includes(entry.ticket)) return entry;
     const later = audit.changedSince(token, opts.accountKey ?? "", entry.ticket);
@@ -235,7 +243,12 @@ async function entriesAfter(
     const { price_open, sl, tp } = entry;
     return { ...entry, price_open: first("price") ?? price_open, sl: first("sl") ?? sl, tp: first("tp") ?? tp };
   };
-  return [(await broker.getPendingOrders()).map(asLeft), (await broker.getPositions()).map(asLeft)];
+  const rules = request.action === "auto" ? await broker.getAutoRules() : [];
+  const withRule = (position: Position) => ({
+    ...position,
+    rule: rules.find(({ ticket }) => ticket === position.ticket),
+  });
+  return [(await broker.getPendingOrders()).map(asLeft), (await broker.getPositions()).map(asLeft).map(withRule)];
 }
 
 /** What the broker shows as done is no longer told as unknown to whoever reads of it later. */
@@ -268,7 +281,7 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
     const undone = undoneOf(underWay, positions, orders);
     const part = partOf(underWay, positions);
     // What is gone altogether may have been ended by others while the program was away.
-    if (part || (underWay.changed && isDone(underWay, positions, orders))) {
+    if (part || ((underWay.changed ?? underWay.ruled) && isDone(underWay, positions, orders))) {
       asProgram(() => noteDone(guard, underWay, symbol));
     }
     const isPressed = !part && undone.every(({ ticket }) => pressed.has(ticket)) && whatIsCut(request) === "close";
@@ -308,9 +321,12 @@ function partOf({ request, stays = 0 }: RequestUnderWay, positions: readonly Pos
   return left && left <= stays + NO_LOTS ? { closed: request.volume, left } : undefined;
 }
 
-function isDone(underWay: RequestUnderWay, positions: readonly Position[], orders: readonly PendingOrder[]): boolean {
+function isDone(underWay: RequestUnderWay, positions: readonly Ruled[], orders: readonly PendingOrder[]): boolean {
   const { request, changed } = underWay;
   const tickets = ticketsOf(request);
+  if (request.action === "auto") {
+    return positions.some(({ ticket, rule }) => ticket === request.ticket && isSameRule(rule ?? {}, request));
+  }
   const there = [...positions, ...orders].filter(({ ticket }) => tickets.includes(ticket));
   if (changed) {
     const { price, sl, tp } = changed;
@@ -323,8 +339,8 @@ function isDone(underWay: RequestUnderWay, positions: readonly Position[], order
 
 /** The entries that are as they were. */
 function undoneOf(
-  { request, stays = 0, changed = {} }: RequestUnderWay,
-  positions: readonly Position[],
+  { request, stays = 0, changed = {}, ruled = {} }: RequestUnderWay,
+  positions: readonly Ruled[],
   orders: readonly PendingOrder[],
 ): (Position | PendingOrder)[] {
   if (request.action === "close_many") {
@@ -334,6 +350,7 @@ function undoneOf(
   if (!("ticket" in request)) return [];
   const { action, ticket } = request;
   if (action === "close") return positions.filter((one) => one.ticket === ticket && one.volume > stays + NO_LOTS);
+  if (action === "auto") return positions.filter((one) => one.ticket === ticket && isSameRule(one.rule ?? {}, ruled));
   // The order may have been filled meanwhile: its user then holds what they didn't want any more.
   const entries = [...orders, ...positions].filter((one) => one.ticket === ticket);
   if (action === "cancel") return entries;

@@ -1,7 +1,7 @@
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import type { WaitingClick } from "../../shared/orders.ts";
 import type { RemovedConditionals } from "../automation/records.ts";
-import type { OpenRequest, Side, TradeRequest } from "../bridge/records.ts";
+import type { EaAutoRule, OpenRequest, Side, TradeRequest } from "../bridge/records.ts";
 import { clientName, sourceOf } from "../call/call.ts";
 import type { UnknownDeskOrders } from "../desks/older-copy.ts";
 import type { AuditRecord } from "./audit.ts";
@@ -40,7 +40,10 @@ export interface GridUnderWay {
   seen?: number;
 }
 
-/** A close, a cancel or a change of levels that is on its way, and how to see later whether it was done. */
+/**
+ * A close, a cancel, or a change of levels or of an automatic stop that is on its way, and how to see later whether it was
+ * done.
+ */
 export interface RequestUnderWay {
   /** Its preview's. */
   token: string;
@@ -51,6 +54,8 @@ export interface RequestUnderWay {
   /** For the close of several: the lots that each had, by ticket. */
   heldEach?: Readonly<Record<number, number>>;
   changed?: ChangedLevels;
+  /** For an automatic stop: the rule that the position had. */
+  ruled?: Partial<EaAutoRule>;
 }
 
 /** What is noted of an entry with one order for each target while those go out. */

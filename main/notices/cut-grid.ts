@@ -250,7 +250,7 @@ export function tellCutRequest(shell: Shell, request: CutRequest): Promise<void>
       change: () => ({
         message: t("Perubahan {symbol} terputus", whose),
         detail: t(
-          "ZUV tertutup saat mengubah SL, TP, atau harga. Semuanya masih seperti sebelumnya, dan ZUV tidak mengubahnya sendiri.",
+          "ZUV tertutup saat mengubah SL, TP, harga, atau stop otomatis. Semuanya masih seperti sebelumnya, dan ZUV tidak mengubahnya sendiri.",
         ),
       }),
     };

@@ -213,7 +213,7 @@ export const ORDER_REASONS = {
       const text = {
         close: `ZUV tertutup saat menutup ${of}, jadi belum pasti sudah ditutup.`,
         cancel: `ZUV tertutup saat membatalkan order ${of}, jadi mungkin masih menunggu atau sudah terisi.`,
-        change: `ZUV tertutup saat mengubah ${of}, jadi SL, TP, atau harganya mungkin masih seperti sebelumnya.`,
+        change: `ZUV tertutup saat mengubah ${of}, jadi SL, TP, harga, atau stop otomatisnya mungkin masih seperti sebelumnya.`,
         several:
           "ZUV tertutup saat menutup, membatalkan, atau mengubah beberapa posisi dan order. Sebagian mungkin belum.",
       }[cut.what];
@@ -224,7 +224,7 @@ export const ORDER_REASONS = {
       const text = {
         close: `ZUV was closed while it was closing ${of}, so it may or may not be closed.`,
         cancel: `ZUV was closed while it was cancelling order ${of}, so it may still wait or have been filled.`,
-        change: `ZUV was closed while it was changing ${of}, so its SL, TP or price may be as before.`,
+        change: `ZUV was closed while it was changing ${of}, so its SL, TP, price or automatic stop may be as before.`,
         several:
           "ZUV was closed while it was closing, cancelling or changing several positions and orders. Some may not be done.",
       }[cut.what];

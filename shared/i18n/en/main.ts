@@ -57,8 +57,8 @@ export const main = {
   "ZUV tertutup saat membatalkan order ini. Ordernya belum dibatalkan: periksa apakah masih menunggu atau sudah terisi.":
     "ZUV was closed while it cancelled this order. It isn't cancelled: check whether it is still waiting or has been filled.",
   "Perubahan {symbol} terputus": "Changing {symbol} was cut short",
-  "ZUV tertutup saat mengubah SL, TP, atau harga. Semuanya masih seperti sebelumnya, dan ZUV tidak mengubahnya sendiri.":
-    "ZUV was closed while it changed a stop loss, take profit or price. All of it is as it was, and ZUV doesn't change it by itself.",
+  "ZUV tertutup saat mengubah SL, TP, harga, atau stop otomatis. Semuanya masih seperti sebelumnya, dan ZUV tidak mengubahnya sendiri.":
+    "ZUV was closed while it changed a stop loss, take profit, price or automatic stop. All of it is as it was, and ZUV doesn't change it by itself.",
   "Pengiriman grid {symbol} terputus": "Sending the grid of {symbol} was cut short",
   "ZUV tertutup saat mengirim grid ini. Sesudah ZUV dibuka lagi, dari {orders} order ada {filled} yang terisi dan {waiting} yang menunggu.":
     "ZUV was closed while it sent this grid. Once ZUV was open again, {filled} of {orders} orders were filled and {waiting} were waiting.",
