@@ -153,27 +153,32 @@ test("one that never came there is told as that, with what is left", async () =>
   await stop();
 }, 30_000);
 
-test("so are positions that were to close together, by a slip or with their grid; of which some have closed, that is told", async () => {
+test("so are positions that were to close together, by a slip or with their grid; of which some have closed, that is told, and which by their stops", async () => {
   const { guard, terminal, audit, stop } = await guardedTerminal({});
   const told: string[] = [];
   Object.assign(guard.opts, { lostMs: 10, onLookedFor: (token: string) => told.push(token) });
-  const open = (comment = "") =>
-    terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, own: true, comment }).ticket;
+  const open = (comment = "", sl = 0) =>
+    terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, own: true, comment, sl }).ticket;
   const lose = () => terminal.fault("trade", { refuse: "retcode 10012", times: 1, match: ({ dry }) => dry === "0" });
+  terminal.setPrice("XAUUSD", 2400);
   const [first, ...others] = [open(), open(), open()];
   const ofGrid = [open("ZUV grid 7"), open("ZUV grid 7")];
+  const stopped = open("", 2395);
 
-  const { confirm_token: some } = await guard.previewCloseMany([first, ...others]);
+  const { confirm_token: some } = await guard.previewCloseMany([first, ...others, stopped]);
   lose();
   await expect(guard.confirm(some)).rejects.toThrow("MAY have been closed");
   terminal.close(first);
+  terminal.setPrice("XAUUSD", 2390);
   const { confirm_token: grid } = await guard.previewGridAction(7, "close_all");
   lose();
   expect(await guard.confirm(grid)).toMatchObject({ fate: "unknown", result: { done: 0, failed: 2 } });
 
   await expect.poll(() => told, { timeout: 20_000 }).toEqual([some, grid]);
   const still = { code: "still_open", facts: { tickets: others } };
-  expect(outcomeOf(audit, some)).toMatchObject({ data: { fate: "sent", result: { sent: [{}], why: [still] } } });
+  const skipped = [{ ticket: stopped, reason: "gone" }, ...others.map((ticket) => ({ ticket, reason: "open" }))];
+  const result = { sent: [{ ticket: first }], skipped, why: [still] };
+  expect(outcomeOf(audit, some)).toMatchObject({ data: { fate: "sent", result } });
   const undone = { fate: "refused", why: [{ code: "lost_closes_undone", facts: { tickets: ofGrid } }] };
   expect(outcomeOf(audit, grid)).toMatchObject({ data: { fate: "refused", result: { steps: [undone] } } });
   await stop();

@@ -4,7 +4,8 @@ import { errorText } from "../../shared/error-text.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, problemOf } from "../../shared/result.ts";
-import type { EaAutoRule, PendingOrder, Position, TradeReply, TradeRequest } from "../bridge/records.ts";
+import { closedByBroker } from "../analysis/deals.ts";
+import type { Deal, EaAutoRule, PendingOrder, Position, TradeReply, TradeRequest } from "../bridge/records.ts";
 import { hasItsBroker, lineBack } from "../broker/line.ts";
 import { asProgram, theCall } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
@@ -185,6 +186,7 @@ async function noteStillOpen(guard: TradeGuard, underWay: RequestUnderWay, symbo
   const [open, closed] = [true, false].map((is) =>
     closing(request).filter((ticket) => positions.some((position) => position.ticket === ticket) === is),
   );
+  const stopped = closed.length > 0 ? await closedByStops(guard, closed) : [];
   const untouched = open.filter((ticket) => !parts.has(ticket));
   const undone = undoneOf(underWay, positions, []).flatMap(({ ticket }) => (parts.has(ticket) ? [] : ticket));
   const isUndone = closed.length + parts.size === 0;
@@ -198,10 +200,13 @@ async function noteStillOpen(guard: TradeGuard, underWay: RequestUnderWay, symbo
       ];
   const reply: TradeReply = {
     sent: [
-      ...closed.map((ticket) => ({ ticket })),
+      ...closed.flatMap((ticket) => (stopped.includes(ticket) ? [] : { ticket })),
       ...[...parts].map(([ticket, filled_volume]) => ({ ticket, filled_volume })),
     ],
-    skipped: untouched.map((ticket) => ({ ticket, reason: undone.includes(ticket) ? "open" : "not_profit" })),
+    skipped: [
+      ...stopped.map((ticket) => ({ ticket, reason: "gone" })),
+      ...untouched.map((ticket) => ({ ticket, reason: undone.includes(ticket) ? "open" : "not_profit" })),
+    ],
   };
   addWarnings(reply, why);
   const detail = isUndone ? problemOf(new Refusal(why)) : reply;
@@ -209,6 +214,16 @@ async function noteStillOpen(guard: TradeGuard, underWay: RequestUnderWay, symbo
   guard.auditSafe(isUndone ? "failed" : "executed", { ...row, detail });
   if (why.length > 0 && theCall().by.kind !== "seat") opts.onTrouble?.({ event: "warning", symbol, why });
   return true;
+}
+
+/** Which of these the broker has closed at their stops or targets: no request has. */
+async function closedByStops({ broker, opts }: TradeGuard, closed: readonly number[]): Promise<number[]> {
+  const deals = await broker.getHistory(1).catch((error): Deal[] => {
+    opts.log?.("what has closed positions could not be read:", errorText(error));
+    return [];
+  });
+  const stopped = new Set(deals.flatMap((deal) => (closedByBroker(deal) ? deal.position_id : [])));
+  return closed.filter((ticket) => stopped.has(ticket));
 }
 
 /** Whether a cancel or change whose answer was lost shows as done by now. */

@@ -23,6 +23,11 @@ import {
 import { type ListedPosition, withSwap } from "./position-rules.ts";
 import { closeReceipts, dismissCloseReceipt, pushCloseReceipt } from "./receipts.ts";
 
+vi.mock(import("../account/server-clock.ts"), async (original) => ({
+  ...(await original()),
+  lastClockOffset: () => 0,
+}));
+
 const LOST = because("order_unsure", { why: [because("ea_disconnected")] });
 
 const position = (ticket: number, profit = 10): ListedPosition => ({
@@ -55,6 +60,8 @@ let noted: [press: string, tickets: readonly number[]][];
 /** The answers to the close of the first position, and to one of several together, wait for these. */
 let late1: Promise<void> | undefined;
 let lateMany: Promise<void> | undefined;
+/** What the history has of them. */
+let deals: object[];
 /** Runs at every look at the list. */
 let onLook: () => void;
 /** Tells what became of a close whose answer was lost. */
@@ -82,6 +89,7 @@ const outside: CloseOutside = {
       onLook();
       return { ok: true, data: { positions: [...open] } };
     }
+    if (tool === "get_trade_history") return { ok: true, data: { deals } };
     if (tool === "get_pending_orders") return { ok: true, data: { orders: [{ symbol: "XAUUSD" }, {}] } };
     if (tool === "list_automations") {
       const conditional_orders = [{ symbol: "XAUUSD" }];
@@ -130,6 +138,7 @@ beforeEach(() => {
   asked = [];
   refuse = {};
   result = {};
+  deals = [];
   progress = [];
   closed = [];
   stopped = () => false;
@@ -406,6 +415,17 @@ test("closes whose answer is late are done once nothing is open", async () => {
   };
   const outcome = await closeManyTogether([...open], false, run, outside);
   expect(outcome).toMatchObject({ rows: [{}, {}, {}, {}, {}], notes: [] });
+});
+
+test("of closes whose answer was lost, those that their stops have closed count with what that brought", async () => {
+  refuse = { confirm_trade: LOST };
+  onLook = () => {
+    open = open.filter(({ ticket }) => ticket > 2);
+    deals = [1, 2].map((position_id) => ({ position_id, entry: "OUT", net: -20, time: new Date(time).toISOString() }));
+  };
+  const outcome = await closeManyTogether([...open], false, run, outside);
+  expect(progress.at(-1)).toMatchObject({ done: 2, total: 5, sum: -40 });
+  expect(outcome).toMatchObject({ rows: [{ ticket: 1 }, { ticket: 2 }], open: [3, 4, 5] });
 });
 
 test.each([

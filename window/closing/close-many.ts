@@ -3,6 +3,8 @@ import { t } from "../../shared/i18n/t.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
 import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import { closedBetween } from "../account/closed-profit.ts";
+import { lastClockOffset } from "../account/server-clock.ts";
 import { problemLine } from "../base/errors.ts";
 import { outcomeLine } from "../slip/outcome.tsx";
 import { turnedRound } from "../slip/preview.ts";
@@ -21,6 +23,7 @@ import {
 } from "./close-one.ts";
 import { gridRestNotes } from "./grid-rest.ts";
 import { type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
+import { CLOCK_ERROR_MS } from "./receipts.ts";
 
 const LOOK_MS = 400;
 const QUIET_MS = 6000;
@@ -111,7 +114,14 @@ export async function closeManyTogether(
     ),
   ];
   const open = [...refused, ...unsure, ...inPart.map(({ ticket }) => ticket), ...left];
-  const rows = [...parts.map(({ position, one }) => rowOf(position, one, run)), ...watched.rows];
+  const gone = answers.flatMap((answer) => answer.gone);
+  const rows = [
+    ...parts.map(({ position, one }) => rowOf(position, one, run)),
+    ...closing
+      .filter(({ ticket }) => gone.includes(ticket))
+      .map((position) => rowOf(position, { ticket: position.ticket }, run)),
+    ...watched.rows,
+  ];
   return { rows, validated: sum(answers, ({ validated }) => validated), notes, open };
 }
 
@@ -122,13 +132,25 @@ interface Together {
   rest: readonly ListedPosition[];
   refused: readonly number[];
   unsure: readonly number[];
+  /** Closed while the answer was lost: by this, or by their stops. */
+  gone: readonly number[];
   validated: number;
   notes: readonly string[];
   /** What they held right before. */
   held: readonly Pick<ListedPosition, "ticket" | "volume">[];
 }
 
-const NONE: Together = { sent: [], skipped: [], rest: [], refused: [], unsure: [], validated: 0, notes: [], held: [] };
+const NONE: Together = {
+  sent: [],
+  skipped: [],
+  rest: [],
+  refused: [],
+  unsure: [],
+  gone: [],
+  validated: 0,
+  notes: [],
+  held: [],
+};
 
 /** Closes as many of them all as go with one request, without those that were turned round since their user has seen them. */
 async function sendTogether(
@@ -156,10 +178,14 @@ async function sendTogether(
     const { refused, notes } = answer ?? NONE;
     return { ...NONE, ...answer, refused: [...turned.keys(), ...refused], notes: [...turned.values(), ...notes] };
   }
-  const progress = (open: ReadonlyMap<number, unknown>) => {
+  const begun = outside.now();
+  let gone: readonly number[] = [];
+  const progress = async (open: ReadonlyMap<number, unknown>) => {
+    gone = tickets.filter((ticket) => !open.has(ticket));
     const closed = all.filter(({ ticket }) => !open.has(ticket));
     const [done, total] = [closed.length, all.length];
-    if (done > 0) run.onProgress?.({ done, total, sum: profitOf(closed), together: true });
+    if (done === 0 || !run.onProgress) return;
+    run.onProgress({ done, total, sum: await broughtBy(closed, begun, run, outside), together: true });
   };
   const answer = preview.ok
     ? await confirmOrGone<{ sent?: unknown; would_close?: unknown; skipped: unknown }>(
@@ -179,7 +205,8 @@ async function sendTogether(
       const told = (known: IpcResult) => outcomeLine(known as IpcResult<ConfirmResult>, "close", true) || closed;
       correctOnceKnown(preview.data, reason, told, outside);
     }
-    return { ...NONE, refused: unsure || isOver ? [] : tickets, unsure: unsure ? tickets : [], notes: [reason] };
+    if (!unsure) return { ...NONE, refused: isOver ? [] : tickets, notes: [reason] };
+    return { ...NONE, held, gone, unsure: tickets.filter((ticket) => !gone.includes(ticket)), notes: [reason] };
   }
 
   const { executed, result, audit_error, why } = answer.data;
@@ -196,10 +223,26 @@ async function sendTogether(
     rest: positions.filter(({ ticket }) => !told.has(ticket)),
     refused: [],
     unsure: [],
+    gone: [],
     held,
     validated: executed ? 0 : sent.length,
     notes: [...alsoCloses, ...(audit_error ? [problemLine({ error: audit_error, why })] : [])],
   };
+}
+
+/** What has closed before the answer came may have met its stop by then: the history tells what that brought. */
+async function broughtBy(
+  closed: readonly ListedPosition[],
+  begun: number,
+  { account }: CloseRun,
+  outside: CloseOutside,
+): Promise<number> {
+  const offset = lastClockOffset(account);
+  const history = await ask(outside.call("get_trade_history", { days: 1, limit: 5000, account }));
+  if (!history.ok || offset === undefined) return profitOf(closed);
+  const tickets = closed.map(({ ticket }) => ticket);
+  const since = begun + offset - CLOCK_ERROR_MS;
+  return closedBetween(history.data.deals, tickets, [since, Number.POSITIVE_INFINITY]) ?? profitOf(closed);
 }
 
 /** The positions that the preview left out: closed meanwhile, no longer in profit, or somebody else's. */

@@ -166,7 +166,7 @@ export interface ReceiptFigures {
 }
 
 /** Deals are told to the second, and the broker's clock is known a little less exactly. */
-const CLOCK_ERROR_MS = 2000;
+export const CLOCK_ERROR_MS = 2000;
 
 export function receiptFigures(
   { rows, begun, at }: Pick<CloseReceiptRecord, "rows" | "begun" | "at">,

@@ -57,14 +57,14 @@ export function closedParts({ result }: ConfirmResult): ReadonlyMap<number, numb
 function skippedTexts({ skipped }: Reply): string[] {
   const closes = closesOf(skipped);
   const profitless = closes.filter(({ reason }) => reason === "not_profit").map(({ ticket }) => ticket);
-  const others = closes.filter(({ reason }) => reason !== "not_profit" && reason !== "open");
+  const gone = closes.filter(({ reason }) => reason === "gone").map(({ ticket }) => ticket);
+  const others = closes.filter(({ reason }) => !["not_profit", "open", "gone"].includes(reason ?? ""));
   return [
     ...(profitless.length > 0
       ? [t("Tidak ditutup karena tidak untung: {tickets}.", { tickets: ticketsText(profitless) })]
       : []),
-    ...others.map(({ ticket, reason }) =>
-      reason === "gone" ? goneText([ticket]) : t("Posisi #{ticket} tidak ditutup.", { ticket }),
-    ),
+    ...(gone.length > 0 ? [goneText(gone)] : []),
+    ...others.map(({ ticket }) => t("Posisi #{ticket} tidak ditutup.", { ticket })),
   ];
 }
 
