@@ -180,12 +180,18 @@ async function sendTogether(
   }
   const begun = outside.now();
   let gone: readonly number[] = [];
+  // The answer to the close doesn't wait for a slow history.
+  let reads = false;
   const progress = async (open: ReadonlyMap<number, unknown>) => {
     gone = tickets.filter((ticket) => !open.has(ticket));
     const closed = all.filter(({ ticket }) => !open.has(ticket));
     const [done, total] = [closed.length, all.length];
-    if (done === 0 || !run.onProgress) return;
-    run.onProgress({ done, total, sum: await broughtBy(closed, begun, run, outside), together: true });
+    if (done === 0 || !run.onProgress || reads) return;
+    reads = true;
+    const sum = await broughtBy(closed, begun, run, outside);
+    if (!reads) return;
+    run.onProgress({ done, total, sum, together: true });
+    reads = false;
   };
   const answer = preview.ok
     ? await confirmOrGone<{ sent?: unknown; would_close?: unknown; skipped: unknown }>(
@@ -193,9 +199,10 @@ async function sendTogether(
         tickets,
         run.account,
         outside,
-        progress,
+        (open) => void progress(open),
       )
     : preview;
+  reads = false;
   if (!answer.ok && hasChanged(answer)) return sendTogether(positions, all, onlyProfit, run, outside);
   if (!answer.ok) {
     const { reason, why, unsure } = answer;

@@ -102,7 +102,7 @@ export async function confirmOrGone<Reply extends object>(
   tickets: readonly number[],
   account: string,
   outside: CloseOutside,
-  onLook?: (open: ReadonlyMap<number, ListedPosition>) => Promise<void>,
+  onLook?: (open: ReadonlyMap<number, ListedPosition>) => void,
 ) {
   let end = Number.POSITIVE_INFINITY;
   const answered = confirm<Partial<Reply>>(outside, preview).then((answer) => {
@@ -117,7 +117,7 @@ export async function confirmOrGone<Reply extends object>(
       if (open && !tickets.some((ticket) => open.has(ticket))) {
         return { ok: true, data: { mode: "LIVE", executed: true, result: {} } };
       }
-      if (open) await onLook?.(open);
+      if (open) onLook?.(open);
       await outside.sleep(LOOK_MS);
     }
     return answered;
