@@ -91,13 +91,17 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest, unrea
 /**
  * An AI's user has agreed to the loss and the gain that the preview showed, maybe minutes ago. When the price has run away
  * from the stop, or most of the way to the target, they are asked again; who presses the button in the slip sees for
- * themselves.
+ * themselves. Without a stop they have agreed to the price alone.
  */
-export async function recheckAgreed({ broker }: TradeGuard, { request, entry }: StoredPreview): Promise<Reason[]> {
-  if (!byAi() || request.action !== "open" || !(request.sl || request.tp) || !entry) return [];
-  const { symbol, side, sl, tp } = request;
+export async function recheckAgreed({ broker, limits }: TradeGuard, preview: StoredPreview): Promise<Reason[]> {
+  const { request, entry } = preview;
+  if (!byAi() || request.action !== "open" || !entry) return [];
+  const { symbol, side, type, sl, tp } = request;
+  if (type !== "market" && !(sl || tp)) return [];
   const info = await broker.checked.getSymbolInfo(symbol);
   const now = side === "BUY" ? info.ask : info.bid;
+  const hasLeft = leftClickProblems(limits, { side, clicked_price: entry }, info).length > 0;
+  if (type === "market" && !sl && hasLeft) return [because("price_left_preview", { before: entry, now })];
   const times = sl ? fixed((now - sl) / (entry - sl), 1) : 0;
   if (times >= MOST_TIMES) return [because("loss_grown", { before: entry, now, times })];
   const left = tp ? (tp - now) / (tp - entry) : 1;

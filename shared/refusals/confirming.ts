@@ -84,6 +84,11 @@ export const CONFIRMING_REASONS = {
     id: "Harga bergerak dari {before} ke {now} sejak preview dibuat, jadi rugi di stop menjadi {times} kali lipat. Buat preview baru.",
     en: "The price has moved from {before} to {now} since the preview, so the loss at the stop would be {times} times as much. Make a new one.",
   }),
+  price_left_preview: wording<{ before: number; now: number }>({
+    ai: "the price moved from {before} to {now} since the preview, which is more than max_deviation_points; run the preview again and show it to the user",
+    id: "Harga bergerak dari {before} ke {now} sejak preview dibuat, melebihi deviasi harga. Buat preview baru.",
+    en: "The price has moved from {before} to {now} since the preview, beyond the price deviation. Make a new one.",
+  }),
   gain_shrunk: wording<{ before: number; now: number; tp: number }>({
     ai: "the price moved from {before} to {now} since the preview, so half or less of the gain at the take profit {tp} is left; run the preview again and show it to the user",
     id: "Harga bergerak dari {before} ke {now} sejak preview dibuat, jadi untung di take profit {tp} tinggal separuh atau kurang. Buat preview baru.",
