@@ -56,6 +56,12 @@ export function withSent(sent: readonly SentOrder[], order: SentOrder): SentOrde
   return [...sent.filter((other) => other !== before), all];
 }
 
+/** Without the conditional orders that wait no more: whoever reads of one would leave out their own order for nothing. */
+export function stillStanding({ opts }: TradeGuard, sent: readonly SentOrder[], symbol: string): readonly SentOrder[] {
+  const waiting = new Set(opts.conditionalsOn?.(symbol).map(({ id }) => conditionalToken(id)));
+  return sent.filter(({ condition, entry }) => !condition || waiting.has(entry));
+}
+
 /** Somebody reads it before it is sent. */
 const isRead = (preview: StoredPreview | Bundle): boolean =>
   "legs" in preview || (!preview.bracket && preview.leavesBy === undefined);

@@ -14,7 +14,7 @@ import { byAi, isAi, OWNER, sourceOf, theCall } from "../call/call.ts";
 import { whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type AuditLog, type AuditOutcome, type AuditRecord, conditionalToken } from "../store/audit.ts";
-import { leftBehind, newOrderOf, noLongerAsked, openedOrder, type Sender } from "./also-sent.ts";
+import { leftBehind, newOrderOf, noLongerAsked, openedOrder, type Sender, stillStanding } from "./also-sent.ts";
 import type { AutoRule } from "./auto-stops.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
@@ -264,7 +264,8 @@ export class TradeGuard {
     if (afterNo) preview.toldNo = { at: this.now(), in: theCall().begun };
     const told = { ...figures, ...afterNo };
     const replaced = noLongerAsked(this, preview);
-    const unnoticed = newOrderOf(preview) && !byAi() ? this.#unnoticed.like(about, this.now()) : [];
+    const isRead = newOrderOf(preview) && !byAi();
+    const unnoticed = isRead ? stillStanding(this, this.#unnoticed.like(about, this.now()), symbol) : [];
     if (unnoticed.length > 0) preview.alsoSent = unnoticed;
     const detail = { ...told, ...logged, account };
     const unwritten = this.auditSafe("previewed", { token, action, symbol: symbol || "*", request, detail, account });
