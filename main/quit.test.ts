@@ -11,6 +11,7 @@ function program(
   waiting = 1,
   lastWork?: (limitMs: number) => Promise<unknown>,
   closes?: () => Promise<number>,
+  sends?: Promise<unknown>,
 ) {
   const said: string[] = [];
   let relaunching = false;
@@ -34,6 +35,7 @@ function program(
       said.push(message);
       return answers.shift() ?? new Promise(() => {});
     },
+    sends: () => sends,
     closes: () => closes,
     lastWork: () => lastWork,
     stay: () => said.push("stays"),
@@ -154,4 +156,21 @@ test("a cancelled order that its expert may still send is told in the question",
 test("the question names a way to put the window away that doesn't end the program", () => {
   expect(quitQuestion(1, 0, true)?.detail).toContain("tutup jendelanya saja.");
   expect(quitQuestion(1, 0, false)?.detail).toContain("minimalkan saja jendelanya.");
+});
+
+test("a grid that is being sent goes out as a whole before the program ends, unless its user leaves all the same", async () => {
+  let resolve = () => {};
+  const sent = new Promise<void>((end) => (resolve = end));
+  const waits = program([], 0, undefined, undefined, sent);
+  waits.app.quit();
+  await waits.settled();
+  expect([waits.quit.mayClose(), waits.said]).toEqual([false, ["ZUV masih mengirim ke MT5"]]);
+  resolve();
+  await waits.settled();
+  expect(waits.said.slice(1)).toEqual([...STOPPED, "ended"]);
+
+  const leaves = program([1], 0, undefined, undefined, new Promise(() => {}));
+  leaves.app.quit();
+  await leaves.settled();
+  expect(leaves.said).toEqual(["ZUV masih mengirim ke MT5", ...STOPPED, "ended"]);
 });

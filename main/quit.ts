@@ -9,6 +9,8 @@ interface QuitHooks {
   /** What would be cut off by a quit now, as a question to the user; none when nothing is. */
   question: () => MessageBox | undefined;
   ask: (box: MessageBox) => Promise<number>;
+  /** While orders or changes leave in several steps: settled once they are through. */
+  sends: () => Promise<unknown> | undefined;
   /** While the window closes positions: waits until that is through, and answers how many are open all the same. */
   closes: () => (() => Promise<number>) | undefined;
   /** What the window must still do through the services before they stop; nothing when nothing is on its way. */
@@ -86,6 +88,12 @@ export function quitQuestion(
   return { ...box, message, detail };
 }
 
+const sendingQuestion = (): MessageBox => ({
+  ...usualBox(),
+  message: t("ZUV masih mengirim ke MT5"),
+  detail: t("ZUV keluar sendiri begitu semuanya terkirim. Kalau keluar sekarang, sisanya tidak dikirim."),
+});
+
 const closingQuestion = (): MessageBox => ({
   ...usualBox(),
   message: t("ZUV masih menutup posisi"),
@@ -136,8 +144,9 @@ export class Quit {
 
   /** Whether the window may close at once; otherwise the user is asked in it. */
   mayClose(): boolean {
-    if (this.#confirmed || !(this.#asking || this.#hooks.question() || this.#hooks.lastWork())) return true;
-    this.#hooks.app.quit();
+    const { app, question, sends, lastWork } = this.#hooks;
+    if (this.#confirmed || !(this.#asking || question() || sends() || lastWork())) return true;
+    app.quit();
     return false;
   }
 
@@ -146,7 +155,7 @@ export class Quit {
     const { app, log } = this.#hooks;
     if (!question.forced && !this.#confirmed) {
       const box = this.#hooks.question();
-      if (this.#asking || box || this.#hooks.closes()) {
+      if (this.#asking || box || this.#hooks.sends() || this.#hooks.closes()) {
         question.hold();
         if (!this.#asking) void this.#ask(box);
         return;
@@ -184,18 +193,24 @@ export class Quit {
     }
   }
 
-  /** What the window is closing is finished first, unless its user leaves all the same. */
+  /** What is being sent or closed is finished first, unless its user leaves all the same. */
   async #answerTo(box: MessageBox | undefined): Promise<number> {
-    const { ask, closes } = this.#hooks;
-    const through = closes()?.();
+    const { ask, closes, sends } = this.#hooks;
+    const [sent, closed] = [sends(), closes()?.()];
     if (box && (await ask(box)) === STAY) return STAY;
-    if (!through) return LEAVE;
-    const isDue = () => Promise.race([through.then(() => false), sleep(SOON_MS, true)]);
-    const asked = ask({ ...closingQuestion(), isDue, passed: through });
-    const answer = await Promise.race([through.then(() => undefined), asked]);
+    let answer: number | undefined;
+    if (sent) answer = await this.#finish(sent, sendingQuestion());
+    if (answer === undefined && closed) answer = await this.#finish(closed, closingQuestion());
     if (answer !== undefined) return answer;
-    const left = await through;
+    const left = (await closed) ?? 0;
     return left > 0 ? ask(unclosedQuestion(left)) : LEAVE;
+  }
+
+  /** Its user's answer, if they give one before the work is through. */
+  #finish(work: Promise<unknown>, question: MessageBox): Promise<number | undefined> {
+    const isDue = () => Promise.race([work.then(() => false), sleep(SOON_MS, true)]);
+    const asked = this.#hooks.ask({ ...question, isDue, passed: work });
+    return Promise.race([work.then(() => undefined), asked]);
   }
 
   async #stop(): Promise<void> {

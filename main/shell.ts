@@ -1,6 +1,7 @@
 import { EventEmitter, once } from "node:events";
 import { dirname, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
+import { bundlesUnderWay } from "../core/risk/bundles/send-bundle.ts";
 import { closesUnderWay, leaveCloses, tellCutCloses } from "../core/risk/cut-closes.ts";
 import { damagedFile } from "../core/store/db.ts";
 import { setCoreLang } from "../core/text/ct.ts";
@@ -136,6 +137,7 @@ export class Shell extends EventEmitter<ShellEvents> {
           : quitQuestion(this.awake.waiting, cases(), this.staysInBackground, this.awake.removals, this.clicks.count),
       // Whoever has forgotten the PIN must get out, too.
       ask: (box) => this.#show(box),
+      sends: () => (switches.scripted ? undefined : bundlesUnderWay()),
       closes: () => (switches.scripted ? undefined : this.closes()),
       lastWork: () => {
         // Behind the lock the window changes nothing in a terminal, but for what it was already closing.

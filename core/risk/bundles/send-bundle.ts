@@ -58,6 +58,17 @@ const CUT_IN = [
 
 type Unwritten = Pick<ConfirmResult, "audit_error" | "why">;
 
+/** What is being sent in several steps now, on whichever account. */
+const leaving = new Set<Promise<unknown>>();
+
+/** For a quit: settled once all of that is through; none while nothing is under way. */
+export function bundlesUnderWay(): Promise<void> | undefined {
+  const through = async () => {
+    while (leaving.size > 0) await Promise.allSettled(leaving);
+  };
+  return leaving.size > 0 ? through() : undefined;
+}
+
 /** `clicked`: what the market stood at as its user said yes. */
 export async function confirmBundle(guard: TradeGuard, bundle: Bundle, clicked?: number): Promise<ConfirmResult> {
   refuseStopped(guard, bundle);
@@ -75,8 +86,10 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle, clicked?:
   if (isNoted && bundle.kind === "grid") announce(guard, { ...row, request: underWay(bundle) }, true);
   else if (isNoted) announce(guard, row, false);
   // What has begun to leave goes as a whole, also when its caller gives up meanwhile, and however long it takes.
-  bundle.sending = going({ signal: undefined, revoked: undefined }, () => sendSteps(guard, bundle));
-  const result = (await bundle.sending) as ConfirmResult;
+  const sending = going({ signal: undefined, revoked: undefined }, () => sendSteps(guard, bundle));
+  bundle.sending = sending;
+  if (isNoted) leaving.add(sending);
+  const result = await sending.finally(() => leaving.delete(sending));
   if (bundle.declined && isFor([bundle.declined], "grid_target_reached")) {
     const unread = (error: unknown) => [because("grid_may_go_on"), ...reasonsOf(error)];
     addWarnings(result.result, await closeReached(guard).catch(unread));

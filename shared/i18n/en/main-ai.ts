@@ -293,6 +293,9 @@ export const mainAi = {
   "di broker tidak menunggu lagi": "no longer waits at the broker",
   "dijaga ZUV": "guarded by ZUV",
   "Tetap buka": "Keep it open",
+  "ZUV masih mengirim ke MT5": "ZUV is still sending to MT5",
+  "ZUV keluar sendiri begitu semuanya terkirim. Kalau keluar sekarang, sisanya tidak dikirim.":
+    "ZUV quits by itself once all is sent. If you quit now, the rest isn't sent.",
   "ZUV masih menutup posisi": "ZUV is still closing positions",
   "ZUV keluar sendiri begitu semuanya ditutup. Kalau keluar sekarang, yang belum ditutup bisa tetap terbuka.":
     "ZUV quits by itself once all are closed. If you quit now, those that aren't closed yet may stay open.",
