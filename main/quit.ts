@@ -199,8 +199,8 @@ export class Quit {
     const [sent, closed] = [sends(), closes()?.()];
     if (box && (await ask(box)) === STAY) return STAY;
     let answer: number | undefined;
-    if (sent) answer = await this.#finish(sent, sendingQuestion());
-    if (answer === undefined && closed) answer = await this.#finish(closed, closingQuestion());
+    if (sent !== undefined) answer = await this.#finish(sent, sendingQuestion());
+    if (answer === undefined && closed !== undefined) answer = await this.#finish(closed, closingQuestion());
     if (answer !== undefined) return answer;
     const left = (await closed) ?? 0;
     return left > 0 ? ask(unclosedQuestion(left)) : LEAVE;
