@@ -328,6 +328,21 @@ describe("AI callers", () => {
     expect(paper.sent.length > 0).toBe(goes);
   });
 
+  test.each([
+    [5, undefined, true],
+    [5.1, undefined, false],
+    [-9, undefined, true],
+    [5.1, 1900, true],
+  ])("buy without a stop only near the price that was agreed to: moved by %d, SL %s", async (moved, sl, goes) => {
+    const { guard, paper } = paperGuard();
+    const { confirm_token } = await asAi(() => guard.previewOpen({ ...buy, sl }));
+    Object.assign(paper.gold, { bid: paper.gold.bid + moved, ask: paper.gold.ask + moved });
+    const confirmed = asAi(() => guard.confirm(confirm_token));
+    if (goes) await confirmed;
+    else await expect(confirmed).rejects.toThrow("since the preview, which is more than max_deviation_points");
+    expect(paper.sent.length > 0).toBe(goes);
+  });
+
   test("hear of the pause that has withdrawn their slip, also once it is over", async () => {
     let paused: AiPause | undefined;
     const { guard, paper } = paperGuard({}, { rules: () => ({ ...PAPER_RULES, pause: paused }) });
