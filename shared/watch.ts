@@ -1,5 +1,6 @@
 /** The records of the watches. Times are ISO texts in UTC, which the store compares as they are. */
 import { z } from "zod";
+import { wantsNoOrder } from "./no-order.ts";
 import { watchSchedule } from "./watch-schedule.ts";
 
 export const MAX_WATCHES = 50;
@@ -60,6 +61,10 @@ export interface Watch {
   /** The settings as its user last saved them or switched them on; none where an AI made it and they never did. */
   agreed: WatchConfig | null;
 }
+
+/** What becomes of its findings: while a correction wants no order, none is sent without its user's yes. */
+export const entryNow = ({ config, corrections }: Pick<Watch, "config" | "corrections">): WatchConfig["entry"] =>
+  config.entry === "auto" && corrections.some(wantsNoOrder) ? "ask" : config.entry;
 
 /** Whether its AI may change what it has opened. */
 export const looksAfter = ({ enabled, config }: Watch): boolean => enabled && config.manage && config.exits === "ai";

@@ -508,6 +508,18 @@ test("a team's watch whose brief wants no order leaves its cases' orders to the 
   expect(handOver.mock.calls).toMatchObject([[{ mode: undefined }], [{ mode: "advisor" }]]);
 });
 
+test("while a correction wants no order, what a watch finds waits for its user", async () => {
+  const handOver = vi.fn(async () => ({ ok: true, case_id: 7, simulated: false }) as const);
+  const { watch, found, watches, opens } = await watchCore({ handOver });
+  const [gold, teams] = [watch(), watch({ entry: "team" }, "Team's")];
+  for (const { id } of [gold, teams]) watches.setCorrections(id, ["No news.", "No orders any more, analysis only"]);
+  expect([await found(gold, {}), opens()]).toMatchObject([[{ status: "waiting" }], 0]);
+  await found(teams, {});
+  expect(handOver.mock.calls).toMatchObject([[{ mode: "advisor" }]]);
+  watches.setCorrections(gold.id, ["No news."]);
+  expect(await found(gold, {})).toMatchObject([{ status: "sent" }]);
+});
+
 test("what is like a case that its user has cancelled isn't handed over again", async () => {
   const { watch, found, desk } = await watchCore({
     handOver: async () => ({ ok: true, case_id: 7, simulated: false }),

@@ -73,7 +73,7 @@ export async function hand(
     return why === undefined ? undefined : because("finding_refused", { why });
   };
   // The case's request is the program's own, so what its user said of orders comes along as the mode.
-  const mode = wantsNoOrder(watch.config.brief) ? "advisor" : undefined;
+  const mode = [watch.config.brief, ...watch.corrections].some(wantsNoOrder) ? "advisor" : undefined;
   const asked = { account: account.key, symbol, request: handRequest(watch, finding), mode } as const;
   const answer = await going({ revoked }, () => handOver(asked)).catch(
     (error) => ({ ok: false, why: userWords(error) }) as const,

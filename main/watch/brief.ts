@@ -1,6 +1,6 @@
 import type { WatchStore } from "../../core/watch/store/store.ts";
 import type { Language } from "../../shared/settings.ts";
-import { looksAfter, type Watch, type WatchConfig, type WatchTicket } from "../../shared/watch.ts";
+import { entryNow, looksAfter, type Watch, type WatchConfig, type WatchTicket } from "../../shared/watch.ts";
 import { fenced, quoted } from "../fences.ts";
 import { callLine, learnedLines, reasonThen, wib } from "./learned.ts";
 
@@ -102,7 +102,7 @@ function rules(watch: Watch, hasTickets: boolean, language: Language): string[] 
   const { config } = watch;
   return [
     "You cannot send, change or close anything. The app does that from your report, through the user's risk limits.",
-    ENTRY_RULES[config.entry],
+    ENTRY_RULES[entryNow(watch)],
     ...orderRules(config),
     "Every finding needs a stop loss and a reason of one or two sentences. order_type is market (enter now), limit (wait for a better price) or stop (wait for a break); limit and stop need an entry price, and for market give as entry the price that you saw. valid_minutes is how long the finding holds; a waiting order is cancelled after it.",
     looksAfter(watch) && hasTickets ? CARE_RULE : "Leave `actions` empty in this round.",

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { WatchBoardResult, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { wantsNoOrder } from "../../shared/no-order.ts";
 import { MAX_CORRECTIONS, orderName, type TicketOutcome } from "../../shared/watch.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
 import { givenPriceText, monthShort } from "../base/format.ts";
@@ -92,7 +93,7 @@ function ResultLine({ result: { at, side, order_type, entry, outcome } }: { resu
 
 function Corrections(props: LearnedProps) {
   const { watch, teaching, busy, commands } = props;
-  const { id, corrections } = watch;
+  const { id, config, corrections } = watch;
   const asShown = useAsShown();
   const without = (index: number) => commands.learn(watch, { corrections: corrections.toSpliced(index, 1) });
   return (
@@ -126,6 +127,11 @@ function Corrections(props: LearnedProps) {
           </li>
         ))}
       </ol>
+      {config.entry !== "ask" && corrections.some(wantsNoOrder) && (
+        <p role="status">
+          {t("Koreksi Anda tidak ingin order otomatis, jadi tidak ada order yang dikirim tanpa persetujuan Anda.")}
+        </p>
+      )}
       {teaching && <NewCorrection {...props} />}
     </div>
   );

@@ -1,6 +1,7 @@
 import { memo } from "react";
 import type { WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { entryNow } from "../../shared/watch.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
 import { localClock, lotText } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
@@ -126,8 +127,10 @@ function SwitchQuestion({ watch, real, commands }: WatchCardProps) {
   );
 }
 
-function EntryLine({ watch: { config, today }, maxLot }: WatchCardProps) {
-  const { entry, max_entries_day: most, sizing, exits } = config;
+function EntryLine({ watch, maxLot }: WatchCardProps) {
+  const { config, today } = watch;
+  const { max_entries_day: most, sizing, exits } = config;
+  const entry = entryNow(watch);
   const cut = sizing.mode === "lot" && maxLot !== null && exceeds(sizing.lot, maxLot);
   return (
     <p className="watch-entry">

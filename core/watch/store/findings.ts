@@ -1,5 +1,6 @@
 import type { ExecutionMode } from "../../../shared/status.ts";
 import {
+  entryNow,
   type Finding,
   type FindingSize,
   type FindingStatus,
@@ -48,8 +49,9 @@ export class Findings {
     this.#read = rowReader("finding", readFinding, log);
   }
 
-  add({ id, account, config }: Watch, roundId: number, found: Finding, now: number): void {
-    const status = config.entry === "ask" ? "waiting" : "new";
+  add(watch: Watch, roundId: number, found: Finding, now: number): void {
+    const { id, account } = watch;
+    const status = entryNow(watch) === "ask" ? "waiting" : "new";
     sql(
       this.#db,
       `INSERT INTO watch_findings (watch_id, round_id, account, data, status, created_at, valid_until)

@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import {
+  entryNow,
   type Finding,
   looksAfter,
   MAX_CORRECTION_CHARS,
@@ -256,8 +257,8 @@ export class WatchStore {
     const own = this.tickets.openTickets(account).find((one) => one.ticket === ticket);
     const watch = own && this.get(own.watch_id);
     if (!watch) return undefined;
-    const { name, enabled, config } = watch;
-    return { name, movesStop: looksAfter(watch) && own.own_sl !== null, enters: enabled && config.entry === "auto" };
+    const { name, enabled } = watch;
+    return { name, movesStop: looksAfter(watch) && own.own_sl !== null, enters: enabled && entryNow(watch) === "auto" };
   }
 
   /** The latest closed first. */

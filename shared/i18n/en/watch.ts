@@ -86,6 +86,8 @@ export const watch = {
   "Koreksi Anda": "Your corrections",
   "Belum ada. Nilai sebuah peluang sebagai Buruk untuk menambahkannya.":
     "None yet. Rate an opportunity as a Bad call to add one.",
+  "Koreksi Anda tidak ingin order otomatis, jadi tidak ada order yang dikirim tanpa persetujuan Anda.":
+    "Your corrections say no automatic orders, so none is sent without your approval.",
   "Hapus koreksi ini": "Delete this correction",
   "Tambah koreksi": "Add correction",
   "Lihat brief lengkap": "See the full brief",
