@@ -30,8 +30,9 @@ export const chartViewAnswerSchema = z.object({
   visible: z.object({ from: z.string(), to: z.string(), from_unix: z.number(), to_unix: z.number() }).nullable(),
   charts_side_by_side: z.number().optional(),
   note: z.string().optional(),
-  // After a move: the chart that was named, and that it is still loading.
+  // After a move: the chart that was named.
   chart: z.number().optional(),
+  // Until its candles have come it shows those before.
   settling: z.literal(true).optional(),
   settling_note: z.string().optional(),
 });

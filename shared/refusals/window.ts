@@ -46,8 +46,8 @@ export const WINDOW_REASONS = {
   }),
   chart_not_pictured: wording<{ why: string }>({
     ai: ({ why }) => why,
-    id: "Chart tidak terlihat atau terlalu kecil, jadi gambarnya tidak bisa diambil.",
-    en: "The chart is out of sight or too small, so no picture of it can be taken.",
+    id: "Chart tidak terlihat, terlalu kecil, atau masih dimuat, jadi gambarnya tidak bisa diambil.",
+    en: "The chart is out of sight, too small or still loading, so no picture of it can be taken.",
   }),
   indicator_gone: wording<{ id: string; advice?: string }>({
     ai: ({ id, advice = "" }) => `no indicator with id "${id}" on the chart${advice}`,

@@ -1,8 +1,10 @@
 import type { ChartShot } from "../../shared/analyses.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import { until } from "../ai-control/waits.ts";
 import { windowApi } from "../base/api.ts";
 import { store } from "../base/state/store.ts";
+import { chartView } from "./handles/reach.ts";
 import { quickMessage, sayBad, sayGood } from "./messages.ts";
 import { screenStore } from "./screen-store.ts";
 import { chosenSymbol, chosenTimeframe } from "./state.ts";
@@ -13,6 +15,16 @@ const nextFrame = () => new Promise(requestAnimationFrame);
 function pictureName(at: Date): string {
   const day = `${at.getFullYear()}-${two(at.getMonth() + 1)}-${two(at.getDate())}`;
   return `${chosenSymbol.get()}_${chosenTimeframe.get()}_${day}_${two(at.getHours())}${two(at.getMinutes())}.png`;
+}
+
+const LOADS_MS = 4500;
+
+/** Until its candles have come, the chart shows those before, which no picture may tell as its own. */
+async function chartHasLoaded(): Promise<boolean> {
+  if (await until(() => !chartView()?.get().loading, LOADS_MS)) return true;
+  const symbol = chosenSymbol.get();
+  sayBad(`${t("Gambar gagal dibuat.")} ${t("Harga {symbol} belum datang.", { symbol })}`);
+  return false;
 }
 
 /** Of all charts together. Pictures are taken from the window's pixels, so what has just closed must be gone from them. */
@@ -26,9 +38,10 @@ async function paintedChartArea() {
 }
 
 async function takePicture(mode: "save" | "copy"): Promise<void> {
+  const name = pictureName(new Date());
   const rect = await paintedChartArea();
   if (!rect) return sayBad(t("Gambar gagal dibuat."));
-  const request = { mode, rect, name: pictureName(new Date()) };
+  const request = { mode, rect, name };
   const answer = await windowApi.chartSnap(request).catch(() => undefined);
   if (!answer?.ok) sayBad(t("Gambar gagal dibuat."));
   else if (answer.data?.saved) sayGood(mode === "save" ? t("Gambar tersimpan.") : t("Gambar disalin."));
@@ -36,6 +49,7 @@ async function takePicture(mode: "save" | "copy"): Promise<void> {
 
 export async function captureChartPicture(mode: "save" | "copy"): Promise<void> {
   quickMessage.set(null);
+  if (!(await chartHasLoaded())) return;
   document.body.classList.add("picturing");
   await takePicture(mode).finally(() => document.body.classList.remove("picturing"));
 }
@@ -48,7 +62,7 @@ export const shareCapture = screenStore<IpcResult<ChartShot> | undefined>(undefi
 const SETTLE_MS = 60;
 
 export async function shareChartCapture(): Promise<void> {
-  if (snapping.get()) return;
+  if (!(await chartHasLoaded()) || snapping.get()) return;
   snapping.set(true);
   document.body.classList.add("sa-snapping");
   try {

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import type { ChartShot } from "../../shared/analyses.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { useApp } from "../base/app-context.ts";
@@ -12,10 +13,13 @@ function OpenShare({ capture }: { capture: IpcResult<ChartShot> }) {
   const { active, go } = useApp();
   const { symbol, brokerSymbol, plan, digits, facts } = useMarket();
   const bid = useLiveQuote(symbol)?.bid;
+  // An AI may move the chart behind the sheet, which goes on being about its picture.
+  const [pictured] = useState({ symbol: brokerSymbol ?? symbol, timeframe: plan.id, digits, price: undefined });
+  const isShown = facts?.symbol === pictured.symbol;
   return (
     <ShareAnalysisDialog
       account={active?.key ?? ""}
-      chart={{ symbol: brokerSymbol ?? symbol, timeframe: plan.id, digits, price: facts && bid }}
+      chart={isShown ? { ...pictured, digits, price: bid } : pictured}
       capture={capture}
       onClose={() => shareCapture.set(undefined)}
       onOpenInList={(id) => {

@@ -114,10 +114,11 @@ test.each<[Partial<ConditionRowForm>, boolean]>([
   [{ op: "cross_down", price: "10" }, true],
   [{ op: "inside", price2: "10" }, true],
   [{ price: "1.100,00" }, false],
-  // A distance.
+  // Distances; the second was meant as pips.
   [{ op: "move_down", price: "10" }, false],
+  [{ op: "move_up", price: "500" }, true],
   [{ line: 7, price: "" }, false],
-])("a level that seems to be none of gold at 2000 is asked about, %j: %s", (typed, asks) => {
+])("a figure that gold at 2000 seems never to reach is asked about, %j: %s", (typed, asks) => {
   const form = { ...firstForm(gold), main: { ...firstRow(gold), ...typed } };
   expect(farText(form, gold, 2000) !== undefined).toBe(asks);
   const extra = { ...firstForm(gold), extras: [form.main] };

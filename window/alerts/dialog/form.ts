@@ -8,7 +8,7 @@ import { mayLetWait, mayTrade } from "../case-pin.ts";
 import { awaitCopy, copyLagsText, placeCopy } from "../ea/copies.ts";
 import { copyKind } from "../ea/kinds.ts";
 import { conditionMet } from "../evaluate.ts";
-import { farLevelText } from "../far-level.ts";
+import { farLevelText, farMoveText } from "../far-level.ts";
 import {
   type AlertCondition,
   type AlertNotify,
@@ -16,6 +16,7 @@ import {
   expiryTime,
   isChannelOp,
   isHappening,
+  isMoveOp,
   newAlertId,
   newAlertRecord,
   type PriceAlert,
@@ -100,17 +101,18 @@ export function hasHappened(
   return conditionMet(cond, { prev: before, now: bid }, choices.digits);
 }
 
-/** What to ask before the alert waits for a level that seems to be none of this symbol. One that it had already was meant. */
+/** What to ask before the alert waits for what the symbol's price may never do. A figure that it had already was meant. */
 export function farText({ main, extras }: AlertForm, choices: AlertChoices, price: number): string | undefined {
-  const levels = [main, ...extras].flatMap((row) => {
-    const cond = readConditionRow(row, choices);
-    if (!readsWell(cond) || conditionNeedsCandles(cond)) return [];
-    return [cond.price, cond.price2 ?? cond.price].filter(
-      (level) => level !== row.stored?.price && level !== row.stored?.price2,
-    );
-  });
   const { symbol, digits } = choices;
-  return levels.map((level) => farLevelText(level, { symbol, price, digits })).find(Boolean);
+  const questions = [main, ...extras].flatMap((row) => {
+    const cond = readConditionRow(row, choices);
+    if (!readsWell(cond) || cond.source || cond.line) return [];
+    const farFigureText = isMoveOp(cond.op) ? farMoveText : farLevelText;
+    return [cond.price, cond.price2 ?? cond.price]
+      .filter((figure) => figure !== row.stored?.price && figure !== row.stored?.price2)
+      .map((figure) => farFigureText(figure, { symbol, price, digits }));
+  });
+  return questions.find(Boolean);
 }
 
 /** `text` with the placeholder at `at`, and where the caret stands after it. */

@@ -7,7 +7,7 @@ import { until } from "../../ai-control/waits.ts";
 import type { ChartViewHandle } from "../../market/handles/chart-view.ts";
 import { chartView, marketFor, orThrow, requireControl } from "../../market/handles/reach.ts";
 import { screenState } from "./screen.ts";
-import { chartViewAnswer } from "./view-answer.ts";
+import { chartViewAnswer, SETTLING } from "./view-answer.ts";
 
 const SETTLES_MS = 4500;
 const STILL_MS = 250;
@@ -48,17 +48,20 @@ async function setView(request: WindowRequest): Promise<ChartViewAnswer> {
   return {
     ...chartViewAnswer(now),
     ...(move.chart !== undefined && now.charts > 1 && { chart: move.chart }),
-    ...(!still && {
-      settling: true,
-      settling_note: "The chart is still loading; call get_chart_view in a moment for the visible range.",
-    }),
+    ...(!still && SETTLING),
   };
 }
 
-/** What a picture is cut to; none is the whole window. */
-function captureRect({ target }: WindowRequest) {
+/** What a picture is cut to; none is the whole window. Until the chart has loaded, it shows another one's candles. */
+async function captureRect({ target }: WindowRequest) {
+  const shown = chartView();
+  if (shown?.get().loading) await settled(shown);
   if (target === "window") return { rect: null, ...screenState() };
   const view = shownView(". Give a symbol or timeframe to open it, or use set_chart_view first.");
+  if (view.settling) {
+    const why = `the chart is still loading ${view.symbol} ${view.timeframe} and shows no candles of it yet; try again in a moment`;
+    throw refuse("chart_not_pictured", { why });
+  }
   const area = document.querySelector(".mk-charts")?.getBoundingClientRect();
   if (!area) throw refuse("chart_not_pictured", { why: "the chart is not on screen" });
   if (Math.min(area.width, area.height) < LEAST_PICTURE_PX)
