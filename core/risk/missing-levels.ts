@@ -256,8 +256,12 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
     const position = positions.find((each) => each.ticket === ticket);
     const over = () => audit.owed.dropMissing(opts.accountKey ?? "", ticket);
     if (!position) {
-      if (look.unlisted.delete(ticket)) over();
-      else look.unlisted.add(ticket);
+      if (!look.unlisted.delete(ticket)) look.unlisted.add(ticket);
+      else {
+        // Whoever has closed the rest, none of it is still open.
+        if (!whyClosed(guard, ticket)) look.closed.delete(ticket);
+        over();
+      }
       continue;
     }
     if (!position.sl && broker.hadLevel(ticket, "sl")) noteOwnLevels(guard, { ticket, sl: 0 });
