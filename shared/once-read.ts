@@ -9,10 +9,12 @@ export const isUnread = (why: readonly Reason[] | undefined): boolean =>
 export const isLeftOut = (why: readonly Reason[] | undefined): boolean =>
   isFor(why, "opened_without_stop", "opened_without_target", "stop_set_late");
 
+/** What is told anew as long as it holds: a position of which a part was closed may be gone by now. */
+const isOfThen = (reason: Reason): boolean =>
+  isUnread([reason]) || isLeftOut([reason]) || isFor([reason], "closed_in_part");
+
 /** What their user must know once the rest was `read`, or what was left out is set. */
 export const onceRead = (why: readonly Reason[], read: readonly Reason[]): Reason[] => [
-  ...why.filter(
-    (reason) => !isUnread([reason]) && !isLeftOut([reason]) && !read.some(({ code }) => code === reason.code),
-  ),
+  ...why.filter((reason) => !isOfThen(reason) && !read.some(({ code }) => code === reason.code)),
   ...read,
 ];

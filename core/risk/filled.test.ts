@@ -2,6 +2,8 @@ import { expect, test } from "vitest";
 import type { ConfirmResult } from "../../shared/orders.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import type { TradeReply } from "../bridge/records.ts";
+import { asProgram } from "../call/call.ts";
+import { lookForMissing } from "./missing-levels.ts";
 import "../../test/owners-call.ts";
 
 test("whoever cancels or changes an order of which a part has filled meanwhile is told what they hold", async () => {
@@ -42,3 +44,36 @@ test("whoever cancels or changes an order of which a part has filled meanwhile i
   });
   await core.stop();
 });
+
+test.each([
+  ["the program", ["closed_past_level"]],
+  ["its user", []],
+])(
+  "whoever reads of an order whose position closed in parts isn't told that it is open once %s has closed the rest",
+  async (by, left) => {
+    const core = await startCore();
+    const terminal = await core.terminal();
+    const { account } = terminal;
+    terminal.setPrice("XAUUSD", 2000, 0);
+    account.takesLevels = false;
+    const order = { symbol: "XAUUSD", side: "BUY", volume: 0.04, sl: 1990, tp: 2010 };
+    const { confirm_token } = await core.call("preview_order", order);
+    // The price is past the stop before that can be set, and the broker closes only a part.
+    const jump = ({ action, dry }: { action?: unknown; dry?: unknown }) => {
+      if (action !== "modify" || dry !== "0") return false;
+      account.filledPart = 0.5;
+      terminal.setPrice("XAUUSD", 1980, 0);
+      return true;
+    };
+    terminal.fault("trade", { refuse: "rejected: retcode 10016 Invalid stops", match: jump });
+    await core.call("confirm_trade", { confirm_token });
+    const online = core.rt.online()[0];
+    const look = () => asProgram(() => lookForMissing(online), online);
+    const told = () => online.guard.audit.troubleOf(confirm_token).map(({ code }) => code);
+    await expect.poll(told, { timeout: 5000 }).toContain("closed_in_part");
+    account.filledPart = 1;
+    if (by === "its user") for (const ticket of account.positions.keys()) terminal.close(ticket);
+    await expect.poll(() => look().then(told), { timeout: 9000 }).toEqual(left);
+    await core.stop();
+  },
+);

@@ -52,22 +52,27 @@ test.each([
   expect([terminal.account.positions.size, await told()]).toEqual([later ? 1 : 0, expect.arrayContaining([code])]);
 });
 
-test("whoever was refused a stop of their own gets neither the order's stop nor its target, and is told", async () => {
+test("whoever was refused a stop of their own doesn't get the order's, is told, and still gets its target", async () => {
   const asked = core.call("preview_modify_position", { ticket: position().ticket, sl: 1970 });
   await expect(asked).rejects.toThrow("has NO stop loss, and the app sets none");
   reopen();
   terminal.setPrice("XAUUSD", 1980, 0);
-  await look();
-  expect(position()).toMatchObject({ sl: 0, tp: 0 });
-  expect(await told()).toContain("levels_left_to_user");
+  await expect.poll(() => look().then(position), { timeout: 5000 }).toMatchObject({ sl: 0, tp: 2010 });
+  expect(await told()).toContain("stop_left_to_user");
 });
 
-test("whoever sets a stop of their own in MT5 gets no target from the order any more, and is told", async () => {
-  position().sl = 1970;
+test.each([
+  ["stop in MT5", { sl: 1970 }, { sl: 1970, tp: 2010 }, false],
+  ["target in MT5", { tp: 2030 }, { sl: 1990, tp: 2030 }, false],
+  ["stop in the program", { sl: 1970 }, { sl: 1970, tp: 2010 }, true],
+  ["target in the program", { tp: 2030 }, { sl: 1990, tp: 2030 }, true],
+])("whoever sets a %s still gets the other level of the order", async (_, own, both, isHere) => {
   reopen();
-  await look();
-  expect(position()).toMatchObject({ sl: 1970, tp: 0 });
-  expect(await told()).toContain("levels_left_to_user");
+  if (isHere) {
+    const { confirm_token } = await core.call("preview_modify_position", { ticket: position().ticket, ...own });
+    await core.call("confirm_trade", { confirm_token });
+  } else Object.assign(position(), own);
+  await expect.poll(() => look().then(position), { timeout: 5000 }).toMatchObject(both);
 });
 
 test("a refused try to set the very stop of the order leaves that to the program", async () => {

@@ -10,6 +10,7 @@ import type { TradeGuard } from "./guard.ts";
 type Change = Pick<Extract<TradeRequest, { action: "modify" }>, "ticket" | Level>;
 
 const LEVELS = ["sl", "tp"] as const;
+const LEFT = { sl: "stop_left_to_user", tp: "target_left_to_user" } as const;
 
 const left = new WeakMap<TradeGuard, Set<string>>();
 
@@ -41,8 +42,8 @@ function owedTo({ audit, opts }: TradeGuard, ticket: number) {
 
 /**
  * Somebody has given a position other levels than those that its order had and the program still owes it, or has tried to
- * (`isRefused`). Whoever wants a stop of their own looks after the target, too; whoever only wants another target still gets the
- * order's stop, since nothing else limits the loss. Tells the user, and answers what it told.
+ * (`isRefused`). Those are theirs from now on; a level that they haven't touched is still set. Tells the user what the position
+ * then lacks, and answers what it told.
  */
 export function noteOwnLevels(guard: TradeGuard, change: Change, isRefused = false): Reason[] {
   const { opts } = guard;
@@ -52,15 +53,12 @@ export function noteOwnLevels(guard: TradeGuard, change: Change, isRefused = fal
   const others = LEVELS.filter(
     (level) => owed[level] > 0 && change[level] !== undefined && Math.abs(change[level] - owed[level]) > NOISE,
   );
-  // A desk moves a stop within its own plan, which has the same target.
   const isDesks = theCall().by.kind === "seat";
   if (others.length === 0 || (isDesks && isRefused)) return [];
-  const isAll = others.includes("sl") && !isDesks;
-  leaveToUser(guard, ticket, isAll ? LEVELS : others);
-  if (isDesks || (!isAll && !isRefused)) return [];
-  const why = isAll
-    ? because("levels_left_to_user", { ticket, bare: isRefused || !change.sl })
-    : because("target_left_to_user", { ticket });
-  opts.onTrouble?.({ event: "warning", symbol: owed.symbol, why: [why] });
-  return [why];
+  leaveToUser(guard, ticket, others);
+  const lacking = others.filter((level) => isRefused || (level === "sl" && !change.sl));
+  if (isDesks || lacking.length === 0) return [];
+  const why = lacking.map((level) => because(LEFT[level], { ticket }));
+  opts.onTrouble?.({ event: "warning", symbol: owed.symbol, why });
+  return why;
 }

@@ -233,13 +233,12 @@ export async function lookForMissing(account: TradingAccount): Promise<void> {
   await lookForUnanswered(account);
   for (const { ticket, symbol } of guard.audit.owed.missingLevels(key)) {
     const left = () => guard.audit.owed.missingLevels(key).filter((one) => one.ticket === ticket);
-    const why = await turns.take(guard, () => settle(guard, left(), true));
+    const why = await turns.take(guard, () => settle(guard, left()));
     if (why.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why });
   }
 }
 
-/** `isAgain`: it couldn't be set at once, so whoever looks after the positions knows what they lack. */
-async function settle(guard: TradeGuard, missing: readonly MissingLevels[], isAgain = false): Promise<Reason[]> {
+async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Promise<Reason[]> {
   const { audit, broker, opts } = guard;
   if (!(await hasItsBroker(broker))) return [];
   const look = lookOf(guard);
@@ -257,11 +256,15 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[], isAg
     const position = positions.find((each) => each.ticket === ticket);
     const over = () => audit.owed.dropMissing(opts.accountKey ?? "", ticket);
     if (!position) {
-      if (look.unlisted.delete(ticket)) over();
-      else look.unlisted.add(ticket);
+      if (!look.unlisted.delete(ticket)) look.unlisted.add(ticket);
+      else {
+        // Whoever has closed the rest, none of it is still open.
+        if (!whyClosed(guard, ticket)) look.closed.delete(ticket);
+        over();
+      }
       continue;
     }
-    if (isAgain && hasOthersStop(guard, position)) noteOwnLevels(guard, { ticket, sl: position.sl });
+    if (!position.sl && broker.hadLevel(ticket, "sl")) noteOwnLevels(guard, { ticket, sl: 0 });
     // Whoever has given it a level since looks after that one, also if they have taken it off again.
     const lacking = (level: Level) =>
       position[level] || broker.hadLevel(ticket, level) || isLeftToUser(guard, ticket, level) ? 0 : noted[level];
@@ -307,14 +310,6 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[], isAg
     }
   }
   return [...setLate(set, look.set), ...closed, ...open];
-}
-
-/** Whether somebody has given a position a stop that the program owes it, or has taken one off. An automatic stop is nobody's. */
-function hasOthersStop({ audit, broker, opts }: TradeGuard, { ticket, sl }: Position): boolean {
-  const isRuled = audit.rules
-    .inForce(opts.accountKey ?? "")
-    .some(({ action, id }) => action === "auto" && id === ticket);
-  return !isRuled && (sl !== 0 || broker.hadLevel(ticket, "sl"));
 }
 
 /**

@@ -344,7 +344,7 @@ export const CONFIRMING_REASONS = {
   /** `untried`: the program doesn't go on trying to set it. */
   opened_without_stop: wording<{ tickets: readonly number[]; untried?: true }>({
     ai: ({ tickets, untried }) =>
-      `WARNING: the broker opened ${tickets.join(", ")} WITHOUT the stop loss: nothing limits the loss now. Tell the user at once. ${untried ? "Set the stop with preview_modify_position, or close" : "The app sets it as soon as the broker takes it, or closes the position if the price is past it by then. Where the user wants another stop, set that with preview_modify_position: then the app sets neither"}`,
+      `WARNING: the broker opened ${tickets.join(", ")} WITHOUT the stop loss: nothing limits the loss now. Tell the user at once. ${untried ? "Set the stop with preview_modify_position, or close" : "The app sets it as soon as the broker takes it, or closes the position if the price is past it by then. Where the user wants another stop, set that with preview_modify_position: then the app no longer sets the order's"}`,
     id: ({ tickets, untried }) =>
       `Posisi #${tickets.join(", #")} terbuka TANPA stop loss: broker tidak memasangnya, jadi ruginya tidak terbatas. ${untried ? "Pasang SL sekarang, atau tutup posisinya." : "ZUV memasangnya begitu bisa, atau menutup posisi bila harga sudah melewatinya."}`,
     en: ({ tickets, untried }) =>
@@ -358,14 +358,11 @@ export const CONFIRMING_REASONS = {
     en: ({ tickets, untried }) =>
       `${tickets.length > 1 ? "Positions" : "Position"} #${tickets.join(", #")} opened WITHOUT a take profit: the broker did not set it. ${untried ? "Set the TP now." : "ZUV sets it as soon as it can, or closes if the price is past it by then."}`,
   }),
-  /** Somebody has set another stop, taken it off, or was refused one. `bare`: the position has none now. */
-  levels_left_to_user: wording<{ ticket: number; bare: boolean }>({
-    ai: ({ ticket, bare }) =>
-      `the stop loss and take profit with which ${ticket} was ordered, and which the broker left out, are no longer set by the app: another stop was asked for${bare ? `. WARNING: ${ticket} has NO stop loss, and the app sets none. Tell the user at once, and set it with preview_modify_position as soon as the broker takes it, or close` : ""}`,
-    id: ({ ticket, bare }) =>
-      `SL dan TP posisi #${ticket} sekarang Anda yang mengatur: ZUV tidak lagi memasang yang dari ordernya.${bare ? " Posisi ini TANPA stop loss: pasang SL begitu broker menerimanya, atau tutup posisinya." : ""}`,
-    en: ({ ticket, bare }) =>
-      `The SL and TP of position #${ticket} are yours to set from now on: ZUV no longer sets those of its order.${bare ? " It has NO stop loss: set one as soon as the broker takes it, or close." : ""}`,
+  /** Somebody was refused another stop, or has taken it off: the position has none now. */
+  stop_left_to_user: wording<{ ticket: number }>({
+    ai: "the stop loss with which {ticket} was ordered, and which the broker left out, is no longer set by the app: another one was asked for. WARNING: {ticket} has NO stop loss, and the app sets none. Tell the user at once, and set it with preview_modify_position as soon as the broker takes it, or close",
+    id: "SL posisi #{ticket} sekarang Anda yang mengatur: ZUV tidak lagi memasang yang dari ordernya. Posisi ini TANPA stop loss: pasang SL begitu broker menerimanya, atau tutup posisinya.",
+    en: "The SL of position #{ticket} is yours to set from now on: ZUV no longer sets that of its order. It has NO stop loss: set one as soon as the broker takes it, or close.",
   }),
   target_left_to_user: wording<{ ticket: number }>({
     ai: "the take profit with which {ticket} was ordered, and which the broker left out, is no longer set by the app: another one was asked for. Set that with preview_modify_position as soon as the broker takes it",
