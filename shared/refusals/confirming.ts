@@ -358,6 +358,12 @@ export const CONFIRMING_REASONS = {
     en: ({ tickets, untried }) =>
       `${tickets.length > 1 ? "Positions" : "Position"} #${tickets.join(", #")} opened WITHOUT a take profit: the broker did not set it. ${untried ? "Set the TP now." : "ZUV sets it as soon as it can, or closes if the price is past it by then."}`,
   }),
+  /** In events that were stored before a stop and a target were left to their user each by itself. */
+  levels_left_to_user: wording<{ ticket: number; bare: boolean }>({
+    ai: "the stop loss and take profit with which {ticket} was ordered, and which the broker left out, were no longer set by the app: another stop was asked for",
+    id: "SL dan TP posisi #{ticket} sekarang Anda yang mengatur: ZUV tidak lagi memasang yang dari ordernya.",
+    en: "The SL and TP of position #{ticket} are yours to set from now on: ZUV no longer sets those of its order.",
+  }),
   /** Somebody was refused another stop, or has taken it off: the position has none now. */
   stop_left_to_user: wording<{ ticket: number }>({
     ai: "the stop loss with which {ticket} was ordered, and which the broker left out, is no longer set by the app: another one was asked for. WARNING: {ticket} has NO stop loss, and the app sets none. Tell the user at once, and set it with preview_modify_position as soon as the broker takes it, or close",
