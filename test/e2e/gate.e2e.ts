@@ -64,7 +64,8 @@ test("the user's no holds against an AI: on its slip, and with the emergency sto
   await page.getByText("Paused by you").waitFor();
   await expect(prepare(ai)).rejects.toThrow("trading by AI is paused");
   await expect(ask(ai, "resume_trading")).rejects.toThrow("only the user can resume");
-  await press(page, "Resume AI orders");
+  // A second press of the hand that has just paused would do nothing there.
+  await page.getByRole("button", { name: "Resume AI orders" }).press("Enter");
   await page.getByText("Paused by you").waitFor({ state: "detached" });
   expect(terminal.sent).toBe(0);
 

@@ -767,7 +767,7 @@ test("no AI's slip comes over a user who has put one away, until they rest; paus
   expect([shownToken(), gate.declined]).toEqual([undefined, ["a", "c", "replaced b", "d"]]);
 });
 
-test("a pause withdraws what AIs have asked, an AI's only what it has itself; the slip that its user reads tells of it", async () => {
+test("an AI's pause withdraws what it has asked itself, and the slip that its user reads tells of it", async () => {
   const { desk: slips, open, gate } = desk();
   const ofChat = (symbol: string) => open({ ofChat: true, from: "chat", ai: "chat", preview: ofSymbol(symbol) });
   await slips.leave(ofChat("aside"));
@@ -786,12 +786,13 @@ test("a pause withdraws what AIs have asked, an AI's only what it has itself; th
   expect([slips.shown(), slips.isAside("aside")]).toEqual([undefined, false]);
   expect(gate.declined).toEqual(expect.arrayContaining(["paused aside", "paused read", "paused waits"]));
 
-  const [asked, own] = [open({ from: "robot", preview }), open()];
+  const asked = open({ from: "robot", ai: "mcp:Robot", preview });
   slips.follow({ ...around, pause: { by: "user", at } });
-  expect([asked.phase.at, own.phase.at]).toEqual(["rejected", "previewing"]);
+  expect(asked.phase.at).toBe("ready");
   // The window doesn't know yet that the pause is over.
+  const pause = { by: "ai", ais: ["mcp:Robot"], at } as const;
   const openedAt = (ms: number) =>
-    desk({ pause: { by: "user", at } }).open({ from: "robot", preview, at: Date.parse(at) + ms }).phase.at;
+    desk({ pause }).open({ from: "robot", ai: "mcp:Robot", preview, at: Date.parse(at) + ms }).phase.at;
   expect([openedAt(1), openedAt(-1)]).toEqual(["ready", "rejected"]);
 });
 

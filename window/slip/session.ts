@@ -671,14 +671,13 @@ export class SlipSession {
   }
 
   /**
-   * Whoever pauses the AIs, wherever they do, means what these have asked by then as well. An AI means its own: what another
-   * has prepared still waits for its user's press.
+   * An AI that asks for a pause, as for a user who has changed their mind, means what it has prepared by then as well. What
+   * others have still waits for its user's press, and so does all of it in a pause of their own.
    */
   #rejectPaused(before = this.#around?.pause): void {
     const { from, preview, ai = "", at = 0 } = this.request;
     const { pause } = this.#around ?? {};
-    const isMeant = ({ by, ais = [] }: Partial<AiPause> = {}) =>
-      from !== undefined && (by === "user" || ais.includes(ai));
+    const isMeant = ({ by, ais = [] }: Partial<AiPause> = {}) => from !== undefined && by === "ai" && ais.includes(ai);
     if (!pause || !isMeant(pause) || !preview || this.#phase.at !== "ready") return;
     // No AI prepares anything in its pause: the window has yet to hear that this one is over.
     if (isMeant(before) && at > Date.parse(pause.at)) return;
