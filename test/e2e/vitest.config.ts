@@ -1,11 +1,11 @@
 import { availableParallelism } from "node:os";
 import { defineConfig } from "vitest/config";
 
-/** Each test drives the built program in a real browser, which keeps up to two processors busy, and waits now and then. */
+/** Each test drives the built program in a real browser, which keeps up to two processors busy. */
 export default defineConfig({
   test: {
     include: ["test/e2e/**/*.e2e.ts"],
-    maxWorkers: Math.max(1, Math.round(availableParallelism() * 0.6)),
+    maxWorkers: Math.max(1, Math.round(availableParallelism() / 2)),
     globalSetup: "scripts/test-run.mjs",
     // A report carries its style sheet as text.
     css: { include: [/\?raw$/] },
