@@ -100,8 +100,9 @@ export async function recheckAgreed({ broker, limits }: TradeGuard, preview: Sto
   if (type !== "market" && !(sl || tp)) return [];
   const info = await broker.checked.getSymbolInfo(symbol);
   const now = side === "BUY" ? info.ask : info.bid;
-  const hasLeft = leftClickProblems(limits, { side, clicked_price: entry }, info).length > 0;
-  if (type === "market" && !sl && hasLeft) return [because("price_left_preview", { before: entry, now })];
+  if (type === "market" && !sl && leftClickProblems(limits, { side, clicked_price: entry }, info).length > 0) {
+    return [because("price_left_preview", { before: entry, now })];
+  }
   const times = sl ? fixed((now - sl) / (entry - sl), 1) : 0;
   if (times >= MOST_TIMES) return [because("loss_grown", { before: entry, now, times })];
   const left = tp ? (tp - now) / (tp - entry) : 1;

@@ -48,8 +48,9 @@ async function takePicture(mode: "save" | "copy"): Promise<void> {
 }
 
 export async function captureChartPicture(mode: "save" | "copy"): Promise<void> {
-  quickMessage.set(null);
   if (!(await chartHasLoaded())) return;
+  // Also what was said while it loaded.
+  quickMessage.set(null);
   document.body.classList.add("picturing");
   await takePicture(mode).finally(() => document.body.classList.remove("picturing"));
 }
