@@ -17,6 +17,8 @@ test.each([
   "XAUUSD: jangan entry dulu",
   "Kalau spread lebar, lewati\nJangan entry\nCatat levelnya",
   "Kabari saya bila GBPUSD naik, jangan entry.",
+  "Kalau ada setup, kabari saya, jangan entry",
+  "If gold breaks 2400, notify me, don't enter",
   "Rencananya jangan dieksekusi",
   "Tanya saya dulu sebelum entry",
   "Jangan masuk sebelum saya setuju",

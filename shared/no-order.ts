@@ -34,10 +34,11 @@ const NO_NEW = `(?=no|without|tanpa)(?<!\\b(?:are|have|has|with|${IF}\\b[^,.:;!?
 const SAID = `(?:${END}| (?:dulu|sekarang|saat ini|apa ?pun|now|yet|please|anything)\\b| (?:lagi|hari ini|ya|any ?more|at all|for now|today)${END})`;
 /**
  * Many a rule for entries says when there should be none: "jangan entry di tengah range", "if the spread is wide, don't
- * enter". So these words count only where they end what is said, in a sentence without a condition before them.
+ * enter". So these words count only where they end what is said, in a sentence without a condition before them, unless it
+ * is one for being told: "kalau ada setup, kabari saya, jangan entry".
  */
 const NO_ENTRY = new RegExp(
-  `\\b(?:${NOT}${PUT} ${ENTRY}|${NO_NEW})(?=${SAID})(?<!(?:^|[^\\w ] ?|\\b(?:dan|tapi|and|but) )${IF}\\b[^.;!?]*)`,
+  `\\b(?:${NOT}${PUT} ${ENTRY}|${NO_NEW})(?=${SAID})(?<!(?:^|[^\\w ] ?|\\b(?:dan|tapi|and|but) )${IF}\\b(?![^.;!?]*\\b${REPORT}\\b)[^.;!?]*)`,
 );
 
 const plain = (text: string) => text.replace(/[\s"*_-]+/g, " ").trim();

@@ -4,6 +4,8 @@ import { defineConfig } from "vitest/config";
 /** Each test drives the built program in a real browser, which keeps up to two processors busy. */
 export default defineConfig({
   test: {
+    // What the files share in their imports keeps nothing of a test.
+    isolate: false,
     include: ["test/e2e/**/*.e2e.ts"],
     maxWorkers: Math.max(1, Math.round(availableParallelism() / 2)),
     globalSetup: "scripts/test-run.mjs",
