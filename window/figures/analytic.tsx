@@ -18,7 +18,7 @@ import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { WhileConnected } from "../connection/wait.tsx";
 import { registerAnalyticScreen } from "./analytic-screen.ts";
 import { Breakdown } from "./breakdown.tsx";
-import { ANALYTIC_PERIODS, type AnalyticPeriod, analyticDays, type BreakdownBy } from "./choices.ts";
+import { ANALYTIC_PERIODS, type AnalyticPeriod, analyticDays, analyticYear, type BreakdownBy } from "./choices.ts";
 import { AllAccountsTable } from "./comparison.tsx";
 import { EQUITY_POINTS, EquitySection } from "./equity-section.tsx";
 import { MissingHistory } from "./missing-history.tsx";
@@ -41,7 +41,9 @@ export function AnalyticScreen() {
   const all = choice === "all";
   const account = all || !choice ? active : accounts.find(({ key }) => key === choice);
   const one = connected && !all;
-  const days = analyticDays(periodKey, Date.now() + (useClockOffsetOf(account?.key, one) ?? 0));
+  const clock = Date.now() + (useClockOffsetOf(account?.key, one) ?? 0);
+  const days = analyticDays(periodKey, clock);
+  const year = all ? undefined : analyticYear(periodKey, clock);
   const performance = useCachedTool(account?.key, "get_performance", { period, days }, one);
   const breakdown = useCachedTool(account?.key, "get_performance_breakdown", { by, days }, one);
   const equity = useCachedTool(account?.key, "get_equity_curve", { points: EQUITY_POINTS, days }, one);
@@ -77,6 +79,7 @@ export function AnalyticScreen() {
           }
         >
           <span className="analytic-freshness">
+            {year !== undefined && `${year} · `}
             {busy ? t("Memperbarui…") : at !== undefined && t("Diperbarui {time}", { time: dayClockText(at) })}
           </span>
           <AccountSelect value={choice} onChange={choose} />
@@ -96,7 +99,10 @@ export function AnalyticScreen() {
           {pdf.note}
         </p>
         <header className="analytic-title print-only">
-          <h1>{t("Analytic, {range}", { range: t(label).toLowerCase() })}</h1>
+          <h1>
+            {t("Analytic, {range}", { range: t(label).toLowerCase() })}
+            {year !== undefined && ` (${year})`}
+          </h1>
           <p className="muted">
             {all && t("Semua akun")}
             {!all && account && (
@@ -110,7 +116,7 @@ export function AnalyticScreen() {
         {error && <ErrorText>{error}</ErrorText>}
         {!data && !error && <p className="figures-waiting">{t("Memuat Analytic…")}</p>}
         {all ? (
-          comparison.data && <AllAccountsTable data={comparison.data} lines={lines} />
+          comparison.data && <AllAccountsTable data={comparison.data} lines={lines} yearOf={comparison.yearOf} />
         ) : (
           <>
             <MissingHistory why={performance.data?.why} />

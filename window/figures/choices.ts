@@ -16,6 +16,10 @@ export function analyticDays(key: AnalyticPeriod, clock: number): number {
   return Math.floor((clock - newYear) / 86_400_000) + 1;
 }
 
+/** Which year "this year" is on the broker's clock: around New Year another than its reader's. */
+export const analyticYear = (key: AnalyticPeriod, clock: number): number | undefined =>
+  key === "ytd" ? new Date(clock).getUTCFullYear() : undefined;
+
 export const BREAKDOWN_GROUPS = [
   { by: "symbol", label: "Simbol" },
   { by: "side", label: "Arah" },

@@ -15,10 +15,12 @@ interface AllAccountsTableProps {
   data: AnswerForAll<"get_performance">;
   /** What each account holds now. */
   lines: readonly AccountLine[];
+  /** Which one its figures are of, where they are one year's. */
+  yearOf(account: string): number | undefined;
 }
 
 /** How the connected accounts have traded, side by side. */
-export function AllAccountsTable({ data, lines }: AllAccountsTableProps) {
+export function AllAccountsTable({ data, lines, yearOf }: AllAccountsTableProps) {
   const heads = [
     t("Profit bersih"),
     t("Dalam USD"),
@@ -53,6 +55,7 @@ export function AllAccountsTable({ data, lines }: AllAccountsTableProps) {
               <tr key={account}>
                 <th scope="row" className="comparison-account">
                   {known ? <AccountCell a={known} small /> : label}
+                  <small className="figures-under">{yearOf(account)}</small>
                   <MissingHistory why={result?.why} />
                 </th>
                 {result ? (
