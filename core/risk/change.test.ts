@@ -179,7 +179,10 @@ test("an AI doesn't take the stop off a position that its user opened, nor widen
   const byAi = (sl: number) => begin(callerNamed("mcp"), () => guard.previewModify(ticket, sl));
   await expect(byAi(0)).rejects.toThrow("the stop loss cannot be removed");
   await expect(byAi(1980)).rejects.toThrow("loss at the new stop would be 15 USD");
-  for (const preview of [byAi(1986), guard.previewModify(ticket, 1980), guard.previewModify(ticket, 0)]) await preview;
+  for (const preview of [byAi(1986), guard.previewModify(ticket, 0)]) await preview;
+  expect(await guard.previewModify(ticket, 1980)).toMatchObject({
+    warnings: [expect.stringContaining("loss at the new stop would be 15 USD; the limit is 10 USD per order")],
+  });
 });
 
 test.each([

@@ -37,12 +37,27 @@ async function marketOf(guard: TradeGuard, symbol: string): Promise<[currency: s
   return [sound("account", account, ["currency"]).currency, info];
 }
 
+/** With a position of their own its user may do as they like; an AI may not. */
+const isOfOwnHand = (guard: TradeGuard, position: Position): boolean =>
+  !byAi() && !owns(guard, sound("position", position, ["own", "magic"]));
+
+/** What the limit would refuse for one of the program's positions is only told for one of its user's own. */
+export const ownHandWarnings = (
+  guard: TradeGuard,
+  position: Position,
+  sl: number,
+  currency: string,
+  info: SymbolInfo,
+): Reason[] =>
+  isOfOwnHand(guard, position)
+    ? movedStopProblems(guard.limits, currency, info, position, sl).filter(({ code }) => code === "risk_at_new_stop")
+    : [];
+
 export async function positionRiskProblems(guard: TradeGuard, position: Position, sl?: number): Promise<Reason[]> {
   if (sl === undefined || guard.limits.max_risk_per_trade_usd === null) return [];
   const isTighter = position.type === "BUY" ? sl >= position.sl : position.type === "SELL" && sl <= position.sl;
   if (sl > 0 && (position.sl === 0 || (position.sl > 0 && isTighter))) return [];
-  // With a position of their own its user may do as they like; an AI may not.
-  if (!byAi() && !owns(guard, sound("position", position, ["own", "magic"]))) return [];
+  if (isOfOwnHand(guard, position)) return [];
   sound("position", position, ["type", "volume", "price_open"]);
   return movedStopProblems(guard.limits, ...(await marketOf(guard, position.symbol)), position, sl);
 }

@@ -10,7 +10,7 @@ import { assertGone } from "../../broker/line.ts";
 import { type AutoRule, canMoveStop, knownRules, movedBackTo, toldRules } from "../auto-stops.ts";
 import { bracketsWithin, noteListed } from "../bundles/end-sending.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
-import { memberProblems, positionRiskProblems } from "../change.ts";
+import { memberProblems, ownHandWarnings, positionRiskProblems } from "../change.ts";
 import { ruleInsideSpreadWarnings, stopProblems } from "../checks.ts";
 import { distanceProblems, FAR, farLevelWarnings, levelProblems, unreachedProblems } from "../distances.ts";
 import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
@@ -207,6 +207,7 @@ export async function prepareModify(
   const warnings = [
     ...putBackWarnings(guard, position, levels),
     ...(back?.isNow ? [] : ofStop),
+    ...(sl && loosens(position, sl) ? ownHandWarnings(guard, position, sl, currency, info) : []),
     ...farLevelWarnings(info, { sl, tp }, position.price_open),
     ...takeoverWarnings(guard, position, sl),
   ];
