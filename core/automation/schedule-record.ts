@@ -67,7 +67,7 @@ export const scheduleInput = z.strictObject({
     .enum(["catch_up", "skip"])
     .optional()
     .describe(
-      "a run whose time came while the app was closed or not ready: catch_up (default) still runs it within 30 minutes, skip leaves it out",
+      "a run whose time came while the app was closed or not ready: catch_up (default) still runs it within 30 minutes, skip only within 2",
     ),
 });
 

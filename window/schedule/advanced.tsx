@@ -78,12 +78,16 @@ function SkipRules({ value: { skip }, change }: PartProps) {
 export function Advanced({ team, ...part }: PartProps & { team: boolean }) {
   const { kind, end, skip, missed = "catch_up" } = part.value;
   const [open] = useState(Boolean(end?.date || end?.count || missed === "skip" || skip?.open_position || skip?.closed));
+  const hint = [
+    t("Aplikasi tertutup atau MT5 terputus pada waktunya."),
+    ...(missed === "skip" ? [t("Yang terlambat sampai 2 menit tetap dijalankan.")] : []),
+  ];
   return (
     <details className="schedule-advanced" open={open}>
       <summary>{t("Lanjutan")}</summary>
       {kind !== "once" && <End {...part} />}
       {team && <SkipRules {...part} />}
-      <Row label={t("Bila terlewat")} hint={t("Aplikasi tertutup atau MT5 terputus pada waktunya.")}>
+      <Row label={t("Bila terlewat")} hint={hint.join(" ")}>
         <Select
           label={t("Bila terlewat")}
           value={missed}

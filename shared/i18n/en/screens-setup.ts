@@ -233,6 +233,7 @@ export const screensSetup = {
   "Bila terlewat": "If missed",
   "Susulkan dalam 30 menit": "Catch up within 30 minutes",
   "Aplikasi tertutup atau MT5 terputus pada waktunya.": "The app was closed or MT5 disconnected at the time.",
+  "Yang terlambat sampai 2 menit tetap dijalankan.": "Up to 2 minutes late, it still runs.",
 
   // Schedule checks, summaries and last results
   "Isi tanggal dan jamnya.": "Enter the date and time.",
