@@ -357,6 +357,33 @@ test("an AI that only points has the bar no longer than its note stands there, a
   expect(isBarShown(guideNow())).toBe(true);
 });
 
+test("what the user has allowed leaves the bar once it is over, unless the bar tells something else by then", async () => {
+  const allow = async (what: string) => {
+    const asked = ask(what, "declined", careful);
+    answerConsent(true);
+    await asked;
+  };
+  const end = () => {
+    GUIDE_OPS.ui_note({ ...careful, over: true });
+    vi.advanceTimersByTime(1000);
+    return isBarShown(guideNow());
+  };
+  await allow("Sell");
+  vi.advanceTimersByTime(20_000);
+  expect(guideNow()).toMatchObject({ line: "Sell", isRead: false });
+  expect(end()).toBe(false);
+
+  await allow("Sell");
+  GUIDE_OPS.ui_note({ ...careful, undone: "Sell" });
+  expect(end()).toBe(true);
+
+  await allow("Sell");
+  const next = ask("Sell", "order", careful);
+  expect(end()).toBe(true);
+  answerConsent(true);
+  expect(await next).toBe("allowed");
+});
+
 test("a hold waits longer for the user than a guide does for its AI", () => {
   GUIDE_OPS.ui_note({ hold: "Limit reached" });
   vi.advanceTimersByTime(119_000);
