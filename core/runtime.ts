@@ -112,6 +112,8 @@ export interface RuntimeHooks {
   beforeTool: (request: ToolRequest) => Promise<void>;
   /** The user has said yes to this, and it was not done all the same. `isSure`: nothing of it was. */
   notDone: (request: ToolRequest, why: readonly Reason[], isSure: boolean) => void;
+  /** What the user was asked about no longer goes on, whatever came of it. */
+  askedOver: (request: ToolRequest) => void;
   /** Whether an AI in the terminal may still be at work on what this scheduled task gave it. */
   worksOnTask: (task: number) => boolean;
   /** Without the next two there is no window, and the tools that need one say so. */

@@ -115,6 +115,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, Pace> {
     hidesNumbers: shell.hidesNumbers,
     beforeTool: shell.ai.beforeTool,
     notDone: shell.ai.notDone,
+    askedOver: shell.ai.askedOver,
     worksOnTask: shell.ai.worksOnTask,
     ...teamHooks(shell),
     ...watchHooks(shell),

@@ -54,6 +54,7 @@ const NO_PROGRAM: RuntimeHooks = {
   hidesNumbers: async () => false,
   beforeTool: async () => {},
   notDone: nothing,
+  askedOver: nothing,
   worksOnTask: () => false,
   onEaAlerts: nothing,
   onDrawingsChanged: nothing,

@@ -168,7 +168,7 @@ function unitsOf({ key }: TradingAccount, { book, bridge }: Runtime) {
 const ofAccount = (account: TradingAccount, answer: unknown, rt: Runtime): unknown =>
   isRecord(answer) ? { account: account.key, ...(readByAi() && unitsOf(account, rt)), ...answer } : answer;
 
-/** Whoever has said yes hears why it was not done, or not all of it. */
+/** Whoever has said yes hears when it is over, and why it was not done, or not all of it. */
 async function toldUndone(yes: Yes | undefined, run: () => unknown): Promise<unknown> {
   if (!yes) return run();
   try {
@@ -180,6 +180,8 @@ async function toldUndone(yes: Yes | undefined, run: () => unknown): Promise<unk
   } catch (error) {
     yes.undone(reasonsOf(error), fateOf(error) === "refused" && !(error instanceof NoAnswerError));
     throw error;
+  } finally {
+    yes.over();
   }
 }
 

@@ -14,6 +14,8 @@ import type { AnyTool, Subject } from "./tool.ts";
 export interface Yes extends Pick<Call, "agreed" | "agreedBeside" | "agreedTo"> {
   /** Tells them why it was not done all the same. `isSure`: nothing of it was. */
   undone(why: readonly Reason[], isSure: boolean): void;
+  /** It no longer goes on, whatever came of it. */
+  over(): void;
 }
 
 /**
@@ -47,7 +49,9 @@ export async function admit(
   const work = asked[0] ?? asked[1];
   const whose = rt.book.noteName(work?.account ?? account);
   const request = { tool, account, args, work, beside: beside?.why, whose, ask };
+  const over = () => rt.hooks.askedOver(request);
   await rt.hooks.beforeTool(request).catch((error) => {
+    if (ask) over();
     if (deed && refusedFor(error, "user_declined", "question_stopped")) declined.add(theCall().by, deed);
     throw error;
   });
@@ -64,7 +68,7 @@ export async function admit(
     undone(reasonsOf(error), true);
     throw error;
   }
-  return { agreed: true, agreedBeside: beside?.all, agreedTo: beside?.cost, undone };
+  return { agreed: true, agreedBeside: beside?.all, agreedTo: beside?.cost, undone, over };
 }
 
 /** What the user must know of an order of which they read in a question alone. Fails where its AI has to look for another first. */

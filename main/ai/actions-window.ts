@@ -119,7 +119,7 @@ export class WindowOperations {
   }
 
   /** Tells the user in the window's AI bar. Nobody waits for it. */
-  tell(source: UiSource, note: { line?: string; undo?: boolean; hold?: string; undone?: string }): void {
+  tell(source: UiSource, note: { line?: string; undo?: boolean; hold?: string; undone?: string; over?: true }): void {
     const accounts = note.undo && this.#changedOn();
     this.askScreen({ op: "ui_note", ...this.#bar(source), ...note, accounts }, 3000).catch(() => {});
   }

@@ -139,16 +139,14 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       throw refuse("window_minimised");
     }
     const work = source && changesApp(op) ? undo.begin(source, step.fresh === true) : undefined;
-    if (source && step.ask) {
-      await askUser(source, step.ask, op, (patch ?? request) as Record<string, unknown>);
-      // While the question was open, its user may have forbidden all of this in the settings.
-      permit({ do: "operate", op, patch: recordOf(patch) }, hooks.rules());
-    }
+    if (source && step.ask) await askUser(source, step.ask, op, (patch ?? request) as Record<string, unknown>);
     const operate = () => operations.run(request, source);
     // The lot of its Sell and Buy buttons, what it shows of alerts and the sight of its drawings have permissions of their own.
     const onMarket = (answer: unknown) => ["chart", "order", "alert", "drawing"].includes(kindOf(op, answer) ?? "");
     const chart = op === "settings_set" ? undefined : onMarket;
     try {
+      // While the question was open, its user may have forbidden all of this in the settings.
+      if (source && step.ask) permit({ do: "operate", op, patch: recordOf(patch) }, hooks.rules());
       if (!work) return await operate();
       if (onControl(op)) return await undo.followTouch(work, operate, onMarket);
       return await undo.follow(work, { operate, chart, opensChart: onChart(op) });
@@ -158,6 +156,8 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       if (!hasBegun || refusedFor(error, "user_stopped_guide", "user_stopped_action", "question_stopped", "given_up"))
         steps.end();
       throw error;
+    } finally {
+      if (source && step.ask) operations.tell(source, { over: true });
     }
   }
 

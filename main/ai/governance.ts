@@ -26,6 +26,7 @@ const PUSH_MS = 120;
 export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools" | "followSettings"> {
   beforeTool: RuntimeHooks["beforeTool"];
   notDone: RuntimeHooks["notDone"];
+  askedOver: RuntimeHooks["askedOver"];
   /** The jobs of all AIs, newest first. */
   activity: () => AiRun[];
   /** Told of every finished tool call of any AI. */
@@ -132,6 +133,10 @@ export function governAi(shell: Shell): AiGovernance {
       const source = uiSourceOf(sourceOf());
       const { ask, tool } = request;
       if (source && ask) actions.tell(source, { undone: undoneWords(ask, tool.name, askedArgs(request), ...why) });
+    },
+    askedOver() {
+      const source = uiSourceOf(sourceOf());
+      if (source) actions.tell(source, { over: true });
     },
     activity: () => activity.list(),
     called(call) {

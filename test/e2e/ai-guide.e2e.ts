@@ -133,6 +133,7 @@ test("the guide waits and scrolls, keeps out of the user's way, and obeys nobody
   const lot = page.getByLabel("Lot for quick orders");
   await lot.fill("0.37");
   await expect.poll(() => noted.count()).toBe(0);
+  expect(await page.locator(".ai-cursor").count()).toBe(0);
   await expect(ask(ai, "highlight_ui", sell)).rejects.toThrow("Now it is 0.37 lot");
   await lot.blur();
 

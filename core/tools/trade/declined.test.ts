@@ -26,6 +26,7 @@ const bar = {
   /** What happens while they read. */
   meanwhile: (): unknown => undefined,
   undone: [] as (readonly Reason[])[],
+  over: 0,
 };
 /** What its user does as the first of several steps has been sent. */
 let midway: ((token: string) => unknown) | undefined;
@@ -45,6 +46,7 @@ const hooks = {
   },
   rules: () => ({ ...PAPER_RULES, holdsOrders }),
   notDone: (_: ToolRequest, why: readonly Reason[]) => void bar.undone.push(why),
+  askedOver: () => void bar.over++,
   async beforeTool({ tool, ask, work, beside }: ToolRequest) {
     if (!ask) return;
     bar.beside = beside;
@@ -66,6 +68,7 @@ beforeEach(() => {
   name = `Model ${++count}`;
   bar.questions = [];
   bar.undone = [];
+  bar.over = 0;
   bar.says = "yes";
 });
 afterEach(() => void vi.restoreAllMocks());
@@ -322,6 +325,7 @@ test("one yes in the bar sends an order beside what is there, and tells its user
   mend();
   await expect(call("place_bracket_order", { ...entry, volume: 50 })).rejects.toThrow();
   expect(bar.undone.map(([{ code }]) => code)).toEqual(["targets_unsent", "volume_above_limit"]);
+  expect(bar.over).toBe(3);
 });
 
 test("its user is asked at a price and for lots: the order isn't sent far from the one, nor with more than the other", async () => {

@@ -18,7 +18,8 @@ import {
 } from "./guide.ts";
 import { noteUserIsHere } from "./offer-time.ts";
 import { GUIDE_OPS } from "./ops.ts";
-import { guideNow, isBarShown, isNotice, subscribeGuide } from "./state.ts";
+import { clearHighlight } from "./pointer.ts";
+import { guideNow, isBarShown, isNotice, setGuide, subscribeGuide } from "./state.ts";
 
 const show = () => showGuide({}, "Here");
 const ask = (what: string, kind = "alert", ai = {}) =>
@@ -335,6 +336,52 @@ test("whoever has read that something wasn't done has stopped nobody, and isn't 
   // What it does next shows that it is still held.
   showGuide(careful, "Here");
   expect(guideNow()).toMatchObject({ isRead: false, hold: "Limit reached" });
+});
+
+test("an AI that only points has the bar no longer than its note stands there, and what it changed is still offered", () => {
+  const point = () => {
+    showGuide(careful, "Close the gold now");
+    setGuide({ target: {} as Element, text: "Close the gold now" });
+    clearHighlight();
+  };
+  point();
+  expect(isBarShown(guideNow())).toBe(false);
+  GUIDE_OPS.ui_note({ ...careful, undo: true });
+  stopGuide(false, "goes on");
+  point();
+  expect(isBarShown(guideNow())).toBe(false);
+  expect(guideNow().stopped).toMatchObject([{ ai: "careful", goesOn: true }]);
+
+  showGuide(careful, "Clicking", "act");
+  point();
+  expect(isBarShown(guideNow())).toBe(true);
+});
+
+test("what the user has allowed leaves the bar once it is over, unless the bar tells something else by then", async () => {
+  const allow = async (what: string) => {
+    const asked = ask(what, "declined", careful);
+    answerConsent(true);
+    await asked;
+  };
+  const end = () => {
+    GUIDE_OPS.ui_note({ ...careful, over: true });
+    vi.advanceTimersByTime(1000);
+    return isBarShown(guideNow());
+  };
+  await allow("Sell");
+  vi.advanceTimersByTime(20_000);
+  expect(guideNow()).toMatchObject({ line: "Sell", isRead: false });
+  expect(end()).toBe(false);
+
+  await allow("Sell");
+  GUIDE_OPS.ui_note({ ...careful, undone: "Sell" });
+  expect(end()).toBe(true);
+
+  await allow("Sell");
+  const next = ask("Sell", "order", careful);
+  expect(end()).toBe(true);
+  answerConsent(true);
+  expect(await next).toBe("allowed");
 });
 
 test("a hold waits longer for the user than a guide does for its AI", () => {

@@ -9,8 +9,7 @@ import { squeezeText } from "../map/squeeze.ts";
 import { type WindowRequest, whoAsks } from "../op.ts";
 import { countdown } from "./countdown.ts";
 import { offerTime } from "./offer-time.ts";
-import { clearHighlight } from "./pointer.ts";
-import { type AiGuideState, guideNow, isBarShown, type StoppedAi, setGuide } from "./state.ts";
+import { type AiGuideState, dropTarget, guideNow, isBarShown, type StoppedAi, setGuide } from "./state.ts";
 
 const GUIDE_IDLE_MS = 30_000;
 /** From one look whether the user has seen what they are offered to the next. */
@@ -211,7 +210,7 @@ export function stopGuide(
   left: "stopped" | "goes on" | undefined = byUser ? "stopped" : undefined,
 ): void {
   idle.cancel();
-  clearHighlight();
+  dropTarget();
   const bar = guideNow();
   if (!bar.on) return;
   if (byUser) noteStop(bar.who, Date.now());
@@ -235,8 +234,15 @@ export function stopAsSeen(): AiGuideState {
 
 /** The user has done with what the bar tells. That stops nobody, and a limit that holds the AI goes on doing so. */
 export function noteRead(): void {
-  clearHighlight();
+  dropTarget();
   setGuide({ isRead: true, undo: false, unfinished: undefined });
+}
+
+/** Nothing of what the bar tells goes on. What its AI has changed can still be put back, beside it. */
+export function leaveBar(): void {
+  tellStopped(guideNow(), false, true);
+  noteRead();
+  setGuide({ mode: "guide" });
 }
 
 export function resumeGuide(): void {
@@ -247,7 +253,7 @@ export function resumeGuide(): void {
 
 export function showUndoResult(line: string, isUnfinished = false): void {
   if (!guideNow().on) return;
-  clearHighlight();
+  dropTarget();
   beside.begin();
   // In a hold the bar shows the hold's text in place of the line.
   const unfinished = isUnfinished ? line : undefined;

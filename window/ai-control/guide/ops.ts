@@ -6,10 +6,20 @@ import { beforeOthers, isOthersTurn } from "../act/turns.ts";
 import { squeezeText } from "../map/squeeze.ts";
 import { fieldsOf, type Ops, whoAsks } from "../op.ts";
 import { askUserConsent } from "./consent.ts";
-import { keepGuide, offerUndo, offerUndoInBar, offerUndoOf, showGuide, showUndone, userJustStopped } from "./guide.ts";
+import { countdown } from "./countdown.ts";
+import {
+  keepGuide,
+  leaveBar,
+  offerUndo,
+  offerUndoInBar,
+  offerUndoOf,
+  showGuide,
+  showUndone,
+  userJustStopped,
+} from "./guide.ts";
 import { uiHighlight } from "./highlight.ts";
 import { uiScroll } from "./scroll.ts";
-import { guideNow, setGuide } from "./state.ts";
+import { guideNow, isNotice, setGuide } from "./state.ts";
 import { uiWait } from "./wait-for.ts";
 
 const LONGEST_LINE = 120;
@@ -18,6 +28,8 @@ const LONGEST_SENTENCE = 160;
 const LONGEST_QUESTION = 1200;
 /** How long the user has to come back and let a held AI go on. */
 const HOLD_IDLE_MS = 120_000;
+/** From the end of what the user has allowed to that of its bar: what it has changed may be told there meanwhile. */
+const OVER_MS = 1000;
 
 const NOTE = {
   line: z.string().optional(),
@@ -26,6 +38,13 @@ const NOTE = {
   undone: z.string().optional(),
 };
 
+/** What the user has allowed last, as the bar tells it while it is done. */
+let allowed = { who: "", line: "" };
+const over = countdown(() => {
+  const { who, line, ask } = guideNow();
+  if (who === allowed.who && line === allowed.line && !ask && !isNotice(guideNow())) leaveBar();
+});
+
 /** What shows the user the way, and what the main process has to tell or ask in the AI's bar. */
 export const GUIDE_OPS: Ops = {
   ui_highlight: uiHighlight,
@@ -33,6 +52,10 @@ export const GUIDE_OPS: Ops = {
   ui_scroll: uiScroll,
 
   ui_note(request) {
+    if (request.over === true) {
+      if (whoAsks(request) === allowed.who) over.start(OVER_MS);
+      return { shown: false };
+    }
     if (userJustStopped(whoAsks(request))) {
       // The AI was stopped while this change was still on its way.
       if (request.undo === true) offerUndo(request);
@@ -68,6 +91,8 @@ export const GUIDE_OPS: Ops = {
         showUndone(request, line);
         throw error;
       }
+      over.cancel();
+      allowed = { who: whoAsks(request), line };
       return { allowed: true };
     });
   },

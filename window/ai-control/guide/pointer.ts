@@ -1,8 +1,8 @@
 import { countdown } from "./countdown.ts";
-import { type AiGuideState, type CursorMotion, guideNow, setGuide } from "./state.ts";
+import { leaveBar } from "./guide.ts";
+import { type AiGuideState, type CursorMotion, dropTarget, guideNow, NO_NOTE, setGuide } from "./state.ts";
 
 const CURSOR_DELAY_MS: Record<CursorMotion, number> = { full: 550, fast: 250, off: 0 };
-const NO_NOTE = { text: "", meant: undefined, step: undefined, of: undefined };
 
 const highlight = countdown(clearHighlight);
 
@@ -17,18 +17,20 @@ export function pointAt(
 ): number {
   const { move, cursor } = guideNow();
   highlight.cancel();
-  setGuide({ ...NO_NOTE, ...words, target, move: move + 1 });
+  setGuide({ ...NO_NOTE, ...words, target, move: move + 1, isRead: false });
   return glideMs(cursor);
 }
 
 /** Shows the press of an action. */
 export const pressCursor = (): void => setGuide({ click: guideNow().click + 1 });
 
+/** An AI that only points has the bar for as long as it points at something. */
 export function clearHighlight(): void {
   highlight.cancel();
-  const { target, text, line } = guideNow();
-  // The bar tells the note, too: without its target, "Press this" would be for whatever stands there next.
-  if (target) setGuide({ ...NO_NOTE, target: undefined, ...(text && line === text && { line: "" }) });
+  const { target, mode } = guideNow();
+  if (!target) return;
+  dropTarget();
+  if (mode === "guide") leaveBar();
 }
 
 /** Clears the highlight after a time, unless the next target comes first. */

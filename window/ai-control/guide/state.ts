@@ -92,6 +92,14 @@ export const guide = store<AiGuideState>({
 export const guideNow = guide.get;
 export const setGuide = guide.patch;
 
+export const NO_NOTE = { text: "", meant: undefined, step: undefined, of: undefined };
+
+export function dropTarget(): void {
+  const { target, text, line } = guideNow();
+  // The bar tells the note, too: without its target, "Press this" would be for whatever stands there next.
+  if (target) setGuide({ ...NO_NOTE, target: undefined, ...(text && line === text && { line: "" }) });
+}
+
 export const isBarShown = ({ on, isRead }: AiGuideState): boolean => on && !isRead;
 
 /** The AI isn't at work: the bar only tells what wasn't done, or which limit holds it. */

@@ -40,6 +40,8 @@ function Arrow({ aim: { from, point, box }, glide, state }: WayProps & { state: 
     const way = cursor.current?.animate([start], { duration: glide, easing: GLIDE_EASING });
     return () => way?.cancel();
   }, [from, glide]);
+  // It rests where it has pressed. What it only pointed at is gone or out of sight, and something else stands there.
+  if (!box && !pressed) return null;
   return (
     <div
       ref={cursor}
