@@ -25,7 +25,7 @@ export interface AiRunStep {
   spent?: true;
   /** What it changes of what lies at the broker already, or has prepared to; none for a new order. `isPart`: it closes a part of a position. */
   changes?: { deed: Deed; what: string; isPart?: true };
-  /** The key of the account on which this step prepared, set or sent an order. */
+  /** The key of the account on which this step prepared, set or sent an order or set an alert, or was to. */
   account?: string;
   /** Of the order that this step prepared, or sent without an answer. */
   token?: string;
@@ -49,7 +49,7 @@ export interface AiRun {
   state: "running" | "ok" | "failed" | "unknown" | "done";
   /** How it ended. While it runs, how its latest step did if that was an order; else empty. */
   result: string;
-  /** The key of the account whose order the result tells of. */
+  /** The key of the account on which that was done, or was to be. */
   account?: string;
   reason?: string;
   steps: AiRunStep[];

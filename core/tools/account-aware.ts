@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { errorText } from "../../shared/error-text.ts";
 import { isRecord, recordOf } from "../../shared/is-record.ts";
 import { because, isFor, Refusal, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -134,9 +135,15 @@ function named(account: string, answer: unknown): unknown {
   return isRecord(answer) ? { account, ...answer } : { account, answer };
 }
 
-/** A refusal, too: "nothing is open" would be taken for another account's. */
-function namedRefusal(account: string, error: unknown): unknown {
-  return error instanceof OrderError ? new OrderError(`account ${account}: ${error.message}`, error.facts) : error;
+/**
+ * A failure tells its account, too. Where that was in doubt, so do its words: "nothing is open" would be taken for another
+ * account's.
+ */
+function failedOn(account: string, error: unknown, isSure: boolean): OrderError {
+  const refused = error instanceof OrderError ? error : undefined;
+  const words = errorText(error);
+  const text = refused && !isSure ? `account ${account}: ${words}` : words;
+  return new OrderError(text, { ...refused?.facts, account }, { cause: error });
 }
 
 const OLD =
@@ -278,7 +285,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     if (!["all", "semua"].includes(reference.toLowerCase())) {
       const { meant, isSure } = accountMeant(reference, args);
       const ran = await runFor(meant, args, call).catch((error) => {
-        throw isSure ? error : namedRefusal(meant.key, error);
+        throw failedOn(meant.key, error, isSure);
       });
       const answer = await forReader(ran, args);
       if (thread) noteTold(thread, meant === rt.detached ? rt.online() : [meant], rt);

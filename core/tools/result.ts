@@ -34,8 +34,8 @@ export function errorResult(error: unknown): ToolResult {
 
 /** What a failure tells beside its words. If a sending tool's failure names no fate, no order had left. */
 export function orderFacts({ _meta }: ToolResult, sends: boolean): OrderFacts {
-  const { why, ...order } = { fate: "refused", ..._meta?.order } as const;
-  return { ...(why && { why }), ...(sends && order) };
+  const { why, account, ...order } = { fate: "refused", ..._meta?.order } as const;
+  return { ...(why && { why }), ...(account && { account }), ...(sends && order) };
 }
 
 export function resultText({ content }: ToolResult): string {

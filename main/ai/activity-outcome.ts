@@ -89,12 +89,6 @@ function sendingOutcome(answer: Answer): Outcome {
   return warning ? { ok: false, more: oneLine(warning, 180) } : { ok: true, more };
 }
 
-/** The account's key, where a call prepared, armed or sent an order. */
-export function orderedOn(tool: string, { ok, text }: CallEnd): string | undefined {
-  const orders = PREVIEW_TOOLS.has(tool) || SENDING_TOOLS.has(tool) || tool === "set_conditional_order";
-  return (orders && ok && textOf(read(text).account)) || undefined;
-}
-
 /** Their answers tell the alert as it stands now. */
 export const ALERT_TOOLS: ReadonlySet<string> = new Set(["set_alert", "update_alert", "pause_alert"]);
 
@@ -110,9 +104,14 @@ const BY_NUMBER: ReadonlySet<string> = new Set([
   "update_task",
 ]);
 
-/** The account's key, where a call has set or changed an alert. */
-export const alertOn = (tool: string, { ok, text }: CallEnd): string | undefined =>
-  (ALERT_TOOLS.has(tool) && ok && textOf(read(text).account)) || undefined;
+/** The account's key, where a call prepared, armed or sent an order or set an alert, or was to. */
+export function accountOf(tool: string, { ok, text, account }: CallEnd): string | undefined {
+  if (PREVIEW_TOOLS.has(tool) || SENDING_TOOLS.has(tool) || tool === "set_alert") {
+    return (ok ? textOf(read(text).account) : account) || undefined;
+  }
+  // An alert is found by its id on any account: a call that failed may not have been made on its own.
+  return (ok && ALERT_TOOLS.has(tool) && textOf(read(text).account)) || undefined;
+}
 
 /** What sends the order that this call has prepared. */
 export const preparedBy = (tool: string, { ok, text }: CallEnd): string | undefined =>

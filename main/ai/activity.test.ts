@@ -47,6 +47,35 @@ test("a step that is about an order tells on which account, where its user has s
   expect(log.list()[0]).toMatchObject({ state: "ok", account: "Real:2" });
 });
 
+test.each<[string, [string, Partial<AiCallRecord>][], string]>([
+  ["a close", [["close_all_now", { account: "Real:2" }]], "Tidak ditutup: semua posisi"],
+  [
+    "a close that was prepared",
+    [
+      [
+        "preview_close_position",
+        sent({ account: "Real:2", confirm_token: "a", about: { action: "close", symbol: "EURUSD" } }),
+      ],
+      ["confirm_trade", { args: { confirm_token: "a" } }],
+    ],
+    "Tidak ditutup: EURUSD",
+  ],
+  [
+    "the preview of a close",
+    [["preview_close_position", { account: "Real:2" }]],
+    "Tidak dilakukan: Menyiapkan penutupan posisi",
+  ],
+  ["a new order", [["quick_order", { account: "Real:2" }]], "Tidak ada order yang terkirim"],
+])("%s that was refused is told as that, with its account", (_, calls, result) => {
+  log = new AiActivity((account) => account && { "Real:2": "Ibu" }[account]);
+  for (const [tool, end] of calls) call(tool, START, { ok: end.text !== undefined, text: "Market closed", ...end });
+  expect(log.list()[0]).toMatchObject({ state: "running", result, account: "Real:2" });
+  log.end("terminal", START);
+  const reason = "Akun Ibu: Market closed";
+  expect(log.list()[0]).toMatchObject({ state: "failed", result, account: "Real:2", reason });
+  expect(log.list()[0].steps.at(-1)).toMatchObject({ more: reason });
+});
+
 test("a confirmation names the order that it sends, if its preview is known", () => {
   const args = { symbol: "XAUUSD", side: "BUY", volume: 0.1 };
   call("preview_order", START, { args, ...sent({ confirm_token: "a" }) });

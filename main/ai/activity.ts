@@ -3,22 +3,14 @@ import type { ConditionalRow } from "../../core/automation/outcome.ts";
 import type { AutomationRow } from "../../core/automation/records.ts";
 import type { Outcome } from "../../core/risk/outcome.ts";
 import type { Runtime } from "../../core/runtime.ts";
-import { PREVIEW_TOOLS } from "../../core/tools/rights.ts";
+import { CLOSING_TOOLS, PREVIEW_TOOLS } from "../../core/tools/rights.ts";
 import { type AiRun, type AiRunStep, ORDERING } from "../../shared/ai-activity.ts";
 import type { Deed } from "../../shared/deed.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import { labelOf } from "../../shared/tool-labels.ts";
 import type { Note } from "../../shim/endpoint.ts";
-import {
-  alertOn,
-  type CallEnd,
-  changesOf,
-  conditionalOutcome,
-  orderedOn,
-  outcomeOf,
-  preparedBy,
-} from "./activity-outcome.ts";
+import { accountOf, type CallEnd, changesOf, conditionalOutcome, outcomeOf, preparedBy } from "./activity-outcome.ts";
 import { phaseOf } from "./activity-phase.ts";
 
 const IDLE_MS = 60_000;
@@ -161,7 +153,7 @@ export class AiActivity {
 
   /** `news` is the step that a job which still goes on is told by. */
   #tellAnew(run: AiRun, news: AiRunStep | undefined): void {
-    if (run.ended) Object.assign(run, ending(run, this.#becameOf));
+    if (run.ended) Object.assign(run, { account: undefined }, ending(run, this.#becameOf));
     else if (news) Object.assign(run, soFar(run, news, this.#becameOf));
   }
 
@@ -178,7 +170,7 @@ export class AiActivity {
       return true;
     }
     if (told.state === run.state && told.result === run.result) return false;
-    Object.assign(run, { reason: undefined }, told);
+    Object.assign(run, { account: undefined, reason: undefined }, told);
     return true;
   }
 
@@ -193,7 +185,7 @@ export class AiActivity {
       if (!outcome || (outcome.unsure && step.unsure)) return isNews;
       // MT5 may have been logged in to another account than the order's own.
       const account = sentOn(row) ?? undefined;
-      const more = this.#more(account, outcome.more);
+      const more = this.#more(account, outcome);
       // The broker may tell later what became of one whose answer was lost.
       const waits = outcome.unsure && step.waits;
       Object.assign(step, { unsure: undefined, looked: undefined }, outcome, { more, waits }, account && { account });
@@ -215,11 +207,11 @@ export class AiActivity {
     delete run.waiting;
     const phase = phaseOf(tool) ?? run.phase;
     const outcome = outcomeOf(tool, end);
-    const account = orderedOn(tool, end);
-    const more = this.#more(account ?? alertOn(tool, end), outcome.more);
     const prepares = preparedBy(tool, end);
     const token = prepares ?? end.token;
     const prepared = tool === "confirm_trade" ? this.#preparedWith(args.confirm_token) : undefined;
+    const account = accountOf(tool, end) ?? prepared?.account;
+    const more = this.#more(account, outcome);
     const changes = prepared ? prepared.changes : changesOf(tool, args, end);
     const step: AiRunStep = {
       at,
@@ -250,13 +242,13 @@ export class AiActivity {
   }
 
   /** What a step tells, with the account that its order or alert is for. */
-  #more(account: string | undefined, more: string): string {
+  #more(account: string | undefined, { ok, more }: Pick<AiRunStep, "ok" | "more">): string {
     const whose = this.#nameOf(account);
-    return [whose && `${t("Akun")} ${whose}`, more].filter(Boolean).join(", ");
+    return [whose && `${t("Akun")} ${whose}`, more].filter(Boolean).join(ok ? ", " : ": ");
   }
 
   #finish(run: AiRun, at: number): void {
-    Object.assign(run, ending(run, this.#becameOf));
+    Object.assign(run, { account: undefined }, ending(run, this.#becameOf));
     delete run.waiting;
     run.ended = at;
   }
@@ -312,12 +304,27 @@ const CHANGED_IN_PART = {
   close: "Ditutup sebagian: {what}",
 } as const satisfies Record<Deed, Phrase>;
 
+const UNCHANGED = {
+  cancel: "Tidak dibatalkan: {what}",
+  change: "Tidak diubah: {what}",
+  close: "Tidak ditutup: {what}",
+} as const satisfies Record<Deed, Phrase>;
+
 const CONDITIONAL = "set_conditional_order";
 
 const isWaiting = ({ waits, unsure }: AiRunStep): boolean => waits !== undefined && !unsure;
 
 /** Whether its user should look for its order. */
 const isUnsure = ({ unsure, looked }: AiRunStep): boolean => unsure === true && !looked;
+
+/** Whether the step was for a new order. A confirmation may be for any. */
+const isOpening = ({ tool, changes }: AiRunStep): boolean =>
+  tool === "confirm_trade" ? !changes : !CLOSING_TOOLS.has(tool) && tool !== "cancel_automation";
+
+const notDone = ({ changes, what, account }: AiRunStep): Pick<AiRun, "result" | "account"> => ({
+  result: changes ? t(UNCHANGED[changes.deed], { what: changes.what }) : t("Tidak dilakukan: {what}", { what }),
+  account,
+});
 
 /** None where they are on several. */
 const accountOfAll = ([first, ...others]: readonly AiRunStep[]): string | undefined =>
@@ -343,16 +350,12 @@ function settled(step: AiRunStep, becameOf: BecameOf): AiRunStep {
 function soFar(run: AiRun, step: AiRunStep, becameOf: BecameOf): Pick<AiRun, "result" | "account"> {
   const all = ending(run, becameOf);
   if (all.state === "unknown") return { result: all.result, account: all.account };
-  if (!isOrdering(step)) {
-    return { result: step.ok ? "" : t("Tidak dilakukan: {what}", { what: step.what }), account: undefined };
-  }
+  if (!isOrdering(step)) return step.ok ? { result: "", account: undefined } : notDone(step);
   // A correction that was refused leaves the order as it waits.
   const waiting = step.waits || !step.ok ? stepsOf(run).filter(isWaiting) : [];
   const { state, result, account } = ending({ ...run, steps: waiting.length > 0 ? waiting : [step] }, becameOf);
   // "No order was sent" would deny the one before it.
-  if (state === "failed" && all.state === "ok") {
-    return { result: t("Tidak dilakukan: {what}", { what: step.what }), account: step.account };
-  }
+  if (state === "failed" && all.state === "ok") return notDone(step);
   const isWorking = state === "done" && !step.token && waiting.length === 0;
   return isWorking ? { result: t("AI bekerja"), account: undefined } : { result, account };
 }
@@ -398,8 +401,13 @@ function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" 
   const isOpen = steps.some(({ token }) => token && becameOf(token) === "open");
   // Its AI knows whether that one was sent. This log doesn't, and a later refusal tells nothing about it.
   const wasLookedFor = steps.some(({ looked }) => looked);
-  if (last && !last.ok && !isOpen && !wasLookedFor)
-    return { state: "failed", result: t("Tidak ada order yang terkirim"), reason: last.more };
+  if (last && !last.ok && !isOpen && !wasLookedFor) {
+    // That sounds harmless where a close has failed.
+    const told = isOpening(last)
+      ? { result: t("Tidak ada order yang terkirim"), account: last.account }
+      : notDone(last);
+    return { state: "failed", ...told, reason: last.more };
+  }
   if (waiting) return { state: "done", result: t("Berhenti: pertanyaan AI di Terminal tidak dijawab") };
   if (wasLookedFor && !isOpen) return { state: "done", result: t("AI sudah memeriksa order yang tidak terjawab") };
   // Its user may still send it from the slip.

@@ -162,6 +162,11 @@ test("an order goes to the account that was talked about, also when its user ask
     `would go to "${first}", while you were working on "${second}"`,
   );
   expect(await ask(first, "preview_order", { ...order, account: first })).toContain("confirm_token");
+  // What is refused there isn't taken for the one on the screen either.
+  await ask(first, "preview_order", { ...order, volume: 5, account: second });
+  const refused = toItems(store.messages(conv)).findLast(({ kind }) => kind === "tool");
+  expect(refused).toMatchObject({ status: "error", account: second });
+  expect(chat.calls.at(-1)?.answer).toMatchObject({ ok: false, account: second });
 });
 
 test("while the window shows all accounts, none is taken for the one that its user means", async () => {

@@ -48,7 +48,7 @@ export interface ChatMessage {
   why?: Record<string, readonly Reason[]>;
   /** What its user has put back of the model's work while this was the last message. */
   putBack?: readonly string[];
-  /** Of a question: the key of the account that it was asked on. */
+  /** Of a question: the key of the account that it was asked on. Of a failed step: of the one where it was to order something. */
   account?: string;
 }
 

@@ -96,7 +96,7 @@ export function toItems(messages: ChatMessage[], underWay = false): ChatTranscri
       if (!step) continue;
       const result = block.content;
       const end: StepEnd = block.is_error
-        ? { status: "error", error: typeof result === "string" ? result : "", why: why?.[step.id] }
+        ? { status: "error", error: typeof result === "string" ? result : "", why: why?.[step.id], account }
         : endOf(step.name, () => parsed(result));
       Object.assign(step, end);
     }

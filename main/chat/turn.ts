@@ -22,6 +22,7 @@ import type { SlipOffer, TradePreview } from "../../shared/orders.ts";
 import { refuse } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
+import { accountOf } from "../ai/activity-outcome.ts";
 import { anthropicClient, providerClient } from "../providers/client.ts";
 import { explain, explainOther, withoutKey } from "../providers/errors.ts";
 import { otherPrice, usageRow } from "../providers/prices.ts";
@@ -300,8 +301,10 @@ export class ChatTurn {
     const answer = await this.#call(name, input);
     this.#hooks.called(name, input, answer);
     if (!answer.ok) {
-      step({ status: "error", error: answer.error, why: answer.why });
-      return failure(use, answer.error, answer.why);
+      const { error, why } = answer;
+      const account = accountOf(name, { ...answer, text: error });
+      step({ status: "error", error, why, account });
+      return { ...failure(use, error, why), account };
     }
     const end = endOf(name, () => answer.data);
     step(end);

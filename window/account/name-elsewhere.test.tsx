@@ -28,3 +28,20 @@ test("the active account is named where all accounts are on the screen, and not 
   app.allShown = true;
   expect(renderToStaticMarkup(<Elsewhere />)).toBe("Utama Utama");
 });
+
+const Twins = () => [useNameElsewhere()("Live:7"), useNamesElsewhere()(["Demo:7", "Live:7"])].join("; ");
+
+test("accounts to which two brokers gave the same number are told apart", () => {
+  fakeStorage();
+  Object.assign(app, {
+    accounts: ["Demo", "Live"].map((server) => ({
+      key: `${server}:7`,
+      login: "7",
+      label: `7 @ ${server}`,
+      alias: null,
+    })),
+    active: { key: "Demo:7" },
+    allShown: false,
+  });
+  expect(renderToStaticMarkup(<Twins />)).toBe("7 @ Live; 7 @ Demo, 7 @ Live");
+});

@@ -1,5 +1,5 @@
 import { useApp } from "../base/app-context.ts";
-import { maskLogin, shortName } from "./account.ts";
+import { accountName, maskLogin } from "./account.ts";
 import { useHideAccountNumbers } from "./hidden-numbers.ts";
 
 /** Answers what an account is called of which only the key is known: it may have been forgotten since. */
@@ -18,14 +18,14 @@ export function useKeyInView(): string | undefined {
   return allShown ? undefined : active?.key;
 }
 
-/** Answers the short name of an account that isn't the one on the screen, to be told beside what was done there. */
+/** Answers the name of an account that isn't the one on the screen, to be told beside what was done there. */
 export function useNameElsewhere(): (key: string | undefined) => string | undefined {
   const { accounts } = useApp();
   const inView = useKeyInView();
   const hidden = useHideAccountNumbers();
   return (key) => {
     const account = key === inView ? undefined : accounts.find((one) => one.key === key);
-    return account && shortName(account, hidden);
+    return account && accountName(account, hidden);
   };
 }
 
@@ -37,6 +37,6 @@ export function useNamesElsewhere(): (keys: readonly string[]) => string | undef
   return (keys) => {
     const named = accounts.filter(({ key }) => keys.includes(key));
     if (named.every(({ key }) => key === inView)) return undefined;
-    return named.map((account) => shortName(account, hidden)).join(", ");
+    return named.map((account) => accountName(account, hidden)).join(", ");
   };
 }

@@ -2,7 +2,7 @@ import { memo } from "react";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { putBackText } from "../../shared/undo-parts.ts";
-import { shortName } from "../account/account.ts";
+import { accountName } from "../account/account.ts";
 import { useAsShown, useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useNameElsewhere } from "../account/name-elsewhere.ts";
 import { useApp } from "../base/app-context.ts";
@@ -32,7 +32,7 @@ function Detail({ detail, account }: Pick<ToolStep, "detail" | "account">) {
   const of = accounts.length > 1 && accounts.find(({ key }) => key === account);
   return (
     <>
-      {of && ` (${shortName(of, hidden)})`}: {asShown(detail ?? "")}
+      {of && ` (${accountName(of, hidden)})`}: {asShown(detail ?? "")}
     </>
   );
 }
@@ -59,7 +59,12 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
           {detail && !preview && <Detail detail={detail} account={account} />}
           {status === "running" && "…"}
         </p>
-        {status === "error" && error && <p className="chat-step-error">{problemText({ error, why })}</p>}
+        {status === "error" && error && (
+          <p className="chat-step-error">
+            {whose && `${t("Akun {label}", { label: whose })}: `}
+            {problemText({ error, why })}
+          </p>
+        )}
         {answers.map((answer, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: they are written once and never change their order
           <p key={at}>{asShown(outcomeLine(answer, undefined, true))}</p>
