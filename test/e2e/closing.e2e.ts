@@ -235,12 +235,14 @@ test("the second press of an unsteady hand sends, closes and puts away nothing, 
   }
 
   await page.evaluate(() => zuv.saveSettings({ instantClose: false }));
-  // Beside a question the first press puts it away, and Buy comes under the second.
+  // Beside a question that could be seen the first press puts it away, and Buy comes under the second.
   await cards
     .first()
     .getByRole("button", { name: /^(CLOSE|TAKE CUAN) / })
     .click();
   await page.getByRole("dialog").waitFor();
+  await page.mouse.move(100, 300);
+  await page.waitForTimeout(700);
   await pressAgain(page.getByRole("button", { name: "Buy, 1 click", includeHidden: true }));
   await page.getByText("The screen has just changed. Click Buy once more to send.").waitFor();
   expect(positions.size).toBe(5);
@@ -250,4 +252,23 @@ test("the second press of an unsteady hand sends, closes and puts away nothing, 
   expect(await page.locator(".close-receipt").count()).toBeGreaterThan(0);
   for (const part of [page.locator(".close-dialog-amount"), page.getByRole("button", { name: "CANCEL" })])
     await part.click({ trial: true, timeout: 1000 });
+});
+
+test("a quick close that asks outlasts a click made for something else, and tells what is open when it goes unanswered", async () => {
+  const { page, terminal } = await openRoad();
+  const [above] = [1, 2, 3].map(() => terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1, own: true }));
+  await page.evaluate(() => zuv.saveSettings({ instantClose: true }));
+  const closes = page.getByRole("button", { name: "Close now" });
+  await expect.poll(() => closes.count()).toBe(3);
+  terminal.close(above.ticket);
+  await expect.poll(() => closes.count()).toBe(2);
+  await closes.first().click();
+  const question = page.getByRole("dialog").getByText("It asks this time");
+  await question.waitFor();
+  await page.mouse.click(5, 300);
+  expect(await question.count()).toBe(1);
+  await page.waitForTimeout(1500);
+  await page.mouse.click(5, 300);
+  await page.locator(".close-receipt").getByText("Still open: 2 positions.").waitFor();
+  expect([terminal.account.positions.size, await question.count()]).toEqual([2, 0]);
 });

@@ -1,7 +1,7 @@
 import { orNaN } from "../../core/analysis/round.ts";
 import type { CloseProgress } from "./close-many.ts";
 import { closeKindText, type ListedPosition } from "./position-rules.ts";
-import { closeName } from "./receipts.ts";
+import { type CloseReport, closeName } from "./receipts.ts";
 
 export const PROFIT_FILTERS = {
   all: () => true,
@@ -25,6 +25,7 @@ export interface CloseOffer {
   /** How many stay open though all are to be closed: filtered out of the list, or opened since. */
   others: number;
   amount: number;
+  kind: CloseReport["kind"];
   title: string;
 }
 
@@ -49,7 +50,7 @@ export function closeOffer(
   const kind =
     ask.kind === "all" ? "TAKE CUANS" : ask.kind === "close" ? "TUTUP SEMUA" : closeKindText({ profit: amount });
   const others = ask.kind === "close" ? Math.max(0, list.length - offered.length - ask.locked) : 0;
-  return { offered, others, amount, title: closeName(kind) };
+  return { offered, others, amount, kind, title: closeName(kind) };
 }
 
 /** What is closed when the person says yes: never more than what was shown at that moment. */

@@ -29,6 +29,7 @@ import type { CloseProgress } from "./close-many.ts";
 import { closeWithReceipt } from "./close-one.ts";
 import { useGridRests } from "./grid-rest.ts";
 import { entriesText, isGain, type ListedPosition, sideArrowText, sidesText } from "./position-rules.ts";
+import { pushCloseReceipt } from "./receipts.ts";
 import "./close-dialog.css";
 
 /** Whoever has looked at the question for so long may have left it: a key that is hit then is no yes. */
@@ -73,6 +74,8 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   // The press that opened it may have been meant for a position of the account before, as may those that follow.
   const [held, setHeld] = useState(() => (isPressHeld("account") ? newAccountText() : undefined));
   const asksNoMore = { one: useInstantClose(), all: useInstantCloseAll(), close: useInstantCloseEvery() }[ask.kind];
+  // Of two quick presses it may answer the first, and the second was meant for what lies beside it.
+  const isSeen = useArmed(asksNoMore ? "by itself" : "by a press");
   const offer = closeOffer(ask, list, progress);
   const gridRests = useGridRests(offer.offered);
   // Where it read TAKE CUAN a moment ago, a press may still be meant for that.
@@ -137,6 +140,12 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
     if (asker && !actorNow()) windowApi.closeDeclined(asker, symbols);
     onCancel();
   };
+  const leave = () => {
+    if (!isSeen) return;
+    decline();
+    // Whoever has closed at one press until now may take this close for done.
+    if (asksNoMore) tellUnanswered(offer, active?.key, list.length);
+  };
   const actions = (
     <>
       <Button disabled={busy} onClick={decline} data-autofocus={ask.kind === "close" || undefined} {...SINGLE_PRESS}>
@@ -160,7 +169,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
     <Dialog
       title={offer.title}
       textId={textId}
-      light={!held}
+      light={!held && !busy && leave}
       onClose={busy ? undefined : decline}
       className="close-dialog"
       actions={actions}
@@ -210,6 +219,13 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
       )}
     </Dialog>
   );
+}
+
+/** `open`: how many positions are. */
+function tellUnanswered({ kind, offered }: CloseOffer, account: string | undefined, open: number): void {
+  if (!account) return;
+  const note = t("Popup hilang sebelum dijawab, jadi tidak ada yang ditutup. Masih terbuka: {n} posisi.", { n: open });
+  pushCloseReceipt({ kind, account, begun: Date.now(), asked: offered.length, rows: [], validated: 0, notes: [note] });
 }
 
 /** What has stood there long enough for a press to be meant for it. */

@@ -29,6 +29,11 @@ export type SlipRequest = (
   ofChat?: boolean;
   /** The user puts it aside. */
   onAside?(): void;
+  /**
+   * Of a question that comes where an order was to be sent at once: the user leaves it by a press beside it, which they may
+   * have meant for what lies there.
+   */
+  onBeside?(): void;
   /** The user has said yes. */
   onSends?(): void;
   /** The user closes the slip after its token was used, whatever came of that. */

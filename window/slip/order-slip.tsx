@@ -42,12 +42,14 @@ interface OrderSlipProps {
   mayCancel: boolean;
   /** By Escape or a press beside it. */
   mayLeave: boolean;
+  /** A press beside the question may be meant for it by now. */
+  isRested: boolean;
   /** The emergency stop counts at once: it is meant for whatever the AI does. */
   mayPause: boolean;
 }
 
 /** What an order is, what it can cost, and a yes or no to it. */
-export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSlipProps) {
+export function OrderSlip({ slip, desk, mayCancel, mayLeave, isRested, mayPause }: OrderSlipProps) {
   const phase = useSyncExternalStore(desk.subscribe, () => slip.phase);
   const isStopped = useSyncExternalStore(desk.subscribe, () => slip.isStopped);
   const mustBeRead = useSyncExternalStore(desk.subscribe, () => slip.mustBeRead);
@@ -79,6 +81,12 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
     // An AI may press Escape in any dialog, but its no would be told as the user's.
     if (ofAi && actorNow()) return notTaken("this order was prepared by an AI, and only the user answers it.");
     if (mayLeave) void desk.leave(slip);
+  };
+  const leaveBeside = () => {
+    const isAsked = phase.at === "previewing" || phase.at === "ready" || phase.at === "rejected";
+    if (isAsked && !isRested) return;
+    leave();
+    if (isAsked) slip.request.onBeside?.();
   };
   const steps = preview ? bundleStepCount(preview) : 0;
   const { tool, args } = slip.request;
@@ -198,6 +206,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, mayPause }: OrderSl
       mode={preview?.mode}
       step={`${phase.at} ${mustBeRead}`}
       onClose={leave}
+      onBeside={leaveBeside}
     >
       {account && (
         <SlipAccount account={account} caption={phase.at === "done" ? t("Akun") : t("Order untuk akun ini")} />

@@ -15,17 +15,26 @@ interface SlipFrameProps {
   /** Its user has sent it before the window was loaded anew, and is only told what comes of it. */
   tells: boolean;
   onClose(): void;
+  onBeside(): void;
   /** Stays in sight under whatever the slip lists. */
   foot: ReactNode;
   children: ReactNode;
 }
 
 /** The paper of the slip: a dialog over the whole window. Escape and a press beside it close it. */
-export function SlipFrame({ title, mode, step, ai, tells, onClose, foot, children }: SlipFrameProps) {
+export function SlipFrame({ title, mode, step, ai, tells, onClose, onBeside, foot, children }: SlipFrameProps) {
   const live = mode === "LIVE";
   const look = live ? "slip-live" : mode ? "slip-dry" : "";
   return (
-    <Modal light titleId="slip-title" className={`slip ${look}`} step={step} tells={tells} onClose={onClose} ai={ai}>
+    <Modal
+      light={onBeside}
+      titleId="slip-title"
+      className={`slip ${look}`}
+      step={step}
+      tells={tells}
+      onClose={onClose}
+      ai={ai}
+    >
       {/* In a low window each step begins at its top, whatever was read last. */}
       <div key={step} ref={intoSight} className="slip-head">
         <h2 id="slip-title">{title}</h2>

@@ -110,13 +110,14 @@ function SlipPlace({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
   const isOwn = slip.request.from === undefined && !slip.isBack;
   // A press on a button is meant for it once the slip can be seen; one beside the slip may be meant for what lies there.
   const isSeen = useArmed("by a press", isOwn);
-  const isRested = useArmed("by itself", isOwn);
+  const isCalledFor = isOwn && !slip.request.onBeside;
+  const isRested = useArmed(isCalledFor ? "by a press" : "by itself");
   // Keys that go on are meant for what was there before, and so is the Enter that follows them.
   const isMeant = !typing.use() || isOwn;
-  const [mayCancel, mayLeave] = [isSeen && isMeant, isRested && isMeant];
+  const [mayCancel, mayLeave] = [isSeen && isMeant, (isRested || isOwn) && isMeant];
   useEarlyNo(slip, { mayCancel, mayLeave });
   useTellSeen(slip.request.preview?.confirm_token);
-  return <OrderSlip key={slip.id} {...{ slip, desk, mayCancel, mayLeave }} mayPause={isMeant} />;
+  return <OrderSlip key={slip.id} {...{ slip, desk, mayCancel, mayLeave, isRested }} mayPause={isMeant} />;
 }
 
 /** Gives every screen the way to open the order slip, and shows the orders that AIs prepared. */

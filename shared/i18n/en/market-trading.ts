@@ -202,6 +202,8 @@ export const marketTrading = {
   "TAKE CUANS masih berjalan saat TUTUP SEMUA ditekan. Tekan sekali lagi untuk menutup sisanya.":
     "TAKE CUANS was still under way when CLOSE ALL was pressed. Press it once more to close the rest.",
   "Gagal: {n} posisi masih terbuka.": "Failed: {n} position{+s} still open.",
+  "Popup hilang sebelum dijawab, jadi tidak ada yang ditutup. Masih terbuka: {n} posisi.":
+    "The popup went before it was answered, so nothing was closed. Still open: {n} position{+s}.",
   "Posisi di akun lain tidak ikut ditutup: {n} menurut data terakhir.":
     "Positions on other accounts stay open: {n} when last read.",
   "{n} posisi lain tetap terbuka.": "Still open after this: {n} other position{+s}.",

@@ -12,8 +12,8 @@ interface DialogProps {
   textId?: string;
   /** Escape calls it; without it the dialog has to be answered. */
   onClose?: () => void;
-  /** Only to be looked at: a press beside it closes it too. */
-  light?: boolean;
+  /** Only to be looked at: a press beside it closes it too, or does this. */
+  light?: boolean | (() => void);
   /** It interrupts what the user was doing, to warn. */
   urgent?: boolean;
   /** A cross in its corner closes it too. */

@@ -11,8 +11,8 @@ interface ModalProps {
   textId?: string;
   /** Escape calls it; without it the sheet has to be answered. */
   onClose?: () => void;
-  /** A press beside it closes it too. */
-  light?: boolean;
+  /** A press beside it closes it too, or does this. */
+  light?: boolean | (() => void);
   /** It interrupts what the user was doing, to warn. */
   urgent?: boolean;
   /** It has come by itself and only tells something: what else is to be told doesn't wait for its end. */
@@ -41,6 +41,7 @@ export function Modal({
   className = "",
   children,
 }: ModalProps) {
+  const onBeside = light === true ? onClose : light;
   const sheet = useRef<HTMLDivElement>(null);
   useFocusTrap(sheet, onClose);
   useEffect(() => {
@@ -51,7 +52,7 @@ export function Modal({
     <div
       className="dialog-back"
       // A second press must not close the sheet that the first has opened, or has made smaller.
-      onMouseDown={(event) => light && !isSecondPress(event) && event.target === event.currentTarget && onClose?.()}
+      onMouseDown={(event) => onBeside && !isSecondPress(event) && event.target === event.currentTarget && onBeside()}
     >
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: either role can be modal */}
       <div

@@ -110,6 +110,9 @@ const slipOf = (click: QuickClick): SlipRequest => ({
   digits: click.digits,
 });
 
+/** By the time of the answer, the screen may show another symbol. */
+const whatOf = ({ side, symbol, lot }: QuickClick) => ({ name: `${sideName(side)} ${symbol}`, lot: lotText(lot) });
+
 function fillText({ fill, gap }: Fill, click: QuickClick): string | undefined {
   if (fill === undefined) return undefined;
   const price = formatNumber(fill, click.digits);
@@ -184,7 +187,7 @@ export class QuickOrders {
     if (this.#wasHeld) return this.#outside.held(click);
     this.#outside.hush();
     if (mode === "beast" && !seen) return this.asking.set(true);
-    if (mode === "beast") return this.#outside.enqueue(click, () => openSlip(slipOf(click)));
+    if (mode === "beast") return this.#outside.enqueue(click, () => openSlip(this.#slipInstead(click)));
     this.flying.update((out) => new Map(out).set(account, side));
     this.answered.update(without(account));
     this.#halted.delete(account);
@@ -291,11 +294,16 @@ export class QuickOrders {
     return isSame && Date.now() - asked.at < QUICK_MS ? asked : undefined;
   }
 
+  /** For a click that was to send at once: whoever goes on clicking may take it for sent. */
+  #slipInstead(click: QuickClick): SlipRequest {
+    const text = t("{name} {lot} lot tidak dikirim.", whatOf(click));
+    return { ...slipOf(click), onBeside: () => this.#outside.say(click.account, text, true) };
+  }
+
   async #sendAtOnce(click: QuickClick, { openSlip, waysOn }: Pick<QuickPress, "openSlip" | "waysOn">): Promise<void> {
     const { call, sent, unsure } = this.#outside;
     const say = (text: string, bad: boolean, way?: WayOn) => this.#outside.say(click.account, text, bad, way);
-    // By the time of the answer, the screen may show another symbol.
-    const what = { name: `${sideName(click.side)} ${click.symbol}`, lot: lotText(click.lot) };
+    const what = whatOf(click);
     const asked = marketOrder(click);
     const leavesBy = Date.now() + PRESS_MS;
     const refused = (text: string, failed: Failed) => {
@@ -307,7 +315,7 @@ export class QuickOrders {
     if (this.#halted.has(click.account)) {
       return say(`${t("{name} {lot} lot tidak dikirim.", what)} ${t("TUTUP SEMUA ditekan")}.`, false);
     }
-    if (isFor(preview.data.why, ...ASKS_FIRST)) return openSlip(slipOf(click));
+    if (isFor(preview.data.why, ...ASKS_FIRST)) return openSlip(this.#slipInstead(click));
 
     this.#outside.underWay(click, false);
     const answer = await confirm<TradeReply>(this.#outside, preview.data, leavesBy);
