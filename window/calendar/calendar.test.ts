@@ -117,6 +117,10 @@ test("a list in all three zones names each of them for a chat group, too", () =>
   );
 });
 
+test("another zone's time tells its day where that is another", () => {
+  expect(shareCardText(list([release(wib("11T22:00"))], { zone: "all" }))).toContain("23.00 WITA, 00.00 WIT (Kam)");
+});
+
 test("one release for a chat group, in server time while the broker's offset is unknown", () => {
   const text = (offset: number | null) =>
     shareCardText(oneCard(release(NOW + 90 * MINUTE), CHOICES, imageClock("all", offset)));

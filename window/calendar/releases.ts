@@ -38,12 +38,22 @@ export const zoneName = (zone: ClockZone): string => (zone === "server" ? t("ser
 export const zonedTime = (at: number, { zone, offset }: Clock): string =>
   `${zoneClockText(at, zone, offset)} ${zoneName(zone)}`;
 
-/** The moment in the Indonesian zones, but for the one that is shown already. */
-export const indonesianTimes = (at: number, except?: ClockZone): string[] =>
-  CLOCK_ZONES.filter(({ zone }) => zone !== except).map(({ zone }) => zonedTime(at, { zone, offset: 0 }));
-
 export const dateText = (at: number, { zone, offset }: Clock, parts: Intl.DateTimeFormatOptions): string =>
   toZoneDate(at, zone, offset).toLocaleDateString(locale(), { ...parts, timeZone: "UTC" });
+
+/** The time on another clock than the one that is `shown`, with the day where that is another there. */
+export function timeElsewhere(at: number, clock: Clock, shown: Clock): string {
+  const [day, shownDay] = [clock, shown].map((each) => dateText(at, each, { weekday: "short" }));
+  return zonedTime(at, clock) + (day === shownDay ? "" : ` (${day})`);
+}
+
+const WIB: Clock = { zone: "wib", offset: 0 };
+
+/** The moment in the Indonesian zones, but for the one that is shown already. */
+export const indonesianTimes = (at: number, shown?: Clock): string[] =>
+  CLOCK_ZONES.filter(({ zone }) => zone !== shown?.zone).map(({ zone }) =>
+    timeElsewhere(at, { zone, offset: 0 }, shown ?? WIB),
+  );
 
 interface ReleaseDay {
   start: number;

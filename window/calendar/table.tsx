@@ -14,8 +14,8 @@ import {
   releaseKey,
   standingOf,
   surpriseOf,
+  timeElsewhere,
   timeLeftText,
-  zonedTime,
   zoneName,
 } from "./releases.ts";
 import "./table.css";
@@ -86,8 +86,8 @@ interface RowProps extends Omit<ReleasesProps, "releases"> {
 const ReleaseRow = memo(function ReleaseRow({ release, clock, standing, left, onShare }: RowProps) {
   const { at } = release;
   const [time, elsewhere] = useMemo(() => {
-    const server = clock.zone === "server" ? [] : [zonedTime(at, { ...clock, zone: "server" })];
-    return [zoneClockText(at, clock.zone, clock.offset), [...indonesianTimes(at, clock.zone), ...server].join(", ")];
+    const server = clock.zone === "server" ? [] : [timeElsewhere(at, { ...clock, zone: "server" }, clock)];
+    return [zoneClockText(at, clock.zone, clock.offset), [...indonesianTimes(at, clock), ...server].join(", ")];
   }, [at, clock]);
   return (
     <tr data-standing={standing}>

@@ -38,7 +38,7 @@ function shareRow(release: Release, clock: ImageClock): ShareRow {
     currency,
     event,
     time: zoneClockText(at, clock.zone, clock.offset),
-    alt: clock.all ? indonesianTimes(at, clock.zone) : [],
+    alt: clock.all ? indonesianTimes(at, clock) : [],
     imp: release.importance,
     actual: actual === null ? null : figureText(actual),
     vs: surpriseOf(release),
@@ -57,7 +57,7 @@ export function oneCard(release: Release, { now, title }: ShareChoices, clock: I
     date: past ? `${longDate(at, clock)}, ${zonedTime(at, clock)}` : longDate(at, clock),
     zone,
     row: shareRow(release, clock),
-    alt: indonesianTimes(at, clock.zone).join(", "),
+    alt: indonesianTimes(at, clock).join(", "),
     countdown: past
       ? undefined
       : {
