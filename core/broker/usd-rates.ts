@@ -1,3 +1,4 @@
+import { isRupiahRate } from "../../shared/settings.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import { ct } from "../text/ct.ts";
 import type { Broker } from "./broker.ts";
@@ -130,7 +131,7 @@ export async function usdIdrRate(broker: Broker, fallback = 0): Promise<IdrRate 
     if (!info || !(info.bid > 0) || !(info.ask > 0)) continue;
     const inSen = /^USDIDC/i.test(symbol) || info.currency_profit?.toUpperCase() === "IDC";
     const rate = (info.bid + info.ask) / 2 / (inSen ? 100 : 1);
-    if (rate < 1_000 || rate > 100_000) continue;
+    if (!isRupiahRate(rate)) continue;
     idr = { at: Date.now(), rate: Number(rate.toFixed(2)), symbol };
     return quoted(idr);
   }
