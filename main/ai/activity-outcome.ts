@@ -199,6 +199,10 @@ export function detailOf(tool: string, answer: () => Answer): string {
     const { id } = answer();
     return textOf(id) && t("rencana #{id}", { id: textOf(id) });
   }
+  // The tick beside it would say that it runs.
+  if (tool === "save_watch" && recordOf(answer().saved).enabled === false) {
+    return t("disimpan dalam keadaan mati, nyalakan di Otomasi > Pantau");
+  }
   // With their own words in the question, it is the user's wish already.
   if (tool === "set_preference" && answer().created_by !== "user") {
     return t("belum berlaku: konfirmasi di Pengaturan > AI > Konteks AI");
