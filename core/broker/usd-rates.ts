@@ -1,4 +1,5 @@
 import { isRupiahRate } from "../../shared/settings.ts";
+import { round } from "../analysis/round.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import { ct } from "../text/ct.ts";
 import type { Broker } from "./broker.ts";
@@ -51,6 +52,12 @@ export function unitsPerUsdWith(info: SymbolInfo, currency: string): number | un
 export function toUsd(amount: number, currency: string): number | undefined {
   const units = unitsPerUsd(currency);
   return units === undefined ? undefined : amount / units;
+}
+
+/** What is told in dollars beside an amount; nothing where that is in dollars itself. */
+export function usdBeside(amount: number, currency: string): number | undefined {
+  const usd = currency.toUpperCase() === "USD" ? undefined : toUsd(amount, currency);
+  return usd === undefined ? undefined : round(usd);
 }
 
 /** Names the symbol that showed the rate. */
