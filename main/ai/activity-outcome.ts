@@ -185,9 +185,10 @@ export function detailOf(tool: string, answer: () => Answer): string {
     return [what, idleNote(answer())].filter(Boolean).join(". ");
   }
   if (ALERT_TOOLS.has(tool)) {
-    const { condition, symbol, kind, threshold, currency } = answer();
+    const { condition, symbol, kind, threshold, threshold_usd, currency } = answer();
     if (typeof threshold !== "number") return oneLine(textOf(condition), 180);
-    return eaAlertText({ symbol: textOf(symbol), kind: textOf(kind), threshold, currency: textOf(currency) });
+    const usd = typeof threshold_usd === "number" ? threshold_usd : undefined;
+    return eaAlertText({ symbol: textOf(symbol), kind: textOf(kind), threshold, currency: textOf(currency), usd });
   }
   if (BY_NUMBER.has(tool)) return oneLine(textOf(answer().which), 180);
   if (tool === "calc_lot_size") {
