@@ -19,6 +19,22 @@ export function isAlreadyTrue(kind: keyof typeof ALERT_KINDS, current: number, t
 /** Whether its threshold is an amount in the account's currency. */
 export const isMoneyKind = (kind: unknown): boolean => kind === "floating_below" || kind === "equity_below";
 
+/** An account that is worth so many times more hardly comes down to that: the amount was meant in another currency. */
+const FAR_ABOVE = 10;
+/** How many times the price, or what part of it, a level may be before it seems to be meant for another symbol. */
+const FARTHEST = 2;
+/** What part of the price a move may be before it seems to be given in pips. */
+const LARGEST_MOVE = 0.1;
+
+/** Whether the account would have lost nearly all before its equity or its floating result, now `current`, came to that. */
+export const isFarAmount = (threshold: number, current: number, equity: number): boolean =>
+  (equity + threshold - current) * FAR_ABOVE < equity;
+
+export const isFarLevel = (level: number, price: number): boolean =>
+  level > price * FARTHEST || level * FARTHEST < price;
+
+export const isFarMove = (distance: number, price: number): boolean => distance > price * LARGEST_MOVE;
+
 /** None for a kind that only a newer expert knows. */
 export const alertKindPhrase = (kind: unknown): Phrase | undefined =>
   typeof kind === "string" && Object.hasOwn(ALERT_KINDS, kind)
@@ -34,11 +50,15 @@ export interface EaAlertWords {
   threshold: number;
   /** The account's. */
   currency?: string;
+  /** What the threshold is in dollars, where that is another currency. */
+  usd?: number;
 }
 
 /** An alert that the expert keeps, as it was set. */
-export function eaAlertText({ symbol, kind, threshold, currency }: EaAlertWords): string {
+export function eaAlertText({ symbol, kind, threshold, currency, usd }: EaAlertWords): string {
   const phrase = WAITING[kind] ?? alertKindPhrase(kind);
-  const value = isMoneyKind(kind) ? [money(threshold), currency] : [number(threshold)];
+  const value = isMoneyKind(kind)
+    ? [money(threshold), currency, usd !== undefined && `(≈ ${money(usd)} USD)`]
+    : [number(threshold)];
   return [symbol, phrase ? t(phrase).toLowerCase() : kind, ...value].filter(Boolean).join(" ");
 }

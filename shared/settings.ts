@@ -7,6 +7,8 @@ export const THEMES = ["light", "dark", "system"] as const;
 type Theme = (typeof THEMES)[number];
 /** So many terminals can be connected at once; the user may allow fewer. */
 export const MAX_ACCOUNTS = 10;
+/** Whether a dollar can cost so many rupiah. */
+export const isRupiahRate = (perUsd: number): boolean => perUsd >= 1_000 && perUsd <= 100_000;
 export type OrderMagicMode = "ea" | "static" | "empty" | "dynamic";
 
 /** The AI callers whose reach into the window the user sets apart. */

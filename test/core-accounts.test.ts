@@ -198,7 +198,7 @@ test("a client that comes back means the accounts that it has read and worked on
   core.rt.setActive(DEMO);
   const call = client({}, "robot");
   await call("get_positions");
-  await call("set_alert", { kind: "equity_below", value: 100, account: DEMO });
+  await call("set_alert", { kind: "equity_below", value: 5000, account: DEMO });
   core.rt.setActive(REAL);
   const refusal = 'go to "Real:2", while you were working on "Practice"';
   await expect(client({}, "robot")("quick_order", buy)).rejects.toThrow(refusal);

@@ -66,7 +66,7 @@ test("a client that sets the same alert again has one, not two; another has its 
     begin({ kind: "ai", client: "mcp", name }, () => core.call("set_alert", alert));
   for (const alert of [
     { ...GOLD, value: 4100 },
-    { kind: "equity_below", value: 100 },
+    { kind: "equity_below", value: 5000 },
   ]) {
     const { id } = await set(alert);
     await expect(set(alert)).rejects.toThrow(`the same alert waits already (id ${id})`);
@@ -75,6 +75,26 @@ test("a client that sets the same alert again has one, not two; another has its 
   expect(await core.call("list_alerts")).toHaveLength(3);
   const { id } = await set({ ...GOLD, value: 4200 }, "Rook");
   await expect(set({ ...GOLD, value: 4200 }, "Rook")).rejects.toThrow(`waits already (id ${id})`);
+});
+
+test("an AI is asked once whether it means an alert that the account or the price hardly ever comes to", async () => {
+  const cent = await core.terminal({ login: 2, currency: "USC", balance: 250_000 });
+  cent.setPrice("XAUUSD", 4000, 20);
+  appAlerts.mockResolvedValue({ ...RECORD, title: "", note: "" });
+  const set = (tool: string, alert: object) =>
+    begin({ kind: "ai", client: "mcp" }, () => core.call(tool, { account: "Zuvara-Demo:2", ...alert }));
+  const { id } = await set("set_alert", { kind: "equity_below", value: 150_000 });
+  for (const [tool, alert, odd] of [
+    ["set_alert", { kind: "equity_below", value: 1500 }, "1500 USC (15 USD)"],
+    ["set_alert", { kind: "floating_below", value: -1_000_000 }, "its equity is 250000 USC (2500 USD) now"],
+    ["set_alert", { kind: "price_below", symbol: "XAUUSD", value: 1600 }, "XAUUSD is at 4000 now"],
+    ["set_alert", { condition: { op: "move_up", value: 1000 }, symbol: "XAUUSD" }, "not points or pips"],
+    ["update_alert", { id, value: 1000 }, "1000 USC (10 USD)"],
+  ] as const) {
+    await expect(set(tool, alert)).rejects.toThrow(odd);
+    await set(tool, alert);
+  }
+  expect(cent.commands("alert_set")).toHaveLength(5);
 });
 
 test("an AI that finds no alert of the expert hears of those that the window watches", async () => {

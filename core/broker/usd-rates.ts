@@ -1,3 +1,5 @@
+import { isRupiahRate } from "../../shared/settings.ts";
+import { round } from "../analysis/round.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import { ct } from "../text/ct.ts";
 import type { Broker } from "./broker.ts";
@@ -50,6 +52,12 @@ export function unitsPerUsdWith(info: SymbolInfo, currency: string): number | un
 export function toUsd(amount: number, currency: string): number | undefined {
   const units = unitsPerUsd(currency);
   return units === undefined ? undefined : amount / units;
+}
+
+/** What is told in dollars beside an amount; nothing where that is in dollars itself. */
+export function usdBeside(amount: number, currency: string): number | undefined {
+  const usd = currency.toUpperCase() === "USD" ? undefined : toUsd(amount, currency);
+  return usd === undefined ? undefined : round(usd);
 }
 
 /** Names the symbol that showed the rate. */
@@ -130,7 +138,7 @@ export async function usdIdrRate(broker: Broker, fallback = 0): Promise<IdrRate 
     if (!info || !(info.bid > 0) || !(info.ask > 0)) continue;
     const inSen = /^USDIDC/i.test(symbol) || info.currency_profit?.toUpperCase() === "IDC";
     const rate = (info.bid + info.ask) / 2 / (inSen ? 100 : 1);
-    if (rate < 1_000 || rate > 100_000) continue;
+    if (!isRupiahRate(rate)) continue;
     idr = { at: Date.now(), rate: Number(rate.toFixed(2)), symbol };
     return quoted(idr);
   }

@@ -1,5 +1,12 @@
 import { z } from "zod";
-import { eaAlertText, isAlreadyTrue, isMoneyKind } from "../../shared/alert-kinds.ts";
+import {
+  eaAlertText,
+  isAlreadyTrue,
+  isFarAmount,
+  isFarLevel,
+  isFarMove,
+  isMoneyKind,
+} from "../../shared/alert-kinds.ts";
 import {
   ALERT_ANSWERS,
   ALERT_OPTIONS,
@@ -13,15 +20,16 @@ import {
 import { errorText } from "../../shared/error-text.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { oneLine } from "../../shared/one-line.ts";
-import { refuse, unfit } from "../../shared/refusals/refusals.ts";
-import { number } from "../../shared/refusals/wording.ts";
+import { because, refuse, unfit } from "../../shared/refusals/refusals.ts";
+import { number, type Reason } from "../../shared/refusals/wording.ts";
 import { problemOf } from "../../shared/result.ts";
 import { round } from "../analysis/round.ts";
 import type { AlertKind, EaAlert, SymbolInfo } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
 import { plainName, resolveSymbol } from "../broker/symbol-names.ts";
-import { author, byAi, lastingName } from "../call/call.ts";
+import { usdBeside } from "../broker/usd-rates.ts";
+import { author, byAi, lastingName, talkOf, theCall } from "../call/call.ts";
 import { refuseStray } from "../risk/distances.ts";
 import { noteAlerts } from "../risk/lost-rules.ts";
 import { isAlike } from "../risk/own-alerts.ts";
@@ -33,8 +41,6 @@ import { type AccountRow, defineTool, type Subject } from "./tool.ts";
 const DAY_S = 86_400;
 /** In percent. Brokers close positions long before. */
 const LEAST_MARGIN_LEVEL = 10;
-/** An account that is worth so many times more never comes down to that figure: it was meant in percent. */
-const FAR_ABOVE = 10;
 
 const alertId = z.union([z.int().positive(), z.string().min(1)]);
 const id = alertId.describe("A number is an EA alert, a text an app alert (list_alerts with scope all)");
@@ -72,11 +78,11 @@ async function alertsAbout(given: number | string, rt: Runtime): Promise<Subject
   return { prompt: oneLine(meant.map((alert) => alertText(alert, rt)).join("; "), 800), count: meant.length };
 }
 
-const eaAlertView = (alert: EaAlert, rt: Runtime) => ({
-  currency: isMoneyKind(alert.kind) ? currencyOf(rt) : undefined,
-  ...alert,
-  changed: isoFromUnix(alert.changed),
-});
+function eaAlertView(alert: EaAlert, rt: Runtime) {
+  const currency = isMoneyKind(alert.kind) ? currencyOf(rt) : undefined;
+  const threshold_usd = currency === undefined ? undefined : usdBeside(alert.threshold, currency);
+  return { currency, ...alert, threshold_usd, changed: isoFromUnix(alert.changed) };
+}
 
 /**
  * To an AI, a copy that the expert keeps of one of the window's alerts would look like a second one to be tidied up. While the
@@ -113,7 +119,7 @@ function refuseAppOptions({ trigger, expiry, ...options }: Partial<AlertPatch> &
 
 async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: string | undefined) {
   const { key, broker } = rt.account();
-  if (symbol) checkValues(await broker.getSymbolInfo(symbol), { op: kind, value });
+  await checkThreshold(rt, kind, value, symbol);
   const alert = await broker.setAlert(kind, value, symbol).catch((error) => {
     // Only the answer may be lost: whoever finds it there counts on its being set again once the expert loses it.
     void alertsChanged(rt);
@@ -207,12 +213,51 @@ export async function askWindow<Answer>(
   return answer.parse(await appAlerts(request));
 }
 
+/**
+ * An alert on what is hardly ever reached warns nobody: an amount that was meant in another currency, or another symbol's
+ * price. The form asks its user about it, and an AI is told once; from either, the same again is meant.
+ */
+function requireMeant(rt: Runtime, asked: unknown, why: readonly Reason[]): void {
+  const { by, begun } = theCall();
+  // What it presses in the window, the form asks about.
+  if (why.length === 0 || by.kind !== "ai" || by.click) return;
+  const { guard } = rt.account();
+  const alert = JSON.stringify([talkOf(), "alert", asked]);
+  if (guard.toldFirst.knows(alert, guard.now(), begun.told ?? 0, [], 0)) return;
+  guard.toldFirst.tell(alert, guard.now(), []);
+  throw refuse("alert_unmeant", { why });
+}
+
 /** An alert that waits for a level or a move which can't be meant in price would never fire. */
-function checkValues(info: SymbolInfo, { op, indicator, ...values }: Watched): void {
+function checkValues(rt: Runtime, info: SymbolInfo, watched: readonly Watched[]): void {
+  const { symbol, bid: price } = info;
   // A study's values are in units of its own.
-  if (indicator) return;
-  if (op.startsWith("move_")) refuseStray(info, {}, values);
-  else refuseStray(info, values);
+  const ofPrice = watched.filter(({ indicator }) => !indicator);
+  const far = ofPrice.flatMap(({ op, value, value2 }) => {
+    const isMove = op.startsWith("move_");
+    if (isMove) refuseStray(info, {}, { value, value2 });
+    else refuseStray(info, { value, value2 });
+    const given = [value, value2].filter((figure) => figure !== undefined);
+    return isMove
+      ? given
+          .filter((distance) => isFarMove(distance, price))
+          .map((distance) => because("alert_move_far", { symbol, price, distance }))
+      : given
+          .filter((level) => isFarLevel(level, price))
+          .map((level) => because("alert_level_far", { symbol, price, level }));
+  });
+  requireMeant(rt, [symbol, watched], far);
+}
+
+/** The same for an alert that the expert keeps. */
+async function checkThreshold(rt: Runtime, kind: AlertKind, value: number, symbol: string | undefined): Promise<void> {
+  const { broker } = rt.account();
+  if (symbol) return checkValues(rt, await broker.getSymbolInfo(symbol), [{ op: kind, value }]);
+  if (!byAi() || !isMoneyKind(kind)) return;
+  const { profit, equity, currency } = await broker.getAccount();
+  if (!isFarAmount(value, kind === "floating_below" ? profit : equity, equity)) return;
+  const usd = { value: usdBeside(value, currency), equity: usdBeside(equity, currency) };
+  requireMeant(rt, [kind, value], [because("alert_amount_far", { kind, value, equity: round(equity), currency, usd })]);
 }
 
 interface Watched {
@@ -235,9 +280,7 @@ async function askToSet<Op extends "create" | "check">(
   const symbol = await resolveSymbol(broker, asked);
   const info = await broker.getSymbolInfo(symbol);
   const { digits } = info;
-  for (const { op, indicator, value, value2 } of [condition, ...(options.and ?? [])]) {
-    checkValues(info, { op, indicator, value, value2 });
-  }
+  checkValues(rt, info, [condition, ...(options.and ?? [])]);
   const expiry = options.expiry_date ? ("date" as const) : ("none" as const);
   const usual = { timeframe: "H1", trigger: "once", expiry, name: "", message: "" } as const;
   // As the user's own alerts are kept: it goes on whatever the broker adds to the name later.
@@ -253,7 +296,7 @@ async function checkNewValues(rt: Runtime, id: string, { value, value2 }: AlertP
   const account = rt.accounts.get(alert.account ?? rt.active ?? "");
   // If the account is away or was removed, its alert can still be changed, without this check.
   const info = await account?.broker.getSymbolInfo(alert.symbol).catch(() => undefined);
-  if (info) checkValues(info, { op: alert.op, indicator: alert.indicator, value, value2 });
+  if (info) checkValues(rt, info, [{ op: alert.op, indicator: alert.indicator, value, value2 }]);
 }
 
 /** If the window is closed or the terminal away, its part of the answer says so, and the other's can still be read. */
@@ -310,11 +353,12 @@ export const alertTools = [
         return { prompt: (await askToSet(rt, "check", symbol, condition, options)).condition };
       }
       if (!kind || value === undefined) return undefined;
-      await refuseTwin(rt, kind, value, await symbolOf(rt, kind, symbol));
+      const own = await symbolOf(rt, kind, symbol);
+      await refuseTwin(rt, kind, value, own);
+      await checkThreshold(rt, kind, value, own);
       return { prompt: alertText({ symbol, kind, threshold: value }, rt) };
     },
     async run({ kind, value, symbol: asked, condition, ...options }, rt) {
-      const { broker } = rt.account();
       if (condition) {
         if (kind) throw unfit("give kind (an EA alert) or condition (an app alert), not both");
         return askToSet(rt, "create", asked, condition, options);
@@ -327,12 +371,6 @@ export const alertTools = [
         throw unfit(
           `margin_level_below takes percent: a margin level of ${value} is never reached, and 150 means 150%`,
         );
-      }
-      if (byAi() && kind === "equity_below" && value < 100) {
-        const { equity, currency } = await broker.getAccount();
-        if (equity > value * FAR_ABOVE) {
-          throw unfit(`equity_below takes ${currency}, not percent: the equity is ${round(equity)}`);
-        }
       }
       if (isOfPrice(kind) && !asked) throw unfit("symbol is required for a price alert");
       const symbol = await symbolOf(rt, kind, asked);
@@ -377,8 +415,14 @@ export const alertTools = [
     unasked: "never",
     live: true,
     input: { id, ...alertPatch.shape },
-    async about({ id, value }, rt) {
+    async about({ id: given, value, value2 }, rt) {
+      const id = readId(given);
       const alert = await alertsAbout(id, rt);
+      if (typeof id === "string") await checkNewValues(rt, id, { value, value2 });
+      else if (value !== undefined) {
+        const old = (await rt.account().broker.listAlerts()).find((one) => one.id === id);
+        if (old) await checkThreshold(rt, old.kind, value, old.symbol || undefined);
+      }
       return alert && value !== undefined ? { ...alert, prompt: `${alert.prompt} → ${number(value)}` } : alert;
     },
     async run({ id: given, ...patch }, rt) {

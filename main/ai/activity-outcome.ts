@@ -184,9 +184,10 @@ export function detailOf(tool: string, answer: () => Answer): string {
     return [what, idleNote(answer())].filter(Boolean).join(". ");
   }
   if (ALERT_TOOLS.has(tool)) {
-    const { condition, symbol, kind, threshold, currency } = answer();
+    const { condition, symbol, kind, threshold, threshold_usd, currency } = answer();
     if (typeof threshold !== "number") return oneLine(textOf(condition), 180);
-    return eaAlertText({ symbol: textOf(symbol), kind: textOf(kind), threshold, currency: textOf(currency) });
+    const usd = typeof threshold_usd === "number" ? threshold_usd : undefined;
+    return eaAlertText({ symbol: textOf(symbol), kind: textOf(kind), threshold, currency: textOf(currency), usd });
   }
   if (BY_NUMBER.has(tool)) return oneLine(textOf(answer().which), 180);
   if (tool === "calc_lot_size") {
@@ -197,6 +198,10 @@ export function detailOf(tool: string, answer: () => Answer): string {
   if (tool === "save_trade_plan") {
     const { id } = answer();
     return textOf(id) && t("rencana #{id}", { id: textOf(id) });
+  }
+  // The tick beside it would say that it runs.
+  if (tool === "save_watch" && recordOf(answer().saved).enabled === false) {
+    return t("disimpan dalam keadaan mati, nyalakan di Otomasi > Pantau");
   }
   // With their own words in the question, it is the user's wish already.
   if (tool === "set_preference" && answer().created_by !== "user") {

@@ -60,6 +60,16 @@ test.each([
     { status: "ok", detail: "equity di bawah 4.500 JPY", account: ACCOUNT },
   ],
   [
+    "set_alert",
+    { account: ACCOUNT, currency: "USC", symbol: "", kind: "equity_below", threshold: 1500, threshold_usd: 15 },
+    { status: "ok", detail: "equity di bawah 1.500 USC (≈ 15 USD)", account: ACCOUNT },
+  ],
+  [
+    "save_watch",
+    { saved: { name: "Emas", enabled: false } },
+    { status: "ok", detail: "disimpan dalam keadaan mati, nyalakan di Otomasi > Pantau" },
+  ],
+  [
     "preview_order",
     { account: ACCOUNT, order: "BUY 0.1", confirm_token: "t" },
     { status: "ok", preview: "BUY 0.1", account: ACCOUNT, token: "t" },

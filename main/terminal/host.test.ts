@@ -105,6 +105,8 @@ describe.skipIf(WINDOWS)("a real shell", () => {
     const shim = { command: process.execPath, args: [server], env: {} };
     const id = makeHost({ shim, autoOrders: () => false }).open(200, 40);
     host.write(id, `PATH='${join(folder, "bin")}':$PATH\r`);
+    // Alone it is half of a shortcut, whose other half would be the command's first letter.
+    host.write(id, "\x1b");
     expect(host.start(id, "claude", 'it\'s\ta "test"\n; exit')).toBe(true);
     await sees("ready");
     expect(shown).toContain(`asked: it\`s a "test" ; exit`);
@@ -307,7 +309,7 @@ describe("prompts", () => {
     expect(fakes().launch("check")).toEqual({ id: 1, agent: "gemini" });
     expect(host.sendToAgent("next")).toBe("wait");
     vi.advanceTimersByTime(400);
-    expect(ptys[0].typed).toEqual(["gemini -i 'check'\r"]);
+    expect(ptys[0].typed).toEqual(["\x15\x15gemini -i 'check'\r"]);
     ptys[0].print("a".repeat(399_999));
     ptys[0].print("bcd");
     expect(host.waiting()).toEqual([{ id: 1, agent: "gemini" }]);

@@ -18,6 +18,11 @@ const START_MS = 2000;
 const SHELL_READY_MS = 400;
 /** An AI program takes a prompt and Enter in one piece for pasted text, and doesn't answer it. */
 const ENTER_MS = 250;
+/**
+ * Ctrl+U, twice: a shell that was left with an Esc or the like takes the next key for the other half of a shortcut. PowerShell
+ * has no such halves, and would type this.
+ */
+const EMPTY_LINE = "\x15\x15";
 /** How long the user may take to answer the AI in a task's session. */
 const LEFT_MS = 30 * 60_000;
 const LAUNCHED_SIZE = { cols: 120, rows: 32 };
@@ -150,7 +155,8 @@ export class TerminalHost {
     const at = Date.now();
     // An AI program may hand its servers only the variables that its command names.
     const shim = { ...this.#shim, env: { ...this.#shim.env, [TERMINAL_SESSION]: String(id) } };
-    session.pty.write(`${startCommand(agent, workspace, shim, platform, prompt)}\r`);
+    const emptied = platform === "win32" ? "" : EMPTY_LINE;
+    session.pty.write(`${emptied}${startCommand(agent, workspace, shim, platform, prompt)}\r`);
     const startsUntil = Math.max(at + START_MS, session.ai?.startsUntil ?? 0);
     const unread = (error: Error) => log(`terminal ${id}: can't tell whether ${agent} runs:`, error.message);
     const front = platform === "win32" ? windowsFront(session.pty.pid, at, unread) : undefined;

@@ -68,6 +68,39 @@ export const AUTOMATION_REASONS = {
     id: "Alert yang sama sudah terpasang, jadi tidak dipasang dua kali.",
     en: "The same alert is set already, so it was not set twice.",
   }),
+  /** Asked of an AI once, as the form asks its user. */
+  alert_unmeant: wording<{ why: readonly Reason[] }>({
+    ai: ({ why }, say) =>
+      `nothing was set yet: ${why.map(say).join("; ")}. If the user means that all the same, make the same call again`,
+    id: "Alert belum dipasang. {why}",
+    en: "The alert is not set yet. {why}",
+  }),
+  /** `usd`: what both amounts are, where the account has another currency and its rate is known. */
+  alert_amount_far: wording<{
+    kind: string;
+    value: number;
+    equity: number;
+    currency: string;
+    usd: { value?: number; equity?: number };
+  }>({
+    ai: ({ kind, value, equity, currency, usd }) => {
+      const money = (amount: number, dollars?: number) =>
+        `${amount} ${currency}${dollars === undefined ? "" : ` (${dollars} USD)`}`;
+      return `${kind} takes ${currency}, not percent or another currency, and ${money(value, usd.value)} is far from what the account has: its equity is ${money(equity, usd.equity)} now`;
+    },
+    id: "{value} {currency} jauh dari isi akun ini: equity sekarang {equity} {currency}. AI harus memeriksa angka dan mata uangnya dulu.",
+    en: "{value} {currency} is far from what this account has: its equity is {equity} {currency} now. The AI has to check the figure and its currency first.",
+  }),
+  alert_level_far: wording<{ symbol: string; price: number; level: number }>({
+    ai: "{symbol} is at {price} now, far from {level}: check the symbol",
+    id: "{symbol} sekarang {price}, jauh dari {level}. AI harus memeriksa simbolnya dulu.",
+    en: "{symbol} is now {price}, far from {level}. The AI has to check the symbol first.",
+  }),
+  alert_move_far: wording<{ symbol: string; price: number; distance: number }>({
+    ai: "{symbol} is at {price} now, and a move of {distance} is very large for it: it is a difference in price, not points or pips",
+    id: "Jarak {distance} besar sekali: {symbol} sekarang {price}. AI harus memeriksanya dulu.",
+    en: "A distance of {distance} is very large: {symbol} is now {price}. The AI has to check it first.",
+  }),
 
   /** `maybe`: the expert never answered, so it may hold the order all the same. */
   conditional_untaken: wording<{ why: readonly Reason[]; maybe: boolean }>({

@@ -3,6 +3,7 @@ import { maskLogin as maskedAmong } from "../../shared/hidden-numbers.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountKind, AccountView } from "../../shared/status.ts";
 import type { AccountFigures } from "../base/app-context.ts";
+import { formatAmount } from "../base/format.ts";
 import { knownAccounts } from "./hidden-numbers.ts";
 
 export const maskLogin = (login: string): string => maskedAmong(login, knownAccounts());
@@ -61,6 +62,10 @@ export function toUsdAmount(
   if (unit === "USC") return amount / 100;
   return usdPerUnit && usdPerUnit > 0 ? amount * usdPerUnit : undefined;
 }
+
+/** Beside an amount in an account's own money. */
+export const dollarsText = (usd: number): string =>
+  usd > 0 && usd < 0.01 ? `< ${formatAmount(0.01)} USD` : `≈ ${formatAmount(usd)} USD`;
 
 /** The equity of the connected real accounts together; `count` says how many had a rate. */
 export function sumUsdEquity(accounts: readonly AccountView[]): { total: number; count: number } {

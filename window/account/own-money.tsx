@@ -3,7 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import type { AccountSnapshot } from "../../shared/status.ts";
 import { useAccount, useApp } from "../base/app-context.ts";
 import { formatAmount } from "../base/format.ts";
-import { toUsdAmount } from "./account.ts";
+import { dollarsText, toUsdAmount } from "./account.ts";
 
 type Money = Pick<AccountSnapshot, "equity" | "currency" | "usd_per_unit">;
 
@@ -18,8 +18,7 @@ export function useInDollars(of?: Money | null): (own: number | undefined) => st
   return (own) => {
     if (!account || account.currency.toUpperCase() === "USD" || !own) return undefined;
     const usd = toUsdAmount(own, account.currency, account.usd_per_unit);
-    if (usd === undefined) return undefined;
-    return usd > 0 && usd < 0.01 ? `< ${formatAmount(0.01)} USD` : `≈ ${formatAmount(usd)} USD`;
+    return usd === undefined ? undefined : dollarsText(usd);
   };
 }
 

@@ -1,17 +1,18 @@
 import { type FormEvent, useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../base/api.ts";
-import { numberText, typedNumber } from "../base/numbers.ts";
+import { numberText } from "../base/numbers.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
+import { typedRupiahRate } from "./rupiah-rate.ts";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";
 
 export function ReportSettings() {
   const { view, save } = useSettings();
   const [rate, setRate] = useState("");
-  const [refused, setRefused] = useState(false);
+  const [refused, setRefused] = useState<string>();
   const saved = view?.usdIdrRate;
   useEffect(() => setRate(numberText(saved || null)), [saved]);
   const [error, setError] = useState<string>();
@@ -21,10 +22,9 @@ export function ReportSettings() {
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    // A dollar costs thousands of rupiah: before three digits a point or comma only groups them.
-    const typed = typedNumber(rate.replace(/[.,](?=\d{3}(?!\d))/g, "")) ?? 0;
-    setRefused(Number.isNaN(typed));
-    if (!Number.isNaN(typed)) void save({ usdIdrRate: typed });
+    const typed = typedRupiahRate(rate);
+    setRefused(typed.error);
+    if (typed.error === undefined) void save({ usdIdrRate: typed.rate });
   };
   return (
     <SettingsSection title="Report">
@@ -44,7 +44,7 @@ export function ReportSettings() {
           {t("Simpan")}
         </Button>
       </form>
-      {refused && <ErrorText>{t("{field}: isi dengan angka.", { field: t("Kurs rupiah per 1 USD") })}</ErrorText>}
+      {refused && <ErrorText>{refused}</ErrorText>}
       <p className="settings-hint">
         {t("Dipakai hanya kalau broker tidak punya harga USD/IDR. Kosongkan untuk tidak menampilkan rupiah.")}
       </p>

@@ -135,6 +135,10 @@ test("a grid with an order without a stop loss says that its loss has no limit",
     "Rugi bila semua kena SL: Tidak terbatas (ada order tanpa SL): down",
     "Target total: +50,00 USD: up",
   ]);
+  const inCents = preview({ basket_profit: 50, basket_profit_usd: 0.5 });
+  expect(text(gridFigures(inCents, { ...units, currency: "USC" }))).toContain(
+    "Target total: +50,00 USC ≈ 0,50 USD: up",
+  );
 });
 
 test("a grid says when its waiting orders are removed, or that they never are", () => {

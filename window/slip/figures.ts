@@ -2,6 +2,7 @@ import { orNaN } from "../../core/analysis/round.ts";
 import { sum } from "../../core/analysis/sum.ts";
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { dollarsText } from "../account/account.ts";
 import {
   decimalsOf,
   formatAmount,
@@ -161,7 +162,8 @@ const removal = ({ expires_at_server_time: end }: SlipPreview): SlipFigure[] =>
 
 /** Of a whole grid, beside its table of orders. */
 export function gridFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[] {
-  const { total_volume, average_price, loss_if_all_sl: loss, basket_profit, profit_if_all_tp, margin } = preview;
+  const { total_volume, average_price, loss_if_all_sl: loss, profit_if_all_tp, margin } = preview;
+  const { basket_profit: target, basket_profit_usd: usd } = preview;
   const rows: SlipFigure[] = [];
   if (isNumber(total_volume)) rows.push({ term: t("Total lot bila semua terisi"), value: lotText(total_volume) });
   if (isNumber(average_price)) {
@@ -173,8 +175,10 @@ export function gridFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
       ? result(lossTerm, loss, units)
       : { term: lossTerm, value: t("Tidak terbatas (ada order tanpa SL)"), tone: "down" },
   );
-  if (isNumber(basket_profit)) rows.push(result(t("Target total"), basket_profit, units));
-  else if (isNumber(profit_if_all_tp)) rows.push(result(t("Untung bila semua kena TP"), profit_if_all_tp, units));
+  if (isNumber(target)) {
+    const row = result(t("Target total"), target, units);
+    rows.push(isNumber(usd) ? { ...row, value: `${row.value} ${dollarsText(usd)}` } : row);
+  } else if (isNumber(profit_if_all_tp)) rows.push(result(t("Untung bila semua kena TP"), profit_if_all_tp, units));
   rows.push(...commissionFigure(preview, units));
   if (isNumber(margin)) rows.push(amount(t("Perkiraan margin"), margin, units));
   rows.push(...removal(preview));

@@ -5,7 +5,7 @@ import { NOISE } from "../../analysis/round.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
+import { unitsPerUsdWith, usdBeside } from "../../broker/usd-rates.ts";
 import { insideSpreadWarnings, nettingProblems } from "../checks.ts";
 import { distanceProblems, gridDistanceWarnings } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -148,6 +148,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     loss_if_all_sl: money(totals.loss_if_all_sl),
     profit_if_all_tp: money(totals.profit_if_all_tp),
     basket_profit: basket ?? null,
+    basket_profit_usd: basket && usdBeside(basket, account.currency),
     ...(commission > 0 && { commission }),
     margin: fixed(margin, 2),
     currency: account.currency,

@@ -604,6 +604,7 @@ export const mainAi = {
   "Mencatat preferensi Anda": "Noting your preferences",
   "belum berlaku: konfirmasi di Pengaturan > AI > Konteks AI":
     "not in force yet: confirm it in Settings > AI > AI context",
+  "disimpan dalam keadaan mati, nyalakan di Otomasi > Pantau": "saved switched off, turn it on in Automation > Watcher",
   "Membaca strategi": "Reading strategies",
   "Menyimpan strategi": "Saving a strategy",
   "Mengubah status strategi": "Changing a strategy's status",

@@ -222,6 +222,7 @@ export const screensFigures = {
   "Entry asisten maks.": "Max assistant entries",
   "{field}: wajib diisi.": "{field}: required.",
   "{field}: isi dengan angka.": "{field}: enter a number.",
+  "{field}: tulis lengkap, misalnya 16500.": "{field}: write it in full, for example 16500.",
   "Batas risiko: {error}": "Risk limits: {error}",
   Aktif: "Active",
   "Nama tampilan": "Display name",

@@ -1,4 +1,4 @@
-import { isAlreadyTrue, isMoneyKind } from "../../../shared/alert-kinds.ts";
+import { isAlreadyTrue, isFarAmount, isMoneyKind } from "../../../shared/alert-kinds.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { callTool } from "../../base/data/call-tool.ts";
@@ -20,9 +20,6 @@ interface EaAlertWanted {
   saidAgain?: boolean;
 }
 
-/** An account that is worth so many times more hardly comes down to that: the amount was meant in another currency. */
-const FAR_ABOVE = 10;
-
 /** The expert's alerts fire once: one that is true already would be gone before it could warn of anything. */
 export async function setEaAlert({ kind, text, symbol, account, saidAgain }: EaAlertWanted) {
   const now = await (symbol ? priceNow(symbol, account) : accountNow(kind, account));
@@ -32,8 +29,7 @@ export async function setEaAlert({ kind, text, symbol, account, saidAgain }: EaA
   if (Number.isNaN(value)) return failed(unreadableFigure());
   const [level, is] = [value, current].map((figure) => joined(" ", formatNumber(figure, digits), currency));
   if (!isAlreadyTrue(kind, current, value)) {
-    const equityThen = equity + value - current;
-    const isFar = isMoneyKind(kind) && equityThen * FAR_ABOVE < equity;
+    const isFar = isMoneyKind(kind) && isFarAmount(value, current, equity);
     const question = symbol
       ? farLevelText(value, { symbol, price: current, digits })
       : isFar &&
