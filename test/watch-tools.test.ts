@@ -193,6 +193,12 @@ test("a finding that the team took is an entry of today, and told of, once the t
   const sending = { at: new Date().toISOString(), server_time: 0, expected: 1, taken: [] };
   rt.team.move(cases[0], () => ({ hand: { sending } }));
   expect(shown()).toMatchObject({ today: { entries: 1, sent: 1 }, team_holds: 1 });
+
+  rt.team.move(cases[0], () => ({ status: "waiting_entry" }));
+  const told = () => oldRuleText(watchBoard(rt, BOARD_SETTINGS, null).findings);
+  expect(told()).toBe("");
+  watch({ entry: "team", brief: "SELL only. Never buy gold." });
+  expect(told()).toContain("1 order Tim dari aturan lama");
 });
 
 test("the net of a single entry is that entry's result, however both are rounded", () => {

@@ -109,9 +109,9 @@ export const teamHoldsText = ({ team_holds: n }: Pick<WatchBoardWatch, "team_hol
 
 /** Of what a watch has found before its rule was changed, where that may still open a position. */
 export function oldRuleText(findings: readonly Pick<WatchBoardFinding, "old_rule" | "status">[]): string {
-  const old = findings.filter(({ old_rule }) => old_rule);
-  const waiting = old.filter(({ status }) => status === "waiting").length;
-  const orders = old.length - waiting;
+  const count = (...of: WatchBoardFinding["status"][]) =>
+    findings.filter(({ old_rule, status }) => old_rule && of.includes(status)).length;
+  const [orders, ofTeam, waiting] = [count("sent"), count("handed"), count("waiting")];
   return joined(
     " ",
     orders > 0 &&
@@ -119,6 +119,10 @@ export function oldRuleText(findings: readonly Pick<WatchBoardFinding, "old_rule
         "{n} order dari aturan lama masih di broker dan bisa terisi. Batalkan di kartunya, di Peluang, bila tidak lagi Anda inginkan.",
         { n: orders },
       ),
+    ofTeam > 0 &&
+      t("{n} order Tim dari aturan lama masih bisa terisi. Batalkan di Tim bila tidak lagi Anda inginkan.", {
+        n: ofTeam,
+      }),
     waiting > 0 && t("{n} peluang dari aturan lama masih menunggu keputusan Anda.", { n: waiting }),
   );
 }

@@ -71,6 +71,8 @@ export const watch = {
   "tanpa batas harian": "no daily limit",
   "{n} order dari aturan lama masih di broker dan bisa terisi. Batalkan di kartunya, di Peluang, bila tidak lagi Anda inginkan.":
     "{n} order{+s} from the old rule can still fill at the broker. Cancel on the card, under Opportunities, what you no longer want.",
+  "{n} order Tim dari aturan lama masih bisa terisi. Batalkan di Tim bila tidak lagi Anda inginkan.":
+    "{n} order{+s} of the team from the old rule can still fill. Cancel in Team what you no longer want.",
   "{n} peluang dari aturan lama masih menunggu keputusan Anda.":
     "Found by the old rule and still waiting for your decision: {n} opportunit{+ies}.",
   "{n} order atau posisi terbuka": "{n} open order{+s} or position{+s}",
