@@ -117,6 +117,8 @@ export interface WatchBoardFinding
   leaves_stop: boolean;
   /** It waits for its user, who has lately said no to one like it, though its watch enters by itself. */
   asks_first: boolean;
+  /** It waits for its user or for its price, and what its AI went by has been changed since. */
+  old_rule: boolean;
   team: Pick<TeamCase, "id" | "status" | "outcome" | "summary" | "simulated"> | null;
   outcome: TicketOutcome | null;
 }

@@ -242,9 +242,10 @@ describe("what the past tells", () => {
 
   test("a backtest lists its latest trades and says how far to trust it", async () => {
     const run = (input: object) => core.call("run_backtest", { ...GOLD, strategy: { name: "breakout" }, ...input });
-    const { strategy, candles, last_trades, caution, to } = await run({ list_trades: 2 });
+    const { strategy, candles, last_trades, caution, note, to } = await run({ list_trades: 2 });
     expect([strategy.lookback, candles, last_trades.length, to]).toEqual([20, 2000, 2, "2025-06-11T10:00:00Z"]);
     expect(caution).toContain("Results are from past candles only");
+    expect(note).toMatch(/Signals not taken .*: [1-9]/);
     expect(await run({ candles: 200, list_trades: 0 })).toMatchObject({
       last_trades: [],
       caution: expect.stringContaining("Fewer than 30"),

@@ -3,11 +3,12 @@ import { closeDb, openDb } from "../core/store/db.ts";
 import { TOOLS } from "../core/tools/families.ts";
 import { tally } from "../core/watch/outcome.ts";
 import { WATCH_TOOLS } from "../core/watch/seat.ts";
+import { WatchStore } from "../core/watch/store/store.ts";
 import { watchBoard } from "../main/watch/board.ts";
 import { briefFor } from "../main/watch/brief.ts";
 import { watchLearn, watchRate } from "../main/watch/teaching.ts";
-import type { TicketOutcome } from "../shared/watch.ts";
-import { offText } from "../window/watches/texts.ts";
+import type { TicketOutcome, WatchConfig } from "../shared/watch.ts";
+import { offText, oldRuleText } from "../window/watches/texts.ts";
 import { isOpening } from "./team-plan.ts";
 import { watchCore } from "./watch-core.ts";
 import { BOARD_SETTINGS, GOLD_BUY, GOLD_LIMIT, goldWatch } from "./watch-plan.ts";
@@ -192,6 +193,12 @@ test("a finding that the team took is an entry of today, and told of, once the t
   const sending = { at: new Date().toISOString(), server_time: 0, expected: 1, taken: [] };
   rt.team.move(cases[0], () => ({ hand: { sending } }));
   expect(shown()).toMatchObject({ today: { entries: 1, sent: 1 }, team_holds: 1 });
+
+  rt.team.move(cases[0], () => ({ status: "waiting_entry" }));
+  const told = () => oldRuleText(watchBoard(rt, BOARD_SETTINGS, null).findings);
+  expect(told()).toBe("");
+  watch({ entry: "team", brief: "SELL only. Never buy gold." });
+  expect(told()).toContain("1 order Tim dari aturan lama");
 });
 
 test("the net of a single entry is that entry's result, however both are rounded", () => {
@@ -209,6 +216,27 @@ test("an order that is being sent is told of before its watch is deleted", async
   expect(shown()).toMatchObject({ open: 0, sending: 1 });
   await sending;
   expect(shown()).toMatchObject({ open: 1, sending: 0 });
+});
+
+test("once a watch's rule is changed, what waits from the old one is told, until it is filled", async () => {
+  const { call, watch, found, watches, terminal, desk, rt } = await watchCore();
+  const gold = watch();
+  await found(gold, GOLD_LIMIT, {});
+  const save = (more: Partial<WatchConfig>) => call("save_watch", { name: "Gold", ...goldWatch(more) });
+  await save({ entry: "ask" });
+  await found(watches.get(gold.id)!, {});
+  const told = () => oldRuleText(watchBoard(rt, BOARD_SETTINGS, null).findings);
+  expect(told()).toBe("");
+
+  await save({ entry: "ask", brief: "SELL only. Never buy gold." });
+  expect(told()).toMatch(/^1 order dari aturan lama .* 1 peluang dari aturan lama [^.]*\.$/);
+  const afterStart = new WatchStore(rt.cfg.storeDb, () => {});
+  expect([1, 2].map((round_id) => afterStart.isOutdated({ watch_id: gold.id, round_id }))).toEqual([true, true]);
+  // What a round of the new rule finds takes the old finding's place.
+  await found(watches.get(gold.id)!, {});
+  expect(told()).toMatch(/^1 order dari aturan lama [^.]*\. [^.]*\.$/);
+  terminal.setPrice("XAUUSD", 1995);
+  await vi.waitUntil(() => desk.tick().then(() => told() === ""), 10_000);
 });
 
 test("a row that can't be read stops neither the board nor the other watches", async () => {

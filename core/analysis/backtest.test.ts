@@ -42,6 +42,13 @@ test("a candle that opens beyond the stop closes the position there", () => {
   expect([list, total_r]).toMatchObject([[{ entry: 98, exit: 103.5, r: -2.75, exit_by: "sl" }], -2.75]);
 });
 
+test("a signal on the candle on which the trade before ended is not taken, but counted", () => {
+  const target: Row = [102, 107, 101, 107];
+  expect(traded(UP, target, [107, 108, 106, 107])).toMatchObject({ trades: 1, left_out: 1 });
+  // No candle has closed since on which it could have been entered.
+  expect(traded(UP, target)).toMatchObject({ trades: 1, left_out: 0 });
+});
+
 test("figures that need a trade, or a loss, are null without one", () => {
   // The signal's candle is the last closed one: there is none to enter on.
   expect(traded(UP)).toMatchObject({

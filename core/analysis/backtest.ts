@@ -43,6 +43,8 @@ interface BacktestResult {
   avg_win_r: number | null;
   avg_loss_r: number | null;
   exits: { tp: number; sl: number; open_at_end: number };
+  /** Signals that came on the candle on which the trade before ended. They are not taken. */
+  left_out: number;
   /** Oldest first. */
   list: BacktestTrade[];
 }
@@ -105,7 +107,7 @@ function follow(
   return ended(end, candles[end].close, "end", exitCost);
 }
 
-function summaryOf(list: BacktestTrade[]): BacktestResult {
+function summaryOf(list: BacktestTrade[]): Omit<BacktestResult, "left_out"> {
   let [wins, won, lost, peak, drawdown, streak, longestStreak] = [0, 0, 0, 0, 0, 0, 0];
   for (const { r } of list) {
     if (r > 0) {
@@ -147,13 +149,19 @@ export function backtest(
   const ranges = atr(closed);
   const barred = { both: null, long: "SELL", short: "BUY" }[options.side];
   const list: BacktestTrade[] = [];
+  let [left_out, lastEnd] = [0, -1];
   for (let i = FIRST_SIGNAL; i < closed.length - 1; i++) {
     const side = signalAt(i);
     const risk = ranges[i] * options.sl_atr;
     if (!side || side === barred || !(risk > 0)) continue;
+    if (i === lastEnd) {
+      left_out++;
+      continue;
+    }
     const { trade, end } = follow(closed, i + 1, side, risk, options);
     list.push(trade);
-    i = end;
+    lastEnd = end;
+    i = end - 1;
   }
-  return summaryOf(list);
+  return { ...summaryOf(list), left_out };
 }

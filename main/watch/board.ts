@@ -127,12 +127,15 @@ function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBo
   const ticket = rt.watches.tickets.ofFinding(finding.id);
   const open = ticket?.closed_at === null;
   const { levels = null, outcome = null } = ticket ?? {};
+  const filled = levels?.filled ?? false;
+  const team = team_case === null ? null : boardCase(caseOf(rt, team_case));
+  const orderWaits = (open && !filled && finding.order_type !== "market") || team?.status === "waiting_entry";
   return {
     ...{ ...shown, entry, tp, void_beyond },
     ...(ticket && !finding.size && { sl: 0, tp: null }),
     ...(levels && { entry: levels.price, sl: levels.sl, tp: levels.tp || null }),
     ...(ticket && sizeNow(finding, ticket)),
-    filled: levels?.filled ?? false,
+    filled,
     watch: watch.name,
     timeframe: watch.config.timeframe,
     open,
@@ -141,7 +144,8 @@ function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBo
       finding.status === "waiting" &&
       watch.config.entry === "auto" &&
       rt.watches.findings.declinedLike(finding, Date.now()).length > 0,
-    team: team_case === null ? null : boardCase(caseOf(rt, team_case)),
+    old_rule: (finding.status === "waiting" || orderWaits) && rt.watches.isOutdated(finding),
+    team,
     // What was sent without a stop had no risk to count its result in. The AI still judges its idea by the stop that it gave.
     outcome: outcome && (finding.size ? withCosts(outcome, finding) : { ...outcome, r: null }),
   };

@@ -43,10 +43,16 @@ function eventLabel({ source, event }: AlertCondition): string {
 /** A drawn line as the list of drawings has it. */
 export const lineText = ({ drawing, name }: AlertLine): string => numberedName(name, drawing);
 
+/** A script's name tells none of its inputs, and the chart may draw it with others by now. */
+export function sourceText({ type, name, inputs }: AlertSource): string {
+  const told = isScriptStudy(type) ? Object.entries(inputs).map(([label, value]) => `${label} ${value}`) : [];
+  return told.length > 0 ? `${name} (${told.join(", ")})` : name;
+}
+
 export function conditionText(condition: AlertCondition, symbol: string, digits: number): string {
   const { op, price, bars = 1, source, line } = condition;
   const figure = (value: number) => formatNumber(value, conditionDigits(condition, digits));
-  const name = source?.name ?? symbol;
+  const name = source ? sourceText(source) : symbol;
   const what = namesUnknownStudy(condition) ? t("{name} (indikator tidak dikenal)", { name }) : name;
   if (op === "event") return `${what}: ${eventLabel(condition)}`;
   if (isMoveOp(op)) {

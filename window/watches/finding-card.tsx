@@ -55,6 +55,9 @@ export const FindingCard = memo(function FindingCard(props: FindingCardProps) {
           {t("Pantauan ini bertanya dulu, karena dalam 24 jam terakhir Anda menolak peluang serupa darinya.")}
         </p>
       )}
+      {finding.old_rule && (
+        <p className="warn">{t("Ditemukan dengan aturan lama: pantauannya sudah diubah sesudah itu.")}</p>
+      )}
       {finding.leaves_stop && (
         <p className="muted">{t("SL diubah di luar pantauan ini. AI-nya tidak lagi memindahkannya.")}</p>
       )}

@@ -13,6 +13,7 @@ import {
   lotText,
   weekdayLong,
 } from "../base/format.ts";
+import { joined } from "../base/joined.ts";
 
 /** Further away, a weekday's name would be taken for the nearer day of that name. */
 const NAMED_MS = 6 * 86_400_000;
@@ -105,6 +106,26 @@ export function offText({
 /** Of what a watch has handed to the team, since that goes on without it. */
 export const teamHoldsText = ({ team_holds: n }: Pick<WatchBoardWatch, "team_holds">): string =>
   n > 0 ? t("Tim terus mengurus order dan posisi dari {n} peluangnya.", { n }) : "";
+
+/** Of what a watch has found before its rule was changed, where that may still open a position. */
+export function oldRuleText(findings: readonly Pick<WatchBoardFinding, "old_rule" | "status">[]): string {
+  const count = (...of: WatchBoardFinding["status"][]) =>
+    findings.filter(({ old_rule, status }) => old_rule && of.includes(status)).length;
+  const [orders, ofTeam, waiting] = [count("sent"), count("handed"), count("waiting")];
+  return joined(
+    " ",
+    orders > 0 &&
+      t(
+        "{n} order dari aturan lama masih di broker dan bisa terisi. Batalkan di kartunya, di Peluang, bila tidak lagi Anda inginkan.",
+        { n: orders },
+      ),
+    ofTeam > 0 &&
+      t("{n} order Tim dari aturan lama masih bisa terisi. Batalkan di Tim bila tidak lagi Anda inginkan.", {
+        n: ofTeam,
+      }),
+    waiting > 0 && t("{n} peluang dari aturan lama masih menunggu keputusan Anda.", { n: waiting }),
+  );
+}
 
 export function roundStatusText({ status, findings, actions }: WatchBoardRound) {
   if (status === "running") return { tone: "running", text: t("AI sedang menganalisa") };

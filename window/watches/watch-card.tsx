@@ -19,6 +19,8 @@ import "./watch-card.css";
 
 interface WatchCardProps {
   watch: WatchBoardWatch;
+  /** What is left of its rule as it was before, in words. */
+  oldRule: string;
   real: boolean;
   maxLot: number | null;
   /** The end of the hold after a usage limit. */
@@ -32,7 +34,7 @@ interface WatchCardProps {
 }
 
 export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
-  const { watch, real, question, teaching, busy, now, commands } = props;
+  const { watch, oldRule, real, question, teaching, busy, now, commands } = props;
   const { config, enabled, note, note_at } = watch;
   const asShown = useAsShown();
   const name = asShown(watch.name);
@@ -63,6 +65,11 @@ export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
         <EntryLine {...props} />
       </div>
       <StateLine {...props} />
+      {oldRule && (
+        <p className="warn" role="status">
+          {oldRule}
+        </p>
+      )}
       <Learned watch={watch} teaching={teaching} busy={busy} commands={commands} />
       {note && (
         <div>

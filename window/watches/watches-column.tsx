@@ -4,10 +4,11 @@ import { Button } from "../base/widgets/button.tsx";
 import { EmptyState } from "../base/widgets/empty-state.tsx";
 import { Tip } from "../base/widgets/tip.tsx";
 import type { ColumnProps } from "./findings-column.tsx";
+import { oldRuleText } from "./texts.ts";
 import { WatchCard } from "./watch-card.tsx";
 
 export function WatchesColumn({ board, view, commands, now }: ColumnProps) {
-  const { watches, max } = board;
+  const { watches, findings, max } = board;
   const full = watches.length >= max;
   return (
     <section className="watch-column" aria-label={t("Pantau")}>
@@ -38,6 +39,7 @@ export function WatchesColumn({ board, view, commands, now }: ColumnProps) {
         <WatchCard
           key={watch.id}
           watch={watch}
+          oldRule={oldRuleText(findings.filter(({ watch_id }) => watch_id === watch.id))}
           real={board.real}
           maxLot={board.maxLot}
           heldUntil={board.quota?.until}

@@ -55,7 +55,8 @@ export const backtestTools = [
         backtestCandles(broker, symbol, timeframe, count, "backtest"),
         broker.getSymbolInfo(symbol),
       ]);
-      const { list, ...summary } = backtest(candles, strategy, { sl_atr, rr, spread_points: spread, point, side });
+      const options = { sl_atr, rr, spread_points: spread, point, side };
+      const { list, left_out, ...summary } = backtest(candles, strategy, options);
       return {
         symbol,
         timeframe,
@@ -68,6 +69,9 @@ export const backtestTools = [
         to: isoFromUnix(candles[candles.length - 1].time),
         spread_points_used: spread,
         ...summary,
+        ...(left_out > 0 && {
+          note: `Signals not taken because they came on the candle on which the trade before ended: ${left_out}. Whoever takes them gets other results, maybe much worse ones.`,
+        }),
         last_trades: list.slice(Math.max(0, list.length - list_trades)).map((trade) => ({
           ...trade,
           entry_time: isoFromUnix(trade.entry_time),

@@ -43,6 +43,8 @@ interface Row extends Omit<Watch, "config" | "enabled" | "corrections" | "tell_r
   corrections: string | null;
   tell_results: number;
   agreed: string | null;
+  /** Its newest round when what its AI goes by was last changed. */
+  outdated: number;
 }
 
 interface WatchReport {
@@ -69,7 +71,7 @@ export interface WatchResult {
 
 const texts = z.array(z.string());
 
-const readWatch = (row: Row): Watch => ({
+const readWatch = ({ outdated: _, ...row }: Row): Watch => ({
   ...row,
   config: watchConfig.parse(JSON.parse(row.config)),
   enabled: row.enabled === 1,
@@ -98,8 +100,6 @@ export class WatchStore {
   readonly #db: Db;
   readonly #removed: RemovedWatches;
   readonly #read: (rows: Row[]) => Watch[];
-  /** By watch, its newest round when what its AI goes by was last changed. No round outlives the program. */
-  readonly #outdated = new Map<number, number>();
 
   constructor(file: string, log: Log) {
     const db = openDb(file);
@@ -198,7 +198,8 @@ export class WatchStore {
 
   /** Whether the user has changed what that round's AI went by. What it decided isn't carried out. */
   isOutdated({ watch_id, round_id }: Pick<WatchFinding, "watch_id" | "round_id">): boolean {
-    return round_id <= (this.#outdated.get(watch_id) ?? 0);
+    const row = sql<Pick<Row, "outdated">>(this.#db, "SELECT outdated FROM watches WHERE id = ?").get(watch_id);
+    return round_id <= (row?.outdated ?? 0);
   }
 
   setTellResults(id: number, on: boolean): void {
@@ -276,7 +277,7 @@ export class WatchStore {
 
   #outdate(id: number): void {
     const newest = this.rounds.of(id, 1).at(0);
-    if (newest) this.#outdated.set(id, newest.id);
+    if (newest) this.#set(id, "outdated = ?", newest.id);
   }
 
   #putBack(row: StoredRow, account: string): boolean {

@@ -55,7 +55,12 @@ export function makeTables(db: Db): void {
       PRIMARY KEY (watch_id, ticket)
     )`);
   const count = "NOT NULL DEFAULT 0";
-  addColumns(db, "watches", { corrections: "TEXT", tell_results: "INTEGER NOT NULL DEFAULT 1", agreed: "TEXT" });
+  addColumns(db, "watches", {
+    corrections: "TEXT",
+    tell_results: "INTEGER NOT NULL DEFAULT 1",
+    agreed: "TEXT",
+    outdated: `INTEGER ${count}`,
+  });
   // Older than that column.
   db.exec("UPDATE watches SET agreed = config WHERE agreed IS NULL AND (created_by = 'user' OR enabled = 1)");
   addColumns(db, "watch_rounds", {

@@ -28,6 +28,7 @@ export const marketChart = {
   "menunggu konfirmasi": "awaiting confirmation",
   "Alert dipindah ke {price}.": "Alert moved to {price}.",
   "Alert di {price} tetap di tempatnya.": "The alert at {price} stays where it is.",
+  "Alert tetap memakai input lamanya: {alerts}": "Alerts keep the inputs they were set with: {alerts}",
   "Alert ikut dipindah ke {price}.": "The alert moved along to {price}.",
   "Alert dipindah ke {price}. Alert ini aktif lagi.": "Alert moved to {price}. This alert is active again.",
   "Geser {what} {kind} #{ticket}": "Move {what} of {kind} #{ticket}",

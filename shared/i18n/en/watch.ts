@@ -69,6 +69,12 @@ export const watch = {
   "lot tetap {lot}": "fixed lot {lot}",
   "risiko {p}% ekuitas per entry": "risk {p}% of equity per entry",
   "tanpa batas harian": "no daily limit",
+  "{n} order dari aturan lama masih di broker dan bisa terisi. Batalkan di kartunya, di Peluang, bila tidak lagi Anda inginkan.":
+    "{n} order{+s} from the old rule can still fill at the broker. Cancel on the card, under Opportunities, what you no longer want.",
+  "{n} order Tim dari aturan lama masih bisa terisi. Batalkan di Tim bila tidak lagi Anda inginkan.":
+    "{n} order{+s} of the team from the old rule can still fill. Cancel in Team what you no longer want.",
+  "{n} peluang dari aturan lama masih menunggu keputusan Anda.":
+    "Found by the old rule and still waiting for your decision: {n} opportunit{+ies}.",
   "{n} order atau posisi terbuka": "{n} open order{+s} or position{+s}",
   "Serahkan ke Tim": "Hand to the team",
   "dikirim {max} (batas lot akun)": "{max} is sent (the account's lot limit)",
@@ -105,6 +111,8 @@ export const watch = {
   "Dilewati {time}": "Skipped {time}",
   "Ditemukan {time} oleh pantauan {name}": "Found {time} by watch {name}",
   "Ditemukan {time}": "Found {time}",
+  "Ditemukan dengan aturan lama: pantauannya sudah diubah sesudah itu.":
+    "Found by the old rule: its watch has been changed since.",
   "Entry ({kind})": "Entry ({kind})",
   Entry: "Entry",
   "Gugur {time}: masa berlakunya habis": "Void {time}: its validity ran out",

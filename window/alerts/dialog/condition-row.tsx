@@ -4,7 +4,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { selectText } from "../../base/state/stray-keys.ts";
 import { Select } from "../../base/widgets/select.tsx";
 import { isChannelOp, isMoveOp, STATE_ALERT_OPS } from "../records.ts";
-import { conditionText, lineText } from "../texts.ts";
+import { conditionText, lineText, sourceText } from "../texts.ts";
 import { opLabel } from "../words.ts";
 import type { AlertChoices } from "./draft.ts";
 import {
@@ -120,7 +120,10 @@ export function AlertConditionRow(props: RowProps) {
         <Select
           label={t("Yang dipantau")}
           value={row.src}
-          options={[{ value: PRICE, label: price }, ...sources.map(({ name }, value) => ({ value, label: name }))]}
+          options={[
+            { value: PRICE, label: price },
+            ...sources.map((source, value) => ({ value, label: sourceText(source) })),
+          ]}
           onChange={(src) => set({ src, price: src === PRICE ? row.price : "", price2: "" })}
         />
       )}

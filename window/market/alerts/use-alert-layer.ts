@@ -17,6 +17,7 @@ import { alertLineMenu, dropAlert, moveAlertLine } from "./actions.ts";
 import { useAlertLinesLayer } from "./alert-layer.tsx";
 import { type AlertLine, alertLines, alertOfLine } from "./alert-lines.ts";
 import { useToldElsewhere } from "./drawn-elsewhere.tsx";
+import { useToldInputs } from "./kept-inputs.ts";
 import { useAlertsAlong } from "./move-along.ts";
 
 const NONE: readonly AlertLine[] = [];
@@ -47,6 +48,7 @@ export function useAlertLayers(): [idle: ChartLayer, watching: ChartLayer] {
   const editor = useDrawingEditor();
   const lines = useAlertLines();
   useToldElsewhere();
+  useToldInputs();
   useAlertsAlong();
   // While the candles are still another symbol's, its prices are no place for these lines.
   const shown = useMarketCandles().candleSymbol === useMarket().brokerSymbol;
