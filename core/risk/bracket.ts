@@ -14,6 +14,7 @@ import { byAi, going, theCall } from "../call/call.ts";
 import type { BracketUnderWay } from "../store/outgoing-orders.ts";
 import { setFirstRule } from "./auto-stops.ts";
 import { type BracketSending, giveLevels } from "./bundles/end-sending.ts";
+import { closeLate } from "./bundles/ended-outside.ts";
 import { asRest, hasLeft } from "./bundles/step-outcome.ts";
 import { announce, arrived } from "./bundles/under-way.ts";
 import type { ConfirmResult } from "./confirm.ts";
@@ -218,10 +219,14 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
     const { request: order, worst: worst_price } = previews[i];
     return result && order.action === "open" ? { reply: result, order: { ...order, worst_price } } : [];
   });
-  const filled = live ? await noteFilled(guard, carried) : [];
+  const [late, filled] = await Promise.all([
+    live && type === "market" && !whole.declined ? closeLate(guard, symbol, whole) : [],
+    live ? noteFilled(guard, carried) : [],
+  ]);
   const why = [
     ...(failure ? [unsentReason(legs, failure)] : []),
     ...(whole.changed ? [whole.changed] : []),
+    ...late,
     ...filled,
     ...(call.by.kind === "ai" ? (warned ?? []).filter((reason) => isFor([reason], ...TOLD_AFTER)) : []),
   ];
@@ -251,7 +256,7 @@ function unsentReason(legs: readonly BracketLeg[], why: readonly Reason[]): Reas
   const missing = legs.filter(({ result, fate }) => !result && fate !== "unknown");
   const volume = exact(sum(missing, (leg) => leg.volume));
   // Whoever has ended it doesn't want the rest.
-  const isWanted = hasLeft(legs) && missing.length > 0 && !isFor(why, "targets_ended_early");
+  const isWanted = hasLeft(legs) && missing.length > 0 && !isFor(why, "targets_ended_early", "ended_in_mt5");
   const rest = isWanted && { rest: { volume, tps: missing.map(({ tp }) => tp) } };
   const unsure = legs.filter(({ fate }) => fate === "unknown").length;
   const counts = { n: legs.length, unsent: missing.length, ...(unsure > 0 && { unsure }) };

@@ -198,7 +198,7 @@ async function recheck(
   let problems: Reason[] = [];
   if (request.action === "open" && !isCovered) {
     problems = [
-      ...(await recheckOpen(guard, request, preview.unread)),
+      ...(await recheckOpen(guard, request, preview)),
       ...(whole && preview.era !== guard.era ? await recheckGrid(guard, ordersOf(whole), true) : []),
       ...(await recheckAgreed(guard, preview)),
       ...(await recheckClicked(guard, preview)),

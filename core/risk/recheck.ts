@@ -11,6 +11,7 @@ import { assertGone } from "../broker/line.ts";
 import { byAi, theCall } from "../call/call.ts";
 import { type AutoRule, isSameRule, toldRules } from "./auto-stops.ts";
 import type { Bundle } from "./bundles/bundle.ts";
+import { endedOutside } from "./bundles/ended-outside.ts";
 import { memberProblems, orderRiskProblems, positionRiskProblems } from "./change.ts";
 import {
   deviationLeft,
@@ -49,14 +50,17 @@ const HELD_MS = 1500;
 /** An AI that confirms within this time closes at about the price that its preview told. */
 const GAIN_MS = 10_000;
 
-/** What may have changed since a new order was previewed. `unread`: as in its preview. */
-export async function recheckOpen(guard: TradeGuard, request: OpenRequest, unread?: number): Promise<Reason[]> {
+/** What may have changed since a new order was previewed. */
+export async function recheckOpen(guard: TradeGuard, request: OpenRequest, preview: StoredPreview): Promise<Reason[]> {
   const { limits, broker } = guard;
+  const { unread } = preview;
   const { symbol } = request;
   await guard.broker.prime({ symbol, history: limits.max_daily_loss_usd !== null });
   const netting = await nettingProblems(guard);
   if (netting.length > 0) return netting;
   const entries = await entriesBeforeOrder(guard);
+  const ended = await endedOutside(guard, preview, entries);
+  if (ended) return [ended];
   const { count } = entries;
   const most = limits.max_assistant_entries;
   if (count >= most) return [because("entries_full_now", { limit: "max_assistant_entries", entries: count, most })];

@@ -397,6 +397,20 @@ export const GRID_REASONS = {
     id: "Entry dengan beberapa target masih dikirim saat semuanya ditutup atau dibatalkan, jadi tidak ada lagi yang dikirim.",
     en: "An entry with several targets was still being sent when all of it was closed or cancelled, so no more of it is sent.",
   }),
+  /** Of a grid, or an entry with several targets. */
+  ended_in_mt5: wording<{ tickets: readonly number[] }>({
+    ai: ({ tickets }) =>
+      `closed or cancelled in MT5 while the rest was still being sent: ${firstOf(tickets)}. No more of it is sent`,
+    id: ({ tickets }) =>
+      `Ditutup atau dibatalkan di MT5 saat sisanya masih dikirim: ${firstOf(tickets)}. Tidak ada lagi yang dikirim.`,
+    en: ({ tickets }) =>
+      `Closed or cancelled in MT5 while the rest was still being sent: ${firstOf(tickets)}. No more of it is sent.`,
+  }),
+  closed_after_others: wording<{ ticket: number }>({
+    ai: "position {ticket} of this entry opened after all others had been closed in MT5, so the app has closed it, too. Tell the user",
+    id: "Posisi #{ticket} baru terbuka setelah posisi lain dari entry ini ditutup di MT5, jadi ZUV menutupnya juga.",
+    en: "Position #{ticket} opened only after the others of this entry had been closed in MT5, so ZUV has closed it, too.",
+  }),
   targets_changed_early: wording({
     ai: "the stop loss or take profit of all that had come of an entry with several targets was removed while it was being sent: what was sent after that goes without it, too",
     id: "SL atau TP dihapus saat entry dengan beberapa target masih dikirim, jadi order sesudahnya juga tanpa itu.",

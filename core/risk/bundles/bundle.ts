@@ -26,6 +26,8 @@ export interface Bundle extends Confirmable {
   leaves?: Reason;
   /** How many of its steps have their answers. */
   done?: number;
+  /** For a grid that is being sent: what has come of it, without what this program has closed or cancelled since. */
+  tickets?: Set<number>;
   /** Set when the levels of what hasn't left were changed. */
   changed?: Reason;
   /** Ends with the last of its steps. */

@@ -176,7 +176,9 @@ export function endWith(guard: TradeGuard, { request, held, ofAll, brackets, by 
   const tickets = isWhole ? ticketsOf(request) : [];
   const through = brackets?.filter((bracket) => !guard.brackets.has(bracket) && !bracket.declined) ?? [];
   const ended = ofAll ? endAllSending(guard, by) : endBrackets(guard, by, brackets ?? bracketsWithin(guard, tickets));
-  for (const bracket of guard.brackets) for (const ticket of tickets) bracket.tickets.delete(ticket);
+  for (const whole of [...guard.brackets, ...guard.previews.grids()]) {
+    for (const ticket of tickets) whole.tickets?.delete(ticket);
+  }
   return [...ended, ...through];
 }
 

@@ -54,6 +54,7 @@ const CUT_IN = [
   "grid_target_reached",
   "targets_ended_early",
   "targets_changed_early",
+  "ended_in_mt5",
 ] as const;
 
 type Unwritten = Pick<ConfirmResult, "audit_error" | "why">;
@@ -111,6 +112,8 @@ function underWay({ grid_id, legs, basket }: Bundle): GridUnderWay {
 async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
   const { mode } = guard;
   bundle.left = mode;
+  const come = new Set<number>();
+  bundle.tickets = come;
   const dryRun = mode === "DRY_RUN";
   const steps: BundleStep[] = [];
   const ended = endSending(guard, bundle);
@@ -165,6 +168,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     if (order !== undefined) {
       const found: BundleStep = { step: last.step, sent: true, fate: "sent", ...order };
       steps[steps.length - 1] = found;
+      if (order.order) come.add(order.order);
       failed -= 1;
       report(found);
     }
@@ -228,6 +232,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     // If the line kept this step from leaving, the step has already waited for it: the rest isn't tried.
     if (silences > 1 || (lineFailed && step.fate !== "unknown")) end ??= because("rest_unsent");
     steps.push(asRest(step, steps));
+    if (step.order) come.add(step.order);
     if (step.error !== undefined) failed += 1;
     bundle.done = steps.length;
     report(steps[steps.length - 1]);

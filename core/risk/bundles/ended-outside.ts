@@ -1,0 +1,123 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { errorText } from "../../../shared/error-text.ts";
+import { because, reasonsOf } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
+import { closedByBroker, inTimeOrder, isClosing, stopHit, wasAskedFor } from "../../analysis/deals.ts";
+import { NOISE } from "../../analysis/round.ts";
+import type { Deal } from "../../bridge/records.ts";
+import { inNameOf, PROGRAM } from "../../call/call.ts";
+import { doneBy } from "../declined.ts";
+import type { TradeGuard } from "../guard.ts";
+import type { StoredPreview } from "../open-previews.ts";
+import { type AssistantEntries, entriesBeforeOrder } from "../ownership.ts";
+import { LOST_MS } from "../persistence.ts";
+import type { Bundle } from "./bundle.ts";
+import { type BracketSending, holdBack } from "./end-sending.ts";
+
+/** A second, with the usual pause: so much later a terminal may list what has opened or filled, and its deal. */
+const LISTED_PAUSES = 8;
+
+/**
+ * Why a new order doesn't follow the others of its grid, or of its entry with several targets: one of these was closed or
+ * cancelled in MT5 itself, or stopped out. Nothing there tells that more is coming, and several are closed one after the other:
+ * whoever has begun with that wants no more. A target that was reached and a close of a part end nothing. `entries`: as
+ * they were just read.
+ */
+export async function endedOutside(
+  guard: TradeGuard,
+  preview: StoredPreview,
+  entries: AssistantEntries,
+): Promise<Reason | undefined> {
+  const grid = guard.previews.wholeOf(preview);
+  const whole = grid ?? [...guard.brackets].find((bracket) => bracket.coming().includes(preview));
+  const tickets = whole?.tickets;
+  if (!tickets || guard.mode !== "LIVE") return undefined;
+  const missing = missingOf(tickets, entries);
+  if (missing.length === 0) return undefined;
+  const gone = await lastDeals(guard, missing);
+  // Its user, or its target, has ended it in this program meanwhile.
+  if (whole.declined) return whole.declined;
+  const ended = [...gone].filter(([, deal]) => isEnd(deal, preview, grid));
+  if (ended.length === 0) {
+    for (const ticket of gone.keys()) tickets.delete(ticket);
+    return undefined;
+  }
+  const reason = because("ended_in_mt5", { tickets: ended.map(([ticket]) => ticket) });
+  if (grid) holdBack(grid, reason);
+  // An AI that reads of the missing rest would send it at once.
+  if (ended.some(([, deal]) => isByHand(deal))) guard.declined.add(preview.by, doneBy(preview));
+  return reason;
+}
+
+const missingOf = (tickets: Iterable<number>, { positions, orders }: AssistantEntries): number[] =>
+  [...tickets].filter((ticket) => ![...positions, ...orders].some((entry) => entry.ticket === ticket));
+
+/** Of those that are really gone, the deal that has closed each; none for an order that was cancelled. */
+async function lastDeals(guard: TradeGuard, tickets: readonly number[]): Promise<Map<number, Deal | undefined>> {
+  let missing = tickets;
+  for (let pauses = 0; ; pauses++) {
+    const deals = inTimeOrder(await guard.broker.getHistory(1)).filter(isClosing);
+    const gone = new Map(missing.map((ticket) => [ticket, deals.findLast((deal) => deal.position_id === ticket)]));
+    if (pauses === LISTED_PAUSES || ![...gone.values()].includes(undefined)) return gone;
+    await sleep(guard.opts.lostMs ?? LOST_MS);
+    await guard.broker.prime({});
+    missing = missingOf(missing, await entriesBeforeOrder(guard));
+  }
+}
+
+const reasonOf = (deal: Deal): string | undefined => closedByBroker(deal) ?? deal.reason;
+
+const isByHand = (deal?: Deal): boolean => !deal || ["CLIENT", "MOBILE", "WEB"].includes(reasonOf(deal) ?? "");
+
+function isEnd(deal: Deal | undefined, { request }: StoredPreview, grid?: Bundle): boolean {
+  const reason = deal && reasonOf(deal);
+  if (!deal || reason === "TP") return !deal;
+  if (!grid) return true;
+  // The expert closes it at its total target, and tells so.
+  if (reason === "EXPERT") return grid.basket === undefined;
+  // Each order of a grid may have a stop of its own.
+  const stop = request.action === "open" ? request.sl : undefined;
+  return reason !== "SL" || Math.abs((stopHit(deal) ?? 0) - (stop ?? 0)) < NOISE;
+}
+
+/**
+ * Closes what was on its way of an entry with several targets while all that had come of it was closed in MT5: whoever did that
+ * takes it for gone. Answers what must be told of it.
+ */
+export async function closeLate(guard: TradeGuard, symbol: string, { tickets }: BracketSending): Promise<Reason[]> {
+  const { opts } = guard;
+  const late = await lateOf(guard, tickets).catch((error): number[] => {
+    opts.log?.("whether an entry was closed while it was being sent could not be read:", errorText(error));
+    return [];
+  });
+  const why: Reason[] = [];
+  for (const ticket of late) {
+    try {
+      const close = async () => guard.confirm((await guard.previewClose(ticket, undefined, true)).confirm_token);
+      await inNameOf(PROGRAM, close);
+      why.push(because("closed_after_others", { ticket }));
+    } catch (error) {
+      why.push(because("close_refused", { ticket, why: reasonsOf(error) }));
+    }
+  }
+  if (why.length > 0) opts.onTrouble?.({ event: "warning", symbol, why });
+  return why;
+}
+
+/** By its deals, in whose order the broker has carried them out. */
+async function lateOf({ broker }: TradeGuard, tickets: ReadonlySet<number>): Promise<number[]> {
+  const listed = (await broker.getPositions()).filter(({ ticket }) => tickets.has(ticket));
+  if (listed.length === tickets.size) return [];
+  const open = new Map<number, number>();
+  let late: number[] | undefined;
+  for (const deal of inTimeOrder(await broker.getHistory(1))) {
+    const { position_id: ticket, volume } = deal;
+    if (!tickets.has(ticket)) continue;
+    const left = (open.get(ticket) ?? 0) + (isClosing(deal) ? -volume : volume);
+    if (left > NOISE) open.set(ticket, left);
+    else open.delete(ticket);
+    if (open.size === 0 && wasAskedFor(deal)) late ??= [];
+    else if (!isClosing(deal)) late?.push(ticket);
+  }
+  return late?.filter((ticket) => open.has(ticket)) ?? [];
+}
