@@ -17,7 +17,7 @@ import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { closeDeviation } from "../limits.ts";
 import { widenedStopWarnings } from "../loss.ts";
-import { inDigits } from "../off-tick.ts";
+import { inDigits, ruleOnTicks } from "../off-tick.ts";
 import {
   foreignFlag,
   leftAlone,
@@ -239,14 +239,14 @@ async function targetWarnings({ broker }: TradeGuard, { comment }: Position): Pr
 
 /** `ruled`: the rule that the position had when its caller decided on this one, where that was before now. */
 export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoRule, ruled?: AutoRule) {
-  const { be_trigger = 0, be_offset = 0, trail = 0 } = rule;
-  const asked: Asked = { action: "auto", ticket, be_trigger, be_offset, trail };
-  const isRemoval = be_trigger === 0 && trail === 0;
+  const asked: Asked = { action: "auto", ticket, be_trigger: 0, be_offset: 0, trail: 0, ...rule };
+  const isRemoval = !rule.be_trigger && !rule.trail;
   await guard.broker.prime({ ticket });
   // A rule outlives the leave to manage others' positions. The program may always take back its own.
   const position = await (isRemoval ? openPosition : ownPosition)(guard, ticket, asked);
   const { symbol, type, volume, price_open } = position;
   const info = await guard.broker.getSymbolInfo(symbol);
+  const { be_trigger = 0, be_offset = 0, trail = 0 } = ruleOnTicks(rule, info, directionOf(type) * price_open);
   const away = position.tp ? directionOf(type) * (position.tp - price_open) : 0;
   const problems = [
     ...autoProblems(info, be_trigger, be_offset, trail),
