@@ -480,6 +480,31 @@ test("where prices go in steps of a quarter, a grid keeps to them, and a stop be
   );
 });
 
+test("an automatic stop keeps to them, too, and is never worse than it was asked for", async () => {
+  const terminal = await start();
+  terminal.setSymbol("XAUUSD", { tickSize: 0.25, spread: 25 });
+  terminal.setPrice("XAUUSD", 2000);
+  const rule = { be_trigger: 2, be_offset: 0.03 };
+  for (const [side, stop, price] of [
+    ["BUY", 2000.5, 2003],
+    ["SELL", 1999.75, 1997],
+  ] as const) {
+    const { ticket } = terminal.open({ symbol: "XAUUSD", side, volume: 0.01, own: true });
+    const preview = await core.call("preview_auto_stop", { ticket, ...rule, trail: 4.1 });
+    expect(preview).toMatchObject({
+      break_even: { stop_moves_to: stop },
+      trailing: { stop_follows_at_distance: 4 },
+    });
+    await confirm(preview.confirm_token);
+    terminal.setPrice("XAUUSD", price);
+    await expect.poll(() => terminal.account.positions.get(ticket)?.sl, { timeout: 4000 }).toBe(stop);
+    terminal.close(ticket);
+    terminal.setPrice("XAUUSD", 2000);
+  }
+  const { legs } = await core.call("place_bracket_order", { ...buy, ...rule, sl: 1990, tps: [2010] });
+  expect(legs).toMatchObject([{ break_even: { be_trigger: 2, be_offset: 0.25 } }]);
+});
+
 test("a refused close is kept among the events, of one position and of several together", async () => {
   const terminal = await start();
   const [ticket, other] = ["XAUUSD", "EURUSD"].map(

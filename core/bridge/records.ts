@@ -232,6 +232,8 @@ export interface TradeCheck {
 export interface TradeReply {
   order?: number;
   deal?: number;
+  /** In the place of `deal`, those of a close that went out in parts. Not the expert's. */
+  deals?: readonly number[];
   fill_price?: number;
   /** Lots that were filled by the time of the answer. Not the expert's: it is read from the deals. */
   filled_volume?: number;

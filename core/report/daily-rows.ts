@@ -22,7 +22,7 @@ const lenient = <T>(schema: z.ZodType<T>) => schema.optional().catch(undefined);
 const [text, figure] = [lenient(z.string()), lenient(z.number())];
 
 const asked = z.object({ side: text, volume: figure, type: text, ticket: figure, tickets: text }).catch({});
-const fill = z.object({ order: figure, deal: figure, fill_price: figure });
+const fill = z.object({ order: figure, deal: figure, fill_price: figure, filled_volume: figure });
 const reason = z.object({ code: z.string(), facts: z.looseObject({}) });
 const told = fill
   .extend({
@@ -79,20 +79,20 @@ const ACTIONS = new Map<string, CorePhrase>([
   ["basket", "target total grid"],
 ]);
 
-/** `lotsBy`: all that the order of this deal has filled; 0 where its deals aren't known. */
+/** `lotsBy`: all that the order of this deal has filled; 0 where its deals aren't known. What closed in parts names no deal. */
 export function actionRow(
   { at, source, client, action, symbol, outcome, request, detail }: AuditEntry,
   lotsBy: (deal: number) => number,
 ) {
   const { side, volume, type, tickets, ticket = tickets?.includes(",") ? undefined : tickets } = asked.parse(request);
   const { reasons, error, why, result, changed, ...own } = told.parse(detail);
-  const { order, deal, fill_price: price } = result ?? own;
+  const { order, deal, fill_price: price, filled_volume = 0 } = result ?? own;
   const word = ACTIONS.get(action === "close_many" && ticket ? "close" : action);
   // The reasons of a preview or an answer are remarks, and not why it failed.
   const failed = reasons?.join("; ") || error;
   const problem = failed && (why?.map(toUser).join(" ") || failed);
   const levels = changedText(changed);
-  const lots = deal ? lotsBy(deal) : 0;
+  const lots = deal ? lotsBy(deal) : filled_volume;
   const isPart = lots > 0 && volume !== undefined && lots < volume;
   const part = isPart && toUser(because("filled_in_part", { filled: lots, volume }));
   const filled = [words(order && `#${order}`, price && `@ ${number(price)}`), part].filter(Boolean).join(". ");

@@ -24,6 +24,7 @@ import { noteFilled } from "./filled.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 import { riskProblems } from "./loss.ts";
 import { bareProblems, completeOpened, whyClosed } from "./missing-levels.ts";
+import { ruleOnTicks } from "./off-tick.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { moveOverdueStops } from "./overdue-stops.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
@@ -90,14 +91,15 @@ const SLACK = 0.1;
 const TOLD_AFTER = ["near_margin_call", "order_margin_short", "news_unread", "netting_untold"] as const;
 
 /** One entry with one stop and several targets. Every order is previewed before the first one is sent. */
-export async function placeBracket(guard: TradeGuard, request: BracketRequest): Promise<Bracket> {
+export async function placeBracket(guard: TradeGuard, asked: BracketRequest): Promise<Bracket> {
   const { era, mode } = guard;
-  const { side, type = "market", price, worst_price, sl, tps, comment } = request;
-  const symbol = await resolveSymbol(guard.broker, request.symbol);
+  const { side, type = "market", price, worst_price, sl, tps, comment } = asked;
+  const symbol = await resolveSymbol(guard.broker, asked.symbol);
   await guard.broker.prime({ symbol });
+  const info = await guard.broker.getSymbolInfo(symbol);
+  const request = ruleOnTicks(asked, info);
   const volumes = await legVolumes(guard, request, symbol);
   const { server_time } = await guard.broker.getAccount();
-  const info = await guard.broker.getSymbolInfo(symbol);
 
   const token = randomBytes(8).toString("hex");
   const tokens: string[] = [];

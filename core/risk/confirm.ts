@@ -11,6 +11,7 @@ import { stillCount } from "../steady-clock.ts";
 import { noteRuleChange } from "./auto-stops.ts";
 import { type Bundle, ordersOf } from "./bundles/bundle.ts";
 import { endLate, endWith } from "./bundles/end-sending.ts";
+import { sendClose } from "./close-parts.ts";
 import { answerLost } from "./fate.ts";
 import { addWarnings } from "./filled.ts";
 import { followLost } from "./found-again.ts";
@@ -296,7 +297,9 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   if (!dryRun) guard.closes.note(preview, guard.now());
   if (!dryRun) noteRuleChange(guard, preview.request, true);
   try {
-    const answer = guard.broker.trade(preview.request, dryRun);
+    const { request } = preview;
+    const answer =
+      request.action === "close" ? sendClose(guard, preview, request, dryRun) : guard.broker.trade(request, dryRun);
     const isStep = !dryRun && (preview.bracket ?? guard.previews.wholeOf(preview)) !== undefined;
     const reply = await (isStep ? answerOrShown(guard, preview, answer) : answer).catch((error) =>
       asDone(preview, error),

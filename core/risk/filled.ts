@@ -7,7 +7,7 @@ import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { NOISE } from "../analysis/round.ts";
-import { sum } from "../analysis/sum.ts";
+import { exact, sum } from "../analysis/sum.ts";
 import type { Position, TradeReply, TradeRequest } from "../bridge/records.ts";
 import type { Level } from "../broker/levels-seen.ts";
 import { onceBack } from "../broker/line.ts";
@@ -36,7 +36,7 @@ const AGAIN_MS = 2000;
 const TRIES = 10;
 
 interface Carried {
-  reply: Pick<TradeReply, "order" | "deal" | "filled_volume" | "realized_result" | "left_open">;
+  reply: Pick<TradeReply, "order" | "deal" | "deals" | "filled_volume" | "realized_result" | "left_open">;
   /** What was asked for, if it was a new order. */
   order?: Asked;
   /** What was to be closed, if it was a close; `of` so many lots that the position held, if that is known. */
@@ -252,18 +252,25 @@ async function noteVolume(
   { reply, closes }: Carried,
   isPatient: boolean,
 ): Promise<boolean> {
-  if (!reply.deal) return true;
+  const deals = reply.deals ?? (reply.deal ? [reply.deal] : []);
+  if (deals.length === 0) return true;
   try {
-    const filled = await broker.getFilled(reply.deal, isPatient);
-    if (!filled) return true;
-    reply.filled_volume = filled.volume;
+    const filled = (await Promise.all(deals.map((deal) => broker.getFilled(deal, isPatient)))).filter(
+      (one) => one !== undefined,
+    );
+    if (filled.length < deals.length) return true;
+    const volume = exact(sum(filled, (one) => one.volume));
+    reply.filled_volume = volume;
     if (closes?.of === undefined) return true;
-    reply.realized_result = filled.result;
-    reply.left_open = fixed(Math.max(0, closes.of - filled.volume), 8);
+    reply.realized_result = fixed(
+      sum(filled, (one) => one.result),
+      2,
+    );
+    reply.left_open = fixed(Math.max(0, closes.of - volume), 8);
     return true;
   } catch (error) {
     // The order is through, whether or not its deal can be read.
-    opts.log?.(`the volume of deal ${reply.deal} could not be read:`, errorText(error));
+    opts.log?.(`the volume of deal ${deals.join(", ")} could not be read:`, errorText(error));
     return false;
   }
 }

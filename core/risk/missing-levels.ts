@@ -347,10 +347,10 @@ async function close(guard: TradeGuard, ticket: number, level: number): Promise<
   // As if its level had closed it: that alone ends no entry that is still being sent.
   const preview = guard.previews.find(confirm_token);
   if (preview && "request" in preview) preview.brackets = [];
-  const { deal } = (await guard.confirm(confirm_token)).result;
+  const { deal, filled_volume } = (await guard.confirm(confirm_token)).result;
   const unread = (error: unknown) =>
     void opts.log?.(`how much of ${ticket} was closed could not be read:`, errorText(error));
-  const filled = deal ? (await broker.getFilled(deal).catch(unread))?.volume : undefined;
+  const filled = deal ? (await broker.getFilled(deal).catch(unread))?.volume : filled_volume;
   return filled && filled < volume - NOISE
     ? because("closed_in_part", { ticket, filled, volume })
     : because("closed_past_level", { ticket, level });

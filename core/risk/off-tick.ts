@@ -1,8 +1,10 @@
-import { onTick } from "../../shared/on-tick.ts";
+import { isCoarse, onTick } from "../../shared/on-tick.ts";
 import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { exact } from "../analysis/sum.ts";
 import type { OpenRequest, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
+import type { AutoRule } from "./auto-stops.ts";
 import { stopProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
@@ -12,6 +14,9 @@ export const INVALID_LEVELS = [10015, 10016];
 
 export const isRefusedFor = (error: unknown, retcodes: readonly number[]): boolean =>
   reasonsOf(error).some(({ facts }) => "retcode" in facts && retcodes.includes(Number(facts.retcode)));
+
+/** Against the noise of binary fractions, in parts of a step. */
+const STEP_TOLERANCE = 1e-6;
 
 const PRICES = ["price", "limit_price", "sl", "tp"] as const;
 
@@ -36,6 +41,27 @@ export function offTickProblems(
 ): Reason[] {
   const between = prices.filter((price) => price && onTick(price, digits, tick_size) !== fixed(price, digits));
   return between.length > 0 ? [because("price_off_tick", { prices: between as number[], step: tick_size })] : [];
+}
+
+/**
+ * The distances of an automatic stop with which the stop stands where prices can be, never worse than asked for: the expert
+ * adds them to prices, and the broker would refuse each of its moves. `from`: the position's entry, where it is known; below 0
+ * for a sell.
+ */
+export function ruleOnTicks<Rule extends AutoRule>(
+  rule: Rule,
+  { digits, tick_size: step }: Pick<SymbolInfo, "digits" | "tick_size">,
+  from = 0,
+): Rule {
+  const { be_trigger = 0, be_offset = 0, trail = 0 } = rule;
+  if (!isCoarse(digits, step)) return rule;
+  const locked = Math.ceil((from + be_offset) / step - STEP_TOLERANCE) * step - from;
+  const behind = Math.max(1, Math.floor(trail / step + STEP_TOLERANCE)) * step;
+  return {
+    ...rule,
+    ...(be_trigger > 0 && { be_offset: exact(locked) }),
+    ...(trail > 0 && { trail: exact(behind) }),
+  };
 }
 
 /**

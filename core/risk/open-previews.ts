@@ -12,6 +12,7 @@ import type { Bundle } from "./bundles/bundle.ts";
 import type { BracketSending } from "./bundles/end-sending.ts";
 import type { Costly } from "./costly.ts";
 import type { AskedPart, Held, HeldEach, OrderChange } from "./previews/prepared.ts";
+import type { LotSizes } from "./volume.ts";
 
 /** For so long the no to a slip that has stood there since still counts. */
 const DAY_MS = 24 * 60 * 60_000;
@@ -90,6 +91,8 @@ export interface StoredPreview extends Confirmable {
   held?: Held;
   heldEach?: HeldEach;
   part?: AskedPart;
+  /** For the close of one position: the lots that its symbol takes. */
+  lots?: LotSizes;
   /** It closes all that is open: of a grid that is being sent, the rest stays unsent. */
   ofAll?: boolean;
   /** For a close of several: the entries with several targets that were being sent, and of which it closes all that had come. */

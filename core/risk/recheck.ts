@@ -253,7 +253,7 @@ export function asksAgain(preview: StoredPreview | Bundle, why: readonly Reason[
 const isFresh = (guard: TradeGuard, at: number): boolean => !guard.broker.knownNetting() && guard.now() - at < HELD_MS;
 
 /** Why it isn't any more what was to be closed. */
-function heldProblems(before: HeldPosition, { ticket, type: side, volume }: Position): Reason[] {
+export function heldProblems(before: HeldPosition, { ticket, type: side, volume }: Position): Reason[] {
   if (side !== before.side) return [because("position_turned", { ticket, before: before.side, now: side })];
   if (volume <= before.volume + NOISE) return [];
   return [because("position_grown", { ticket, held: before.volume, now: volume })];

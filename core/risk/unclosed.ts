@@ -1,10 +1,12 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradeReply } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { assertGone } from "../broker/line.ts";
 import { steadyNow } from "../steady-clock.ts";
+import { closeTooLarge } from "./close-parts.ts";
 import { addWarnings, noteTrouble } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
 import type { StoredPreview } from "./open-previews.ts";
@@ -32,15 +34,20 @@ const ticketsOf = (list: unknown): { ticket: number; profit?: number }[] => (Arr
  */
 export async function noteUnclosed(
   guard: TradeGuard,
-  { token, request, symbol, heldEach }: StoredPreview,
+  preview: StoredPreview,
   reply: TradeReply,
 ): Promise<readonly Reason[]> {
+  const { token, request, symbol, heldEach } = preview;
   if (request.action !== "close_many") return [];
   const { broker, opts } = guard;
   const { sent, skipped } = reply;
   const asked = Array.isArray(sent)
     ? ticketsOf(sent).map(({ ticket }) => ticket)
     : request.tickets.split(",").map(Number);
+  const refused = await closeTooLarge(guard, preview, request, asked).catch((error): Reason[] => {
+    opts.log?.("whether a position is too large for one close could not be read:", errorText(error));
+    return [];
+  });
   const open = await stillOpen(
     broker,
     asked.map((ticket) => ({ ticket, symbol })),
@@ -69,7 +76,7 @@ export async function noteUnclosed(
   const inPart = [...parts].map(([ticket, filled]) =>
     because("closed_in_part", { ticket, filled, volume: lotsOf(ticket) }),
   );
-  const why = [...untold, ...inPart];
+  const why = [...untold, ...inPart, ...refused];
   addWarnings(reply, why);
   const tell = (event: "refused" | "warning", why: readonly Reason[], isMeant: (ticket: number) => boolean) => {
     const symbols = new Set(open.flatMap((one) => (isMeant(one.ticket) ? one.symbol : [])));

@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { floorToStep, lossBeyond, splitLot, stepDecimals } from "./volume.ts";
+import { floorToStep, lossBeyond, partsOf, splitLot, stepDecimals } from "./volume.ts";
 
 describe("volumes", () => {
   it.each([
@@ -40,5 +40,13 @@ describe("volumes", () => {
     [0.1, 1.5, 0.01, []],
   ])("%d over %d orders in steps of %d is %j", (total, n, step, lots) =>
     expect(splitLot(total, n, step)).toEqual(lots),
+  );
+
+  it.each([
+    [5, [5]],
+    [12, [5, 5, 2]],
+    [5.05, [4.95, 0.1]],
+  ])("%d lots go as %j where the broker takes from 0.1 to 5", (volume, parts) =>
+    expect(partsOf(volume, { volume_min: 0.1, volume_max: 5, volume_step: 0.01 })).toEqual(parts),
   );
 });

@@ -1,3 +1,8 @@
+import { NOISE } from "../analysis/round.ts";
+import type { SymbolInfo } from "../bridge/records.ts";
+
+export type LotSizes = Pick<SymbolInfo, "volume_min" | "volume_max" | "volume_step">;
+
 /** A tolerance against the noise of binary fractions, in parts of a step. */
 const STEP_TOLERANCE = 1e-6;
 
@@ -44,4 +49,12 @@ export function fitLegs(total: number, n: number, step: number, largest: number)
   const lots = floorToStep(Math.min(total, leg * n), step);
   const [first = 0] = splitLot(lots, n, step);
   return floorToStep(lots - Math.max(0, first - leg), step);
+}
+
+/** So many lots as the broker takes them: the largest first, and none below its smallest. */
+export function partsOf(volume: number, lots?: LotSizes): number[] {
+  const { volume_min: least = 0, volume_max: most = 0, volume_step: step = 0 } = lots ?? {};
+  if (!(most > 0 && volume > most + NOISE)) return [volume];
+  const part = (volume - most < least - NOISE && floorToStep(volume - least, step)) || most;
+  return [part, ...partsOf(fixed(volume - part, 8), lots)];
 }

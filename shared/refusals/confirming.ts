@@ -548,6 +548,11 @@ export const CONFIRMING_REASONS = {
     id: "Posisi #{ticket} tidak ditutup. {why}",
     en: "Position #{ticket} was not closed. {why}",
   }),
+  rest_not_closed: wording<{ ticket: number; why: readonly Reason[] }>({
+    ai: "the rest of position {ticket} was not closed: {why}",
+    id: "Sisa posisi #{ticket} tidak ditutup. {why}",
+    en: "The rest of position #{ticket} was not closed. {why}",
+  }),
   /** None of several that were to close together has closed. */
   closes_refused: wording<{ tickets: readonly number[]; why: readonly Reason[] }>({
     ai: ({ tickets, why }, say) => `positions ${firstOf(tickets)} were not closed: ${why.map(say).join("; ")}`,

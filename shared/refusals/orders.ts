@@ -436,6 +436,16 @@ export const ORDER_REASONS = {
     id: "Lot {volume} lebih besar dari posisinya ({held}).",
     en: "{volume} lot is more than the position holds ({held}).",
   }),
+  closes_in_parts: wording<{ most: number; n: number }>({
+    ai: "the broker closes at most {most} lots at once, so this goes out as {n} closes, one after the other",
+    id: "Broker menutup paling banyak {most} lot sekaligus, jadi ini dikirim sebagai {n} penutupan berurutan.",
+    en: "The broker closes at most {most} lot at once, so this goes out as {n} closes, one after the other.",
+  }),
+  rest_below_minimum: wording<{ rest: number; least: number }>({
+    ai: "{rest} lots stay open, less than the symbol minimum {least}: no part of them can be closed later, only all of them. Tell the user",
+    id: "Yang tersisa terbuka {rest} lot, di bawah minimum simbol ini ({least}): nanti hanya bisa ditutup sekaligus.",
+    en: "{rest} lot stays open, less than this symbol's minimum ({least}): it can only be closed all at once later.",
+  }),
   part_is_rest: wording<{ ticket: number; volume: number; held: number; left: number }>({
     ai: "position {ticket} held {held} lots at the preview and holds {left} now: closing {volume} would leave nothing of it. Nothing was sent; ask the user, then preview the close again",
     id: "Posisi #{ticket} tadi {held} lot, sekarang tinggal {left}. Menutup {volume} lot akan menghabiskannya, jadi tidak ada yang dikirim. Untuk menutup sisanya, pakai tombol tutup di posisi itu.",

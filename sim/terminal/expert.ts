@@ -145,7 +145,7 @@ export class Expert {
     const offer = (level: number) => {
       const sl = instrument.round(level);
       const room = (price - sl) * direction;
-      if (room <= 0 || room < instrument.facts.stops_level * instrument.point - 1e-9) return;
+      if (room <= 0 || room < instrument.facts.stops_level * instrument.point - 1e-9 || !instrument.takes(sl)) return;
       if (best === 0 || (sl - best) * direction > instrument.point / 2) best = sl;
     };
     if (rule.be_trigger > 0 && gain >= rule.be_trigger) offer(position.price_open + rule.be_offset * direction);

@@ -118,7 +118,7 @@ function close(desk: Desk, params: Params, dry: boolean): TradeReply {
   const instrument = desk.market.find(position.symbol);
   const volume = givenNumber(params, "volume") ?? position.volume;
   if (!instrument.facts.trade_allowed) throw refused("Trade disabled");
-  checkVolume(instrument, volume);
+  checkVolume(instrument, volume, volume >= position.volume - 1e-9);
   if (volume > position.volume + 1e-9) throw refused("Invalid volume");
   const check = currentCheck(desk);
   if (dry) return { comment: "Done", check };
@@ -139,8 +139,9 @@ function closeMany(desk: Desk, params: Params, dry: boolean): TradeReply {
     else {
       const { profit, price_current: price } = position;
       // The expert asks for all of them and waits for no answer, so it knows of no refusal.
-      const isTraded = account.instrument(position).facts.trade_allowed;
-      if (!dry && isTraded) account.close(position, account.filled(position.volume), price, "EXPERT");
+      const { facts, spec } = account.instrument(position);
+      const isTaken = facts.trade_allowed && position.volume <= spec.volumeMax + 1e-9;
+      if (!dry && isTaken) account.close(position, account.filled(position.volume), price, "EXPERT");
       sent.push({ ticket, profit, price });
     }
   }
@@ -228,10 +229,12 @@ function managed<T extends OpenPosition | WaitingOrder>({ expert }: Desk, params
   throw new Error(`${whose} by the assistant (magic ${entry.magic}); it is left alone`);
 }
 
-function checkVolume({ spec }: Instrument, volume: number): void {
+/** `isRest`: all that is left of a position closes, however little that is. */
+function checkVolume({ spec }: Instrument, volume: number, isRest = false): void {
   const steps = volume / spec.volumeStep;
   const whole = Math.abs(steps - Math.round(steps)) < 1e-6;
-  if (!whole || volume < spec.volumeMin - 1e-9 || volume > spec.volumeMax + 1e-9) throw refused("Invalid volume");
+  const tooSmall = !isRest && volume < spec.volumeMin - 1e-9;
+  if (!whole || tooSmall || volume > spec.volumeMax + 1e-9) throw refused("Invalid volume");
 }
 
 function checkWaiting(instrument: Instrument, market: Market, side: Side, limit: boolean, price: number): void {

@@ -74,6 +74,8 @@ interface Closed {
   alsoCloses: readonly string[];
   /** What may open it again. */
   mayReopen: readonly string[];
+  /** Where it went out in parts, and one was refused. */
+  restStays: readonly string[];
 }
 
 /** `sent` and `skipped`: where the expert has looked at the profit itself. */
@@ -262,6 +264,7 @@ export async function closePositionNow(
     unwritten,
     alsoCloses: executed ? gridRestNotes(data) : [],
     mayReopen: reopeningNotes(data),
+    restStays: (result.why ?? []).filter(({ code }) => code === "rest_not_closed").map(toUser),
   };
 }
 
@@ -292,7 +295,7 @@ export async function closeOneForReceipt(
   // The list may not know yet that a part was closed in MT5 a moment ago, or that something was added.
   const { price, deal, asked: volume = position.volume, lots = volume, opened: open = position.price_open } = answer;
   const closed = lots >= volume;
-  if (!closed) notes.push(partText({ ticket, volume }, lots));
+  if (!closed) notes.push(partText({ ticket, volume }, lots), ...answer.restStays);
   return {
     closed,
     mayReopen: answer.mayReopen,

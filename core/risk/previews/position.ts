@@ -17,7 +17,7 @@ import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { closeDeviation } from "../limits.ts";
 import { widenedStopWarnings } from "../loss.ts";
-import { inDigits } from "../off-tick.ts";
+import { inDigits, ruleOnTicks } from "../off-tick.ts";
 import {
   foreignFlag,
   leftAlone,
@@ -31,7 +31,7 @@ import {
   takeoverWarnings,
 } from "../ownership.ts";
 import { movedStopWarnings } from "../stop-out.ts";
-import { fixed } from "../volume.ts";
+import { fixed, partsOf } from "../volume.ts";
 import { minimumProblems, stepProblems } from "../volume-problems.ts";
 import { brokerCheck, exitCheck, type Levels, levelChange, putBackWarnings, resultAt } from "./prepared.ts";
 
@@ -45,10 +45,11 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   const { symbol } = position;
   const info = await guard.broker.getSymbolInfo(symbol);
   const volume = part ?? position.volume;
-  // Skip the check if the terminal gives no volume or minimum: the position must close, and the expert checks it.
   const isKnown = part !== undefined || volume > 0;
-  const problems = isKnown && info.volume_min > 0 ? minimumProblems(info, volume) : [];
-  if (part !== undefined && part < position.volume - NOISE) problems.push(...stepProblems(info, part));
+  // All that is left of a position may be less than a new order: whether it closes is the broker's to say.
+  const leavesRest = part !== undefined && !(part >= position.volume - NOISE);
+  const problems = leavesRest && info.volume_min > 0 ? minimumProblems(info, part) : [];
+  if (leavesRest) problems.push(...stepProblems(info, part));
   if (volume > position.volume + NOISE) {
     problems.unshift(because("volume_above_position", { volume, held: position.volume }));
   }
@@ -61,11 +62,16 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     deviation: closeDeviation(guard.limits),
     ...foreignFlag(guard, position),
   };
+  const parts = partsOf(volume, info);
   const [broker_check, gridRest] = await Promise.all([
-    exitCheck(guard, request, symbol, unread),
+    exitCheck(guard, { ...request, ...(isKnown && { volume: parts[0] }) }, symbol, unread),
     unread ? [] : gridRestWarnings(guard, new Map([[ticket, volume]])),
   ]);
+  const rest = fixed(position.volume - volume, 8);
+  const isSmall = leavesRest && rest < info.volume_min - NOISE;
   const warnings = [
+    ...(parts.length > 1 ? [because("closes_in_parts", { most: info.volume_max, n: parts.length })] : []),
+    ...(isSmall ? [because("rest_below_minimum", { rest, least: info.volume_min })] : []),
     ...guard.closes.lostWarnings(position, askedPart),
     ...(askedPart ? guard.closes.justClosedWarnings(position, guard.now()) : []),
     ...gridRest,
@@ -74,7 +80,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   const figures = {
     order: `CLOSE ${volume} of ${position.type} ${position.volume} ${symbol} (ticket ${ticket})`,
     volume,
-    ...(volume < position.volume - NOISE && { stays_open: fixed(position.volume - volume, 8) }),
+    ...(volume < position.volume - NOISE && { stays_open: rest }),
     opened_at: position.price_open,
     price_now: position.price_current,
     // Two positions may differ in nothing else that their user knows.
@@ -85,7 +91,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     broker_check,
   };
   const ofAll = volume >= position.volume - NOISE && (await isAllOfGrid(guard, position));
-  return { request, symbol, figures, held, part: askedPart, ofAll };
+  return { request, symbol, figures, held, part: askedPart, lots: info, ofAll };
 }
 
 /** Whether nothing but this is open while the rest of its grid is being sent: whoever closes it closes all that they see. */
@@ -239,14 +245,14 @@ async function targetWarnings({ broker }: TradeGuard, { comment }: Position): Pr
 
 /** `ruled`: the rule that the position had when its caller decided on this one, where that was before now. */
 export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoRule, ruled?: AutoRule) {
-  const { be_trigger = 0, be_offset = 0, trail = 0 } = rule;
-  const asked: Asked = { action: "auto", ticket, be_trigger, be_offset, trail };
-  const isRemoval = be_trigger === 0 && trail === 0;
+  const asked: Asked = { action: "auto", ticket, be_trigger: 0, be_offset: 0, trail: 0, ...rule };
+  const isRemoval = !rule.be_trigger && !rule.trail;
   await guard.broker.prime({ ticket });
   // A rule outlives the leave to manage others' positions. The program may always take back its own.
   const position = await (isRemoval ? openPosition : ownPosition)(guard, ticket, asked);
   const { symbol, type, volume, price_open } = position;
   const info = await guard.broker.getSymbolInfo(symbol);
+  const { be_trigger = 0, be_offset = 0, trail = 0 } = ruleOnTicks(rule, info, directionOf(type) * price_open);
   const away = position.tp ? directionOf(type) * (position.tp - price_open) : 0;
   const problems = [
     ...autoProblems(info, be_trigger, be_offset, trail),

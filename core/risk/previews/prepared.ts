@@ -11,7 +11,7 @@ import type { TradeGuard } from "../guard.ts";
 import { noteOwnLevels } from "../left-to-user.ts";
 import { magicProblem } from "../magic.ts";
 import { whyInvalid } from "../off-tick.ts";
-import { fixed } from "../volume.ts";
+import { fixed, type LotSizes } from "../volume.ts";
 
 /** The expert's validation: its figures, "ok" where it gives none, "skipped" where it only happens with the send. */
 export type BrokerCheck = TradeCheck | "ok" | "skipped";
@@ -65,6 +65,8 @@ export interface Prepared<F extends Figures = Figures> {
   heldEach?: HeldEach;
   /** For the close of one position whose caller has named the lots. */
   part?: AskedPart;
+  /** For the close of one position: the lots that its symbol takes. */
+  lots?: LotSizes;
   /** The tokens of earlier orders like it whose answers were lost: its reader is told what is known of them. */
   earlier?: readonly string[];
 }
