@@ -4,6 +4,7 @@ import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { sleepCount, stoodStill } from "../steady-clock.ts";
+import type { UserWish } from "../store/context/records.ts";
 import type { AccountScope } from "../store/db.ts";
 import type { StoredEvent } from "../store/events.ts";
 
@@ -102,6 +103,8 @@ export interface Thread {
   renamed?: Map<string, { now: string; isSure?: true }>;
   /** When its question was asked, in a talk: it has read all answers that its talk had got by then. */
   readonly asked?: number;
+  /** What its user wished when the client last read of that, if it has. */
+  wishes?: readonly UserWish[];
   /** When the model began the reply that its present calls stand in: none of them has read what came of another. */
   read?: number;
   /** When its talk had last looked for all its lost orders, by accounts; and when in one whole list, by account and tool. */

@@ -15,6 +15,7 @@ import type { Runtime } from "../runtime.ts";
 import { admit, type Yes } from "./admit.ts";
 import { unheardOn } from "./agent/unheard.ts";
 import { withBrokerTimes } from "./broker-times.ts";
+import { withWishes } from "./changed-wishes.ts";
 import { lookingFirst } from "./look-first.ts";
 import { Pictured } from "./result.ts";
 import { shortText } from "./symbol-text.ts";
@@ -260,7 +261,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       );
       const answer = (await isOld) ? markedOld(told) : told;
       if (tool.does === "previews" && isRecord(answer)) account.guard.replaceEarlier(String(answer.confirm_token));
-      return namesAccount ? ofAccount(account, answer, rt) : answer;
+      return withWishes(tool, namesAccount ? ofAccount(account, answer, rt) : answer, account, rt);
     } catch (error) {
       if (!(error instanceof NoAnswerError && byAi())) throw error;
       // What sends tells by itself of an order that may have left, so plain silence came before that.

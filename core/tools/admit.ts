@@ -6,6 +6,7 @@ import { permit, whyNot } from "../call/may.ts";
 import { opening } from "../risk/declined.ts";
 import { unreadBeside } from "../risk/unread.ts";
 import type { Runtime } from "../runtime.ts";
+import { requireWishes } from "./changed-wishes.ts";
 import { requireLook } from "./look-first.ts";
 import { refusedOrder } from "./refused-order.ts";
 import type { AnyTool, Subject } from "./tool.ts";
@@ -42,6 +43,7 @@ export async function admit(
   const deed = leaves || symbol ? opening(symbol) : undefined;
   const wasDeclined = deed && declined.last(deed) !== undefined;
   const ask = permit(act, rt.rules()) ?? (wasDeclined ? "declined" : undefined);
+  requireWishes(tool, args, account, rt);
   const about = async () => (ask && account ? there(() => tool.about?.(args, rt)) : undefined);
   // What would hold the order after their yes comes before it.
   const beside = ask && symbol ? await there(() => besideOrder(tool, symbol, args, rt)) : undefined;

@@ -2,6 +2,7 @@ import type { KnownAccount } from "../../core/accounts/book.ts";
 import type { TradingAccount } from "../../core/accounts/trading-account.ts";
 import { DEFAULT_TZ } from "../../core/automation/schedule-record.ts";
 import type { Runtime } from "../../core/runtime.ts";
+import type { ChangedWishes } from "../../core/tools/changed-wishes.ts";
 import { quoted } from "../fences.ts";
 import type { CutShort } from "./store.ts";
 
@@ -102,6 +103,20 @@ export function contextNote(context: ChatContext): string {
   const accounts = `${expert(context)}.${known(context.accounts)}`;
   const names = accounts.includes('"') ? WHOSE_NAMES : "";
   return `${FROM_APP} Waktu laptop: ${clocks(context)}. ${accounts}${names} Mode eksekusi: ${mode}.`;
+}
+
+/** The conversation holds what they were before. */
+export function changedWishesNote(changed: ChangedWishes | undefined): string {
+  if (!changed) return "";
+  const { said, ended, withdrawn } = changed;
+  const list = (texts: string[]) => texts.map((text) => quoted(text)).join(", ");
+  return [
+    " Sejak terakhir Anda membacanya, pengguna mengubah sendiri keinginannya.",
+    ...(said.length > 0 ? [`Preferensi baru dengan kata-kata pengguna, yang harus diikuti: ${list(said)}.`] : []),
+    ...(ended.length > 0 ? [`Tidak berlaku lagi: ${list(ended)}.`] : []),
+    ...(withdrawn.length > 0 ? [`Strategi yang dijeda atau dihentikan pengguna: ${list(withdrawn)}.`] : []),
+    "Tidak satu pun melonggarkan batas risiko.",
+  ].join(" ");
 }
 
 /** What was asked for and not answered would be read as still wanted, together with the next question. */

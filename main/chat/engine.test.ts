@@ -71,6 +71,7 @@ function start({ provider, call, context }: Options = {}) {
     provider: () => provider,
     settings: () => settings,
     context: context ?? (() => chatContext(core.rt)),
+    wishes: () => core.rt.context.wishes(),
     account: () => accountInView(core.rt),
     offer: (offer) => offers.push(offer),
     called: (tool, _, answer) => calls.push({ tool, answer }),
@@ -435,6 +436,21 @@ test("the next question tells the model once what its user has put back", async 
   expect(noted()).toContain("(alert, gambar di chart, tampilan chart, pengaturan theme)");
   await next.ask("Sure?");
   expect(noted()).not.toContain("Kembalikan");
+});
+
+test("the next question tells the model once what its user has changed in their preferences", async () => {
+  const noted = () => model.messages.at(-1).messages.at(-1).content.at(-2).text;
+  const wish = (text: string) => core.call("set_preference", { key: "gold", text });
+  await wish("Gold as you like");
+  model.script.push({ tools: [use("get_preferences")] }, { text: "Read." }, { text: "No." }, { text: "No." });
+  await chat.ask("Read my rules");
+  await wish("No gold at all");
+  // Also after a new start of the program.
+  const next = start();
+  await next.ask("Trade gold as my rules say");
+  expect(noted()).toMatch(/Preferensi baru.*"No gold at all".*Tidak berlaku lagi: "Gold as you like"/);
+  await next.ask("Sure?");
+  expect(noted()).not.toContain("gold");
 });
 
 const cut: AnthropicStep = { text: "one two three", breakAfter: 5 };

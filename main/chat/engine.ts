@@ -47,8 +47,8 @@ export class ChatEngine {
     if (limit) return limit;
     const question = text.trim();
     if (!question) return t("Pesan kosong.");
-    const { renamed, unheard, looks = new Map() } = this.#threads.get(conv) ?? {};
-    const thread: Thread = { talk: conv, since, asked: steadyNow(), renamed, unheard, looks, looked };
+    const { renamed, unheard, looks = new Map(), wishes = store.wishes(conv) } = this.#threads.get(conv) ?? {};
+    const thread: Thread = { talk: conv, since, asked: steadyNow(), renamed, unheard, looks, looked, wishes };
     this.#threads.set(conv, thread);
     const turn = new ChatTurn(this.#hooks, conv, thread, key, provider());
     this.#turns.set(conv, turn);

@@ -1,4 +1,5 @@
 import type { ContentBlockParam } from "@anthropic-ai/sdk/resources/messages";
+import type { UserWish } from "../../core/store/context/records.ts";
 import { addColumns, closeDb, type Db, openDb, sql, tx } from "../../core/store/db.ts";
 import type { ConversationSummary, ConversationView } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -74,7 +75,7 @@ export class ChatStore {
     this.#db = openDb(file);
     this.#db.exec(SCHEMA);
     addColumns(this.#db, "messages", { why: "TEXT", put_back: "TEXT", account: "TEXT" });
-    addColumns(this.#db, "conversations", { cut_short: "TEXT", put_back: "TEXT" });
+    addColumns(this.#db, "conversations", { cut_short: "TEXT", put_back: "TEXT", wishes: "TEXT" });
     this.#db.pragma("foreign_keys = ON");
     this.#now = now;
   }
@@ -128,6 +129,16 @@ export class ChatStore {
 
   notePutBack(id: number, parts: readonly string[]): void {
     sql(this.#db, "UPDATE conversations SET put_back = ? WHERE id = ?").run(JSON.stringify(parts), id);
+  }
+
+  /** What its user wished when the model last heard of it; nothing before it has. */
+  wishes(id: number): UserWish[] | undefined {
+    const row = sql<{ wishes: string | null }>(this.#db, "SELECT wishes FROM conversations WHERE id = ?").get(id);
+    return row?.wishes ? JSON.parse(row.wishes) : undefined;
+  }
+
+  noteWishes(id: number, wishes: readonly UserWish[]): void {
+    sql(this.#db, "UPDATE conversations SET wishes = ? WHERE id = ?").run(JSON.stringify(wishes), id);
   }
 
   /** Keeps for the conversation's reader where that was. */

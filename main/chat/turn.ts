@@ -14,6 +14,8 @@ import type {
 import type { TradingAccount } from "../../core/accounts/trading-account.ts";
 import { begin, type Thread } from "../../core/call/call.ts";
 import { sleepCount, steadyNow } from "../../core/steady-clock.ts";
+import type { UserWish } from "../../core/store/context/records.ts";
+import { changedWishes, noteWishes } from "../../core/tools/changed-wishes.ts";
 import { CORE_TOOLS, LEADING_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -29,7 +31,7 @@ import { otherPrice, usageRow } from "../providers/prices.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import { isWholeInput } from "../providers/tool-input.ts";
 import type { ToolHost } from "../tool-host.ts";
-import { type ChatContext, contextNote, cutShortNote, FROM_APP, putBackNote } from "./context.ts";
+import { type ChatContext, changedWishesNote, contextNote, cutShortNote, FROM_APP, putBackNote } from "./context.ts";
 import { sendable } from "./history.ts";
 import { historyWindow } from "./history-window.ts";
 import { overLimit } from "./limits.ts";
@@ -61,6 +63,8 @@ export interface TurnHooks {
   /** What became of a previewed order; undefined while its user may still answer it. */
   outcomeOf: OutcomeOf;
   context: () => Promise<ChatContext>;
+  /** What the user wishes now, on all accounts. */
+  wishes: () => readonly UserWish[];
   /** The one that its user has in mind, if it is clear which. */
   account: () => TradingAccount | undefined;
 }
@@ -142,7 +146,9 @@ export class ChatTurn {
     // A slow terminal must not keep a stopped question from the conversation.
     const stopped = once(this.#stop.signal, "abort").then(() => "");
     const state = await Promise.race([context().then(contextNote), stopped]);
-    const note = state + cutShortNote(store.cutShort(this.#conv)) + putBackNote(store.putBack(this.#conv)) + orders;
+    const wishes = this.#changedWishes();
+    const note =
+      state + wishes + cutShortNote(store.cutShort(this.#conv)) + putBackNote(store.putBack(this.#conv)) + orders;
     this.#keep({
       role: "user",
       content: [
@@ -158,6 +164,16 @@ export class ChatTurn {
     const title = question.length > MAX_TITLE ? `${question.slice(0, MAX_TITLE - 1)}…` : question;
     store.rename(this.#conv, title);
     this.#emit({ type: "title", title });
+  }
+
+  /** An earlier answer may go by what its user has changed since. */
+  #changedWishes(): string {
+    const { wishes } = this.#hooks;
+    if (!this.#thread.wishes) return "";
+    const [now, key] = [wishes(), this.#account?.key];
+    const changed = changedWishes(this.#thread, now, key);
+    noteWishes(this.#thread, now, key);
+    return changedWishesNote(changed);
   }
 
   /** A stopped one was told as such, and the next question may be under way. */
@@ -349,7 +365,9 @@ export class ChatTurn {
   }
 
   #keep(message: ChatMessage): void {
-    this.#hooks.store.append(this.#conv, message);
+    const { store } = this.#hooks;
+    store.append(this.#conv, message);
+    if (this.#thread.wishes) store.noteWishes(this.#conv, this.#thread.wishes);
     this.#messages.push(message);
   }
 

@@ -25,6 +25,7 @@ export function startChat(shell: Program): ChatEngine {
     provider,
     settings: () => chatSettingsView(shell, provider()),
     context: () => chatContext(runtime!),
+    wishes: () => runtime!.context.wishes(),
     account: () => accountInView(runtime!),
     looked: () => shell.ai.looked({ source: "chat" }),
     called: (tool, args, answer) => shell.ai.called(callReport("chat", tool, args, answer)),

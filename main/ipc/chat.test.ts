@@ -54,6 +54,7 @@ beforeEach(async () => {
     provider: () => providers.customProvider(),
     settings: () => settings,
     context: async () => ({ now: new Date(), zone: "UTC", mode: "DRY_RUN", accounts: [] }),
+    wishes: () => [],
     account: () => undefined,
     emit: (event) => heard(event),
     called: () => {},

@@ -39,9 +39,12 @@ export function registerWatchIpc(ipc: Ipc, shell: Shell): void {
   );
   ipc.handle(CH.watchLearn, (id, options) => change(() => watchLearn(runtime(), Number(id), lessons.parse(options))));
   ipc.handle(CH.watchBrief, (id) =>
-    attempt(() =>
-      briefFor(runtime().watches, onScreen(runtime(), Number(id)), { now: Date.now(), language: shell.language }),
-    ),
+    attempt(() => {
+      const { watches, context } = runtime();
+      const watch = onScreen(runtime(), Number(id));
+      const preferences = context.preferences(watch.account);
+      return briefFor(watches, watch, { now: Date.now(), language: shell.language, preferences });
+    }),
   );
   ipc.handle(CH.watchRunNow, (id) =>
     change(() => {

@@ -12,6 +12,7 @@ import {
   type TaskAccount,
   type Thread,
 } from "../../core/call/call.ts";
+import type { UserWish } from "../../core/store/context/records.ts";
 import { MCP_INSTRUCTIONS } from "../../core/tools/context/instructions.ts";
 import { errorResult, orderFacts, resultText, type ToolResult } from "../../core/tools/result.ts";
 import { CHANGING_TOOLS, PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
@@ -34,6 +35,8 @@ export interface SeatGrant {
   account: string;
   /** The only tools that it is offered. */
   tools: readonly string[];
+  /** What its brief goes by. */
+  wishes?: readonly UserWish[];
 }
 
 export interface Seat extends SeatGrant {
@@ -96,6 +99,7 @@ export async function serveClient(
   const running = new Set<Promise<unknown>>();
   const seatTools = seat && new Set(seat.tools);
   const thread: Thread = {
+    wishes: seat?.wishes,
     askedOn: source === "terminal" ? hooks.terminalAsks?.(terminal) : undefined,
     task: () => (source === "terminal" ? hooks.terminalTask?.(terminal) : undefined),
     looked: () => tell(() => hooks.onLooked?.({ source, client: clientName() })),

@@ -45,7 +45,7 @@ async function office(scripts: Record<string, string> = {}) {
   });
   function start() {
     const running = new TeamCoordinator({
-      ...{ team, desk, sessions, now: clock.now, tickMs: 10 },
+      ...{ team, desk, context: rt.context, sessions, now: clock.now, tickMs: 10 },
       prefs: () => ({ preset: "hemat", models: {}, language: "id" }),
       held: () => rt.aiPause() && "paused",
       onEvent(event) {

@@ -1,3 +1,4 @@
+import type { ContextStore } from "../../core/store/context/store.ts";
 import { addUsage } from "../../core/team/moves/turns.ts";
 import { roleTools, teamSource } from "../../core/team/roles.ts";
 import type { TeamStore } from "../../core/team/store.ts";
@@ -18,6 +19,7 @@ const TRANSCRIPT_DAYS = 30;
 
 export interface RoleSessionsOptions {
   team: TeamStore;
+  context: Pick<ContextStore, "preferences" | "wishes">;
   sessions: DeskSessions;
   prefs: () => Pick<TeamSettings, "preset" | "models"> & { language: Language };
   /** A session started or ended. */
@@ -67,7 +69,7 @@ export class RoleSessions {
 
   /** `lapsed` hears of an end that came while the session still held the turn. */
   open(one: TeamCase, role: TeamRole, lapsed: (failure: TurnFailure) => void): void {
-    const { team, sessions, prefs, onSessions, onEnded, log } = this.#options;
+    const { team, context, sessions, prefs, onSessions, onEnded, log } = this.#options;
     const { id, account } = one;
     const { language, ...choice } = prefs();
     const model = modelFor(choice, role);
@@ -75,10 +77,10 @@ export class RoleSessions {
     const n = ++this.#count;
     const session = sessions.open({
       name: `${id}-${role}-${n}`,
-      seat: { source: teamSource(role, id), account, tools: roleTools(role) },
+      seat: { source: teamSource(role, id), account, tools: roleTools(role), wishes: context.wishes() },
       model,
       systemPrompt: SYSTEM_PROMPT,
-      brief: brief(one, role, language, minutes),
+      brief: brief(one, role, language, minutes, context.preferences(account)),
       minutes,
       onEnd: ({ exitCode, failure }, ended) => {
         const { tokens } = ended.output;

@@ -46,6 +46,7 @@ export function startTeam(shell: Program): TeamCoordinator {
   const rt = services.runtime!;
   const options: TeamCoordinatorOptions = {
     team: rt.team,
+    context: rt.context,
     desk: rt.teamDesk,
     sessions: deskSessions(shell, "team"),
     prefs: () => ({ ...settingsOf(shell).team, language: shell.language }),

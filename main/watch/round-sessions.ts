@@ -1,3 +1,4 @@
+import type { ContextStore } from "../../core/store/context/store.ts";
 import { changedMeanwhile } from "../../core/watch/job.ts";
 import { WATCH_TOOLS, watchSource } from "../../core/watch/seat.ts";
 import type { WatchStore } from "../../core/watch/store/store.ts";
@@ -22,6 +23,7 @@ export interface WatchRoundEvent {
 
 export interface RoundSessionsOptions {
   watches: WatchStore;
+  context: Pick<ContextStore, "preferences" | "wishes">;
   sessions: DeskSessions;
   language: () => Language;
   /** A session has ended, and not with the program. */
@@ -78,16 +80,17 @@ export class RoundSessions {
   }
 
   open(watch: Watch): void {
-    const { watches, sessions, language, now, log } = this.#options;
+    const { watches, context, sessions, language, now, log } = this.#options;
     const { id, account, config } = watch;
-    const brief = briefFor(watches, watch, { now: now(), language: language() });
+    const [preferences, wishes] = [context.preferences(account), context.wishes()];
+    const brief = briefFor(watches, watch, { now: now(), language: language(), preferences });
     const round = account && watches.rounds.begin(id, now());
     if (!account || !round) return;
     const model = MODEL_OK.test(config.model.trim()) ? config.model.trim() : "haiku";
     const session = sessions.open({
       name: `${id}-${round.id}`,
       transcript: String(round.id),
-      seat: { source: watchSource(id), account, tools: WATCH_TOOLS },
+      seat: { source: watchSource(id), account, tools: WATCH_TOOLS, wishes },
       model,
       systemPrompt: SYSTEM_PROMPT,
       brief,

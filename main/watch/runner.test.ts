@@ -43,6 +43,7 @@ function office() {
       closed: async () => world.closed,
       prices: async () => new Map([["XAUUSD", world.bid]]),
     },
+    context: { preferences: () => [], wishes: () => [] },
     language: () => "id",
     reaches: () => world.reaches,
     held: () => world.held,

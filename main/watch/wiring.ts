@@ -32,6 +32,7 @@ export function startWatches(shell: Program): WatchRunner {
   const rt = services.runtime!;
   const runner = new WatchRunner({
     watches: rt.watches,
+    context: rt.context,
     sessions: deskSessions(shell, "watch"),
     market: marketReads(rt),
     language: () => shell.language,

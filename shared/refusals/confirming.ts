@@ -601,6 +601,12 @@ export const CONFIRMING_REASONS = {
     id: "Order sebelumnya sudah atau MUNGKIN terkirim, dan AI belum memeriksa hasilnya. Tidak ada yang dikirim sekarang.",
     en: "An order before this one was sent, or MAY have been, and the AI hasn't looked yet what came of it. Nothing was sent now.",
   }),
+  /** `news` tells the AI what they are now. */
+  wishes_changed: wording<{ news: string }>({
+    ai: "{news} Nothing was done now: call again only with what still fits",
+    id: "Preferensi Anda berubah sejak AI ini membacanya, dan AI ini perlu membacanya lagi dulu. Tidak ada yang dikirim sekarang.",
+    en: "Your preferences have changed since this AI read them, and it has to read them again first. Nothing was sent now.",
+  }),
   /** Stands after one that asks for a look. */
   look_needs_broker: wording({
     ai: "MT5 is not connected to the broker's server now, so its lists can't show that order, and no look counts yet: tell the user, and look once MT5 is connected again",

@@ -50,6 +50,16 @@ export interface Preference extends Written {
   applies_to: "all" | "account";
 }
 
+/** What the user has said themselves, as an AI that works on has to know it. */
+export interface UserWish {
+  /** A strategy that they have paused or retired is told by its name. */
+  what: "preference" | "withdrawn strategy";
+  id: number;
+  /** Null for all accounts. */
+  account: string | null;
+  text: string;
+}
+
 export interface StrategyBody {
   name: string;
   kind: string;

@@ -18,6 +18,7 @@ import {
   type StrategyInput,
   type StrategyStatus,
   type StrategyVersion,
+  type UserWish,
 } from "./records.ts";
 import { FILE_COLUMNS, FILE_LIST, TABLES } from "./tables.ts";
 
@@ -106,9 +107,19 @@ export class ContextStore {
   }
 
   /** Those for every account and the account's own, in the order in which they were first given. */
-  preferences(): Preference[] {
+  preferences(account = this.#account): Preference[] {
     const query = `SELECT ${PREFERENCE_COLUMNS} FROM preferences WHERE account IS NULL OR account = ? ORDER BY id`;
-    return sql<Preference>(this.#db, query).all(this.#account);
+    return sql<Preference>(this.#db, query).all(account);
+  }
+
+  /** Of every account. No AI's word is among them. */
+  wishes(): UserWish[] {
+    return sql<UserWish>(
+      this.#db,
+      `SELECT 'preference' AS what, id, account, text FROM preferences WHERE created_by = 'user'
+       UNION ALL
+       SELECT 'withdrawn strategy', id, account, data ->> 'name' FROM strategies WHERE withdrawn_at IS NOT NULL`,
+    ).all();
   }
 
   /** The same key replaces the text, but an AI's word never the user's own. */

@@ -1,7 +1,15 @@
+import { theCall } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Preference, Strategy } from "../../store/context/records.ts";
+import { noteWishes } from "../changed-wishes.ts";
 
 export const accountOf = (rt: Runtime): string | null => rt.account().key || null;
+
+/** What its user changes from now on, the client hasn't read. */
+export function noteRead(rt: Runtime): void {
+  const { thread } = theCall();
+  if (thread) noteWishes(thread, rt.context.wishes(), rt.account().key);
+}
 
 /** How an answer with preferences begins. */
 export function whosePreferences(rt: Runtime) {

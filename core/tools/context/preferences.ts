@@ -1,8 +1,9 @@
 import { z } from "zod";
 import { author, theCall } from "../../call/call.ts";
+import { noteOwnWish } from "../changed-wishes.ts";
 import { defineTool } from "../tool.ts";
 import { areWordsOf } from "./own-words.ts";
-import { preferenceBrief, whosePreferences } from "./parts.ts";
+import { noteRead, preferenceBrief, whosePreferences } from "./parts.ts";
 
 const UNCONFIRMED =
   'Not in force yet: tell the user that it counts once they confirm it in the app, under Settings > AI > "Konteks AI" (English "AI context").';
@@ -27,8 +28,10 @@ export const preferenceTools = [
       applies_to: z.enum(["all", "account"]).default("all").describe("Every account, or only this one"),
     },
     run(preference, rt) {
-      const by = areWordsOf(theCall().question ?? "", preference.text) ? "user" : author();
+      const { question = "", thread } = theCall();
+      const by = areWordsOf(question, preference.text) ? "user" : author();
       const saved = preferenceBrief(rt.context.setPreference(preference, by));
+      if (thread) noteOwnWish(thread, rt.context.wishes(), saved.id);
       return { ...saved, ...(by !== "user" && { next: UNCONFIRMED }) };
     },
   }),
@@ -41,6 +44,9 @@ export const preferenceTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
-    run: (_, rt) => ({ ...whosePreferences(rt), preferences: rt.context.preferences().map(preferenceBrief) }),
+    run(_, rt) {
+      noteRead(rt);
+      return { ...whosePreferences(rt), preferences: rt.context.preferences().map(preferenceBrief) };
+    },
   }),
 ];

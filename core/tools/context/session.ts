@@ -5,7 +5,7 @@ import type { Runtime } from "../../runtime.ts";
 import type { NoteBody, NoteKind } from "../../store/context/records.ts";
 import { defineTool } from "../tool.ts";
 import { aged, currentPrices } from "./ageing.ts";
-import { accountOf, preferenceBrief, strategyBrief, whosePreferences } from "./parts.ts";
+import { accountOf, noteRead, preferenceBrief, strategyBrief, whosePreferences } from "./parts.ts";
 
 const id = z.int().positive();
 const goal = z.string().max(1000);
@@ -52,6 +52,7 @@ export const sessionTools = [
     async run({ summaries }, rt) {
       const { context } = rt;
       const handoff = context.notes("handoff", 1).at(0);
+      noteRead(rt);
       return {
         ...whosePreferences(rt),
         preferences: context

@@ -1,0 +1,92 @@
+import { expect, onTestFinished, test } from "vitest";
+import { startCore } from "../../test/core-runtime.ts";
+import { goldWatch } from "../../test/watch-plan.ts";
+import { begin, type Caller, callerNamed, type Thread } from "../call/call.ts";
+
+const AI: Caller = { kind: "ai", client: "mcp", name: "Uma" };
+const NO_GOLD = "No gold at all this week";
+const BUY = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+
+async function wishfulCore() {
+  const core = await startCore();
+  onTestFinished(core.stop);
+  const terminal = await core.terminal();
+  const client =
+    (thread: Thread = {}, by = AI, question?: string) =>
+    (tool: string, input: Record<string, unknown> = {}) =>
+      begin(by, () => core.call(tool, input), { thread, question });
+  const wish = (text: string, more = {}) => core.call("set_preference", { key: "gold", text, ...more });
+  return { core, terminal, client, wish };
+}
+
+test("an AI that asks for an order hears once what its user has changed since it read their preferences", async () => {
+  const { core, client, wish } = await wishfulCore();
+  await wish("Gold as you like");
+  const call = client();
+  const other = client({}, { ...AI, name: "Max" });
+  await call("get_agent_context");
+  await other("get_agent_context");
+  expect(await call("preview_order", BUY)).not.toHaveProperty("user_wishes");
+
+  await wish(NO_GOLD);
+  const { user_wishes } = await call("preview_order", BUY);
+  expect(user_wishes).toMatch(/In their own words: "No gold at all this week".*No longer in force: "Gold as you like"/);
+  expect(await call("preview_order", BUY)).not.toHaveProperty("user_wishes");
+  // Whoever has read none yet hears of them all, and never loses an order for that.
+  const late = client({}, { ...AI, name: "Kim" });
+  expect(await late("quick_order", BUY)).toMatchObject({ executed: true });
+  expect((await late("preview_order", BUY)).user_wishes).toMatch(/own words: "No gold at all this week"/);
+  // Reading them again is as good, and what an AI has noted is nobody's wish.
+  await other("get_preferences");
+  await other("set_preference", { key: "silver", text: "No silver either" });
+  expect(await call("preview_order", BUY)).not.toHaveProperty("user_wishes");
+  expect(await other("preview_order", BUY)).not.toHaveProperty("user_wishes");
+
+  const { id } = await core.call("save_strategy", { name: "Dips", symbol: "XAUUSD", side: "BUY" });
+  await core.call("set_strategy_status", { id, status: "approved", approval_note: "yes" });
+  await core.call("set_strategy_status", { id, status: "retired" });
+  expect((await other("preview_order", BUY)).user_wishes).toContain('paused or retired: "Dips"');
+});
+
+test("an order that nobody reads beforehand waits until its AI has heard of the change; closing doesn't", async () => {
+  const { terminal, client, wish } = await wishfulCore();
+  const [call, confirming] = [client(), client({}, { ...AI, name: "Max" })];
+  const { ticket } = terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1, own: true, time: 0 });
+  const { confirm_token } = await confirming("preview_order", BUY);
+  const close = await confirming("preview_close_position", { ticket });
+  await call("get_preferences");
+  await wish(NO_GOLD);
+
+  await expect(call("quick_order", BUY)).rejects.toThrow(NO_GOLD);
+  expect(await confirming("confirm_trade", { confirm_token: close.confirm_token })).toMatchObject({ executed: true });
+  await expect(confirming("confirm_trade", { confirm_token })).rejects.toThrow(NO_GOLD);
+  expect(terminal.account.positions.size).toBe(0);
+  expect(await confirming("confirm_trade", { confirm_token })).toMatchObject({ executed: true });
+});
+
+test("what the user asks to have noted, or wishes on another account, is no news", async () => {
+  const { core, client, wish } = await wishfulCore();
+  const first = core.rt.active;
+  const other = String((await core.terminal({ login: 7, server: "Other" })).options.login);
+  const call = client({}, AI, NO_GOLD);
+  await call("get_preferences", { account: first });
+  expect(await call("set_preference", { key: "gold", text: NO_GOLD, account: first })).toMatchObject({
+    created_by: "user",
+  });
+  await wish("Only euros here", { key: "euro", applies_to: "account", account: other });
+  expect(await call("preview_order", { ...BUY, account: first })).not.toHaveProperty("user_wishes");
+  expect((await call("preview_order", { ...BUY, account: other })).user_wishes).toContain("Only euros here");
+});
+
+test("a watch's AI hands in nothing by wishes that have changed since its brief was written", async () => {
+  const { core, client, wish } = await wishfulCore();
+  const { watches, context, active } = core.rt;
+  const watch = watches.save(active!, "Gold", goldWatch(), "user", { enabled: true, now: Date.now() });
+  const round = watches.rounds.begin(watch.id, Date.now())!;
+  const report = client({ wishes: context.wishes() }, callerNamed(`watch:${watch.id}`));
+  await wish(NO_GOLD);
+  const result = { summary: "Nothing there", findings: [], actions: [], note: "Wait" };
+  await expect(report("report_watch_result", result)).rejects.toThrow(NO_GOLD);
+  await report("report_watch_result", result);
+  expect(watches.rounds.get(round.id)?.status).toBe("done");
+});

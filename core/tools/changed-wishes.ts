@@ -1,0 +1,110 @@
+import { isRecord } from "../../shared/is-record.ts";
+import { because, Refusal } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import type { TradingAccount } from "../accounts/trading-account.ts";
+import { type Thread, theCall } from "../call/call.ts";
+import { newOrderOf } from "../risk/also-sent.ts";
+import type { Runtime } from "../runtime.ts";
+import type { UserWish } from "../store/context/records.ts";
+import { refusedOrder } from "./refused-order.ts";
+import type { AnyTool } from "./tool.ts";
+
+type Args = Record<string, unknown>;
+
+/** What the user has said, taken back or put aside since somebody read their wishes. */
+export interface ChangedWishes {
+  said: string[];
+  ended: string[];
+  withdrawn: string[];
+}
+
+const isSame = (one: UserWish, other: UserWish) =>
+  one.what === other.what && one.id === other.id && one.text === other.text;
+
+const isOf = (account: string | undefined, wish: UserWish) => wish.account === null || wish.account === account;
+
+/** For one account; without one, what holds for all of them. Whoever has read none yet gets all preferences. */
+export function changedWishes(
+  { wishes: known }: Thread,
+  now: readonly UserWish[],
+  account: string | undefined,
+): ChangedWishes | undefined {
+  const only = (what: UserWish["what"], some: readonly UserWish[], others: readonly UserWish[]) =>
+    some
+      .filter((wish) => wish.what === what && isOf(account, wish) && !others.some((other) => isSame(wish, other)))
+      .map(({ text }) => text);
+  const said = only("preference", now, known ?? []);
+  const ended = only("preference", known ?? [], now);
+  const withdrawn = known ? only("withdrawn strategy", now, known) : [];
+  return said.length + ended.length + withdrawn.length > 0 ? { said, ended, withdrawn } : undefined;
+}
+
+/** Notes that a client knows what its user wishes on this account now. */
+export function noteWishes(thread: Thread, now: readonly UserWish[], account: string | undefined): void {
+  // Of another account it has no strategy in mind yet.
+  const known = thread.wishes ?? now.filter(({ what }) => what === "withdrawn strategy");
+  const elsewhere = known.filter((wish) => !isOf(account, wish));
+  thread.wishes = [...elsewhere, ...now.filter((wish) => isOf(account, wish))];
+}
+
+/** The client has written down this preference itself, in the words of its user. */
+export function noteOwnWish(thread: Thread, now: readonly UserWish[], id: number): void {
+  if (!thread.wishes) return;
+  const isIt = (wish: UserWish) => wish.what === "preference" && wish.id === id;
+  thread.wishes = [...thread.wishes.filter((wish) => !isIt(wish)), ...now.filter(isIt)];
+}
+
+const quoted = (texts: string[]) => texts.map((text) => JSON.stringify(text)).join(", ");
+
+function told({ said, ended, withdrawn }: ChangedWishes): string {
+  return [
+    "You have not read yet what the user wants now.",
+    ...(said.length > 0 ? [`In their own words: ${quoted(said)}.`] : []),
+    ...(ended.length > 0 ? [`No longer in force: ${quoted(ended)}.`] : []),
+    ...(withdrawn.length > 0 ? [`Strategies that they have paused or retired: ${quoted(withdrawn)}.`] : []),
+    "This may rule out what you are about to do, and it loosens no limit.",
+  ].join(" ");
+}
+
+/** The order that a call sends with nothing to be read before it, by how the gate of its account refuses that. */
+function refusalOf(tool: AnyTool, args: Args, key: string, rt: Runtime) {
+  // What a desk's AI hands in the program carries out.
+  if (theCall().by.kind === "seat") return tool.does === "writes" ? { key, refusal: refused } : undefined;
+  if (tool.does !== "sends") return undefined;
+  const account = rt.accounts.get(key);
+  if (account) return tool.opensRisk ? { key, refusal: refusedOrder.bind(null, tool, args, account) } : undefined;
+  for (const { key, guard } of rt.accounts.values()) {
+    const preview = guard.previews.find(String(args.confirm_token));
+    if (!preview || !newOrderOf(preview)) continue;
+    const asked = "legs" in preview ? preview.asked : preview.request;
+    return { key, refusal: guard.refusal.bind(guard, asked, preview.symbol) };
+  }
+  return undefined;
+}
+
+const refused = (why: readonly Reason[]) => new Refusal(why);
+
+/** Refuses once what would send an order by wishes that its user has changed since its AI read them. */
+export function requireWishes(tool: AnyTool, args: Args, account: string, rt: Runtime): void {
+  const { press, thread = press?.thread } = theCall();
+  const sends = thread && refusalOf(tool, args, account, rt);
+  // A program that reads nothing, and only sends, would lose its first order each time it starts.
+  if (!sends || !thread.wishes) return;
+  const now = rt.context.wishes();
+  const changed = changedWishes(thread, now, sends.key);
+  if (!changed) return;
+  noteWishes(thread, now, sends.key);
+  throw sends.refusal([because("wishes_changed", { news: told(changed) })]);
+}
+
+/** The answer to what may lead to an order, with what its user has changed in their wishes since its AI read them. */
+export function withWishes(tool: AnyTool, answer: unknown, { key }: TradingAccount, rt: Runtime): unknown {
+  const { thread } = theCall();
+  const leads = tool.does === "previews" || (thread?.wishes && (tool.does === "sends" || tool.leadsToOrders));
+  if (!thread || !leads || !isRecord(answer)) return answer;
+  const now = rt.context.wishes();
+  const changed = changedWishes(thread, now, key);
+  const news = changed && { user_wishes: told(changed) };
+  noteWishes(thread, now, key);
+  return { ...answer, ...news };
+}
