@@ -3,7 +3,18 @@ import { unfit } from "../../../shared/refusals/refusals.ts";
 import { autoStops } from "../../risk/auto-stops.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { APPROVAL, clickedPrice, expiresInMinutes, level, lots, orderType, price, side, ticket } from "./inputs.ts";
+import {
+  APPROVAL,
+  clickedPrice,
+  expiresInMinutes,
+  level,
+  lots,
+  orderComment,
+  orderType,
+  price,
+  side,
+  ticket,
+} from "./inputs.ts";
 import { stillWaiting } from "./still-waiting.ts";
 
 const distance = z.number().min(0).default(0);
@@ -43,7 +54,7 @@ export const previewTools = [
       sl: price.describe("Stop loss price"),
       tp: price.describe("Take profit price"),
       clicked_price: clickedPrice,
-      comment: z.string().max(24).optional(),
+      comment: orderComment,
     },
     run({ type, ...order }, rt) {
       if (order.limit_price !== undefined && type !== "stop_limit") {
