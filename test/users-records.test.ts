@@ -81,6 +81,18 @@ test("an AI changes its user's drawings only as it may delete them, and its own 
   ]);
 });
 
+test("a drawing that its user has locked is changed and deleted by their yes alone, however free the others are", async () => {
+  const { id } = await core.call("save_chart_drawing", { ...LINE, locked: true });
+  const free = await core.call("save_chart_drawing", LINE);
+  for (const drawing of [free.id, id]) {
+    await byAi("save_chart_drawing", { id: drawing, points });
+    await byAi("save_chart_drawing", { id: drawing, locked: drawing === id });
+    await byAi("delete_chart_drawing", { id: drawing });
+  }
+  const which = 'gambar chart yang Anda kunci "XAUUSD trend 2300 – 2300"';
+  expect(asked).toEqual([`Ubah ${which}`, `Ubah ${which}`, `Hapus ${which}`]);
+});
+
 test("moving or deleting a line on which an alert hangs takes the alert's permission as well", async () => {
   const [users, own] = [await core.call("save_chart_drawing", LINE), await byAi("save_chart_drawing", LINE)];
   const script = await byAi("save_chart_script", { name: "A", code: "pane()" });

@@ -17,7 +17,7 @@ import { operationOf } from "./operations.ts";
 
 /** What somebody wants to do. */
 export type Act =
-  | { do: "call a tool"; tool: AnyTool; leaves?: LeftWork; ends?: EndedWork; needs?: readonly UiPermissionKind[] }
+  | { do: "call a tool"; tool: AnyTool; leaves?: LeftWork; ends?: EndedWork; needs?: readonly Need[] }
   /** Prepare an order or send it; `opens` tells of a new one, and of a change that risks more. */
   | { do: "trade"; opens: boolean }
   | { do: "send an order"; preparedBy: Caller }
@@ -49,11 +49,14 @@ export interface Rules {
 }
 
 /**
- * What the user can be asked. Three of these can't be allowed once for all. "task": the user approves the exact words
+ * What the user can be asked. Four of these can't be allowed once for all. "task": the user approves the exact words
  * that an AI is told. "silence": without notices the user doesn't hear of a stop loss that was hit. "declined": they have
- * just said no to the like of it.
+ * just said no to the like of it. "locked": they have locked what it would change.
  */
-export type Question = UiPermissionKind | "task" | "silence" | "declined";
+export type Question = UiPermissionKind | "task" | "silence" | "declined" | "locked";
+
+/** What an AI needs for a change: a permission, or its user's yes to a change of what they have locked. */
+export type Need = UiPermissionKind | "locked";
 
 /** What `may` answers; a reason means no. */
 type Verdict = "yes" | { ask: Question } | Reason;
@@ -225,11 +228,12 @@ function mayPress({ client }: Ai, kind: UiPermissionKind, rules: Rules): Verdict
   return permitted([kind], rules);
 }
 
-/** What the user's permissions say about these kinds. If several are to be asked about, only the first one is. */
-function permitted(kinds: readonly UiPermissionKind[], { permissions }: Rules): Verdict {
+/** What the user's permissions say about these needs. If several are to be asked about, only the first one is. */
+function permitted(needs: readonly Need[], { permissions }: Rules): Verdict {
+  const kinds = needs.filter((need) => need !== "locked");
   const never = kinds.find((kind) => permissions[kind] !== "auto" && permissions[kind] !== "ask");
   if (never) return because("permission_never", { kind: never });
-  const ask = kinds.find((kind) => permissions[kind] === "ask");
+  const ask = needs.find((need) => need === "locked" || permissions[need] === "ask");
   return ask ? { ask } : "yes";
 }
 

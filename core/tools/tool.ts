@@ -4,6 +4,7 @@ import type { z } from "zod";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { UiPermissionKind } from "../../shared/settings.ts";
 import type { Schedule } from "../automation/schedule-record.ts";
+import type { Need } from "../call/may.ts";
 import type { Runtime } from "../runtime.ts";
 import type { Pictured } from "./result.ts";
 
@@ -122,8 +123,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>, NoI
   leaves?(input: z.output<z.ZodObject<Input>>, rt: Runtime): LeftWork | undefined;
   /** What a call of it takes away or changes, if that still waits. */
   ends?(input: z.output<z.ZodObject<Input>>, rt: Runtime): EndedWork | undefined;
-  /** The permissions that an AI needs in place of `permission`, where that hangs on whose records this input changes. */
-  needs?(input: z.output<z.ZodObject<Input>>, rt: Runtime): UiPermissionKind[] | Promise<UiPermissionKind[]>;
+  /** What an AI needs in place of `permission`, where that hangs on whose records this input changes. */
+  needs?(input: z.output<z.ZodObject<Input>>, rt: Runtime): Need[] | Promise<Need[]>;
   /** Of data that its arguments don't name to a reader. Asked only when the user is, and again after their yes: it is void if this has changed. */
   about?(input: z.output<z.ZodObject<Input>>, rt: Runtime): Subject | undefined | Promise<Subject | undefined>;
   /**

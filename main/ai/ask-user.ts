@@ -39,6 +39,7 @@ const QUESTIONS: Partial<Record<Question, Words>> = {
   order: OPENS_CASE,
   position: { ...OPENS_CASE, delete: "Batalkan order atau rencana yang masih menunggu:{q}" },
   declined: { ask: "Kirim order{q}" },
+  locked: { ask: "Ubah gambar chart yang Anda kunci{q}", delete: "Hapus gambar chart yang Anda kunci{q}" },
 };
 
 /** They are under the chart's permission, too. */

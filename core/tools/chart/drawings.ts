@@ -1,5 +1,6 @@
 import { z } from "zod";
 import {
+  type ChartDrawing,
   DRAWING_COLORS,
   DRAWING_KINDS,
   DRAWING_MAX_WIDTH,
@@ -13,6 +14,7 @@ import { oneLine } from "../../../shared/one-line.ts";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import { number } from "../../../shared/refusals/wording.ts";
 import { byAi } from "../../call/call.ts";
+import type { Need } from "../../call/may.ts";
 import { joined } from "../../report/page/format.ts";
 import type { Runtime } from "../../runtime.ts";
 import { FROM_WINDOW } from "../listing.ts";
@@ -47,6 +49,12 @@ function checkPlanned(kind: "long" | "short", [entry, stop, target]: readonly { 
 }
 
 const meantBy = (id: number | undefined, rt: Runtime) => rt.drawings.list().filter((drawing) => drawing.id === id);
+
+/** Its user's lock holds off AIs, however free they are to change the other drawings. */
+async function neededForOne(rt: Runtime, meant: readonly ChartDrawing[], moves: boolean): Promise<Need[]> {
+  const needed = await neededFor(rt, meant, moves);
+  return meant.some(({ locked }) => locked) ? [...needed, "locked"] : needed;
+}
 
 /** A drawing as its user knows it again. */
 function aboutDrawing(id: number | undefined, rt: Runtime): Subject | undefined {
@@ -116,7 +124,7 @@ export const drawingTools = [
     async needs({ id, points }, rt) {
       const meant = meantBy(id, rt);
       const alerts = meant[0] && points ? await alertsOn(rt, meant[0], points) : [];
-      const needed = await neededFor(rt, meant, points !== undefined);
+      const needed = await neededForOne(rt, meant, points !== undefined);
       return alerts.some(({ opensCase }) => !opensCase) ? ["alert", ...needed] : needed;
     },
     about: ({ id }, rt) => aboutDrawing(id, rt),
@@ -155,7 +163,7 @@ export const drawingTools = [
     grave: true,
     repeatable: true,
     input: { id },
-    needs: ({ id }, rt) => neededFor(rt, meantBy(id, rt), true),
+    needs: ({ id }, rt) => neededForOne(rt, meantBy(id, rt), true),
     about: ({ id }, rt) => aboutDrawing(id, rt),
     async run({ id }, rt) {
       await requireNoTrigger(rt, "drawings", [id]);

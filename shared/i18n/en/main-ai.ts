@@ -364,6 +364,8 @@ export const mainAi = {
   "Tulis catatan jurnal{q}": "Write a journal note{q}",
   "Ubah gambar chart milik Anda{q}": "Change your chart drawing{q}",
   "Hapus gambar chart milik Anda{q}": "Delete your chart drawing{q}",
+  "Ubah gambar chart yang Anda kunci{q}": "Change your locked chart drawing{q}",
+  "Hapus gambar chart yang Anda kunci{q}": "Delete your locked chart drawing{q}",
   "Ekspor berkas ke folder ZUV{q}": "Export a file to the ZUV folder{q}",
   "Ganti bahasa aplikasi": "Change the app's language",
   "Ubah tampilan atau suara aplikasi": "Change how the app looks or sounds",

@@ -223,12 +223,34 @@ test("of labels that fall on one another only the first stays", () => {
 });
 
 describe("in a set", () => {
-  test("labels at the right edge give way to each other", () => {
+  test("close lines keep each their own name, in whatever order they were drawn, and one between two has none", () => {
     const built = (drawing: ChartDrawing) => ({ drawing, picture: pictureOf(drawing)! });
-    const lines = [150, 150.4, 150.2, 120].map((price) =>
-      built(sketch("hline", [[0, price]], { ...SET, text: "PDH" })),
+    const places = (...prices: number[]) => {
+      const lines = prices.map((price) => built(sketch("hline", [[0, price]], { ...SET, text: "PDH" })));
+      // The plot has 5 px for each 1 of price.
+      return stackLabels(lines).map(({ picture: { labels, level } }) => labels![0] && labels![0].y - level!.y);
+    };
+    expect(places(150, 152, 120)).toEqual([13, -5, -5]);
+    expect(places(152, 150)).toEqual([-5, 13]);
+    expect(places(150, 154, 152)).toEqual([13, -5, undefined]);
+    // The name under the second line would lie on that of the third.
+    expect(places(154, 152, 148)).toEqual([-5, 13, 13]);
+  });
+
+  test("of two thin zones the upper one's label stays the upper one", () => {
+    const zones = [150, 151].map((top) =>
+      sketch(
+        "zone",
+        [
+          [0, top],
+          [9, top - 0.5],
+        ],
+        { ...SET, text: "OB" },
+      ),
     );
-    expect(stackLabels(lines).map(({ picture }) => Math.round(picture.labels![0].y))).toEqual([245, 267, 280, 395]);
+    const built = zones.map((drawing) => ({ drawing, picture: pictureOf(drawing)! }));
+    const [lower, upper] = stackLabels(built).map(({ picture }) => picture.labels![0].y);
+    expect(lower - upper).toBeGreaterThanOrEqual(12);
   });
 
   test("a line beyond the plot points there; a swing's name keeps off its candle on either scale", () => {

@@ -97,30 +97,69 @@ export const buildAll = (drawings: readonly ChartDrawing[], pictureOf: (sketch: 
     }),
   );
 
+/** Labels that stand over one another are at least so far apart. */
+const ROW_PX = 12;
+/** The foot of a name under its line. */
+const UNDER_PX = 13;
+/** From this distance on, another line is no nearer to a name than the name's own. */
+const NAME_PX = 18;
+
 const STACKS = {
-  right: { step: 12, tries: 6, apart: Infinity },
-  box: { step: -12, tries: 4, apart: 70 },
+  right: { step: ROW_PX, tries: 6, apart: Infinity },
+  box: { step: -ROW_PX, tries: 4, apart: 70 },
 };
 
-/** The labels of sets give way to those drawn before them. Pictures whose labels stay are the same records. */
+/** Where labels have gone; none where one is left out. */
+type Places = Map<Label, Label[]>;
+
+/**
+ * The name of a set's line stands over it, or under it where another line is too near above. Between two others it is left
+ * out: it would be taken for the name of one of those.
+ */
+function nameLines(all: readonly Built[]): Places {
+  const places: Places = new Map();
+  const lines = all.flatMap(({ drawing, picture: { level, labels } }) =>
+    level && !level.beyond ? { y: level.y, name: drawing.set === null ? undefined : labels?.[0] } : [],
+  );
+  lines.sort((a, b) => a.y - b.y);
+  let last = -Infinity;
+  for (const [i, { y, name }] of lines.entries()) {
+    if (!name) continue;
+    const isFar = (other: { y: number } | undefined) => !other || Math.abs(other.y - y) >= NAME_PX;
+    const fitsOver = isFar(lines[i - 1]) && name.y - last >= ROW_PX;
+    const place = fitsOver ? [name] : isFar(lines[i + 1]) ? [{ ...name, y: y + UNDER_PX }] : [];
+    places.set(name, place);
+    last = place[0]?.y ?? last;
+  }
+  return places;
+}
+
+/**
+ * The labels of sets give way to the names of lines and to each other, and keep the order of what they stand for. Pictures
+ * whose labels stay are the same records.
+ */
 export function stackLabels(all: readonly Built[]): Built[] {
-  const placed: Label[] = [];
-  function place(label: Label): Label {
-    if (!label.stack) return label;
-    const { step, tries, apart } = STACKS[label.stack];
-    let { y } = label;
-    const inTheWay = (other: Label) =>
-      other.stack === label.stack && Math.abs(other.x - label.x) < apart && Math.abs(other.y - y) < 12;
-    for (let tried = 0; tried < tries && placed.some(inTheWay); tried++) y += step;
-    const moved = y === label.y ? label : { ...label, y };
-    placed.push(moved);
-    return moved;
+  const places = nameLines(all);
+  const placed = [...places.values()].flat();
+  const others = all.flatMap(({ drawing, picture }) =>
+    drawing.set === null ? [] : (picture.labels ?? []).filter((label) => !places.has(label)),
+  );
+  for (const [stack, { step, tries, apart }] of Object.entries(STACKS)) {
+    const labels = others.filter((label) => label.stack === stack).sort((a, b) => step * (a.y - b.y));
+    for (const label of labels) {
+      let { y } = label;
+      const inTheWay = (other: Label) =>
+        other.stack === stack && Math.abs(other.x - label.x) < apart && Math.abs(other.y - y) < ROW_PX;
+      for (let tried = 0; tried < tries && placed.some(inTheWay); tried++) y += step;
+      const moved = y === label.y ? label : { ...label, y };
+      placed.push(moved);
+      places.set(label, [moved]);
+    }
   }
   return all.map((built) => {
     const { drawing, picture } = built;
-    const labels = drawing.set === null ? undefined : picture.labels?.map(place);
-    return labels?.some((label, i) => label !== picture.labels?.[i])
-      ? { drawing, picture: { ...picture, labels } }
-      : built;
+    const stays = (label: Label) => places.get(label)?.[0] === label || !places.has(label);
+    if (!picture.labels || picture.labels.every(stays)) return built;
+    return { drawing, picture: { ...picture, labels: picture.labels.flatMap((label) => places.get(label) ?? label) } };
   });
 }

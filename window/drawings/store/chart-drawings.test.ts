@@ -40,6 +40,44 @@ test("what an AI has drawn since is newer than the user's last step, and only th
   expect(isNewer()).toBe(true);
 });
 
+test("what an AI did to the user's own drawings is undone first, and is no step once it was put back", async () => {
+  const { drawings, main } = testDrawings();
+  vi.useFakeTimers({ toFake: ["Date"] });
+  for (const price of [1, 2]) await drawings.add(line(price));
+  drawings.change(1, { locked: true });
+  await settled();
+  const own = structuredClone([...main.stored]);
+  const byAi = (change: () => void) => {
+    vi.advanceTimersByTime(5000);
+    change();
+    drawings.take(structuredClone([...main.stored.values()]));
+  };
+  const move = (price: number) => () =>
+    main.stored.set(1, { ...main.stored.get(1)!, ...line(price), updated_at: new Date().toISOString() });
+  const { undo } = drawings.peek();
+  byAi(move(5));
+  byAi(move(6));
+  byAi(() => void main.stored.delete(2));
+  expect(drawings.peek().undo).toBeGreaterThan(undo);
+  byAi(() => {
+    main.stored = new Map(structuredClone(own));
+  });
+  expect(drawings.peek().undo).toBe(undo);
+
+  byAi(move(5));
+  drawings.undo();
+  await settled();
+  expect(main.stored.get(1)).toMatchObject({ ...line(1), locked: true });
+  byAi(() => {});
+  drawings.redo();
+  await settled();
+  expect(main.stored.get(1)).toMatchObject(line(5));
+  drawings.undo();
+  drawings.undo();
+  await settled();
+  expect(main.stored.get(1)).toMatchObject({ ...line(1), locked: false });
+});
+
 test("what is refused leaves the screen and the history, and says why until something succeeds", async () => {
   const { drawings, main } = testDrawings();
   await drawings.add(line(1));

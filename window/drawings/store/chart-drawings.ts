@@ -58,9 +58,11 @@ export class ChartDrawings {
   /** The stored list, as the main process has it. */
   take(stored: readonly ChartDrawing[]): void {
     clearTimeout(this.#doubted);
+    const before = this.#writes.list;
     // If newer changes were kept over the list, take it again later: it may be right, and no other may come.
     if (this.#writes.take(stored)) this.#doubted = setTimeout(() => this.take(stored), LATE_LIST_MS);
     const { list } = this.#writes;
+    this.#noteOthers(before, list);
     const newest = this.#newestId ?? Number.POSITIVE_INFINITY;
     if (list.some(({ id, source }) => isAiSource(source) && id > newest && !this.find(id))) noteLastingDeed("drawing");
     this.#newestId = Math.max(this.#newestId ?? 0, ...list.map(({ id }) => id));
@@ -106,6 +108,42 @@ export class ChartDrawings {
     this.#history.dropRedo();
     this.#show();
   };
+
+  /**
+   * What others did to the user's own drawings is undone like a step of theirs: else an undo would go past it, to something
+   * that is as they want it. Once it was put back in another way, there is nothing left to undo.
+   */
+  #noteOthers(before: readonly ChartDrawing[], after: readonly ChartDrawing[]): void {
+    const storedId = ({ id }: ChartDrawing) => this.#writes.storedId(id);
+    const now = new Map(after.map((drawing) => [storedId(drawing), drawing]));
+    const known = new Set(before.map(storedId));
+    const isThere = (drawing: ChartDrawing) => now.has(storedId(drawing));
+    this.#history.forget((step) => {
+      if (!step.byOthers || step.did !== "remove") return false;
+      return step.drawings.every(isThere) && step.drawings.some((drawing) => !known.has(storedId(drawing)));
+    });
+    const users = before.filter(({ source, set }) => !isAiSource(source) && set === null);
+    const removed = users.filter((drawing) => !isThere(drawing));
+    if (removed.length > 0) this.#history.record({ did: "remove", drawings: removed, byOthers: true });
+    for (const old of users) {
+      const drawing = now.get(storedId(old)) ?? old;
+      const fields = PATCHED.filter((field) => !isDeepEqual(old[field], drawing[field]));
+      if (fields.length === 0 || this.#isPutBack(drawing)) continue;
+      const [was, is] = [old, drawing].map((one) => Object.fromEntries(fields.map((field) => [field, one[field]])));
+      this.#history.record({ did: "change", id: old.id, before: was, after: is, byOthers: true });
+    }
+  }
+
+  /** Whether a drawing is again as it was before others changed it. Their steps since then are forgotten. */
+  #isPutBack(drawing: ChartDrawing): boolean {
+    let isBack = false;
+    this.#history.forget((step) => {
+      if (!step.byOthers || step.did !== "change" || step.id !== drawing.id) return false;
+      isBack ||= looksSo(drawing, step.before);
+      return isBack;
+    });
+    return isBack;
+  }
 
   #apply(step: DrawingUndoStep | undefined, backwards: boolean): void {
     if (!step) return;
@@ -169,6 +207,10 @@ export class ChartDrawings {
     this.#state.set({ list: same ? this.list : list, error, canUndo: undo > 0, canRedo: redo > 0 });
   }
 }
+
+const PATCHED = ["points", "text", "color", "width", "style", "locked", "hidden", "tfs", "z"] as const;
+
+const isDeepEqual = (a: unknown, b: unknown): boolean => replaceEqualDeep(a, b) === a;
 
 const looksSo = (drawing: ChartDrawing, patch: DrawingPatch): boolean =>
   replaceEqualDeep(drawing, { ...drawing, ...patch }) === drawing;

@@ -4,9 +4,11 @@ import type { DrawingPatch } from "../record.ts";
 
 const MOST_STEPS = 100;
 
-export type DrawingUndoStep =
+/** `byOthers`: it wasn't done in this window, but as an AI does it, by a tool. */
+export type DrawingUndoStep = { byOthers?: true } & (
   | { did: "add" | "remove"; drawings: ChartDrawing[] }
-  | { did: "change"; id: number; before: DrawingPatch; after: DrawingPatch };
+  | { did: "change"; id: number; before: DrawingPatch; after: DrawingPatch }
+);
 
 interface Entry {
   step: DrawingUndoStep;

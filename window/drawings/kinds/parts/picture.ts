@@ -33,7 +33,7 @@ export interface Label extends Spot {
   /** Labels are the drawing's colour with a halo, but for these. */
   look?: "ink" | "plain" | "tag" | "glyph";
   color?: string;
-  /** It gives way to earlier labels of its set: down from those at the right edge, or up from those over boxes. */
+  /** It gives way to other labels of sets: down from those at the right edge, or up from those over boxes. */
   stack?: "right" | "box";
 }
 
