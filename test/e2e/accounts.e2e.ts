@@ -451,13 +451,13 @@ test("what is changed for all accounts says what it means for the one that isn't
   await page.evaluate('location.hash = "/pengaturan/order"');
   await page.getByText("During simulation, what is set up on account 1002 sends no real orders").waitFor();
   const lot = page.getByLabel("Lot per order", { exact: true });
-  const question = page.getByRole("alert").filter({ hasText: "also hold on other accounts: 1002." });
+  const question = page.getByRole("alert").filter({ hasText: "Looser limits on 1001, 1002: Lot per order 1 → 5." });
   await lot.fill("5");
   await button("Save risk limits").click();
   await question.getByText("on account 1002 can send orders up to these limits too: conditional orders 1.").waitFor();
-  // Whoever looks at the other account meanwhile reads of the first.
+  // Whoever looks at the other account meanwhile reads of both.
   await show(REAL);
-  await page.getByText("also hold on other accounts: 1001.").waitFor();
+  await question.waitFor();
   await show(CENT);
   await button("Cancel").click();
   await page.locator("button:focus", { hasText: "Save risk limits" }).waitFor();

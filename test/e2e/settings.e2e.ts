@@ -35,15 +35,36 @@ test("the owner sets limits, gives one account its own, and lets orders really g
   // It follows the default limits that were saved beside it.
   expect(await lot.inputValue()).toBe("0,05");
   await lot.fill("0,02");
+  const leaveAndReturn = async (category: string) => {
+    await page.evaluate('location.hash = "/order"');
+    await lot.waitFor({ state: "detached" });
+    await page.evaluate(`location.hash = "/pengaturan/${category}"`);
+  };
   // What isn't saved is still there after another screen, and says that it isn't in force.
-  await page.evaluate('location.hash = "/order"');
-  await lot.waitFor({ state: "detached" });
-  await page.evaluate('location.hash = "/pengaturan/akun"');
+  await leaveAndReturn("akun");
   await page.getByText("Belum disimpan, belum berlaku. Yang berlaku: 0,05.").waitFor();
   expect(await lot.inputValue()).toBe("0,02");
   await page.getByRole("button", { name: "Simpan perubahan" }).click();
   await saved.waitFor();
   expect(await order()).toMatchObject({ ok: false, error: "volume 0.05 is above the limit of 0.02 lot per order" });
+
+  // A looser limit that was left there, maybe by somebody else, doesn't come into force unasked with what is saved next.
+  await lot.fill("5");
+  await leaveAndReturn("akun");
+  await page.getByLabel("Nama tampilan").fill("Utama");
+  await page.getByRole("button", { name: "Simpan perubahan" }).click();
+  const question = page.getByRole("alert").filter({ hasText: "Yang diisi sebelumnya" });
+  await question.getByText("Lot per order 0,02 → 5").waitFor();
+  await question.getByRole("button", { name: "Batal" }).click();
+  await lot.fill("0,02");
+  await page.evaluate('location.hash = "/pengaturan/order"');
+  await page.getByLabel("Deviasi harga (point)").fill("900");
+  await leaveAndReturn("order");
+  await page.locator("#risk-limits").getByLabel("Spread maks. (point)").fill("60");
+  await page.getByRole("button", { name: "Simpan batas risiko" }).click();
+  await question.getByText("Deviasi harga (point) 500 → 900").waitFor();
+  await question.getByRole("button", { name: "Simpan batas risiko" }).click();
+  await saved.waitFor();
 
   // The default limits tell which of them hold there, and lead to those that don't.
   await page.evaluate('location.hash = "/pengaturan/order"');

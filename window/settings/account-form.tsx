@@ -29,7 +29,7 @@ import {
   isChanged,
   isEaOutdated,
   LATEST_EA_VERSION,
-  loosenedByDefaults,
+  loosenedUnseen,
   type OwnField,
   type OwnForm,
   ownFields,
@@ -41,6 +41,7 @@ import {
 import { limitNames, riskErrorText } from "./risk-form.ts";
 import { SettingsQuestion } from "./section.tsx";
 import { LimitsSaved, OldLimits, useOldLimits } from "./unreached-orders.tsx";
+import { useLeft } from "./use-left.ts";
 import { useSettings } from "./use-settings.ts";
 
 /** By the number that is stored. */
@@ -69,8 +70,9 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
   const numbersHidden = useHideAccountNumbers();
   const old = useOldLimits(a.key);
   const isUnsaved = limits !== undefined && isChanged(limits);
+  const isLeft = useLeft(limits, isUnsaved);
   /** The limits that would get looser, for as long as the user is asked about them. */
-  const [loosened, setLoosened] = useState<{ limits: string; from: Element[] }>();
+  const [loosened, setLoosened] = useState<{ limits: string; isLeft: boolean; from: Element[] }>();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: read again after each save of the default limits
   useEffect(() => {
@@ -100,10 +102,10 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
   };
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    const looser = isUnsaved && loosenedByDefaults(limits);
+    const looser = isUnsaved && loosenedUnseen(limits, isLeft);
     if (!looser) return setOutcome({ error: await save() });
     setOutcome(undefined);
-    setLoosened({ limits: looser, from: pathOf(document.activeElement) });
+    setLoosened({ limits: looser, isLeft, from: pathOf(document.activeElement) });
   };
   const endAsking = () => {
     flushSync(() => setLoosened(undefined));
@@ -175,7 +177,16 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
             }}
             onCancel={endAsking}
           >
-            <b>{t("Dengan batas bawaan, akun ini jadi lebih longgar: {limits}.", { limits: loosened.limits })}</b>
+            {loosened.isLeft ? (
+              <>
+                <b>
+                  {t("Akun {accounts} jadi lebih longgar: {limits}.", { accounts: a.label, limits: loosened.limits })}
+                </b>{" "}
+                {t("Yang diisi sebelumnya dan belum disimpan ikut berlaku.")}
+              </>
+            ) : (
+              <b>{t("Dengan batas bawaan, akun ini jadi lebih longgar: {limits}.", { limits: loosened.limits })}</b>
+            )}
           </SettingsQuestion>
         )}
         <Button kind="main" type="submit" hidden={loosened !== undefined}>

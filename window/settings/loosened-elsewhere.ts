@@ -5,11 +5,13 @@ import { armedText } from "../account/armed.ts";
 import { alertsForTeam } from "../alerts/store.ts";
 import { windowApi } from "../base/api.ts";
 import { callTool } from "../base/data/call-tool.ts";
-import { loosensFor } from "./looser-limits.ts";
+import { loosenedText, loosensFor } from "./looser-limits.ts";
 
 export interface Loosened {
   key: string;
   label: string;
+  /** Which limits, from what to what. */
+  limits: string;
   /** What is set up there and sends by itself; empty if nothing is. */
   armed: string;
 }
@@ -28,28 +30,31 @@ export async function keptElsewhere(
 }
 
 /**
- * The accounts that new default limits would loosen, with the active one: another may be that before its user has answered.
- * None if that can't cost anything elsewhere: no real account is among the others, and nothing there sends by itself.
+ * The accounts that new default limits would loosen, with the active one. None if their user needs no question: what they
+ * have typed just now can't cost anything elsewhere, as no real account is among the others, and nothing there sends by
+ * itself. With `isLeft` somebody else may have typed it.
  */
-export async function loosenedElsewhere(
+export async function loosenedAccounts(
   accounts: readonly AccountView[],
   active: string | undefined,
   before: RiskLimits,
   after: RiskLimits,
+  isLeft: boolean,
 ): Promise<Loosened[]> {
   if (!loosensFor({}, before, after)) return [];
   const own = await Promise.all(accounts.map(({ key }) => windowApi.riskAccountGet(key)));
-  const loosened = accounts.filter((_, at) => {
+  const loosened = accounts.flatMap((account, at) => {
     const answer = own[at];
-    return loosensFor((answer.ok && answer.data?.override) || {}, before, after);
+    const limits = loosenedText((answer.ok && answer.data?.override) || {}, before, after);
+    return limits ? { ...account, limits } : [];
   });
   const isOther = ({ key }: Pick<Loosened, "key">) => key !== active;
-  if (!loosened.some(isOther)) return [];
+  if (!isLeft && !loosened.some(isOther)) return [];
   const list = await callTool("list_automations", { kind: "conditional" }).catch(failed);
-  const told = loosened.map(({ key, label }) => {
+  const told = loosened.map(({ key, label, limits }) => {
     const armed = list.ok ? list.data.armed.find(({ account }) => account === key) : undefined;
-    return { key, label, armed: armedText({ ...armed }, alertsForTeam(key)) };
+    return { key, label, limits, armed: armedText({ ...armed }, alertsForTeam(key)) };
   });
   const costs = loosened.filter(isOther).some(mayBeReal) || told.filter(isOther).some(({ armed }) => armed);
-  return !list.ok || costs ? told : [];
+  return isLeft || !list.ok || costs ? told : [];
 }

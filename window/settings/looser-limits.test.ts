@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
+import { setLang } from "../../shared/i18n/t.ts";
 import type { RiskLimits, RiskOverride } from "../../shared/risk.ts";
-import { loosensFor } from "./looser-limits.ts";
+import { loosenedText, loosensFor } from "./looser-limits.ts";
 
+setLang("id");
 const LIMITS: RiskLimits = {
   max_lot_per_order: 0.01,
   max_assistant_entries: 10,
@@ -35,4 +37,12 @@ test.each<[boolean, Partial<RiskLimits>, RiskOverride?]>([
   [true, { trading_hours_wib: "08:00-08:00" }],
 ])("looser: %s, after %j for an account with %j of its own", (looser, change, own = {}) => {
   expect(loosensFor(own, LIMITS, { ...LIMITS, ...change })).toBe(looser);
+});
+
+test("who is asked about looser limits reads which ones, and what they become", () => {
+  const change = { allowed_symbols: ["EURUSD", "BTCUSD", "USDJPY"], manage_foreign_positions: true };
+  const after = { ...LIMITS, ...change, max_daily_loss_usd: null, max_spread_points: 20, max_lot_per_order: 1 };
+  expect(loosenedText({ max_lot_per_order: 0.02 }, LIMITS, after)).toBe(
+    "Rugi harian maks. (USD) 50 → Tanpa batas, Simbol diizinkan + BTCUSD + USDJPY, Kelola juga entry manual dan milik EA lain",
+  );
 });

@@ -1,4 +1,7 @@
+import { t } from "../../shared/i18n/t.ts";
 import type { RiskLimits, RiskOverride } from "../../shared/risk.ts";
+import { numberText } from "../base/numbers.ts";
+import { limitNames } from "./risk-form.ts";
 
 const DAY_MIN = 24 * 60;
 
@@ -43,3 +46,18 @@ export function loosenedFor(own: RiskOverride, before: RiskLimits, after: RiskLi
 }
 
 export const loosensFor = (...change: Parameters<typeof loosenedFor>): boolean => loosenedFor(...change).length > 0;
+
+const limitText = (value: unknown) =>
+  typeof value === "number" ? numberText(value) : String(value ?? t("Tanpa batas"));
+
+/** Names these limits, each with what it was and what it becomes. */
+export function loosenedText(own: RiskOverride, before: RiskLimits, after: RiskLimits): string {
+  const change = (limit: keyof RiskLimits) => {
+    const name = limitNames((one) => one === limit);
+    if (limit === "manage_foreign_positions") return name;
+    if (limit !== "allowed_symbols") return `${name} ${limitText(before[limit])} → ${limitText(after[limit])}`;
+    const added = after.allowed_symbols.filter((symbol) => !before.allowed_symbols.includes(symbol));
+    return [name, ...added].join(" + ");
+  };
+  return loosenedFor(own, before, after).map(change).join(", ");
+}

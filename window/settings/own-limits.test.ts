@@ -2,15 +2,7 @@ import { expect, test } from "vitest";
 import { riskLimitsSchema } from "../../core/risk/limits.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { RiskOverride } from "../../shared/risk.ts";
-import {
-  followedForm,
-  isEaOutdated,
-  loosenedByDefaults,
-  type OwnForm,
-  ownForm,
-  ownLimits,
-  ownText,
-} from "./own-limits.ts";
+import { followedForm, isEaOutdated, loosenedUnseen, type OwnForm, ownForm, ownLimits, ownText } from "./own-limits.ts";
 
 setLang("id");
 const effective = riskLimitsSchema.parse({
@@ -54,9 +46,11 @@ test("an account that gives up limits of its own is told which get looser", () =
   const override = { max_lot_per_order: 0.03, max_spread_points: 50, max_daily_loss_usd: 60 };
   const own = ownForm({ override, usual: effective, effective: { ...effective, ...override } });
   const looser = "Lot per order 0,03 → 0,1, Rugi harian maks. (USD) 60 → Tanpa batas";
-  expect(loosenedByDefaults({ ...own, own: false })).toBe(looser);
-  // What is typed is seen, and needs no question.
-  expect(loosenedByDefaults({ ...own, texts: { ...own.texts, max_lot_per_order: "5" } })).toBe("");
+  expect(loosenedUnseen({ ...own, own: false }, false)).toBe(looser);
+  // What is typed is seen, and needs no question, unless somebody else may have typed it.
+  const typed = { ...own, texts: { ...own.texts, max_lot_per_order: "5", max_spread_points: "20" } };
+  expect(loosenedUnseen(typed, false)).toBe("");
+  expect(loosenedUnseen(typed, true)).toBe("Lot per order 0,03 → 5");
 });
 
 test("new limits reach every field that nobody typed into", () => {

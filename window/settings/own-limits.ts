@@ -1,10 +1,9 @@
 import { eaVersionAtLeast } from "../../shared/ea-version.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import type { AccountRisk, RiskLimits, RiskOverride } from "../../shared/risk.ts";
+import type { AccountRisk, RiskOverride } from "../../shared/risk.ts";
 import { numberText, typedNumber } from "../base/numbers.ts";
 import { Unsent } from "../base/state/unsent.ts";
-import { loosenedFor } from "./looser-limits.ts";
-import { limitNames } from "./risk-form.ts";
+import { loosenedText } from "./looser-limits.ts";
 
 /** The newest expert that this window knows. */
 export const LATEST_EA_VERSION = "1.27";
@@ -98,17 +97,14 @@ export function ownLimits({ risk, own: wanted, texts }: OwnForm): { own: RiskOve
   return { own };
 }
 
-const limitText = (value: unknown) =>
-  typeof value === "number" ? numberText(value) : String(value ?? t("Tanpa batas"));
-
-/** What gets looser where the account gives up limits of its own: the default ones, which hold then, aren't typed here. */
-export function loosenedByDefaults(form: OwnForm): string {
+/**
+ * What gets looser without being typed now: the default limits, where the account gives up its own. With `isLeft` also
+ * what stands in the form, since somebody else may have typed it.
+ */
+export function loosenedUnseen(form: OwnForm, isLeft: boolean): string {
   const wanted = ownLimits(form);
   if ("error" in wanted) return "";
   const { effective, usual } = form.risk;
-  const change = (limit: keyof RiskLimits) =>
-    `${limitNames((one) => one === limit)} ${limitText(effective[limit])} → ${limitText(usual[limit])}`;
-  return loosenedFor(wanted.own ?? {}, effective, usual)
-    .map(change)
-    .join(", ");
+  const own = wanted.own ?? {};
+  return loosenedText(isLeft ? {} : own, effective, { ...usual, ...own });
 }

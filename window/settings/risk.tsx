@@ -21,7 +21,7 @@ import { toggled } from "../base/widgets/toggled.ts";
 import { limitPlace, ownLimitPlace } from "../slip/to-limit.ts";
 import { marketRows } from "../symbols/rows.ts";
 import { useDayLossNote } from "./day-loss.ts";
-import { keptElsewhere, type Loosened, loosenedElsewhere } from "./loosened-elsewhere.ts";
+import { keptElsewhere, type Loosened, loosenedAccounts } from "./loosened-elsewhere.ts";
 import { NotInForce } from "./not-in-force.tsx";
 import {
   changesText,
@@ -39,6 +39,7 @@ import {
 import { SettingsQuestion, SettingsSection } from "./section.tsx";
 import { LimitsSaved, OldLimits, type OwnKept, useOldLimits } from "./unreached-orders.tsx";
 import { useAccountRisk } from "./use-account-risk.ts";
+import { useLeft } from "./use-left.ts";
 import { useSettings } from "./use-settings.ts";
 
 /** Whoever has typed a limit may think that it holds: it is there after a restart too, and says that it isn't saved. */
@@ -93,16 +94,15 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
   const saved = riskForm(limits);
   const form = withTyped(saved, typed);
   const isChanged = JSON.stringify(form) !== JSON.stringify(saved);
+  const isLeft = useLeft(typed, isChanged);
   const { limitsSaved } = useSettings();
   const dayLossNote = useDayLossNote();
   const ownMoney = useOwnMoney();
   const old = useOldLimits();
   const { accounts, active } = useApp();
   const [outcome, setOutcome] = useState<{ error?: string; own?: OwnKept; elsewhere?: string }>();
-  /** The limits that wait for their user's yes, since they loosen other accounts as well. */
-  const [asked, setAsked] = useState<{ wanted: RiskLimits; loosened: Loosened[]; from: Element[] }>();
-  const loosened = asked?.loosened.filter(({ key }) => key !== active?.key) ?? [];
-  const isAsked = loosened.length > 0;
+  /** The limits that wait for their user's yes, since they loosen other accounts as well, or were typed earlier. */
+  const [asked, setAsked] = useState<{ wanted: RiskLimits; loosened: Loosened[]; isLeft: boolean; from: Element[] }>();
   const change = (changed: TypedLimits) => {
     setTyped(withTyped(typed, changed));
     // What is typed now isn't saved, nor was it asked about.
@@ -114,10 +114,10 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
     event.preventDefault();
     const wanted = limitsOf(form);
     const from = pathOf(document.activeElement);
-    const loosened = await loosenedElsewhere(accounts, active?.key, limits, wanted);
+    const loosened = await loosenedAccounts(accounts, active?.key, limits, wanted, isLeft);
     if (loosened.length === 0) return save(wanted);
     setOutcome(undefined);
-    setAsked({ wanted, loosened, from });
+    setAsked({ wanted, loosened, isLeft, from });
   };
   const endAsking = () => {
     flushSync(() => setAsked(undefined));
@@ -195,26 +195,32 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
         checked={form.foreign}
         onChange={(foreign) => change({ foreign })}
         label={t("Kelola juga entry manual dan milik EA lain")}
-        hint={`${t(FOREIGN_POSITIONS_HINT)} ${t("EA juga punya batasnya sendiri (Max lot per order, Max open entries); yang lebih ketat yang berlaku.")}`}
+        hint={
+          <>
+            {t(FOREIGN_POSITIONS_HINT)}{" "}
+            {t("EA juga punya batasnya sendiri (Max lot per order, Max open entries); yang lebih ketat yang berlaku.")}{" "}
+            {form.foreign !== saved.foreign && <NotInForce />}
+          </>
+        }
       />
       <div
         className="settings-actions"
         data-stays={isChanged || outcome !== undefined || undefined}
         {...aiConfirm("risk", changesText(saved, form) || undefined)}
       >
-        {asked && isAsked && (
+        {asked && (
           <SettingsQuestion
-            yes={t("Simpan untuk semua akun itu")}
+            yes={asked.loosened.length > 1 ? t("Simpan untuk semua akun itu") : t("Simpan batas risiko")}
             onYes={() => {
               endAsking();
               void save(asked.wanted);
             }}
             onCancel={endAsking}
           >
-            <LoosenedAccounts loosened={loosened} />
+            <LoosenedAccounts loosened={asked.loosened} isLeft={asked.isLeft} />
           </SettingsQuestion>
         )}
-        <Button kind="main" type="submit" hidden={isAsked}>
+        <Button kind="main" type="submit" hidden={asked !== undefined}>
           {t("Simpan batas risiko")}
         </Button>
         {outcome && !outcome.error && <LimitsSaved old={old} own={outcome.own} elsewhere={outcome.elsewhere} />}
@@ -229,14 +235,20 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
   );
 }
 
-function LoosenedAccounts({ loosened }: { loosened: readonly Loosened[] }) {
+function LoosenedAccounts({ loosened, isLeft }: { loosened: readonly Loosened[]; isLeft: boolean }) {
+  const changes = [...new Set(loosened.map(({ limits }) => limits))];
+  const accountsWith = (change: string) => loosened.flatMap(({ label, limits }) => (limits === change ? label : []));
   return (
     <>
-      <b>
-        {t("Batas yang lebih longgar ini juga berlaku di akun lain: {accounts}.", {
-          accounts: loosened.map(({ label }) => label).join(", "),
-        })}
-      </b>
+      {changes.map((limits) => (
+        <b key={limits}>
+          {t("Akun {accounts} jadi lebih longgar: {limits}.", {
+            accounts: accountsWith(limits).join(", "),
+            limits,
+          })}{" "}
+        </b>
+      ))}
+      {isLeft && t("Yang diisi sebelumnya dan belum disimpan ikut berlaku.")}
       {loosened.map(
         ({ key, label, armed }) =>
           armed && (
@@ -345,6 +357,7 @@ function AllowedSymbols({ saved, chosen, onChange }: AllowedSymbolsProps) {
           </label>
         ))}
       </div>
+      {saved.join() !== chosen.join() && <NotInForce now={saved.join(", ")} />}
       {!connected && <p className="settings-hint">{t("Hubungkan EA untuk melihat simbol lain dari Market Watch.")}</p>}
     </fieldset>
   );

@@ -508,8 +508,9 @@ export const screensFrame = {
     "WITHOUT a stop loss on account {label}: {tickets}. The broker has not taken it yet. ZUV keeps trying in LIVE only; during simulation, set it yourself in MT5.",
   "Order bersyarat yang terpicu selama simulasi habis terpakai: tidak dikirim, juga tidak setelah LIVE lagi.":
     "A conditional order that triggers during simulation is used up: it is not sent, not even once LIVE is back.",
-  "Batas yang lebih longgar ini juga berlaku di akun lain: {accounts}.":
-    "These looser limits also hold on other accounts: {accounts}.",
+  "Akun {accounts} jadi lebih longgar: {limits}.": "Looser limits on {accounts}: {limits}.",
+  "Yang diisi sebelumnya dan belum disimpan ikut berlaku.":
+    "What was typed earlier and not saved comes into force as well.",
   "Yang sudah disetel di akun {label} ikut bisa mengirim order sampai batas ini: {what}.":
     "What is already set up on account {label} can send orders up to these limits too: {what}.",
   "Dengan batas bawaan, akun ini jadi lebih longgar: {limits}.":

@@ -150,8 +150,8 @@ export const risiko: WrittenSection = {
   title: ["Batas risiko", "Risk limits"],
   points: [
     [
-      "Batas risiko adalah pagar untuk setiap order baru dari aplikasi ini, siapa pun yang memintanya. Atur di [Pengaturan > Order dan risiko], lalu tekan [Simpan batas risiko]; yang tersimpan langsung berlaku. Batas yang lebih longgar dan juga berlaku di akun real lain baru tersimpan setelah pertanyaan tentang akun itu dijawab. Batas khusus satu akun diatur di [Pengaturan > Akun].",
-      "The risk limits are the fence around every new order from this app, whoever asks for it. Set them in [Pengaturan > Order dan risiko] and press [Simpan batas risiko]; what is saved applies at once. A looser limit that also holds on other real accounts is only saved once you have answered the question about those. One account's own limits are set in [Pengaturan > Akun].",
+      "Batas risiko adalah pagar untuk setiap order baru dari aplikasi ini, siapa pun yang memintanya. Atur di [Pengaturan > Order dan risiko], lalu tekan [Simpan batas risiko]; yang tersimpan langsung berlaku. Batas yang lebih longgar dan juga berlaku di akun real lain, atau yang sudah diisi sebelumnya, baru tersimpan setelah pertanyaan tentang itu dijawab. Batas khusus satu akun diatur di [Pengaturan > Akun].",
+      "The risk limits are the fence around every new order from this app, whoever asks for it. Set them in [Pengaturan > Order dan risiko] and press [Simpan batas risiko]; what is saved applies at once. A looser limit that also holds on other real accounts, or that was typed earlier, is only saved once you have answered the question about it. One account's own limits are set in [Pengaturan > Akun].",
     ],
     [
       `Awalnya [Lot per order] ${lot.toLocaleString("id-ID")}, [Entry asisten maksimal] ${entries} (posisi dan order pending yang dibuka lewat aplikasi ini), dan simbol yang diizinkan hanya ${symbols.join(" dan ")}.`,

@@ -39,6 +39,7 @@ export function ChatLimitsForm({ first, onSave }: ChatLimitsFormProps) {
           placeholder={t("Tanpa batas")}
           max={MAX_DAILY_USD}
           text={daily}
+          saved={first.dailyLimitUsd}
           onChange={setDaily}
         />
         <DollarField
@@ -46,6 +47,7 @@ export function ChatLimitsForm({ first, onSave }: ChatLimitsFormProps) {
           placeholder={t("Tanpa batas")}
           max={MAX_MONTHLY_USD}
           text={monthly}
+          saved={first.monthlyLimitUsd}
           onChange={setMonthly}
         />
         <Field label={t("Riwayat yang ikut dikirim")}>

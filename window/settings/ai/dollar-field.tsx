@@ -1,7 +1,8 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { numberText } from "../../base/numbers.ts";
 import { Field } from "../../base/widgets/field.tsx";
-import { typedDollars } from "./dollars.ts";
+import { NotInForce } from "../not-in-force.tsx";
+import { dollarsText, typedDollars } from "./dollars.ts";
 
 interface DollarFieldProps {
   label: string;
@@ -9,13 +10,19 @@ interface DollarFieldProps {
   placeholder: string;
   max: number;
   text: string;
+  /** The limit in force, of a form that may be left and saved by somebody else. */
+  saved?: number;
   onChange(text: string): void;
 }
 
-export function DollarField({ label, placeholder, max, text, onChange }: DollarFieldProps) {
-  const wrong = typedDollars(text, max) === undefined;
+export function DollarField({ label, placeholder, max, text, saved, onChange }: DollarFieldProps) {
+  const usd = typedDollars(text, max);
   return (
-    <Field label={label} error={wrong && t("Isi angka dari 0 sampai {max}.", { max: numberText(max) })}>
+    <Field
+      label={label}
+      hint={saved !== undefined && usd !== saved && <NotInForce now={dollarsText(saved)} />}
+      error={usd === undefined && t("Isi angka dari 0 sampai {max}.", { max: numberText(max) })}
+    >
       {(control) => (
         <input
           {...control}
