@@ -225,10 +225,11 @@ test("one that mixes up units gets no figures, alerts or drawings that mean noth
 test("one whose user thinks in years places what lies far from the market", async () => {
   const account = "Demo:1";
   const far = { ...GOLD, volume: 0.01, type: "limit", price: 2000, sl: 1600, tp: 9000, account };
+  const above = { condition: "price_above", level: 9000, side: "SELL", sl: 9900, tp: 2000 };
   for (const [tool, input] of [
     ["preview_order", far],
     ["place_bracket_order", { ...far, tp: undefined, tps: [9000], volume: undefined, risk_percent: 5 }],
-    ["set_conditional_order", { ...far, type: undefined, price: undefined, condition: "price_below", level: 2000 }],
+    ["set_conditional_order", { ...far, ...above, type: undefined, price: undefined }],
     ["calc_lot_size", { symbol: "XAUUSD", risk_usd: 500, entry_price: 2000, sl_price: 1600, account }],
   ] as const) {
     expect([tool, await say(tool, input)]).toMatchObject([tool, { failed: false }]);

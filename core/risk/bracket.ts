@@ -87,8 +87,16 @@ export interface Bracket {
 /** Once its first order is open, an entry may come to risk so much more than is allowed. */
 const SLACK = 0.1;
 
-/** Of what a preview warns of: the order isn't held for this, so its AI reads it in the answer. */
-const TOLD_AFTER = ["near_margin_call", "order_margin_short", "news_unread", "netting_untold"] as const;
+/** Of what a preview warns of, its AI reads this in the answer: the order isn't held for it, or only once. */
+const TOLD_AFTER = [
+  "near_margin_call",
+  "order_margin_short",
+  "news_unread",
+  "netting_untold",
+  "opposite_held",
+  "opposite_filled",
+  "opposite_waits",
+] as const;
 
 /** One entry with one stop and several targets. Every order is previewed before the first one is sent. */
 export async function placeBracket(guard: TradeGuard, asked: BracketRequest): Promise<Bracket> {
@@ -231,6 +239,7 @@ export async function placeBracket(guard: TradeGuard, asked: BracketRequest): Pr
     ...late,
     ...filled,
     ...(call.by.kind === "ai" ? (warned ?? []).filter((reason) => isFor([reason], ...TOLD_AFTER)) : []),
+    ...((legs[0].sent && previews[0].addedTo) || []),
   ];
   const warning = why.map(toAi).join("; ");
   return {

@@ -150,6 +150,8 @@ async function checkAndSend(
     tellUnclosed(guard, preview, error);
     throw error;
   });
+  // An entry with several targets tells it once, for all of them.
+  if (answer.executed && !preview.bracket) addWarnings(answer.result, preview.addedTo ?? []);
   addWarnings(answer.result, await endLate(guard, ended, ticketsOf(request), request.action === "cancel"));
   return answer;
 }

@@ -86,6 +86,8 @@ export interface StoredPreview extends Confirmable {
   unread?: number;
   /** And what surely costs its owner. */
   costly?: Costly;
+  /** And what an AI's adds to: its answer tells that. */
+  addedTo?: readonly Reason[];
   /** Set for a quick order: after this time it is not sent any more, however long it was held up. */
   leavesBy?: number;
   held?: Held;

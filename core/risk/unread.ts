@@ -1,3 +1,4 @@
+import type { HeldOrders, WaitingConditional } from "../../shared/refusals/orders.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OpenRequest } from "../bridge/records.ts";
@@ -128,6 +129,18 @@ const knownOf = ({ why, by }: Costly): Known => why.map(({ code }) => JSON.strin
 export const isUnread = ({ unread, press }: Pick<StoredPreview, "unread" | "press">): boolean =>
   unread !== undefined || (press !== undefined && press === theCall().press);
 
+/** For the answer to an order that nobody has read of: asked for again minutes later, it may be the same one by mistake. */
+function addedTo(symbol: string, why: readonly Reason[]): Reason[] {
+  const orders = why.flatMap(({ code, facts }) => {
+    const { orders, before = [] } = facts as { orders: readonly HeldOrders[]; before?: readonly HeldOrders[] };
+    return code === "adds_to_recent" || code === "adds_to_held" ? [...orders, ...before] : [];
+  });
+  const set = why.flatMap(({ code, facts }) =>
+    code === "adds_to_conditional" ? (facts as { orders: readonly WaitingConditional[] }).orders : [],
+  );
+  return orders.length + set.length > 0 ? [because("added_to", { symbol, orders, set })] : [];
+}
+
 /**
  * A preview tells an AI that its order adds to what is there, goes against it, or surely costs its user. One that goes without
  * a preview is refused once for that. To be asked in the order's own turn, when all before it have ended.
@@ -135,25 +148,33 @@ export const isUnread = ({ unread, press }: Pick<StoredPreview, "unread" | "pres
 export async function unmeantProblems(
   guard: TradeGuard,
   request: OpenRequest,
-  { bracket, unread: lots = request.volume, costly = NOT_COSTLY }: Pick<StoredPreview, "bracket" | "unread" | "costly">,
+  preview: Pick<StoredPreview, "bracket" | "unread" | "costly" | "addedTo">,
 ): Promise<Reason[]> {
   const { by, arranged, agreedBeside } = theCall();
+  const { bracket, unread: lots = request.volume, costly = NOT_COSTLY } = preview;
   // Of a conditional order that comes true, its maker read this when it was set, and nobody is there to ask again.
   if (by.kind !== "ai" || arranged) return [];
   const { why, all } = await unreadBeside(guard, request);
   // Its user has read all of this in the question, and nothing has come since.
   if (agreedBeside && all.every((one) => agreedBeside.includes(one))) return [];
+  preview.addedTo = addedTo(request.symbol, why);
   const order = keyOf(request, by.click ? "ui_click" : bracket ? "place_bracket_order" : "quick_order");
   return holdOnce(guard, order, lots, [...costly.why, ...why], [...all, ...knownOf(costly)]);
 }
 
-/** The same for a conditional order, which nobody reads when its condition comes true. What stands beside it is in the answer. */
+/**
+ * The same for a conditional order, which nobody reads when its condition comes true. `beside`: what it adds to or goes against,
+ * which its answer tells as well, and the tickets of all that is there.
+ */
 export function unmeantConditional(
   guard: TradeGuard,
   { volume, ...order }: Pick<OpenRequest, "symbol" | "side" | "volume">,
   costly: Costly,
+  beside: { why: readonly Reason[]; all: Known },
 ): Reason[] {
   const { by, agreedBeside } = theCall();
-  if (by.kind !== "ai" || by.click || agreedBeside) return [];
-  return holdOnce(guard, keyOf(order, "set_conditional_order"), volume, costly.why, knownOf(costly));
+  if (by.kind !== "ai" || by.click) return [];
+  if (agreedBeside && beside.all.every((one) => agreedBeside.includes(one))) return [];
+  const known = [...beside.all, ...knownOf(costly)];
+  return holdOnce(guard, keyOf(order, "set_conditional_order"), volume, [...costly.why, ...beside.why], known);
 }

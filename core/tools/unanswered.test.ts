@@ -47,7 +47,7 @@ test("an AI is told what an answer leaves out, or that none came", async () => {
     expect(await call("close_all_now")).toMatchObject({ executed, still_waiting: { pending_orders: 1 } });
   }
 
-  const order = { symbol: "XAUUSD", condition: "price_above", level: 9000, side: "BUY", volume: 0.01, sl: 8900 };
+  const order = { symbol: "XAUUSD", condition: "price_above", level: 9000, side: "SELL", volume: 0.01, sl: 9100 };
   await call("set_conditional_order", order);
   const still_waiting = { conditional_orders: 1 };
   expect(await call("preview_bulk_action", { action: "cancel_pending" })).toMatchObject({ still_waiting });

@@ -106,6 +106,18 @@ const held = (symbol: string, orders: readonly HeldOrders[], at: string): string
 const conditionals = (symbol: string, orders: readonly WaitingConditional[]): string =>
   orders.map(({ order, condition }) => conditionText(conditionedOrder(order, symbol), condition)).join(", ");
 
+const heldAndSet = (
+  symbol: string,
+  orders: readonly HeldOrders[],
+  set: readonly WaitingConditional[],
+  at: string,
+): string => [held(symbol, orders, at), conditionals(symbol, set)].filter(Boolean).join(", ");
+
+const conditionalsForAi = (symbol: string, orders: readonly WaitingConditional[]): string[] =>
+  orders.map(({ id, order: { side, type: kind, volume }, condition: { type, level } }) => {
+    return `${side} ${kind.toUpperCase()} ${volume} ${symbol} on ${type} ${level} (id ${id})`;
+  });
+
 const heldForAi = (symbol: string, orders: readonly HeldOrders[]): string =>
   orders
     .map(
@@ -604,17 +616,22 @@ export const ORDER_REASONS = {
       `You already have ${held(symbol, orders, "at")}. This order adds to it and does not replace it. Send this one only if you want both.`,
   }),
   adds_to_conditional: wording<{ symbol: string; orders: readonly WaitingConditional[] }>({
-    ai: ({ symbol, orders }) => {
-      const all = orders.map(({ id, order, condition: { type, level } }) => {
-        const { side, type: kind, volume } = order;
-        return `${side} ${kind.toUpperCase()} ${volume} ${symbol} on ${type} ${level} (id ${id})`;
-      });
-      return `the user already has a conditional order that waits: ${all.join(" and ")}. This order adds to that and doesn't replace it: cancel_automation removes it. Keep both only if the user wants both`;
-    },
+    ai: ({ symbol, orders }) =>
+      `the user already has a conditional order that waits: ${conditionalsForAi(symbol, orders).join(" and ")}. This order adds to that and doesn't replace it: cancel_automation removes it. Keep both only if the user wants both`,
     id: ({ symbol, orders }) =>
       `Sudah ada order bersyarat yang menunggu: ${conditionals(symbol, orders)}. Order ini menambahnya, bukan menggantikannya. Kirim yang ini hanya kalau Anda mau keduanya.`,
     en: ({ symbol, orders }) =>
       `A conditional order is already waiting: ${conditionals(symbol, orders)}. This order adds to it and does not replace it. Send this one only if you want both.`,
+  }),
+  /** Of an order that was sent without a preview. `set`: conditional ones. */
+  added_to: wording<{ symbol: string; orders: readonly HeldOrders[]; set: readonly WaitingConditional[] }>({
+    ai: ({ symbol, orders, set }) =>
+      `this order was ADDED to what the user already had: ${[
+        ...(orders.length > 0 ? [heldForAi(symbol, orders)] : []),
+        ...conditionalsForAi(symbol, set),
+      ].join(" and ")}. Tell them that all of it stands now, in case they meant only one`,
+    id: ({ symbol, orders, set }) => `Order ini menambah yang sudah ada: ${heldAndSet(symbol, orders, set, "di")}.`,
+    en: ({ symbol, orders, set }) => `This order adds to what was there: ${heldAndSet(symbol, orders, set, "at")}.`,
   }),
   /** Of an order that would have been sent at once. `why` is what a preview would have told of it. */
   order_unmeant: wording<{ why: readonly Reason[] }>({

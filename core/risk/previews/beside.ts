@@ -56,7 +56,9 @@ export function doubtsOf(
   ];
 }
 
-/** For an AI's order that enters at this price: what is there already, and stays. */
+const isNear = (one: number, price: number): boolean => Math.abs(one - price) <= price * SAME_PRICE;
+
+/** For an order that enters at this price: what is there already, and stays. */
 export function addingWarnings(
   guard: TradeGuard,
   side: Side,
@@ -65,7 +67,11 @@ export function addingWarnings(
   holdings: readonly Holding[],
   now: number,
 ): Reason[] {
-  const orders = theCall().by.kind === "ai" ? conditionalsLike(guard, side, symbol) : [];
+  const { by } = theCall();
+  const orders = conditionalsLike(guard, side, symbol).filter(
+    ({ order, condition }) =>
+      by.kind === "ai" || (by.kind === "owner" && isNear(order.price ?? condition.level, price)),
+  );
   const conditional = orders.length > 0 ? [because("adds_to_conditional", { symbol, orders })] : [];
   return [...heldWarnings(side, symbol, price, holdings, now), ...conditional];
 }
@@ -75,10 +81,10 @@ export const conditionalsLike = ({ opts }: TradeGuard, side: Side, symbol: strin
   theCall().arranged ? [] : (opts.conditionalsOn?.(symbol) ?? []).filter(({ order }) => order.side === side);
 
 /**
- * For an AI's order. Its user asks for a change of what is there ("make it half"), and a new order doesn't change that but
- * adds to it. In AI Chat that may be meant at any time. Other AIs may build up a position by themselves, and are told only of
- * what is new, also by their user's own hand in MT5, and of what still waits where this order enters: that may be the same one,
- * whenever it was placed. `now` is the broker's time.
+ * What still waits where a new order enters may be the same one, whenever it was placed: its user may have forgotten it. An
+ * AI's user also asks for a change of what is there ("make it half"), and a new order doesn't change that but adds to it. In AI
+ * Chat that may be meant at any time. Other AIs may build up a position by themselves, and are told only of what is new, also by
+ * their user's own hand in MT5. `now` is the broker's time.
  */
 export function heldWarnings(
   side: Side,
@@ -89,9 +95,13 @@ export function heldWarnings(
 ): Reason[] {
   const { by } = theCall();
   const like = holdings.filter((held) => held.side === side);
+  const isSame = ({ waits, from }: Holding) => waits !== undefined && isNear(from, price);
+  if (by.kind === "owner") {
+    const same = like.filter(isSame);
+    return same.length > 0 ? [because("adds_to_held", { symbol, orders: byType(side)(same) })] : [];
+  }
   if (by.kind !== "ai" || like.length === 0) return [];
   const recent = like.filter(({ since }) => since !== undefined && now - since < RECENT_S);
-  const isSame = ({ waits, from }: Holding) => waits !== undefined && Math.abs(from - price) <= price * SAME_PRICE;
   const older = like.filter((held) => !recent.includes(held) && (by.client === "chat" || isSame(held)));
   const [orders, before] = [recent, older].map(byType(side));
   if (recent.length > 0) return [because("adds_to_recent", { symbol, orders, ...(older.length > 0 && { before }) })];

@@ -190,7 +190,8 @@ test.each<[string, Partial<Position>, Partial<PendingOrder> | undefined, number?
   if (waits) paper.wait(waits);
   const { loss_if_sl, why = [] } = await guard.previewOpen({ ...buy, sl: 1998 });
   const facts = { limit: "max_daily_loss_usd", loss: 50, most: 50, unstopped };
-  expect([loss_if_sl, why]).toEqual([-25, unstopped === undefined ? [] : [{ code: "day_loss_at_stops", facts }]]);
+  const told = why.filter(({ code }) => code !== "adds_to_held");
+  expect([loss_if_sl, told]).toEqual([-25, unstopped === undefined ? [] : [{ code: "day_loss_at_stops", facts }]]);
 });
 
 test("positions without a stop that hold each other lose nothing more by the day's end", async () => {
@@ -226,7 +227,7 @@ test("an order against what is open or waits says that it neither reduces nor en
   const later = { code: "opposite_filled", facts: { symbol: "XAUUSD", held: "BUY", volume: 0.2 } };
   for (const [type, price, level] of [
     ["limit", 2010, "TP"],
-    ["stop", 1990, "SL"],
+    ["stop", 1980, "SL"],
   ] as const) {
     const { why } = await guard.previewOpen({ ...sell, type, price, sl: 2020 });
     expect(why).toEqual([{ ...later, facts: { ...later.facts, level } }]);

@@ -258,12 +258,15 @@ export const conditionalTools = [
       const waits = kind === "market" ? (isLimit ? "limit" : "stop") : kind;
       const holdings = await holdingsOn(broker, symbol);
       const from = entryWhenMet(planned, info);
-      // One like it may just have come true.
-      warnings.push(...heldWarnings(order.side, symbol, from, holdings, now));
       const standing = { account, info, holdings, marginPerLot: 0 };
       const costly = costlyWarnings(standing, { ...order, from });
       const held = holdings.filter(({ isOpen }) => isOpen);
-      warnings.push(...oppositeWarnings({ type: waits, side: order.side }, symbol, held));
+      const standsBeside = [
+        // One like it may just have come true.
+        ...heldWarnings(order.side, symbol, from, holdings, now),
+        ...oppositeWarnings({ type: waits, side: order.side }, symbol, held),
+      ];
+      warnings.push(...standsBeside);
 
       if (tf && !onClose) throw unfit("timeframe goes with close_above / close_below: this condition watches the bid");
       const candles = onClose ? await broker.getCandles(symbol, timeframe, 2) : [];
@@ -295,7 +298,12 @@ export const conditionalTools = [
       if (before.length > 0) data.before = before;
       const others = waitingFor(rt, key, data);
       refuseTwin(others, data, beside);
-      const unmeant = unmeantConditional(guard, planned.order, { why: costly, by: [condition, order.price, sl] });
+      const unmeant = unmeantConditional(
+        guard,
+        planned.order,
+        { why: costly, by: [condition, order.price, sl] },
+        { why: standsBeside, all: holdings.map(({ ticket }) => ticket) },
+      );
       if (unmeant.length > 0) {
         throw guard.refusal({ action: "conditional", ...order, symbol, condition: type, level }, symbol, unmeant);
       }

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
+import { toUser } from "../../../shared/refusals/refusals.ts";
 import { startCore } from "../../../test/core-runtime.ts";
 import { begin, type Caller, callerNamed, going, OWNER, type Press, type Thread } from "../../call/call.ts";
 import { steadyNow } from "../../steady-clock.ts";
@@ -195,7 +196,7 @@ test("a conditional order that another AI has set since stops an AI's preview on
 
   await call("Knight", "cancel_automation", { id });
   const next = await prepare();
-  await call("Knight", "cancel_automation", { id: (await set()).id });
+  await call("Knight", "cancel_automation", { id: (await set().catch(set)).id });
   expect(await call("Bishop", "confirm_trade", { confirm_token: next })).toMatchObject({ executed: true });
   await core.stop();
 });
@@ -437,8 +438,53 @@ test("conditional orders and those that wait at the broker are told of each othe
   expect(await call("place_bracket_order", bracket)).toMatchObject({ executed: true });
 
   await call("cancel_automation", { id });
-  const { warnings } = await call("set_conditional_order", { ...buy, condition: "price_above", level: 4811 });
-  expect(warnings).toEqual([expect.stringContaining("BUY_STOP 0.02 XAUUSD waiting at 4810")]);
+  const like = { ...buy, condition: "price_above", level: 4811 };
+  const waits = "BUY_STOP 0.02 XAUUSD waiting at 4810";
+  await expect(call("set_conditional_order", like)).rejects.toThrow(waits);
+  const { warnings, ...set } = await call("set_conditional_order", like);
+  expect(warnings).toEqual([expect.stringContaining(waits)]);
+  await call("cancel_automation", { id: set.id });
+  // Its user was asked, and has read of what was there by then.
+  const agreed = (agreedBeside: number[]) =>
+    begin(callerNamed("mcp", "Other"), () => going({ agreedBeside }, () => core.call("set_conditional_order", like)));
+  await expect(agreed([])).rejects.toThrow(waits);
+  expect(await agreed([...terminal.account.orders.keys()])).toMatchObject({ status: "pending" });
+  await core.stop();
+});
+
+test("the answer to an AI's order that went out without a preview tells beside what it stands", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4800);
+  const call = (tool: string, input: object) =>
+    begin(callerNamed("mcp", "Model"), () => core.call(tool, { symbol: "XAUUSD", side: "BUY", ...input }));
+  terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.09, price: 4790 });
+  const signal = { type: "limit", price: 4790, volume: 0.09, sl: 4780, tps: [4810] };
+  const added = (lots: number) => expect.stringContaining(`ADDED to what the user already had: BUY_LIMIT ${lots}`);
+  await expect(call("place_bracket_order", signal)).rejects.toThrow("make the same call again");
+  expect(await call("place_bracket_order", signal)).toMatchObject({ executed: true, warning: added(0.09) });
+  const quick = { volume: 0.01 };
+  await expect(call("quick_order", quick)).rejects.toThrow("make the same call again");
+  expect(await call("quick_order", quick)).toMatchObject({ executed: true, result: { warning: added(0.18) } });
+  await core.stop();
+});
+
+test("the user's new order tells of one like it that waits at its price, at the broker or for a condition", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4850);
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.05, sl: 4825, tp: 4860 };
+  const told = async (order: object) => {
+    const { why = [] } = await core.call("preview_order", { ...buy, type: "limit", ...order });
+    return why.map(toUser).join(" ");
+  };
+  await core.call("set_conditional_order", { ...buy, condition: "price_below", level: 4840 });
+  expect(await told({ price: 4842 })).toContain("Sudah ada order bersyarat yang menunggu: BUY 0,05 XAUUSD");
+  terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.05, price: 4842 });
+  expect(await told({ price: 4842 })).toContain("Anda sudah punya BUY LIMIT 0,05 lot XAUUSD di 4842");
+  for (const other of [{ price: 4830 }, { side: "SELL", price: 4855, sl: 4870, tp: 4830 }]) {
+    expect(await told(other)).not.toMatch(/Sudah ada order bersyarat|Anda sudah punya/);
+  }
   await core.stop();
 });
 
