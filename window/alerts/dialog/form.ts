@@ -23,6 +23,7 @@ import {
 } from "../records.ts";
 import { addAlert, loadAlertDefaults, patchAlert, priceAlerts, saveAlertDefaults } from "../store.ts";
 import { alertTitle, conditionSummary } from "../texts.ts";
+import { willWaitText } from "../will-wait.ts";
 import { notStoredText } from "../words.ts";
 import type { AlertChoices } from "./draft.ts";
 import { type ConditionRowForm, firstRow, readConditionRow, rowOfCondition } from "./row-form.ts";
@@ -206,7 +207,9 @@ export async function submitAlertDialog(
     ? t("Alert diubah: {title}. Dipantau selama aplikasi berjalan.", { title })
     : t("Alert dipasang: {title}. Dipantau selama aplikasi berjalan.", { title });
   const copy = form.eaCopy && eaCopyOf(form, choices, circumstances.bid);
-  if (!copy) return { ok: true, text: joined(" ", saved, copyLagsText(alert.id)) };
+  if (!copy) {
+    return { ok: true, text: joined(" ", saved, willWaitText(alert, circumstances.bid), copyLagsText(alert.id)) };
+  }
   const { account } = choices;
   const { symbol, kind, value } = copy;
   if (!kind) {

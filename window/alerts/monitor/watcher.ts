@@ -20,6 +20,7 @@ import {
   isHappening,
   isPlainPriceAlert,
   type PriceAlert,
+  setAnew,
 } from "../records.ts";
 import { priceAlerts } from "../store.ts";
 import { mergeStudyAlerts } from "../take-over.ts";
@@ -207,7 +208,7 @@ export class AlertWatcher {
         const [was, is] = [before, this.#drawings?.list].map((list) => pointsIn(list, alert));
         if (!was || !is || was === is) return alert;
         this.#previousBids.delete(bidKey(alert));
-        return { ...alert, lastStamp: undefined };
+        return setAnew({ ...alert, lastStamp: undefined }, now);
       });
     }
     const drawings = this.#drawings?.list;
