@@ -8,7 +8,7 @@ import { envOfOffset } from "../../candles/study-env.ts";
 import { CALENDAR_EVERY_MS, calendarOfHours, HOURS_ASKED } from "../../candles/trading-calendar.ts";
 import { isScriptStudy } from "../../studies/definitions.ts";
 import { DRAWING_REUSE_MS, drawnLineExists, fetchChartDrawings } from "../drawn-lines.ts";
-import { setDueCopies, settleCopies, takeUpCopies, whenRung } from "../ea/copies.ts";
+import { copyNumber, setDueCopies, settleCopies, takeUpCopies, whenRung } from "../ea/copies.ts";
 import { evaluateAlerts } from "../evaluate.ts";
 import { alertReading } from "../readings.ts";
 import {
@@ -280,6 +280,7 @@ export class AlertWatcher {
 async function tellFired(fired: Fired, now: number, seen: number | undefined): Promise<void> {
   const { alert, level } = fired;
   const { id, symbol, notify, account } = alert;
+  const copy = copyNumber(alert);
   const wasWatched = seen !== undefined && isFresh(seen, now, AWAY_MS);
   const ringing = wasWatched ? undefined : whenRung(alert);
   const rung = ringing && (await ringing);
@@ -298,7 +299,7 @@ async function tellFired(fired: Fired, now: number, seen: number | undefined): P
   const name = noticeTitle(alert, text);
   const { case: last, held } = alert;
   const earlier = last !== undefined && held ? { case: last, since: held.since } : undefined;
-  await fireAlert({ alert: id, name, symbol, text, price, notify, account, at, late, levels, earlier });
+  await fireAlert({ alert: id, name, symbol, text, price, notify, account, at, late, levels, copy, earlier });
 }
 
 /** An expert is gone for some seconds whenever its chart changes: what the price crossed meanwhile is told after. */
