@@ -5,6 +5,8 @@ interface Notice {
   body: string;
   /** It takes the place of the last one with the same. */
   tag?: string;
+  /** Where it takes that place, it does so without a sound. */
+  quiet?: boolean;
   onClick?: () => void;
 }
 
@@ -12,10 +14,10 @@ interface Notice {
 const KEPT = 24 * 3600 * 1000;
 
 /** Shows a desktop notice through the window's page, also while the window is minimised. */
-export function showNotice(window: Window, { title, body, tag, onClick }: Notice): void {
+export function showNotice(window: Window, { title, body, tag, quiet, onClick }: Notice): void {
   // The call stays open for as long as the notice lives: that also keeps the page from forgetting it.
   const script = `new Promise((resolve) => {
-    const notice = new Notification(${JSON.stringify(title)}, ${JSON.stringify({ body, ...(tag && { tag, renotify: true }) })});
+    const notice = new Notification(${JSON.stringify(title)}, ${JSON.stringify({ body, ...(tag && { tag, renotify: !quiet }) })});
     notice.onclick = () => { notice.close(); resolve("clicked"); };
     notice.onerror = () => resolve("refused");
   })`;

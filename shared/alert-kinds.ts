@@ -35,6 +35,9 @@ export const isFarLevel = (level: number, price: number): boolean =>
 
 export const isFarMove = (distance: number, price: number): boolean => distance > price * LARGEST_MOVE;
 
+/** Of the desktop notices about what an expert's alert has rung for: the window's alert whose copy that is has one, too. */
+export const eaAlertTag = (account: string, id: number): string => `ea alert ${id} ${account}`;
+
 /** None for a kind that only a newer expert knows. */
 export const alertKindPhrase = (kind: unknown): Phrase | undefined =>
   typeof kind === "string" && Object.hasOwn(ALERT_KINDS, kind)

@@ -3,7 +3,7 @@ import { round } from "../../core/analysis/round.ts";
 import type { EaEvent } from "../../core/bridge/records.ts";
 import { timeText } from "../../core/report/page/format.ts";
 import { stepDecimals } from "../../core/risk/volume.ts";
-import { alertKindPhrase, isMoneyKind } from "../../shared/alert-kinds.ts";
+import { alertKindPhrase, eaAlertTag, isMoneyKind } from "../../shared/alert-kinds.ts";
 import { gridName } from "../../shared/event-names.ts";
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import { troubleText } from "../../shared/refusals/trouble-text.ts";
@@ -18,6 +18,8 @@ export interface DesktopNote {
   account?: string;
   /** It takes the place of the last one with the same. */
   tag?: string;
+  /** Another with the same tag tells more: what comes after that isn't shown, and what comes before it only gives way. */
+  yields?: true;
 }
 
 /** The account that a note speaks of. */
@@ -188,7 +190,9 @@ export class Notifier {
   event(event: EaEvent, account: NoteAccount): void {
     if (event.event === "alert") {
       const title = t("Alert terpicu, akun {label}", { label: account.label });
-      this.#show(dated({ title, body: alertText(event, account.currency), route: "alert" }, [event], account), account);
+      const note = { title, body: alertText(event, account.currency), route: "alert" };
+      const same = typeof event.id === "number" && { tag: eaAlertTag(account.key, event.id), yields: true as const };
+      this.#show({ ...dated(note, [event], account), ...same }, account);
     }
     // What refused a close stands before whoever pressed it.
     if (event.event === "warning") {

@@ -7,7 +7,7 @@ import { watchNotes } from "../watch/notes.ts";
 import type { DesktopNote } from "./notifier.ts";
 import { makeShowNote } from "./show-note.ts";
 
-test("a notice shows its texts as the window would", async () => {
+function shownNotes() {
   const run = vi.fn((_script: string) => new Promise<never>(() => {}));
   const show = makeShowNote({
     window: { ready: { run } as unknown as Window, focus: async () => {} },
@@ -18,9 +18,31 @@ test("a notice shows its texts as the window would", async () => {
     push: () => {},
     log: () => {},
   });
+  return { show, run };
+}
+
+test("a notice shows its texts as the window would", async () => {
+  const { show, run } = shownNotes();
   show({ title: "Alert, akun 60077001", body: "Akun 60077001.", route: "alert" });
   await vi.waitUntil(() => run.mock.calls.length > 0);
   expect(run.mock.calls[0][0]).toMatch(/Alert, akun •••001.*Akun •••001\./);
+});
+
+test("an alert and its copy at the expert are one notice, by the alert's own name, whichever comes first", async () => {
+  const [named, copy] = [{ title: "Break" }, { title: "Alert", yields: true as const }];
+  const heard = async (...notes: (typeof named | typeof copy)[]) => {
+    const { show, run } = shownNotes();
+    for (const note of notes) show({ body: "", route: "alert", tag: "ea 5", ...note });
+    await new Promise((shown) => setTimeout(shown));
+    return run.mock.calls.map(([script]) =>
+      [/Notification\("(\w+)"/, /renotify":(\w+)/].map((of) => of.exec(script)?.[1]),
+    );
+  };
+  expect(await heard(copy, named)).toEqual([
+    ["Alert", "true"],
+    ["Break", "false"],
+  ]);
+  expect(await heard(named, copy)).toEqual([["Break", "true"]]);
 });
 
 test("what the team or a watch tells leads to its own account", () => {

@@ -18,6 +18,9 @@ interface NotesHooks {
   log: (...parts: unknown[]) => void;
 }
 
+/** An alert of the window may take so long to find what its copy at the expert has rung for. */
+const SAME_MS = 60_000;
+
 /** Shows a note on the desktop; whoever calls has asked whether the user wants any. */
 export function makeShowNote({
   window,
@@ -28,7 +31,14 @@ export function makeShowNote({
   push,
   log,
 }: NotesHooks): (note: DesktopNote) => void {
+  /** The last note of each tag that more than one may tell of. */
+  const told = new Map<string, { yields: boolean; at: number }>();
   return (note) => {
+    const { tag = "", yields = false } = note;
+    const last = told.get(tag);
+    const isSame = last !== undefined && Math.abs(Date.now() - last.at) < SAME_MS;
+    if (isSame && yields) return;
+    if (tag) told.set(tag, { yields, at: Date.now() });
     const { title, body, route } = hidden()
       ? { title: "Zuvara", body: t("Ada pemberitahuan baru. Buka ZUV untuk melihatnya."), route: note.route }
       : note;
@@ -40,7 +50,12 @@ export function makeShowNote({
     };
     const show = async () => {
       await shown;
-      const texts = { title: await asShown(title), body: await asShown(body), tag: note.tag };
+      const texts = {
+        title: await asShown(title),
+        body: await asShown(body),
+        tag: note.tag,
+        quiet: isSame && last.yields,
+      };
       const open = window.ready;
       if (open) showNotice(open, { ...texts, onClick: () => void onClick().catch((error) => log("notify:", error)) });
     };

@@ -11,6 +11,7 @@ import {
   isHappening,
   isMoveOp,
   mayRepeatCase,
+  opensCaseWhile,
   type PriceAlert,
 } from "./records.ts";
 import { conditionDigits } from "./texts.ts";
@@ -65,7 +66,8 @@ type Bids = ReadonlyMap<string, number>;
  * One pass over the list; `next` is null when no alert changed. `readingOf` is asked for the conditions that
  * need candles; `metBy` has how far the bid went since the pass before, where it met the alert's level and left it again.
  * What always holds: an alert fires at most once on a bar, and at most once a minute by itself; never twice on a price
- * that hasn't moved since; and never for what happened on a bar that had closed before it was set.
+ * that hasn't moved since; and never for what happened on a bar that had closed before it was set. One that opens a team
+ * case never fires for what has held since it was set or switched on.
  */
 export function evaluateAlerts(
   alerts: readonly PriceAlert[],
@@ -90,16 +92,19 @@ export function evaluateAlerts(
 
   /** What can't be read now, also how far back a move began, changes nothing. */
   function heldBy(alert: PriceAlert): PriceAlert["held"] {
-    if (!mayRepeatCase(alert)) return undefined;
+    if (!mayRepeatCase(alert) && !(alert.held?.early && opensCaseWhile(alert))) return undefined;
     const met = alertConditions(alert).map((condition) => {
       const reading = read(alert, condition);
       if (!reading || (isMoveOp(condition.op) && typeof reading.back !== "number")) return undefined;
       return conditionMet(condition, reading, alert.digits);
     });
     if (met.includes(false)) return undefined;
-    if (!alert.held) return met.includes(undefined) ? undefined : { since: now };
+    const { held } = alert;
+    if (met.includes(undefined)) return held;
+    if (!held) return { since: now };
+    if (held.early === "unread") return { since: now, early: "holds" };
     // After the clock was set back, it would pass for newer than a case that ends from now on.
-    return alert.held.since > now ? { ...alert.held, since: now } : alert.held;
+    return held.since > now ? { ...held, since: now } : held;
   }
 
   const fired: Firing[] = [];
@@ -109,6 +114,7 @@ export function evaluateAlerts(
     if (!isWatched(kept)) return kept;
     const held = heldBy(kept);
     const stored = held === kept.held ? kept : { ...kept, held };
+    if (held?.early) return stored;
     const [bid, met] = [bids.get(stored.symbol), metBy?.(stored)];
     const hasMoved = met !== undefined || (bid !== undefined && bid !== stored.firedBid);
     const alert = stored.firedBid !== undefined && hasMoved ? { ...stored, firedBid: undefined } : stored;

@@ -84,10 +84,15 @@ export const priceAlert = alertCondition.extend({
   case: z.int().optional().catch(undefined),
   /**
    * Since when its condition has gone on holding, where each firing may open a team case. `spent`: its last case had an
-   * order since then, so the next one waits until the condition has been false.
+   * order since then, so the next one waits until the condition has been false. `early`: so does the alert itself, since
+   * that may have held already when it was set or switched on; "unread" until somebody has looked.
    */
   held: z
-    .object({ since: z.number(), spent: z.literal(true).optional() })
+    .object({
+      since: z.number(),
+      spent: z.literal(true).optional(),
+      early: z.enum(["unread", "holds"]).optional().catch("unread"),
+    })
     .optional()
     .catch(undefined),
   /** The bid on which one that fires every time has fired last, until the bid has moved. */
@@ -154,9 +159,17 @@ export const newAlertRecord = ({ id, symbol, tf, digits, cond, account, now }: N
 export const opensTeamCase = ({ notify, account }: PriceAlert): boolean =>
   account !== undefined && Boolean(notify.team?.trim());
 
+/** Whether it puts the team to work for as long as something holds, and not for what happens once. */
+export const opensCaseWhile = ({ op, notify }: Pick<PriceAlert, "op" | "notify">): boolean =>
+  notify.team !== undefined && !isHappening(op);
+
 /** Whether it would open one case after another while its condition goes on holding. */
-export const mayRepeatCase = ({ trigger, op, notify }: Pick<PriceAlert, "trigger" | "op" | "notify">): boolean =>
-  trigger === "every" && notify.team !== undefined && !isHappening(op);
+export const mayRepeatCase = (alert: Pick<PriceAlert, "trigger" | "op" | "notify">): boolean =>
+  alert.trigger === "every" && opensCaseWhile(alert);
+
+/** For one that was set, switched on or changed just now: what holds already must not end in an order. */
+export const setAnew = (alert: PriceAlert, now: number): PriceAlert =>
+  opensCaseWhile(alert) ? { ...alert, held: { since: now, early: "unread" } } : alert;
 
 const DAY_MS = 86_400_000;
 

@@ -14,6 +14,7 @@ import {
   opensTeamCase,
   type PriceAlert,
   priceAlert,
+  setAnew,
 } from "./records.ts";
 
 const LOG_ROWS = 200;
@@ -29,6 +30,25 @@ const defaults = stored("zuv.alertDefaults", noticeChoices, DEFAULT_ALERT_NOTIFY
 
 export const loadAlertDefaults = (): AlertNotify => ({ ...defaults.get() });
 export const saveAlertDefaults = (notify: AlertNotify): void => void defaults.set(noticeChoices.parse(notify));
+
+/** What it waits for, and whether the team is put to work then. */
+function awaited(alert: PriceAlert): string {
+  const conditions = alertConditions(alert).map(({ op, price, price2, bars, event, source, line }) => [
+    ...[op, price, price2, bars, event, line?.drawing],
+    source && [source.type, source.inputs, source.plot],
+  ]);
+  return JSON.stringify([alert.trigger, alert.account, alert.notify.team !== undefined, conditions]);
+}
+
+/** The user's change of the list, with those set anew that it adds, switches on or has wait for something else. */
+function withSetAnew(list: readonly PriceAlert[], before: readonly PriceAlert[]): PriceAlert[] {
+  const earlier = new Map(before.map((alert) => [alert.id, alert]));
+  return list.map((alert) => {
+    const was = earlier.get(alert.id);
+    if (alert === was || alert.state !== "active") return alert;
+    return was?.state === "active" && awaited(was) === awaited(alert) ? alert : setAnew(alert, Date.now());
+  });
+}
 
 /** The list without what one change made of it, but with what others did to it meanwhile. */
 function takenBack(changed: readonly PriceAlert[], before: readonly PriceAlert[]): PriceAlert[] {
@@ -47,8 +67,9 @@ function takenBack(changed: readonly PriceAlert[], before: readonly PriceAlert[]
  * Answers whether the list could be stored for good. If not, the change is taken back: an alert that would be gone
  * after the next start must not look set until then.
  */
-export async function savePriceAlerts(list: PriceAlert[]): Promise<boolean> {
+export async function savePriceAlerts(changed: readonly PriceAlert[]): Promise<boolean> {
   const before = priceAlerts.get();
+  const list = withSetAnew(changed, before);
   if (priceAlerts.set(list) && (await copied())) return true;
   priceAlerts.set(takenBack(list, before));
   return false;

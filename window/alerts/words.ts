@@ -88,11 +88,18 @@ export const teamRequestText = ({ notify }: PriceAlert): string =>
 /** Of an alert that has fired without opening the team case that it asks for. */
 export const noTeamText = (): string => t("Tim Trading AI tidak dimulai");
 
-/** Of an active alert whose next firing opens no team case. */
-export const teamWaitsText = ({ state, held, case: number }: PriceAlert): string | undefined =>
-  state === "active" && held?.spent && number !== undefined
-    ? toUser(because("team_alert_holds_on", { number }))
-    : undefined;
+/** Of an alert that opens a team case, and was set or switched on while its condition held. */
+export const holdsAlreadyText = (): string =>
+  t(
+    "Kondisinya sudah terpenuhi sekarang. Alert baru berbunyi dan memulai tim setelah kondisi itu sempat tidak terpenuhi.",
+  );
+
+/** Of an active alert whose next firing opens no team case, or waits until that may. */
+export function teamWaitsText({ state, held, case: number }: PriceAlert): string | undefined {
+  if (state !== "active") return undefined;
+  if (held?.early === "holds") return holdsAlreadyText();
+  return held?.spent && number !== undefined ? toUser(because("team_alert_holds_on", { number })) : undefined;
+}
 
 /** Of an old alert that puts the team to work. */
 export const teamAccountUnknownText = (): string =>

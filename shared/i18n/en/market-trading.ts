@@ -704,6 +704,10 @@ export const marketTrading = {
   "Berbunyi satu kali, lalu berhenti.": "Fires once, then stops.",
   "Berbunyi tiap kali kondisi terpenuhi, paling sering sekali per menit.":
     "Fires every time the condition is met, at most once a minute.",
+  "Kalau kondisinya sudah terpenuhi saat disimpan, alert menunggu sampai sempat tidak terpenuhi.":
+    "If its condition is true already when you save, the alert waits until it has been false.",
+  "Kondisinya sudah terpenuhi sekarang. Alert baru berbunyi dan memulai tim setelah kondisi itu sempat tidak terpenuhi.":
+    "Its condition is true now. The alert fires and starts the team only once it has been false.",
   "Setelah peluangnya punya order, yang berikutnya dibuka hanya bila kondisinya sempat tidak terpenuhi.":
     "After a case that had an order, the next one opens only once the condition has been false.",
   "Masa berlaku": "Expiry",

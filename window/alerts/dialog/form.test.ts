@@ -143,7 +143,10 @@ test("the expert gets a copy of a plain level only, and its refusal leaves the a
   // It waits for the price to come back; what holds already fires at once.
   const own = { ...gold, account: "mine" };
   expect(eaCopyOf({ ...form, main: { ...form.main, op: "cross_up" } }, own, 2010)).toMatchObject({ kind: undefined });
-  expect(eaCopyOf({ ...form, main: { ...form.main, op: "gt" } }, own, 2010)).toBeUndefined();
+  const above = { ...form, main: { ...form.main, op: "gt" } } as const;
+  expect(eaCopyOf(above, own, 2010)).toBeUndefined();
+  const forTeam = { ...above, notify: { ...form.notify, team: "Look" } };
+  expect(eaCopyOf(forTeam, own, 2010)).toMatchObject({ kind: undefined });
   expect(eaCopyOf({ ...form, trigger: "every" }, gold, 2010)).toBeUndefined();
   expect(eaCopyOf({ ...form, main: { ...form.main, line: 7 } }, gold, 2010)).toBeUndefined();
 

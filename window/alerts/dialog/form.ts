@@ -23,6 +23,7 @@ import {
 } from "../records.ts";
 import { addAlert, loadAlertDefaults, patchAlert, priceAlerts, saveAlertDefaults } from "../store.ts";
 import { alertTitle, conditionSummary } from "../texts.ts";
+import { willWaitText } from "../will-wait.ts";
 import { notStoredText } from "../words.ts";
 import type { AlertChoices } from "./draft.ts";
 import { type ConditionRowForm, firstRow, readConditionRow, rowOfCondition } from "./row-form.ts";
@@ -84,8 +85,9 @@ export function eaCopyOf(form: AlertForm, choices: AlertChoices, bid: number | u
   const value = eaLevelOf(form, choices);
   if (choices.edit || bid === undefined || value === undefined || value === bid) return;
   const kind = copyKind(form.main.op, value, bid);
-  // What holds already fires at once, and needs no copy.
-  if (!kind && (!isHappening(form.main.op) || choices.account === undefined)) return;
+  // What holds already fires at once, and needs no copy, unless it has to wait for the team's sake.
+  const waits = isHappening(form.main.op) || form.notify.team !== undefined;
+  if (!kind && (!waits || choices.account === undefined)) return;
   return { kind, value, symbol: choices.symbol };
 }
 
@@ -202,9 +204,10 @@ export async function submitAlertDialog(
 
   const title = alertTitle(alert);
   if (alert.state === "paused") return { ok: true, text: t("Alert diubah: {title}. Masih dijeda.", { title }) };
-  const saved = edit
+  const done = edit
     ? t("Alert diubah: {title}. Dipantau selama aplikasi berjalan.", { title })
     : t("Alert dipasang: {title}. Dipantau selama aplikasi berjalan.", { title });
+  const saved = joined(" ", done, willWaitText(alert, circumstances.bid));
   const copy = form.eaCopy && eaCopyOf(form, choices, circumstances.bid);
   if (!copy) return { ok: true, text: joined(" ", saved, copyLagsText(alert.id)) };
   const { account } = choices;

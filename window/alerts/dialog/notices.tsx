@@ -9,7 +9,7 @@ import { StatusChip } from "../../base/widgets/status-chip.tsx";
 import { playAlertSound } from "../../sound/alert-sound.ts";
 import { NoOrderWanted } from "../../team/no-order-wanted.tsx";
 import { OnlySimulates } from "../../team/only-simulates.tsx";
-import { type AlertNotify, DEFAULT_ALERT_NOTIFY, mayRepeatCase } from "../records.ts";
+import { type AlertNotify, DEFAULT_ALERT_NOTIFY, mayRepeatCase, opensCaseWhile } from "../records.ts";
 import { ALERT_REPEAT_CHOICES, ALERT_SOUND_CHOICES, worded } from "../words.ts";
 import { Section, type SectionProps } from "./sections.tsx";
 
@@ -110,6 +110,11 @@ export function Notices(props: NoticesProps) {
               {...AI_DENY}
             />
             <NoOrderWanted request={team} />
+            {opensCaseWhile({ op: form.main.op, notify }) && (
+              <p className="al-hint">
+                {t("Kalau kondisinya sudah terpenuhi saat disimpan, alert menunggu sampai sempat tidak terpenuhi.")}
+              </p>
+            )}
             {mayRepeatCase({ trigger: form.trigger, op: form.main.op, notify }) && (
               <p className="al-hint">
                 {t(

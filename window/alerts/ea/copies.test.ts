@@ -407,7 +407,8 @@ test("a program that closes waits for what an expert has yet to hear, also where
 });
 
 test("an alert that still holds when the program opens is told as its copy rang: with that time, at its level", async () => {
-  await patchAlert("a", { op: "lt", notify: { ...priceAlerts.get()[0].notify, team: "look" } });
+  const [alert] = priceAlerts.get();
+  priceAlerts.set([{ ...alert, op: "lt", notify: { ...alert.notify, team: "look" } }]);
   Object.assign(kept[1], { kind: "price_below", state: "fired", changed: serverTime(9 * HOUR) });
   vi.mocked(fireAlert).mockClear();
   await new AlertWatcher("mine").pass();

@@ -324,6 +324,12 @@ function rungCopy(all: Awaited<ReturnType<typeof datedOn>>, copy: EaCopy) {
   return one?.state === "fired" ? one : undefined;
 }
 
+/** The number of the expert's copy that rings for what the alert waits for. */
+export function copyNumber({ id, price }: PriceAlert): number | undefined {
+  const ea = copies.get()[id]?.ea;
+  return ea?.level === price ? ea.id : undefined;
+}
+
 /** When the copy of an alert that fires now has rung for it; nothing where the expert keeps none. */
 export function whenRung({ id, op, price }: PriceAlert): Promise<number | undefined> | undefined {
   const copy = copies.get()[id];
@@ -348,10 +354,10 @@ function takeRung(id: string, copy: EaCopy, all: Awaited<ReturnType<typeof dated
   const alert = alertOf(id);
   if (alert?.state !== "active" || levelOf(alert) !== copy.ea?.level) return;
   keep(id, copy, { older: copy.older });
-  if (SAYS[rung.kind]?.includes(alert.op)) fireLate(id, rung.at);
+  if (SAYS[rung.kind]?.includes(alert.op)) fireLate(id, rung.at, rung.id);
 }
 
-function fireLate(id: string, lastFired: number): void {
+function fireLate(id: string, lastFired: number, copy?: number): void {
   const list = priceAlerts.get();
   const alert = list.find((one) => one.id === id);
   if (alert?.state !== "active") return;
@@ -363,7 +369,7 @@ function fireLate(id: string, lastFired: number): void {
   const text = alertMessage(fired, price, lastFired);
   const notify = { ...alert.notify, team: undefined };
   const when = { at: lastFired, late: joined(" ", lateText(lastFired), noTeam && `${noTeamText()}.`) };
-  void fireAlert({ alert: id, name: noticeTitle(fired, text), symbol, text, price, notify, account, ...when });
+  void fireAlert({ alert: id, name: noticeTitle(fired, text), symbol, text, price, notify, account, copy, ...when });
 }
 
 let settled: Promise<unknown> = Promise.resolve();

@@ -52,3 +52,22 @@ test.each([
   expect((await setEaAlert(wanted)).ok).toBe(!asks);
   expect((await setEaAlert({ ...wanted, saidAgain: true })).ok).toBe(true);
 });
+
+test("one that the expert has got without an answer isn't set twice, but another like it is when it is wanted", async () => {
+  const kept: object[] = [{ id: 0, kind: "price_above", threshold: 4866, symbol: "XAUUSD.x" }];
+  let isLost = true;
+  callTool.mockImplementation(async (tool, { kind, value }) => {
+    if (tool === "get_symbol_info") return { ok: true, data: { bid: 4845, digits: 2, symbol: "XAUUSD.x" } };
+    if (tool === "list_alerts") return { ok: true, data: kept };
+    kept.push({ id: kept.length, kind, threshold: value, symbol: "XAUUSD.x" });
+    return isLost ? { ok: false, error: "late" } : { ok: true };
+  });
+  const press = async () => {
+    const { ok } = await setEaAlert({ kind: "price_above", text: "4866", symbol: "XAUUSD", account: "a" });
+    return [ok, kept.length];
+  };
+  expect(await press()).toEqual([false, 2]);
+  isLost = false;
+  expect(await press()).toEqual([true, 2]);
+  expect(await press()).toEqual([true, 3]);
+});

@@ -2,6 +2,7 @@ import { isAlreadyTrue, isFarAmount, isMoneyKind } from "../../../shared/alert-k
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { callTool } from "../../base/data/call-tool.ts";
+import type { ToolArgs } from "../../base/data/tools.ts";
 import { formatNumber } from "../../base/format.ts";
 import { joined } from "../../base/joined.ts";
 import { unreadableFigure } from "../../base/typed-price.ts";
@@ -37,7 +38,7 @@ export async function setEaAlert({ kind, text, symbol, account, saidAgain }: EaA
           is,
           level,
         });
-    return question && !saidAgain ? failed(question) : callTool("set_alert", { kind, value, account, symbol });
+    return question && !saidAgain ? failed(question) : setOnce({ kind, value, account, symbol }, now.symbol);
   }
 
   const condition = eaKindLabel(kind);
@@ -50,10 +51,30 @@ export async function setEaAlert({ kind, text, symbol, account, saidAgain }: EaA
   return failed(isLoss ? `${why} ${t("Rugi ditulis dengan minus, misalnya -200.")}` : why);
 }
 
+/** What the expert was last asked for without an answer, and the alerts like it that it had before. */
+let unanswered: { asked: string; others: readonly number[] } | undefined;
+
+/** An answer can be lost, and the expert has the alert all the same: asked for again, it would ring twice. */
+async function setOnce(wanted: ToolArgs<"set_alert">, symbol: string) {
+  const { kind, value, account } = wanted;
+  const listed = await callTool("list_alerts", { account });
+  if (!listed.ok) return listed;
+  const alike = (Array.isArray(listed.data) ? listed.data : [])
+    .filter((one) => one.kind === kind && one.threshold === value && one.symbol === symbol)
+    .map(({ id }) => id);
+  const asked = JSON.stringify(wanted);
+  const others = unanswered?.asked === asked ? unanswered.others : alike;
+  const isThere = alike.some((id) => !others.includes(id));
+  const answer = isThere ? listed : await callTool("set_alert", wanted);
+  unanswered = answer.ok ? undefined : { asked, others };
+  return answer;
+}
+
 async function priceNow(symbol: string, account: string | undefined) {
   const info = await callTool("get_symbol_info", { symbol, account });
   if (!info.ok) return info;
-  return { ok: true, current: info.data.bid, digits: info.data.digits, currency: "", equity: 0 } as const;
+  const { bid, digits, symbol: own } = info.data;
+  return { ok: true, current: bid, digits, currency: "", equity: 0, symbol: own } as const;
 }
 
 async function accountNow(kind: EaAlertKind, account: string | undefined) {
@@ -62,5 +83,5 @@ async function accountNow(kind: EaAlertKind, account: string | undefined) {
   const { floating_profit, equity, margin_level_pct, currency } = summary.data;
   const current =
     kind === "floating_below" ? floating_profit : kind === "equity_below" ? equity : (margin_level_pct ?? 0);
-  return { ok: true, current, digits: 2, currency: isMoneyKind(kind) ? currency : "", equity } as const;
+  return { ok: true, current, digits: 2, currency: isMoneyKind(kind) ? currency : "", equity, symbol: "" } as const;
 }

@@ -1,3 +1,4 @@
+import { eaAlertTag } from "../../../shared/alert-kinds.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { isFor } from "../../../shared/refusals/refusals.ts";
 import { failed } from "../../../shared/result.ts";
@@ -30,6 +31,8 @@ interface Fired extends Pick<AlertLogEntry, "alert" | "name" | "symbol" | "accou
   late?: string;
   /** The prices that it watches, if it goes by the price alone. */
   levels?: number[];
+  /** The number of its copy at the account's expert, which tells of the same. */
+  copy?: number;
   /** The last team case that it has opened, and since when its condition has gone on holding. */
   earlier?: { case: number; since: number };
 }
@@ -46,7 +49,15 @@ function patchEntry(id: string, fields: Partial<AlertLogEntry>): void {
 }
 
 /** Logs a firing and tells it in every way that the alert asks for. A way that fails leaves a note in the log. */
-export async function fireAlert({ notify, at = Date.now(), late, levels, earlier, ...told }: Fired): Promise<void> {
+export async function fireAlert({
+  notify,
+  at = Date.now(),
+  late,
+  levels,
+  copy,
+  earlier,
+  ...told
+}: Fired): Promise<void> {
   const { name, symbol, account } = told;
   // The name is shown above the text, and often says the same.
   const withMore = (more: string) => joined("\n", told.text !== name && told.text, late, more);
@@ -69,7 +80,8 @@ export async function fireAlert({ notify, at = Date.now(), late, levels, earlier
   else soundAlert(sound, seconds);
   // A notice without the account is better than none.
   const title = await titleOn(watched, name).catch(() => name);
-  const notice = { title, body: text, route: "alert", account: watched, tag: id };
+  const tag = watched && copy !== undefined ? eaAlertTag(watched, copy) : id;
+  const notice = { title, body: text, route: "alert", account: watched, tag };
   if (notify.system) windowApi.desktopNote(notice);
 
   if (notify.telegram) {

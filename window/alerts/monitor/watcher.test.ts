@@ -8,7 +8,7 @@ import { caseGoesOnText } from "../case-goes-on.ts";
 import { CHART_ALERT_NOTIFY, type PriceAlert } from "../records.ts";
 import { handleAlertRequest } from "../requests/handle.ts";
 import { scriptTroubleOf } from "../script-trouble.ts";
-import { alertLog, patchAlert, priceAlerts, settleTeamAlerts } from "../store.ts";
+import { addAlert, alertLog, patchAlert, priceAlerts, settleTeamAlerts } from "../store.ts";
 import { alertWith, studySource } from "../testing.ts";
 import { startWatching, stopWatching, whyUnwatched } from "../watching.ts";
 import { teamWaitsText } from "../words.ts";
@@ -136,6 +136,30 @@ test("an alert whose last case had an order says so, until its condition has bee
   expect(asked("open_team_case")[1]).toMatchObject({ earlier: { case: 7, since } });
   await passAt(1);
   expect(told()).toBeUndefined();
+});
+
+const LOOKS_ABOVE = { op: "gt", account: "mine", notify: { ...CHART_ALERT_NOTIFY, team: "Look" } } as const;
+
+test.each<[string, Partial<PriceAlert>, () => Promise<boolean>]>([
+  ["switched on again", {}, () => patchAlert("a", { state: "active" })],
+  ["moved on the chart", {}, () => patchAlert("a", { state: "active", price: 1.05 })],
+  ["moved past the price", { price: 1.5 }, () => patchAlert("a", { price: 1.05 })],
+  ["made to fire once", { trigger: "every" }, () => patchAlert("a", { trigger: "once" })],
+  ["given the team", { trigger: "every", notify: CHART_ALERT_NOTIFY }, () => patchAlert("a", LOOKS_ABOVE)],
+  ["new", { state: "paused" }, () => addAlert(alertWith({ ...LOOKS_ABOVE, id: "b" }))],
+])("what holds already opens no team case when the alert is %s", async (_, fields, change) => {
+  watch({ ...LOOKS_ABOVE, ...fields });
+  await passAt(1);
+  await passAt(1.2);
+  const fired = alertLog.get().length;
+  await change();
+  await passAt(1.3, 60_000);
+  expect(alertLog.get()).toHaveLength(fired);
+  expect(teamWaitsText(priceAlerts.get()[0])).toContain("sudah terpenuhi");
+  await passAt(1);
+  expect(teamWaitsText(priceAlerts.get()[0])).toBeUndefined();
+  await passAt(1.3);
+  expect(alertLog.get()).toHaveLength(fired + 1);
 });
 
 test("an active alert that nobody can watch says why", async () => {

@@ -8,7 +8,7 @@ import { envOfOffset } from "../../candles/study-env.ts";
 import { CALENDAR_EVERY_MS, calendarOfHours, HOURS_ASKED } from "../../candles/trading-calendar.ts";
 import { isScriptStudy } from "../../studies/definitions.ts";
 import { DRAWING_REUSE_MS, drawnLineExists, fetchChartDrawings } from "../drawn-lines.ts";
-import { setDueCopies, settleCopies, takeUpCopies, whenRung } from "../ea/copies.ts";
+import { copyNumber, setDueCopies, settleCopies, takeUpCopies, whenRung } from "../ea/copies.ts";
 import { evaluateAlerts } from "../evaluate.ts";
 import { alertReading } from "../readings.ts";
 import {
@@ -20,6 +20,7 @@ import {
   isHappening,
   isPlainPriceAlert,
   type PriceAlert,
+  setAnew,
 } from "../records.ts";
 import { priceAlerts } from "../store.ts";
 import { mergeStudyAlerts } from "../take-over.ts";
@@ -207,7 +208,7 @@ export class AlertWatcher {
         const [was, is] = [before, this.#drawings?.list].map((list) => pointsIn(list, alert));
         if (!was || !is || was === is) return alert;
         this.#previousBids.delete(bidKey(alert));
-        return { ...alert, lastStamp: undefined };
+        return setAnew({ ...alert, lastStamp: undefined }, now);
       });
     }
     const drawings = this.#drawings?.list;
@@ -279,6 +280,7 @@ export class AlertWatcher {
 async function tellFired(fired: Fired, now: number, seen: number | undefined): Promise<void> {
   const { alert, level } = fired;
   const { id, symbol, notify, account } = alert;
+  const copy = copyNumber(alert);
   const wasWatched = seen !== undefined && isFresh(seen, now, AWAY_MS);
   const ringing = wasWatched ? undefined : whenRung(alert);
   const rung = ringing && (await ringing);
@@ -297,7 +299,7 @@ async function tellFired(fired: Fired, now: number, seen: number | undefined): P
   const name = noticeTitle(alert, text);
   const { case: last, held } = alert;
   const earlier = last !== undefined && held ? { case: last, since: held.since } : undefined;
-  await fireAlert({ alert: id, name, symbol, text, price, notify, account, at, late, levels, earlier });
+  await fireAlert({ alert: id, name, symbol, text, price, notify, account, at, late, levels, copy, earlier });
 }
 
 /** An expert is gone for some seconds whenever its chart changes: what the price crossed meanwhile is told after. */

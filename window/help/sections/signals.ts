@@ -41,8 +41,8 @@ export const alertChart: WrittenSection = {
       "A price alert shows as a line that can be dragged. The [Alert] tab at the right edge lists them all with their status (active, paused, fired, expired), and a log of those that sounded.",
     ],
     [
-      "Alert hanya memberi tahu, kecuali Anda mencentang [Buka peluang Tim Trading AI]: tim lalu bekerja dan bisa mengirim order. Dengan [Setiap kali], setelah peluangnya punya order, yang berikutnya dibuka hanya bila kondisinya sempat tidak terpenuhi. Pengiriman ke Telegram belum tersedia.",
-      "An alert only tells you, unless you tick [Buka peluang Tim Trading AI]: the team then goes to work and may send an order. With [Setiap kali], after a case that had an order, the next one opens only once the condition has been false. Sending to Telegram is not available yet.",
+      "Alert hanya memberi tahu, kecuali Anda mencentang [Buka peluang Tim Trading AI]: tim lalu bekerja dan bisa mengirim order. Dengan [Setiap kali], setelah peluangnya punya order, yang berikutnya dibuka hanya bila kondisinya sempat tidak terpenuhi. Begitu juga bila kondisinya sudah terpenuhi saat alert dipasang, diubah, atau diaktifkan lagi: alert menunggu dulu. Pengiriman ke Telegram belum tersedia.",
+      "An alert only tells you, unless you tick [Buka peluang Tim Trading AI]: the team then goes to work and may send an order. With [Setiap kali], after a case that had an order, the next one opens only once the condition has been false. The same goes for a condition that is true already when the alert is set, changed or switched on again: the alert waits first. Sending to Telegram is not available yet.",
     ],
   ],
   note: [

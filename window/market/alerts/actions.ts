@@ -1,18 +1,22 @@
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { alertSwitch, switchAlert } from "../../alerts/alert-switch.ts";
+import { caseGoesOnText } from "../../alerts/case-goes-on.ts";
 import { mayLetWait } from "../../alerts/case-pin.ts";
 import { deleteAlert } from "../../alerts/delete.ts";
 import { copyLagsText } from "../../alerts/ea/copies.ts";
 import { offerAlertBack } from "../../alerts/offer-back.ts";
 import { hasExpired, newAlertId, newAlertRecord, type PriceAlert } from "../../alerts/records.ts";
 import { addAlert, patchAlert, priceAlerts } from "../../alerts/store.ts";
+import { willWaitText } from "../../alerts/will-wait.ts";
 import { notStoredText } from "../../alerts/words.ts";
 import { formatNumber } from "../../base/format.ts";
 import { joined } from "../../base/joined.ts";
 import { currentAccountKey } from "../../base/state/account-key.ts";
 import { noteLastingDeed } from "../../base/state/lasting-deed.ts";
 import type { MenuItem } from "../../base/widgets/menu.tsx";
+import { offerTakeBack } from "../../base/widgets/take-back.tsx";
+import { quoteStore } from "../../candles/quote-store.ts";
 import { copyPriceItem } from "../menus/copy-price.ts";
 import type { MenuScope } from "../menus/scope.ts";
 import { sayBad, setNote } from "../messages.ts";
@@ -39,9 +43,15 @@ async function moveAlert(alert: PriceAlert, moved: Partial<PriceAlert>, to: numb
     moved.state === state
       ? t("Alert dipindah ke {price}.", facts)
       : t("Alert dipindah ke {price}. Alert ini aktif lagi.", facts);
-  if (stored)
-    offerAlertBack(joined(" ", text, copyLagsText(id)), alert, () => patchAlert(id, { price, price2, state }));
-  return stored;
+  if (!stored) return false;
+  const waits = willWaitText({ ...alert, ...moved }, quoteStore.get(alert.symbol)?.bid);
+  offerAlertBack(joined(" ", text, waits, copyLagsText(id)), alert, async () => {
+    if (!(await patchAlert(id, { price, price2, state }))) return false;
+    const goesOn = await caseGoesOnText(priceAlerts.get().find((one) => one.id === id) ?? alert);
+    if (goesOn) offerTakeBack({ text: goesOn });
+    return true;
+  });
+  return true;
 }
 
 export function moveAlertLine(lineId: string, price: number): void {
@@ -60,7 +70,9 @@ export function alertLineMenu(alert: PriceAlert): MenuItem[] {
     {
       icon: state === "paused" ? "pause" : "play",
       label,
-      run: state ? () => tell(switchAlert(alert, state), null) : edit({ ...alert, state: "active" }),
+      run: state
+        ? () => tell(switchAlert(alert, state, quoteStore.get(alert.symbol)?.bid), null)
+        : edit({ ...alert, state: "active" }),
     },
     { icon: "edit", label: t("Ubah"), run: edit(alert) },
     copyPriceItem(alert.price, alert.digits),

@@ -57,6 +57,8 @@ function Handle({ line, stage, onMove, onDelete, onMenu }: { line: AlertLine; st
         tip={t("Alert: {label}. Tarik untuk mengubah harga, klik kanan untuk Jeda, Ubah atau Hapus.", {
           label: line.tip ? `${line.label} (${line.tip})` : line.label,
         })}
+        // It watches nothing now, and would again: whoever pans the chart doesn't mean it.
+        yieldsToPan={line.dim}
         onMove={(to) => onMove(line, to)}
       >
         <HitLine y={y} to={plotW} />

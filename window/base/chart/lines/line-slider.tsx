@@ -34,6 +34,8 @@ interface LineSliderProps {
   name: string;
   tip: string;
   className?: string;
+  /** A pull that went mostly sideways was meant for the chart, and leaves the line where it was. */
+  yieldsToPan?: boolean;
   /** `from`: where the line stood as it was taken. */
   onMove?: (price: number, from: number) => void;
   /** The line went, or was drawn anew as something else, while it was on its way to another price. */
@@ -42,13 +44,24 @@ interface LineSliderProps {
 }
 
 /** Takes a line to another price: by the pointer, or by the arrows and Enter. */
-export function LineSlider({ line, stage, name, tip, className = "", onMove, onLost, children }: LineSliderProps) {
+export function LineSlider({
+  line,
+  stage,
+  name,
+  tip,
+  className = "",
+  yieldsToPan,
+  onMove,
+  onLost,
+  children,
+}: LineSliderProps) {
   const { hand, scale } = stage;
   const { hands } = useChart();
   const price = priceInHand(line, stage.drag);
   const pressed = () => hand.dragOf(line)?.pressY !== undefined;
   /** How far below the line it was taken, perhaps by its label. */
   const grip = useRef(0);
+  const pressedAt = useRef({ x: 0, y: 0 });
 
   function drop(): void {
     const { from = line.price } = hand.dragOf(line) ?? {};
@@ -70,6 +83,7 @@ export function LineSlider({ line, stage, name, tip, className = "", onMove, onL
     capture(event);
     const y = heightOf(event);
     grip.current = y - scale.y(price);
+    pressedAt.current = { x: event.clientX, y: event.clientY };
     hand.press(line, y);
   }
 
@@ -83,12 +97,15 @@ export function LineSlider({ line, stage, name, tip, className = "", onMove, onL
     hand.pull(line, y, onTick(scale.priceOfY(inside), scale.digits, scale.tickSize));
   }
 
-  function release({ button, currentTarget }: PointerEvent<SVGElement>): void {
+  function release({ button, currentTarget, clientX, clientY }: PointerEvent<SVGElement>): void {
     if (button !== 0) return;
     // The press has given the line the focus, but the next arrow key is meant for the chart. A slip that opens now gives
     // the focus back to what has it here.
     currentTarget.parentElement?.closest<SVGElement>("[tabindex]")?.focus({ preventScroll: true });
-    if (pressed()) drop();
+    if (!pressed()) return;
+    const { x, y } = pressedAt.current;
+    if (yieldsToPan && Math.abs(clientX - x) > Math.abs(clientY - y)) hand.cancel();
+    else drop();
   }
 
   function onKeyDown(event: KeyboardEvent): void {
