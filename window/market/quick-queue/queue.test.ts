@@ -227,6 +227,14 @@ test("of orders whose answers were lost, each is told as sent or failed once tha
   expect(states()).toEqual([]);
 });
 
+test("where a note stands in place of the reasons, the refused clicks are still counted", async () => {
+  const { click, answer, summary } = openQueue();
+  click(4);
+  await answer(refusal(because("as_it_came", { words: "No money" })));
+  await answer(LOST);
+  expect(summary().headline).toBe("1 belum pasti, 1 gagal, 2 dibatalkan");
+});
+
 test("once its user has checked an order without an answer, nothing warns of it or of the clicks behind it", async () => {
   const { click, answer, queue } = openQueue();
   click(4);

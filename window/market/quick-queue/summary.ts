@@ -52,8 +52,10 @@ export function queueSummary(state: QueueState, rules: QueueRules) {
     counts.flying > 0 && t("1 dikirim"),
   ]);
   const first = underWay || ends.find(Boolean);
-  // Beside orders that went well, always name those whose fate is unknown and the clicks that never went out.
-  const others = (["unsure", "cancelled"] as const).map((end) => counted(counts, end));
+  // Beside orders that went well, always name those whose fate is unknown and the clicks that never went out. The status
+  // counts what has failed, unless a note stands there.
+  const named = state.note ? (["unsure", "bad", "cancelled"] as const) : (["unsure", "cancelled"] as const);
+  const others = named.map((end) => counted(counts, end));
   const headline = joined([first, ...others.filter((other) => other !== first)]);
   return {
     counts,
