@@ -586,17 +586,6 @@ test("a mistyped stop refuses the order instead of leaving it out", async () => 
   expect(terminal.sent).toBe(0);
 });
 
-test("an order by itself can't join a grid by its comment", async () => {
-  await start();
-  const joins = core.call("preview_order", {
-    symbol: "BTCUSD",
-    side: "BUY",
-    volume: 0.01,
-    comment: "ZUV grid 31200656",
-  });
-  await expect(joins).rejects.toThrow("marks the orders of a grid");
-});
-
 test("an AI that reads the last previews of the audit log learns that orders were sent before them", async () => {
   await start();
   await confirm(await previewed());

@@ -536,6 +536,14 @@ test("a close that leaves the rest of a grid at its total target says so, as doe
   expect(await isOutside(buy)).toBe(true);
   expect(await isOutside({ ...buy, sl: 2300 })).toBe(false);
   expect(await isOutside({ ...buy, side: "SELL" })).toBe(false);
+
+  const { comment } = [...terminal.account.positions.values()][0];
+  expect(await guard.previewOpen({ ...buy, comment })).toMatchObject({
+    why: expect.arrayContaining([{ code: "joins_grid", facts: { symbol: "XAUUSD", side: "BUY" } }]),
+  });
+  await expect(guard.previewOpen({ ...buy, side: "SELL", comment })).rejects.toThrow(
+    "marks the orders of the BUY grid",
+  );
 });
 
 test.each([2, 5])("a terminal that is gone at order %d of 5 leaves no half grid, and sends none twice", async (n) => {

@@ -215,6 +215,17 @@ export const GRID_REASONS = {
     en: ({ rest, target }) =>
       `After this, the rest of the grid stands at +${money(rest)}, which reaches its total target of ${money(target)}: the EA closes all of it and cancels its waiting orders.`,
   }),
+  /** By its comment. */
+  joins_grid: wording<{ symbol: string; side: "BUY" | "SELL" }>({
+    ai: "by its comment this order becomes part of the {side} grid that runs on {symbol}: it counts towards the grid's profit target, and is closed, cancelled and changed with it",
+    id: "Order ini menjadi bagian dari grid {side} {symbol} yang sedang berjalan: ikut dihitung di target totalnya, dan ikut ditutup, dibatalkan, atau diubah bersamanya.",
+    en: "This order becomes part of the {side} grid running on {symbol}: it counts towards its total target, and is closed, cancelled or changed with it.",
+  }),
+  unfit_for_grid: wording<{ symbol: string; side: "BUY" | "SELL" }>({
+    ai: "this comment marks the orders of the {side} grid on {symbol}, and this order can't be one of them: leave the comment out",
+    id: "Order ini tidak bisa menjadi bagian dari grid {side} {symbol}, tetapi komentarnya menandai order grid itu.",
+    en: "This order can't be part of the {side} grid on {symbol}, but its comment marks that grid's orders.",
+  }),
   outside_grid: wording<{ symbol: string; side: "BUY" | "SELL" }>({
     ai: "this order has no stop loss and is not part of the {side} grid that runs on {symbol}: the grid's profit target, its stop loss and closing the grid don't cover it",
     id: "Order ini bukan bagian dari grid {side} {symbol} yang sedang berjalan: target total, stop loss, dan “Tutup grid” tidak berlaku untuknya.",

@@ -10,7 +10,8 @@ import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { asProgram, theCall } from "../../call/call.ts";
 import type { AutoRule } from "../auto-stops.ts";
-import { groupGrids } from "../bundles/group-grids.ts";
+import { gridIdOf } from "../bundles/grid-legs.ts";
+import { type GridGroup, groupGrids } from "../bundles/group-grids.ts";
 import {
   deviationLeft,
   entriesProblems,
@@ -105,6 +106,7 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const entry = entryPrice(order, info);
   const day = needsDay ? await dayOf(guard, account.server_time, entries) : undefined;
   const when = await timing(guard, info, account.server_time);
+  const grids = ofGrid ? [] : groupGrids(entries.positions, entries.orders, guard.opts.magic);
   const problems = [
     ...(info.trade_allowed ? [] : [because("symbol_closed", { symbol })]),
     ...volumeProblems(info, volume),
@@ -124,6 +126,7 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
         ]
       : []),
     ...riskProblems(limits, account.currency, info, { volume, entry, sl: order.sl }),
+    ...(ofGrid ? [] : joiningProblems(grids, order, symbol)),
     ...(day ? dailyLossProblems(limits, account.currency, day) : []),
     ...when.problems,
   ];
@@ -169,11 +172,10 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
     ...farLevelWarnings(info, order, entry),
   ];
   if (!ofGrid) warnings.push(...oppositeWarnings(order, symbol, holdings));
-  if (!order.sl && !ofGrid) {
-    const grids = groupGrids(entries.positions, entries.orders, guard.opts.magic);
-    const isBeside = grids.some((grid) => grid.symbol === symbol && grid.side === side);
-    if (isBeside) warnings.push(because("outside_grid", { symbol, side }));
-  }
+  const joined = grids.some(({ grid_id }) => grid_id === gridIdOf(order.comment));
+  const isBeside = !order.sl && grids.some((grid) => grid.symbol === symbol && grid.side === side);
+  if (joined) warnings.push(because("joins_grid", { symbol, side }));
+  else if (isBeside) warnings.push(because("outside_grid", { symbol, side }));
   if (!quick && account.hedging === undefined && mayJoin(symbol, await broker.getPositions())) {
     warnings.push(because("netting_untold", { symbol }));
   }
@@ -227,6 +229,13 @@ export function entryPrice(
 ): number {
   if (order.type === "market") return order.side === "BUY" ? info.ask : info.bid;
   return (order.type === "stop_limit" ? order.limit_price : order.price) ?? 0;
+}
+
+/** An order belongs to a grid by its comment alone: it counts towards its target, and is closed and moved with it. */
+function joiningProblems(grids: readonly GridGroup[], { comment, side }: NewOrder, symbol: string): Reason[] {
+  const joined = grids.find(({ grid_id }) => grid_id === gridIdOf(comment));
+  if (!joined || (joined.symbol === symbol && joined.side === side)) return [];
+  return [because("unfit_for_grid", { symbol: joined.symbol, side: joined.side })];
 }
 
 function shapeProblems({ type, price, limit_price, expires_in_minutes }: NewOrder): Reason[] {

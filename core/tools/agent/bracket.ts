@@ -17,7 +17,7 @@ import { entryPrice } from "../../risk/previews/new-order.ts";
 import { moveValue } from "../market/move-value.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { orderComment, orderType, price, side } from "../trade/inputs.ts";
+import { orderType, price, side } from "../trade/inputs.ts";
 import { orderCost } from "./order-cost.ts";
 
 interface BracketSizing {
@@ -132,7 +132,7 @@ export const bracketTools = [
         .optional()
         .describe("Price distance in profit at which the stop moves to entry + be_offset (market orders)"),
       be_offset: z.number().min(0).optional(),
-      comment: orderComment,
+      comment: z.string().max(24).optional(),
     },
     opensUnseen: ({ symbol }, rt) => resolveSymbol(rt.account().broker, symbol),
     about({ symbol, side, type, price, volume, risk_percent = 0, risk_usd = 0, sl, tps, ...rule }) {

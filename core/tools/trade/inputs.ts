@@ -1,6 +1,5 @@
 import { z } from "zod";
 import { unfit } from "../../../shared/refusals/refusals.ts";
-import { gridIdOf } from "../../risk/bundles/grid-legs.ts";
 import { FROM_WINDOW } from "../listing.ts";
 
 /** Ends the description of every preview. */
@@ -22,16 +21,6 @@ export const leavesBy = z.number().optional().meta(FROM_WINDOW);
 export const waitsTurn = z.boolean().optional().meta(FROM_WINDOW);
 /** Of each position that the user closes, by ticket: what it held on the screen. */
 export const shownLots = z.record(z.string(), z.number().positive()).optional().meta(FROM_WINDOW);
-
-/** An order belongs to a grid by its comment alone: it would count towards its target, and be closed and moved with it. */
-export const orderComment = z
-  .string()
-  .max(24)
-  .refine(
-    (text) => gridIdOf(text) === undefined,
-    "this comment marks the orders of a grid, and an order by itself can't join one: leave it out",
-  )
-  .optional();
 
 /**
  * Whoever gives a price without a type means an order at that price and has forgotten to say so. The usual type would

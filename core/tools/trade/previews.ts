@@ -3,18 +3,7 @@ import { unfit } from "../../../shared/refusals/refusals.ts";
 import { autoStops } from "../../risk/auto-stops.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import {
-  APPROVAL,
-  clickedPrice,
-  expiresInMinutes,
-  level,
-  lots,
-  orderComment,
-  orderType,
-  price,
-  side,
-  ticket,
-} from "./inputs.ts";
+import { APPROVAL, clickedPrice, expiresInMinutes, level, lots, orderType, price, side, ticket } from "./inputs.ts";
 import { stillWaiting } from "./still-waiting.ts";
 
 const distance = z.number().min(0).default(0);
@@ -54,7 +43,7 @@ export const previewTools = [
       sl: price.describe("Stop loss price"),
       tp: price.describe("Take profit price"),
       clicked_price: clickedPrice,
-      comment: orderComment,
+      comment: z.string().max(24).optional(),
     },
     run({ type, ...order }, rt) {
       if (order.limit_price !== undefined && type !== "stop_limit") {
