@@ -2,7 +2,7 @@ import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { loosens } from "../../analysis/changed-since.ts";
 import { moneyPerPriceAt } from "../../analysis/money-per-price.ts";
-import { directionOf, floatingOf } from "../../analysis/positions.ts";
+import { directionOf, floatingOf, isEatenBySwap } from "../../analysis/positions.ts";
 import { NOISE } from "../../analysis/round.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
@@ -129,7 +129,7 @@ export async function prepareCloseMany(
     throw guard.refusal(asked, undefined, why);
   }
   // The expert goes by the price alone, and would take a loss where the swap is more than the profit.
-  const allowed = onlyProfit ? manageable.filter((one) => !(one.profit > 0 && floatingOf(one) <= 0)) : manageable;
+  const allowed = onlyProfit ? manageable.filter((one) => !isEatenBySwap(one)) : manageable;
   if (allowed.length === 0) throw guard.refusal(asked, undefined, [because("positions_without_profit")]);
 
   const symbols = [...new Set(allowed.map((position) => position.symbol))];
