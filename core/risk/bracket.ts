@@ -88,7 +88,13 @@ export interface Bracket {
 const SLACK = 0.1;
 
 /** Of what a preview warns of: the order isn't held for this, so its AI reads it in the answer. */
-const TOLD_AFTER = ["near_margin_call", "order_margin_short", "news_unread", "netting_untold"] as const;
+const TOLD_AFTER = [
+  "near_margin_call",
+  "near_margin_call_in_money",
+  "order_margin_short",
+  "news_unread",
+  "netting_untold",
+] as const;
 
 /** One entry with one stop and several targets. Every order is previewed before the first one is sent. */
 export async function placeBracket(guard: TradeGuard, asked: BracketRequest): Promise<Bracket> {
