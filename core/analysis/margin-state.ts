@@ -11,6 +11,17 @@ export interface MarginFigures {
 export function marginState({ margin_level_pct, margin_call_level, stop_out_mode }: MarginFigures): MarginState {
   const limit = margin_call_level ?? 0;
   if (!margin_level_pct || limit <= 0 || (stop_out_mode ?? "percent") !== "percent") return "ok";
-  if (margin_level_pct <= limit) return "danger";
-  return margin_level_pct <= 2 * limit ? "caution" : "ok";
+  return nearness(margin_level_pct, limit);
+}
+
+/** The same for the equity, where the broker gives that limit in money. */
+export function equityState(account: MarginFigures & { equity: number }): MarginState {
+  const limit = account.margin_call_level ?? 0;
+  if (!account.margin_level_pct || limit <= 0 || account.stop_out_mode !== "money") return "ok";
+  return nearness(account.equity, limit);
+}
+
+function nearness(figure: number, limit: number): MarginState {
+  if (figure <= limit) return "danger";
+  return figure <= 2 * limit ? "caution" : "ok";
 }

@@ -8,6 +8,10 @@ export const orderSide = (type: Side | PendingType): Side => (type.startsWith("S
 /** What closing the position would bring: the terminal tells its profit without the swap that it has gathered. */
 export const floatingOf = ({ profit, swap }: Pick<Position, "profit" | "swap">): number => profit + swap;
 
+/** In profit by its price alone, which is what the expert goes by, but not once its swap is counted. */
+export const isEatenBySwap = (position: Pick<Position, "profit" | "swap">): boolean =>
+  position.profit > 0 && floatingOf(position) <= 0;
+
 /** Never cut to two decimals: some symbols trade in thousandths of a lot. */
 export const lotsOf = (entries: readonly { volume: number }[]): number => exact(sum(entries, ({ volume }) => volume));
 

@@ -56,6 +56,15 @@ test("a take profit closes one side of a hedge, and the other runs alone", () =>
   expect(result.notes).toContainEqual(expect.stringContaining("1 position(s) on XAUUSD are closed"));
 });
 
+test("what is left of a hedge takes its full margin, also where the broker charged only what its sides differ by", () => {
+  const positions = [position("BUY", 2, 2000, { tp: 2010 }), position("SELL", 2.05, 2000)];
+  const net = account({ margin: 100, stop_out_level: 50, margin_call_level: 100 });
+  expect(stressTest({ ...LONG, positions, account: net, moves: [5, 20] }).rows).toMatchObject([
+    { margin: 100, status: "ok" },
+    { net_lots: -2.05, equity: 7800, margin: 4100, margin_level_pct: 190.24 },
+  ]);
+});
+
 test("beside other symbols a take profit gives back what its lots take", () => {
   const other = position("SELL", 5, 1, { symbol: "EURUSD" });
   const positions = [position("BUY", 0.4, 2000, { tp: 2010 }), other];

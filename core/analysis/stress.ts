@@ -169,8 +169,10 @@ export function stressTest(input: StressInput): StressTestResult {
     // The margin of a hedge needn't fall with one of its sides.
     const isFreed = marginPerLot !== null && closedLots > 0 && !(isHedge && exact(lotsOf(mine) - closedLots) > 0);
     const freed = isFreed ? (inUse * closedLots) / lotsOf(mine) : 0;
+    // Many brokers charge a hedge only for what its sides differ by, and what then runs alone takes its full margin.
+    const alone = isHedge && closedLots > 0 ? Math.abs(net_lots) * (marginPerLot ?? 0) : 0;
     // The margin of other symbols counts even where this symbol's own isn't known.
-    const least = exact(account.margin - freed + opened * (marginPerLot ?? 0));
+    const least = exact(Math.max(alone, account.margin - freed + opened * (marginPerLot ?? 0)));
     const levelAtMost = least > 0 ? exact((equity / least) * 100) : null;
     const known = statusOf(account, equity, levelAtMost);
     const isUnknown = marginPerLot === null && opened > 0;

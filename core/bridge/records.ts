@@ -237,7 +237,7 @@ export interface TradeReply {
   fill_price?: number;
   /** Lots that were filled by the time of the answer. Not the expert's: it is read from the deals. */
   filled_volume?: number;
-  /** What the close of a position has brought, with swap and charges. Read from the deals as well. */
+  /** What the close of a position has brought, with swap and all charges, also those of its entry. Read from the deals as well. */
   realized_result?: number;
   /** Lots of that position that are still open. */
   left_open?: number;

@@ -81,10 +81,10 @@ export interface Broker {
   /** 0 days means the whole history. */
   getHistory(days: number, includeBalanceOps?: boolean): Promise<Deal[]>;
   /**
-   * The lots that the order of this deal has filled so far, and what they have brought; nothing while the terminal doesn't list
-   * the deal. Waits for a moment only, unless `isPatient`.
+   * The lots that the order of this deal has filled so far, and what they have brought after all costs, also those of the
+   * entry, if that is known; nothing while the terminal doesn't list the deal. Waits for a moment only, unless `isPatient`.
    */
-  getFilled(deal: number, isPatient?: boolean): Promise<{ volume: number; result: number } | undefined>;
+  getFilled(deal: number, isPatient?: boolean): Promise<{ volume: number; result?: number } | undefined>;
   getCalendar(query: CalendarQuery): Promise<CalendarEvent[]>;
   /** Only makes the next reads faster; it never fails. */
   prime(target: PrimeTarget): Promise<void>;

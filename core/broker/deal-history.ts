@@ -69,6 +69,12 @@ export class DealHistory {
     return (await reading).map((deal) => ({ ...deal }));
   }
 
+  /** The deals of this position that were read before: what it has cost to open it stays as it was. */
+  kept(position: number): Deal[] {
+    const deals = [...this.#known.values()].flatMap(({ list }) => list.filter((deal) => deal.position_id === position));
+    return [...new Map(deals.map((deal) => [deal.ticket, deal])).values()];
+  }
+
   async #read(days: number, balance: boolean): Promise<Deal[]> {
     const current = await this.#readStamp();
     if (!current) return this.#readDeals(days, balance);

@@ -2,7 +2,9 @@ import { eaVersionAtLeast } from "../../shared/ea-version.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import { dealNet, filledWith } from "../analysis/deals.ts";
+import { closedTradeSteps } from "../analysis/performance/closed-trades.ts";
 import { round } from "../analysis/round.ts";
+import { atOnce } from "../analysis/steps.ts";
 import { sum } from "../analysis/sum.ts";
 import { reasonOf } from "../bridge/expert-words.ts";
 import { isSound } from "../bridge/figures.ts";
@@ -195,10 +197,23 @@ export class Mt5BridgeBroker implements Broker {
   }
 
   /** Past the kept history, which a new deal has made out of date: to read that anew takes longer than an answer may. */
-  async getFilled(ticket: number, isPatient = false): Promise<{ volume: number; result: number } | undefined> {
-    const deals = filledWith(await this.#readDeals(1, false, isPatient ? CANDLES_MS : FILLED_MS), ticket);
+  async getFilled(ticket: number, isPatient = false): Promise<{ volume: number; result?: number } | undefined> {
+    const recent = await this.#readDeals(1, false, isPatient ? CANDLES_MS : FILLED_MS);
+    const deals = filledWith(recent, ticket);
     const volume = sum(deals, (deal) => deal.volume);
-    return volume > 0 ? { volume: round(volume, 8), result: round(sum(deals, dealNet), 2) } : undefined;
+    if (!(volume > 0)) return undefined;
+    const [{ position_id }] = deals;
+    const ofPosition = this.#line.history.kept(position_id);
+    const known = new Set(ofPosition.map((deal) => deal.ticket));
+    ofPosition.push(...recent.filter((deal) => deal.position_id === position_id && !known.has(deal.ticket)));
+    // Many brokers charge their commission on the entry.
+    const isWhole = ofPosition.some(({ entry }) => entry === "IN");
+    const nets = new Map(atOnce(closedTradeSteps(ofPosition)).map((trade) => [trade.ticket, trade.net]));
+    const result = round(
+      sum(deals, (deal) => nets.get(deal.ticket) ?? dealNet(deal)),
+      2,
+    );
+    return { volume: round(volume, 8), ...(isWhole && { result }) };
   }
 
   async getCalendar({ from, to, currencies = [], minImportance }: CalendarQuery): Promise<CalendarEvent[]> {

@@ -90,6 +90,7 @@ const SLACK = 0.1;
 /** Of what a preview warns of, its AI reads this in the answer: the order isn't held for it, or only once. */
 const TOLD_AFTER = [
   "near_margin_call",
+  "near_margin_call_in_money",
   "order_margin_short",
   "news_unread",
   "netting_untold",

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { because, Refusal, reasonsOf } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { isEatenBySwap } from "../analysis/positions.ts";
 import { exact, sum } from "../analysis/sum.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { Position, TradeReply, TradeRequest } from "../bridge/records.ts";
@@ -103,7 +104,9 @@ export async function closeTooLarge(
   const isTooLarge = (position: Position) => partsOfAll(position).length > 1;
   if (!open.some(isTooLarge)) return [];
   await sleep(REFUSED_MS);
-  const meant = (await listed()).filter((position) => isTooLarge(position) && (!only_profit || position.profit > 0));
+  const meant = (await listed()).filter(
+    (position) => isTooLarge(position) && (!only_profit || (position.profit > 0 && !isEatenBySwap(position))),
+  );
   const close = async (position: Position) => {
     const { ticket, volume } = position;
     const one: CloseRequest = { ...request, action: "close", ticket, volume };

@@ -22,7 +22,7 @@ import { magicProblem } from "./magic.ts";
 import { completeOpened } from "./missing-levels.ts";
 import { INVALID_LEVELS, isRefusedFor, whyInvalid } from "./off-tick.ts";
 import type { StoredPreview } from "./open-previews.ts";
-import { isPart } from "./own-closes.ts";
+import { closing, isPart } from "./own-closes.ts";
 import { goneOrder } from "./ownership.ts";
 import { changedLevels } from "./previews/prepared.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
@@ -38,6 +38,7 @@ import {
   recheckGrid,
   recheckOpen,
   recheckPart,
+  recheckProfits,
 } from "./recheck.ts";
 import { answerOrShown } from "./shown-done.ts";
 import { ticketsOf } from "./turns.ts";
@@ -215,7 +216,10 @@ async function recheck(
     problems = await recheckClose(guard, request, preview.held);
     if (problems.length === 0) problems = recheckPart(guard, preview);
   }
-  if (request.action === "close_many" && preview.heldEach) problems = await recheckEach(guard, preview.heldEach);
+  if (request.action === "close_many" && preview.heldEach) {
+    problems = await recheckEach(guard, preview.heldEach);
+    if (problems.length === 0 && request.only_profit) problems = await recheckProfits(guard, request, preview.heldEach);
+  }
   problems.push(...(await recheckGain(guard, preview, [request])));
   if (problems.length > 0) return problems;
   const unmarked = await magicProblem(guard);
@@ -266,6 +270,22 @@ async function ofGoneOrder(guard: TradeGuard, preview: StoredPreview, error: unk
 /** The expert takes a request to close many even where it then closes none, such as only those in profit. */
 const closedNone = ({ sent }: TradeReply): boolean => Array.isArray(sent) && sent.length === 0;
 
+const closedSome = ({ sent }: TradeReply): boolean => Array.isArray(sent) && sent.length > 0;
+
+/** Of the profits that the expert lists. */
+const PRICE_ALONE =
+  "Each profit in result.sent is that of the price alone, without swap and commission: get_trade_history tells what was left of it.";
+
+/** What stayed out of the request for its swap is told with what the expert has left open. */
+function withLeftOut({ request, heldEach }: StoredPreview, reply: TradeReply): TradeReply {
+  if (request.action !== "close_many" || !request.only_profit || !heldEach) return reply;
+  const asked = closing(request);
+  const left = [...heldEach.of.keys()].filter((ticket) => !asked.includes(ticket));
+  if (left.length === 0) return reply;
+  const skipped = Array.isArray(reply.skipped) ? reply.skipped : [];
+  return { ...reply, skipped: [...skipped, ...left.map((ticket) => ({ ticket, reason: "not_profit" }))] };
+}
+
 /** The expert lists the positions that would close as it lists those that did. */
 const asTrial = ({ sent, ...reply }: TradeReply): TradeReply =>
   sent === undefined ? reply : { ...reply, would_close: sent };
@@ -303,9 +323,10 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     const answer =
       request.action === "close" ? sendClose(guard, preview, request, dryRun) : guard.broker.trade(request, dryRun);
     const isStep = !dryRun && (preview.bracket ?? guard.previews.wholeOf(preview)) !== undefined;
-    const reply = await (isStep ? answerOrShown(guard, preview, answer) : answer).catch((error) =>
+    const answered = await (isStep ? answerOrShown(guard, preview, answer) : answer).catch((error) =>
       asDone(preview, error),
     );
+    const reply = withLeftOut(preview, answered);
     result = { ...(dryRun ? asTrial(reply) : reply), ...(changed && { changed }) };
   } catch (error) {
     const lost = !dryRun && error instanceof NoAnswerError;
@@ -354,6 +375,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
       ? { note: "DRY_RUN: the broker accepted the request, but nothing was sent." }
       : { fate: open.length > 0 ? "unknown" : "sent" }),
     ...(!dryRun && closedNone(result) && { note: "No position was closed: result.skipped says why." }),
+    ...(!dryRun && byAi() && closedSome(result) && { note: PRICE_ALONE }),
     ...(unwritten && withoutLog(unwritten)),
     result,
   };

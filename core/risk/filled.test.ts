@@ -77,3 +77,19 @@ test.each([
     await core.stop();
   },
 );
+
+test("the result of a close counts the commission of its entry, also of one on an earlier day", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal({ commission: 7 });
+  terminal.setPrice("XAUUSD", 2000, 0);
+  const gold = { symbol: "XAUUSD", side: "BUY", volume: 1, own: true } as const;
+  const tickets = [terminal.open(gold).ticket, terminal.open(gold).ticket];
+  terminal.account.deals.at(-1)!.time -= 10 * 86_400;
+  await core.call("get_trade_history");
+  terminal.setPrice("XAUUSD", 2000.1, 0);
+  for (const ticket of tickets) {
+    const { confirm_token } = await core.call("preview_close_position", { ticket });
+    expect(await core.call("confirm_trade", { confirm_token })).toMatchObject({ result: { realized_result: -4 } });
+  }
+  await core.stop();
+});

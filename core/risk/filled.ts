@@ -262,10 +262,13 @@ async function noteVolume(
     const volume = exact(sum(filled, (one) => one.volume));
     reply.filled_volume = volume;
     if (closes?.of === undefined) return true;
-    reply.realized_result = fixed(
-      sum(filled, (one) => one.result),
-      2,
-    );
+    const results = filled.flatMap(({ result }) => result ?? []);
+    if (results.length === filled.length) {
+      reply.realized_result = fixed(
+        sum(results, (result) => result),
+        2,
+      );
+    }
     reply.left_open = fixed(Math.max(0, closes.of - volume), 8);
     return true;
   } catch (error) {

@@ -607,6 +607,18 @@ test("a position whose swap is more than its profit isn't closed as one in profi
   await expect(guard.previewCloseMany([eaten], true)).rejects.toThrow("in profit once its swap is counted");
   expect(await guard.closeAll(true)).toMatchObject({ positions: 1, estimated_result: 9 });
   expect([...terminal.account.positions.keys()]).toEqual([eaten]);
+
+  // The price may have fallen since an AI's preview.
+  terminal.setPrice("XAUUSD", 2040);
+  const other = open(-1);
+  const asAi = <T>(work: () => T) => begin(callerNamed("mcp"), work);
+  const { confirm_token, positions } = await asAi(() => guard.previewCloseMany([eaten, other], true));
+  expect(positions).toBe(2);
+  terminal.setPrice("XAUUSD", 2000);
+  expect(await asAi(() => guard.confirm(confirm_token))).toMatchObject({
+    result: { sent: [{ ticket: other }], skipped: [{ ticket: eaten, reason: "not_profit" }] },
+  });
+  expect([...terminal.account.positions.keys()]).toEqual([eaten]);
 });
 
 test("in simulation no position is told as sent", async () => {

@@ -3,7 +3,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { changedSince, loosens } from "../analysis/changed-since.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
-import { floatingOf } from "../analysis/positions.ts";
+import { floatingOf, isEatenBySwap } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, OpenRequest, PendingOrder, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
@@ -39,6 +39,7 @@ const MOST_TIMES = 2;
 
 type ChangeRequest = Extract<TradeRequest, { action: "modify" | "modify_order" }>;
 type CloseRequest = Extract<TradeRequest, { action: "close" }>;
+type CloseManyRequest = Extract<TradeRequest, { action: "close_many" }>;
 type AutoRequest = Extract<TradeRequest, { action: "auto" }>;
 
 /** By ticket: what the slip has told its user. */
@@ -316,6 +317,24 @@ export async function recheckEach(guard: TradeGuard, { of, at }: HeldEach): Prom
     const before = of.get(now.ticket);
     return before ? heldProblems(before, now) : [];
   });
+}
+
+/**
+ * For those that close only in profit: a yes may come long after the preview, and the swap may have made a loss of some since.
+ * The expert wouldn't see that, so they stay out of the request.
+ */
+export async function recheckProfits(
+  guard: TradeGuard,
+  request: CloseManyRequest,
+  { of, at }: HeldEach,
+): Promise<Reason[]> {
+  if (!byAi() && (at === undefined || isFresh(guard, at))) return [];
+  await guard.broker.prime({});
+  const eaten = (await guard.broker.getPositions()).filter(isEatenBySwap).map(({ ticket }) => ticket);
+  const tickets = [...of.keys()].filter((ticket) => !eaten.includes(ticket));
+  if (tickets.length === 0) return [because("positions_without_profit")];
+  request.tickets = tickets.join(",");
+  return [];
 }
 
 /** What goes out is told as a change of what the entry has by now. */

@@ -1,5 +1,7 @@
 import { expect, test, vi } from "vitest";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Position } from "../bridge/records.ts";
+import { begin, callerNamed } from "../call/call.ts";
 import { paperGuard } from "./paper-account.ts";
 import "../../test/owners-call.ts";
 
@@ -92,6 +94,24 @@ test("an order and a grid that bring the account close to a margin call say so",
   paper.hold({ volume: 0.1 });
   const waiting = guard.previewOpen({ ...LOT, type: "limit", price: 1990, sl: 1985 });
   expect((await waiting).why).toMatchObject([at(113)]);
+});
+
+test("an AI that closes one side of a hedge is told where the other's full margin comes close to a margin call", async () => {
+  const { guard, paper } = paperGuard();
+  Object.assign(paper.account, { margin: 100, free_margin: 9900, margin_level: 10_000, margin_call_level: 100 });
+  const [buy, sell] = [paper.hold({ volume: 2 }), paper.hold({ type: "SELL", volume: 2.05 })];
+  // A lot takes 4000.
+  vi.spyOn(paper.broker, "trade").mockImplementation(async (request) => {
+    const margin = request.action === "open" ? request.volume * 4000 : 0;
+    return { check: { margin, margin_free: 0, margin_level: 0, comment: "" } };
+  });
+  const asAi = async (preview: () => Promise<{ why?: readonly Reason[] }>) =>
+    (await begin(callerNamed("mcp"), preview)).why ?? [];
+  const grows = [{ code: "hedge_margin_grows", facts: { level: 122, call: 100 } }];
+  expect(await asAi(() => guard.previewClose(buy.ticket))).toMatchObject(grows);
+  expect(await asAi(() => guard.previewCloseMany([buy.ticket]))).toMatchObject(grows);
+  expect(await asAi(() => guard.previewClose(buy.ticket, 0.5))).toEqual([]);
+  expect(await asAi(() => guard.previewCloseMany([buy.ticket, sell.ticket]))).toEqual([]);
 });
 
 test("a target with a digit too many and a stop in pips are told, and none that is merely far", async () => {

@@ -1,7 +1,7 @@
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { marginState } from "../analysis/margin-state.ts";
+import { equityState, marginState } from "../analysis/margin-state.ts";
 import { moneyPerPrice, worthAt } from "../analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
@@ -105,8 +105,12 @@ export function stopOutWarnings(standing: Standing, stops: readonly number[], re
 
 /** Warns of an order, or a grid, that leaves a margin level close to the broker's margin call. */
 export function marginCallWarnings(account: AccountInfo, level: number): Reason[] {
-  if (marginState({ ...account, margin_level_pct: level }) === "ok") return [];
-  return [because("near_margin_call", { level: fixed(level, 0), call: account.margin_call_level ?? 0 })];
+  const { equity, currency, margin_call_level: call = 0 } = account;
+  const after = { ...account, margin_level_pct: level };
+  if (equityState(after) !== "ok") {
+    return [because("near_margin_call_in_money", { equity: fixed(equity, 2), call, currency })];
+  }
+  return marginState(after) === "ok" ? [] : [because("near_margin_call", { level: fixed(level, 0), call })];
 }
 
 /**

@@ -180,6 +180,16 @@ export const LIMIT_REASONS = {
     id: "Hampir margin call: setelah ini terisi, margin level tinggal {level}%, dan margin call broker di {call}%. Periksa lotnya.",
     en: "Close to a margin call: once this is filled, the margin level is down to {level}%, and the broker's margin call is at {call}%. Check the lot.",
   }),
+  near_margin_call_in_money: wording<{ equity: number; call: number; currency: string }>({
+    ai: "the account's equity is {equity} {currency}, close to the broker's margin call at {call} {currency}. Check the volume",
+    id: "Hampir margin call: equity akun {equity} {currency}, dan margin call broker di {call} {currency}. Periksa lotnya.",
+    en: "Close to a margin call: the account's equity is {equity} {currency}, and the broker's margin call is at {call} {currency}. Check the lot.",
+  }),
+  hedge_margin_grows: wording<{ level: number; call: number }>({
+    ai: "this closes one side of a hedge, and what stays open on the other then takes its full margin: that leaves a margin level of {level}% at most, close to the broker's margin call at {call}%. Tell the user before they agree",
+    id: "Hampir margin call: ini menutup satu sisi hedge, dan sisi yang tetap terbuka lalu memakai margin penuh. Margin level tinggal paling tinggi {level}%, dan margin call broker di {call}%.",
+    en: "Close to a margin call: this closes one side of a hedge, and the side that stays open then takes its full margin. That leaves a margin level of {level}% at most, and the broker's margin call is at {call}%.",
+  }),
   order_margin_short: wording<{ margin: number; free: number; currency: string }>({
     ai: "once the price gets there this order takes {margin} {currency} of margin, and only {free} would be free: the broker would drop it, and it would open nothing",
     id: "Saat harganya tercapai, order ini butuh margin {margin} {currency}, padahal yang bebas saat itu hanya {free} {currency}: broker bisa membatalkannya tanpa membuka posisi.",

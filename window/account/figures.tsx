@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
-import { type MarginFigures, type MarginState, marginState } from "../../core/analysis/margin-state.ts";
+import { equityState, type MarginFigures, type MarginState, marginState } from "../../core/analysis/margin-state.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { type AccountFigures, useAccount, useApp } from "../base/app-context.ts";
-import { formatNumber, formatSigned, weekdayClock } from "../base/format.ts";
+import { formatNumber, formatSigned, formatWithUnit, weekdayClock } from "../base/format.ts";
 import { Tip } from "../base/widgets/tip.tsx";
 import { freeMarginState, toUsdAmount } from "./account.ts";
 import "./figures.css";
@@ -91,6 +91,28 @@ export function MarginLevel({ account }: { account: MarginFigures }) {
       word={word}
     >
       {level}
+    </Warned>
+  );
+}
+
+/** The equity as its screen writes it, marked where the broker's margin call is an amount that it comes close to. */
+export function Equity(props: {
+  account: MarginFigures & Pick<AccountFigures, "equity" | "currency">;
+  children: ReactNode;
+}) {
+  const { account, children } = props;
+  const state = equityState(account);
+  if (state === "ok") return <>{children}</>;
+  const word = t(MARGIN_WORDS[state]);
+  const amount = formatWithUnit(account.margin_call_level, account.currency);
+  return (
+    <Warned
+      state={state}
+      mark={state === "danger" ? "▼" : "!"}
+      why={t("Equity {word} (batas broker {amount})", { word, amount })}
+      word={word}
+    >
+      {children}
     </Warned>
   );
 }

@@ -227,6 +227,7 @@ export async function closePositionNow(
   if (onlyProfit && data.estimated_result <= 0) return profitless(ticket);
   const answer = await confirmOrGone<Reply>(data, [ticket], account, outside);
   if (!answer.ok && isGone(answer)) return alreadyClosed(ticket);
+  if (!answer.ok && isFor(answer.why, "positions_without_profit")) return profitless(ticket);
   if (!answer.ok && hasChanged(answer)) return closePositionNow(seen, account, outside, press);
   if (!answer.ok && answer.unsure) {
     const text = t("MT5 tidak menjawab. Posisi #{ticket} MUNGKIN sudah ditutup: periksa daftar posisi.", { ticket });

@@ -1,7 +1,7 @@
 import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { accountName } from "../account/account.ts";
-import { MarginLevel, SignedValue } from "../account/figures.tsx";
+import { Equity, MarginLevel, SignedValue } from "../account/figures.tsx";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useSteadyAccounts } from "../account/steady-accounts.ts";
 import { AccountStateTag } from "../account/widgets.tsx";
@@ -134,7 +134,9 @@ function AccountRow({ account, figures, keptAt, usd, leftOut }: AccountLine) {
         <AccountStateTag a={account} />{" "}
         {keptAt && <small className="figures-under">{t("data {time}", { time: localMoment(keptAt) })}</small>}
       </td>
-      <td className="num">{figures ? formatWithUnit(figures.equity, figures.currency) : "–"}</td>
+      <td className="num">
+        {figures ? <Equity account={figures}>{formatWithUnit(figures.equity, figures.currency)}</Equity> : "–"}
+      </td>
       <td className="num">
         {formatAmount(usd.equity)}{" "}
         {leftOut && usd.equity !== undefined && <small className="figures-under">{t("tidak dihitung")}</small>}

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { CountedSince, FreeMargin, MarginLevel, SignedValue, UsdNote } from "../account/figures.tsx";
+import { CountedSince, Equity, FreeMargin, MarginLevel, SignedValue, UsdNote } from "../account/figures.tsx";
 import { useClosedProfit } from "../account/use-trade-profit.ts";
 import { useAccount, useApp } from "../base/app-context.ts";
 import { decimalsOf, formatAmount, formatNumber } from "../base/format.ts";
@@ -18,8 +18,10 @@ export function OverviewAccount() {
       <div className="overview-equity">
         <h2>Equity</h2>
         <p>
-          <span className="overview-equity-amount copyable">{formatAmount(account?.equity)}</span> {currency}{" "}
-          <UsdNote value={account?.equity} />
+          <span className="overview-equity-amount copyable">
+            {account ? <Equity account={account}>{formatAmount(account.equity)}</Equity> : "–"}
+          </span>{" "}
+          {currency} <UsdNote value={account?.equity} />
         </p>
         {account && <FloatingSplitBar balance={account.balance} floating={account.floating_profit} />}
       </div>

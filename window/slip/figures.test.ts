@@ -102,7 +102,7 @@ test("a close of several names each with its result, losers first, and whose it 
   const [winner, loser] = open;
   const mixed = [
     { ...winner, profit: 3 },
-    { ...loser, profit: 0 },
+    { ...loser, profit: 2 },
   ];
   expect(text(orderFigures(preview({ ...close, only_profit: true, open: mixed }), units)).slice(1, 3)).toEqual([
     "Sedang untung, akan ditutup: #7\u00a0BUY\u00a00,10\u00a0XAUUSD",

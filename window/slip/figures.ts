@@ -1,3 +1,4 @@
+import { isEatenBySwap } from "../../core/analysis/positions.ts";
 import { orNaN } from "../../core/analysis/round.ts";
 import { sum } from "../../core/analysis/sum.ts";
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
@@ -203,8 +204,8 @@ function entryText(entry: SlipPosition | SlipPendingOrder): string {
     .replaceAll(" ", "\u00a0");
 }
 
-/** As the expert sees it, which goes by the price alone. */
-export const isInProfit = ({ profit }: SlipPosition): boolean => profit > 0;
+/** The expert goes by the price alone, and is never asked for what its swap has turned into a loss. */
+export const isInProfit = (position: SlipPosition): boolean => position.profit > 0 && !isEatenBySwap(position);
 
 /** What each of several positions brings by now, the losers first: whoever takes their profits may not mean those. */
 function resultFigures(open: readonly SlipPosition[], units: SlipUnits): SlipFigure[] {

@@ -2,7 +2,7 @@ import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { loosens } from "../../analysis/changed-since.ts";
 import { moneyPerPriceAt } from "../../analysis/money-per-price.ts";
-import { directionOf, floatingOf } from "../../analysis/positions.ts";
+import { directionOf, floatingOf, isEatenBySwap } from "../../analysis/positions.ts";
 import { NOISE } from "../../analysis/round.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
@@ -31,6 +31,7 @@ import {
   takeoverWarnings,
 } from "../ownership.ts";
 import { movedStopWarnings } from "../stop-out.ts";
+import { unhedgedWarnings } from "../unhedged.ts";
 import { fixed, partsOf } from "../volume.ts";
 import { minimumProblems, stepProblems } from "../volume-problems.ts";
 import { brokerCheck, exitCheck, type Levels, levelChange, putBackWarnings, resultAt } from "./prepared.ts";
@@ -63,9 +64,11 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     ...foreignFlag(guard, position),
   };
   const parts = partsOf(volume, info);
-  const [broker_check, gridRest] = await Promise.all([
+  const closing = new Map([[ticket, volume]]);
+  const [broker_check, gridRest, unhedged] = await Promise.all([
     exitCheck(guard, { ...request, ...(isKnown && { volume: parts[0] }) }, symbol, unread),
-    unread ? [] : gridRestWarnings(guard, new Map([[ticket, volume]])),
+    unread ? [] : gridRestWarnings(guard, closing),
+    unread ? [] : unhedgedWarnings(guard, symbol, closing),
   ]);
   const rest = fixed(position.volume - volume, 8);
   const isSmall = leavesRest && rest < info.volume_min - NOISE;
@@ -75,6 +78,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     ...guard.closes.lostWarnings(position, askedPart),
     ...(askedPart ? guard.closes.justClosedWarnings(position, guard.now()) : []),
     ...gridRest,
+    ...unhedged,
     ...reopeningWarnings(guard, ticket),
   ];
   const figures = {
@@ -129,7 +133,7 @@ export async function prepareCloseMany(
     throw guard.refusal(asked, undefined, why);
   }
   // The expert goes by the price alone, and would take a loss where the swap is more than the profit.
-  const allowed = onlyProfit ? manageable.filter((one) => !(one.profit > 0 && floatingOf(one) <= 0)) : manageable;
+  const allowed = onlyProfit ? manageable.filter((one) => !isEatenBySwap(one)) : manageable;
   if (allowed.length === 0) throw guard.refusal(asked, undefined, [because("positions_without_profit")]);
 
   const symbols = [...new Set(allowed.map((position) => position.symbol))];
@@ -142,11 +146,17 @@ export async function prepareCloseMany(
     ...(allowed.some((position) => !owns(guard, position)) && { foreign: 1 }),
   };
   const counted = onlyProfit ? allowed.filter((position) => position.profit > 0) : allowed;
-  const [broker_check, gridRest] = await Promise.all([
+  const closing = lotsByTicket(counted);
+  const [broker_check, gridRest, ...unhedged] = await Promise.all([
     exitCheck(guard, request, symbol, unread),
-    unread ? [] : gridRestWarnings(guard, lotsByTicket(counted)),
+    unread ? [] : gridRestWarnings(guard, closing),
+    ...(unread ? [] : symbols.map((each) => unhedgedWarnings(guard, each, closing))),
   ]);
-  const warnings = [...gridRest, ...(tickets.length === 1 ? reopeningWarnings(guard, tickets[0]) : [])];
+  const warnings = [
+    ...gridRest,
+    ...unhedged.flat(),
+    ...(tickets.length === 1 ? reopeningWarnings(guard, tickets[0]) : []),
+  ];
   const ofAll = found.length === open.length && !onlyProfit;
   const leftOut = tickets.filter((ticket) => allowed.every((position) => position.ticket !== ticket));
   const note = onlyProfit ? " (only those in profit)" : "";

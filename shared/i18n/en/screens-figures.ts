@@ -409,6 +409,7 @@ export const screensFigures = {
   "di bawah batas margin call": "below the margin call level",
   "mendekati margin call": "close to a margin call",
   "Margin level {word} (batas broker {n}%)": "Margin level {word} (broker's limit {n}%)",
+  "Equity {word} (batas broker {amount})": "Equity {word} (broker's limit {amount})",
   "belum ada kurs USD dari MT5": "no USD rate from MT5 yet",
   "Gabungan akun real": "Real accounts combined",
   "Equity akun real": "Equity of real accounts",

@@ -4,7 +4,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import type { ExecutionMode } from "../../../shared/status.ts";
 import { freeMarginState, maskLogin } from "../../account/account.ts";
 import type { ClosedProfit } from "../../account/closed-profit.ts";
-import { CountedSince, FreeMargin, MarginLevel, SignedValue, UsdNote } from "../../account/figures.tsx";
+import { CountedSince, Equity, FreeMargin, MarginLevel, SignedValue, UsdNote } from "../../account/figures.tsx";
 import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
 import { AccountSwitcher } from "../../account/switcher.tsx";
 import { useClosedProfit } from "../../account/use-trade-profit.ts";
@@ -118,7 +118,7 @@ function Figures({ account, closed }: { account: AccountFigures; closed: ClosedP
     <div className="bar-figures">
       <ClosedFigures closed={closed} />
       <Figure term="Equity">
-        {formatWithUnit(account.equity, account.currency)}
+        <Equity account={account}>{formatWithUnit(account.equity, account.currency)}</Equity>
         <UsdNote value={account.equity} />
       </Figure>
       <Figure term="Floating">
