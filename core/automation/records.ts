@@ -101,6 +101,8 @@ export interface ScheduledTask {
   /** The time of a run that the program's end has cut before it had begun. It is made again, once. */
   again?: string;
   last_run?: string;
+  /** How many orders had gone out for its last run when that was cut short. */
+  cut_sent?: number;
   /** When its last run that was missed or skipped was given up. */
   left_out_at?: string;
   last_result?: string;

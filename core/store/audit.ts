@@ -277,6 +277,13 @@ export class AuditLog {
     return orders;
   }
 
+  /** How many of the account's orders since then this caller has asked for that went out, or may have. */
+  openedFor(source: string, account: string, since: string): number {
+    const text = `SELECT COUNT(*) AS count FROM audit WHERE account = ? AND at >= ? AND action = 'open' AND ${LEFT}
+      AND (source = ? OR EXISTS (SELECT 1 FROM audit AS asked WHERE asked.token = audit.token AND asked.source = ?))`;
+    return sql<{ count: number }>(this.#db, text).get(account, since, source, source)?.count ?? 0;
+  }
+
   /** Notes on which accounts an AI works by now. While the disk is full that is known here, and `catchUp` writes it. */
   noteWork(ai: string, accounts: readonly string[]): void {
     const text = JSON.stringify(accounts);

@@ -59,6 +59,11 @@ test("the audit log knows the AI behind an order, also where its answer was lost
     [5, "chat"],
     [6, "chat"],
   ]);
+  // One that its user sends by a press.
+  asAi(() => audit.record("previewed", { token: "pressed", action: "open", request: {} }));
+  audit.record("executed", { token: "pressed", action: "open", request: {}, detail: { order: 8 } });
+  const [since, later] = ["2000-01-01", "2999-01-01"];
+  expect([audit.openedFor("chat", "A", since), audit.openedFor("chat", "A", later)]).toEqual([3, 0]);
 });
 
 test("the audit log notes the account and the caller, and answers for one account or all", () => {

@@ -74,9 +74,9 @@ export function outcome(
   };
 }
 
-/** What a task keeps of its last run when that was cut short. */
-export function cutShort(data: ScheduledTask): ScheduledTask {
+/** What a task keeps of its last run when that was cut short, after its AI had `sent` so many orders. */
+export function cutShort(data: ScheduledTask, sent: number): ScheduledTask {
   const day = data.last_run && dayOf(Date.parse(data.last_run));
   const days = day ? { ...data.days, [day]: CUT_SHORT } : data.days;
-  return { ...data, run: undefined, last_result: CUT_SHORT, last_why: undefined, days };
+  return { ...data, run: undefined, last_result: CUT_SHORT, last_why: undefined, cut_sent: sent, days };
 }

@@ -38,6 +38,7 @@ function runner(hooks: Partial<TaskHooks> = {}): TaskRunner {
     sent: () => {},
     leftOut: (id) => leftOut.push(id),
     workIn: () => "over",
+    ordersOf: () => 0,
     accountName: (account) => account,
     namesMeant: () => [],
     noteName: () => undefined,
@@ -312,11 +313,12 @@ test("a prompt that had not begun isn't made up for once it is too late", () => 
 
 test("a prompt whose AI ended before it was done is told, and one that was done outlives the program's end", () => {
   const [cut, over] = [add(), add({}, EIGHT - 1)];
-  const tasks = runner({ workIn: (task) => (task === cut ? "cut" : "over") });
+  const tasks = runner({ workIn: (task) => (task === cut ? "cut" : "over"), ordersOf: () => 2 });
   for (let looks = 0; looks < 3; looks++) tasks.run();
   runner().run();
   expect(done).toHaveLength(2);
   expect(notes).toEqual([expect.stringContaining(`#${cut} | Terputus`)]);
+  expect(get(cut).data).toMatchObject({ last_result: CUT_SHORT, cut_sent: 2 });
   expect(get(over).data.last_result).toBe("sent to the terminal AI");
 });
 

@@ -36,6 +36,8 @@ export interface TaskHooks {
   leftOut: (task: number) => void;
   /** How the task's work in that session stands. "cut": its AI has ended, and may not have done it. */
   workIn: (task: number, session: number) => "on" | "over" | "cut";
+  /** How many orders the terminal's AI has sent on the task's account since its last run began. */
+  ordersOf: (task: TaskRow) => number;
   /** How an AI can name the account; nothing when it was removed. */
   accountName: (account: string) => string | undefined;
   /** Accounts that the task's prompt names in a way that tools would take for another's, and how an AI can name them. */
@@ -405,7 +407,7 @@ export class TaskRunner {
     );
     // Who has cancelled it knows that it was under way.
     if (row.status !== "cancelled") this.#note(row, body, "otomasi");
-    this.#noteRun(row.id, { data: cutShort(row.data) });
+    this.#noteRun(row.id, { data: cutShort(row.data, isPrompt(row) ? this.#hooks.ordersOf(row) : 0) });
   }
 
   #endRun(id: number): void {

@@ -61,6 +61,8 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
     },
     leftOut: (task) => tellLeftOut(rt, task),
     workIn: (task, session) => ai.taskWork(task, session, terminal.hasAi(session)),
+    ordersOf: ({ account, data }) =>
+      account && data.last_run ? rt.audit.openedFor("terminal", account, data.last_run) : 0,
     accountName: (account) => (rt.accounts.has(account) ? rt.book.nameOf(account) : undefined),
     namesMeant({ created_at, data: { prompt, from_routine } }) {
       const routine = from_routine === undefined ? undefined : rt.routines.get(from_routine);

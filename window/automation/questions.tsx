@@ -14,25 +14,29 @@ import { Dialog } from "../base/widgets/dialog.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { openTerminalOnMarket } from "../panels/open-terminal.ts";
-import { automationTimeText } from "../schedule/time-text.ts";
 import { startMark } from "./start-mark.ts";
 import { type Task, taskText } from "./texts.ts";
 
 /** What a task has started that doesn't end with it. */
 export type GoesOn = NonNullable<ToolAnswer<"cancel_automation">["goes_on"]>;
 
-interface RunNowProps {
+/** A task that is to run at once, and what its user has to know before. */
+export interface Early {
   task: Task;
+  title: string;
+  text: string;
+}
+
+interface RunNowProps extends Early {
   onNo(): void;
   onYes(): void;
 }
 
-/** A task that runs once has no other run: who only wants to try it would lose the one that they planned. */
-export function RunNowQuestion({ task, onNo, onYes }: RunNowProps) {
+export function RunNowQuestion({ task, title, text, onNo, onYes }: RunNowProps) {
   const asShown = useAsShown();
   return (
     <Dialog
-      title={t("Jalankan sekarang, bukan nanti?")}
+      title={title}
       onClose={onNo}
       actions={
         <>
@@ -48,11 +52,7 @@ export function RunNowQuestion({ task, onNo, onYes }: RunNowProps) {
     >
       <AccountLine of={task.account} />
       <b>{asShown(taskText(task))}</b>
-      <p>
-        {t("Tugas ini hanya berjalan sekali. Setelah dijalankan sekarang, tugas ini tidak berjalan lagi pada {time}.", {
-          time: automationTimeText(task.next_run),
-        })}
-      </p>
+      <p>{text}</p>
     </Dialog>
   );
 }

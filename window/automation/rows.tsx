@@ -28,7 +28,7 @@ import { StatusChip } from "../base/widgets/status-chip.tsx";
 import { openTerminalOnMarket } from "../panels/open-terminal.ts";
 import { automationTimeText } from "../schedule/time-text.ts";
 import { useOnlySimulates } from "../team/only-simulates.tsx";
-import type { GoesOn } from "./questions.tsx";
+import type { Early, GoesOn } from "./questions.tsx";
 import { startMark } from "./start-mark.ts";
 import {
   asksTerminal,
@@ -47,7 +47,7 @@ import {
   planDetails,
   planStatus,
   planText,
-  runsOnceLater,
+  runNowQuestion,
   type Task,
   taskScheduleLine,
   taskSkipNote,
@@ -156,8 +156,8 @@ interface TaskRowProps {
   task: Task;
   act: Act;
   onEdit(task: Task): void;
-  /** Asks first: the run is the only one, and planned for later. */
-  onRunNow(task: Task): void;
+  /** Asks first. */
+  onRunNow(early: Early): void;
   /** What the task has started doesn't end with it. */
   onGoesOn(going: GoesOn): void;
 }
@@ -172,8 +172,11 @@ export function TaskRow({ task, act, onEdit, onRunNow, onGoesOn }: TaskRowProps)
   const itsAccount = accounts.find(({ key }) => key === task.account);
   const shown = !task.account || !active || active.key === task.account;
   const waits = waitsFor(task, { account: itsAccount, shown }, useNow(5000));
-  const runNow = () =>
-    runsOnceLater(task, Date.now()) ? onRunNow(task) : act(() => callTool("update_task", { id, run_now: true }));
+  const runNow = () => {
+    const question = runNowQuestion(task, Date.now());
+    if (question) onRunNow({ task, ...question });
+    else act(() => callTool("update_task", { id, run_now: true }));
+  };
   const stop = (call: () => Promise<IpcResult<{ goes_on?: GoesOn }>>) =>
     act(async () => {
       const answer = await call();

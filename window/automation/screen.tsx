@@ -26,7 +26,7 @@ import { selectedCase } from "../team/selection.ts";
 import { useWatchCount } from "../watches/use-watch-board.ts";
 import { useKeptByExperts } from "./kept-by-expert.ts";
 import { AutomationNotes } from "./notes.tsx";
-import { type GoesOn, GoesOnQuestion, RunNowQuestion } from "./questions.tsx";
+import { type Early, type GoesOn, GoesOnQuestion, RunNowQuestion } from "./questions.tsx";
 import { type Act, AlertRow, ConditionalRow, JobRow, PlanRow, TaskRow } from "./rows.tsx";
 import { TaskScheduleDialog } from "./schedule-dialog.tsx";
 import { HOSTED_TABS, type HostedTab } from "./tabs.ts";
@@ -197,7 +197,7 @@ function Automations() {
   const [tab, setTab] = useTab();
   const [refusal, setRefusal] = useState<string>();
   const [edited, setEdited] = useState<Task>();
-  const [early, setEarly] = useState<Task>();
+  const [early, setEarly] = useState<Early>();
   const [goesOn, setGoesOn] = useState<GoesOn>();
   // Once the terminal is back, it no longer stands in the way of what was refused.
   useEffect(() => {
@@ -306,7 +306,7 @@ function Automations() {
         ))}
       <AutomationNotes {...{ tasks, orders, armed }} />
       {edited && <TaskScheduleDialog task={edited} onClose={() => setEdited(undefined)} />}
-      {early && <RunNowQuestion task={early} onNo={() => setEarly(undefined)} onYes={() => runEarly(early)} />}
+      {early && <RunNowQuestion {...early} onNo={() => setEarly(undefined)} onYes={() => runEarly(early.task)} />}
       {goesOn && <GoesOnQuestion going={goesOn} onClose={() => setGoesOn(undefined)} />}
     </Page>
   );

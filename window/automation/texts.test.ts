@@ -15,6 +15,7 @@ import {
   type Plan,
   planDetails,
   planText,
+  runNowQuestion,
   type Task,
   taskSkipNote,
   taskStatus,
@@ -153,6 +154,19 @@ test("a task whose case failed or that was cut short doesn't read as one that ra
   expect(taskSkipNote(failed)).toBe("Terakhir: peluangnya gagal. Lihat di Tim");
   const why = [{ code: "symbol_has_case", facts: { number: 3, symbol: "XAUUSD" } }] as const;
   expect(taskSkipNote({ last_result: "skipped: busy", why })).toMatch(/^Terakhir dilewati: Tim masih .*#3/);
+});
+
+test.each<[string | undefined, Partial<Task> & { in?: number }]>([
+  ["Jalankan sekarang, bukan nanti?", { in: 60 }],
+  [undefined, { in: 0 }],
+  ["Jalankan dua kali?", { in: 1, schedule: { kind: "repeat", times: ["08:00"] } }],
+  [undefined, { in: 3, schedule: { kind: "repeat", times: ["08:00"] } }],
+  [undefined, {}],
+  ["Jalankan lagi?", { orders_sent: 1 }],
+])("before a run at once its user is asked %j for %o", (title, { in: minutes, ...task }) => {
+  const now = Date.parse("2026-03-02T08:00:00Z");
+  const next_run = minutes === undefined ? null : new Date(now + minutes * 60_000).toISOString();
+  expect(runNowQuestion({ schedule: null, next_run, ...task }, now)?.title).toBe(title);
 });
 
 test("a sent order tells how its position opened otherwise", () => {

@@ -190,9 +190,45 @@ export function waitsFor(
 
 const runsOnce = ({ schedule }: Pick<Task, "schedule">): boolean => !schedule || schedule.kind === "once";
 
-/** Whether its only run is still to come. */
-export const runsOnceLater = (task: Pick<Task, "schedule" | "next_run">, now: number): boolean =>
-  runsOnce(task) && task.next_run !== null && Date.parse(task.next_run) > now;
+/** A repeating task whose own time is as near as this would do the same twice in a row. */
+const SOON_MS = 2 * 60_000;
+
+/** What its user has to know before they run a task at once; nothing where that is only one run more. */
+export function runNowQuestion(
+  task: Pick<Task, "schedule" | "next_run" | "orders_sent">,
+  now: number,
+): { title: string; text: string } | undefined {
+  const { next_run: next, orders_sent: n } = task;
+  if (n) {
+    return {
+      title: t("Jalankan lagi?"),
+      text: t(
+        "AI di Terminal sudah mengirim {n} order sejak tugas ini dimulai. Periksa dulu: bila dijalankan lagi, order yang sama bisa terkirim dua kali.",
+        { n },
+      ),
+    };
+  }
+  const left = next === null ? 0 : Date.parse(next) - now;
+  const time = automationTimeText(next);
+  // Who only wants to try it would lose the run that they planned.
+  if (left > 0 && runsOnce(task)) {
+    return {
+      title: t("Jalankan sekarang, bukan nanti?"),
+      text: t(
+        "Tugas ini hanya berjalan sekali. Setelah dijalankan sekarang, tugas ini tidak berjalan lagi pada {time}.",
+        { time },
+      ),
+    };
+  }
+  if (left <= 0 || left > SOON_MS) return undefined;
+  return {
+    title: t("Jalankan dua kali?"),
+    text: t(
+      "Tugas ini akan berjalan sendiri pada {time}. Bila dijalankan sekarang juga, tugas ini berjalan dua kali.",
+      { time },
+    ),
+  };
+}
 
 /** A paused task keeps its schedule, but a single run whose time has passed meanwhile goes on only with a new one. */
 export const canReschedule = (task: Pick<Task, "status" | "schedule">): boolean =>

@@ -39,6 +39,7 @@ export function TerminalBody({ symbol, closed }: TerminalBodyProps) {
   const name = tab && tabName(tab.agent, tabs.indexOf(tab));
   const body = useRef<HTMLDivElement>(null);
   const screens = useRef<HTMLDivElement>(null);
+  const seen = useRef({ active: 0, count: 0 });
 
   useEffect(() => {
     const element = body.current;
@@ -51,8 +52,12 @@ export function TerminalBody({ symbol, closed }: TerminalBodyProps) {
     };
   }, []);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever opens, closes or picks a tab types next
+  // Whoever opens, closes or picks a tab types next.
   useEffect(() => {
+    const { active: before, count } = seen.current;
+    seen.current = { active, count: tabs.length };
+    // A task's tab has come beside the one in front, while its user is at work elsewhere.
+    if (active === before && tabs.length > count) return;
     activeEmulator()?.fit();
     // What a scheduled task opens leaves the keyboard where its user has put it: the next lot or price is typed there.
     if (!keepsKeyboard(OPENS_MS) && !keyboardTaken()) activeEmulator()?.focus();

@@ -41,6 +41,9 @@ vi.mock("./emulator.ts", () => ({
   },
 }));
 
+let rest: Promise<void>;
+vi.mock("../ai-control/guide/user-idle.ts", () => ({ userRest: () => rest }));
+
 const settled = () => new Promise((done) => setTimeout(done));
 
 async function freshWindow() {
@@ -86,6 +89,28 @@ test("a waiting session gets one tab, and what it does meanwhile comes after wha
   pushes.data(8, "another's");
   expect(shown).toEqual(["before", "then", "after"]);
   expect(w.terminalTabs.get().tabs).toMatchObject([{ id: 7, agent: null, task: true, opening: false }]);
+});
+
+test.each([
+  { picked: "none", front: 7 },
+  { picked: "another", front: 2 },
+])("a scheduled task's tab comes at once, and in front when its user rests who has picked $picked", async (one) => {
+  let rests = () => {};
+  rest = new Promise((done) => (rests = done));
+  api.termAdopt.mockResolvedValue(ok("at work"));
+  (await import("../panels/open-terminal.ts")).terminalOpen.set(true);
+  await openTab();
+  await openTab();
+  const [first, second] = w.terminalTabs.get().tabs;
+  w.activateTab(first.key);
+  pushes.launch(7, "codex");
+  await settled();
+  expect(w.terminalTabs.get()).toMatchObject({ tabs: [{}, {}, { adopt: { id: 7 } }], active: first.key });
+  w.mountTerminal(w.terminalTabs.get().tabs[2].key, {} as HTMLElement);
+  if (one.picked === "another") w.activateTab(second.key);
+  rests();
+  await settled();
+  expect(w.activeTab()?.id).toBe(one.front);
 });
 
 test("a waiting session that is gone leaves a new shell", async () => {

@@ -3,6 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { userRest } from "../ai-control/guide/user-idle.ts";
 import { windowApi } from "../base/api.ts";
+import { terminalOpen } from "../panels/open-terminal.ts";
 import { styled } from "./banner.ts";
 import { Emulator } from "./emulator.ts";
 import { activateTab, activeTab, findTab, newTerminalTab, patchTab, removeTab, tabOf, terminalTabs } from "./tabs.ts";
@@ -83,11 +84,27 @@ export function typeIntoActive(text: string): void {
   if (id) windowApi.termWrite(id, text);
 }
 
-export async function adoptWaitingSessions(): Promise<void> {
+/** Also the one that is still to take it over. */
+const tabFor = (session: number) => findTab(({ id, adopt }) => (id ?? adopt?.id) === session);
+
+export async function adoptWaitingSessions(beside = false): Promise<void> {
   const waiting = await windowApi.termWaiting().catch(failed);
   for (const session of (waiting.ok && waiting.data) || []) {
-    if (!findTab(({ id, adopt }) => (id ?? adopt?.id) === session.id)) newTerminalTab(session);
+    if (!tabFor(session.id)) newTerminalTab(session, beside);
   }
+}
+
+/**
+ * A scheduled task's AI is at work from now on, and its tab is where its user stops it. So that comes at once, and only to
+ * the front once they rest.
+ */
+async function showLaunched(id: number): Promise<void> {
+  const { active } = terminalTabs.get();
+  await adoptWaitingSessions(terminalOpen.get());
+  await userRest();
+  const tab = tabFor(id);
+  // Who has picked another tab since has seen this one, too.
+  if (tab && terminalTabs.get().active === active) activateTab(tab.key);
 }
 
 export function closeTerminalTab(key: number): void {
@@ -120,7 +137,7 @@ function toItsTab<Rest extends unknown[]>(act: (key: number, id: number, ...rest
 }
 
 // Listens for as long as the window lives: the sessions go on while the panel is closed.
-windowApi.onTermLaunch(() => void userRest().then(adoptWaitingSessions));
+windowApi.onTermLaunch((id) => void showLaunched(id));
 windowApi.onTermData(
   toItsTab((key, id, text: string) => emulators.get(key)?.write(text, () => windowApi.termTaken(id, text.length))),
 );

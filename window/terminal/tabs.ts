@@ -28,11 +28,14 @@ export const tabOf = (key: number) => findTab((tab) => tab.key === key);
 export const activeTab = () => tabOf(terminalTabs.get().active);
 export const activateTab = (key: number): void => terminalTabs.patch({ active: key });
 
-/** Its session opens when the panel gives it a screen. */
-export function newTerminalTab(adopt?: WaitingTerminal): void {
+/** Its session opens when the panel gives it a screen. One `beside` the active tab leaves that in front. */
+export function newTerminalTab(adopt?: WaitingTerminal, beside = false): void {
   const key = ++lastKey;
   const tab = { key, id: null, agent: null, exited: false, error: null, opening: false, adopt, task: false };
-  terminalTabs.update(({ tabs }) => ({ tabs: [...tabs, tab], active: key }));
+  terminalTabs.update(({ tabs, active }) => ({
+    tabs: [...tabs, tab],
+    active: beside && tabs.length > 0 ? active : key,
+  }));
 }
 
 export function patchTab(key: number, fields: Partial<TerminalTab>): void {

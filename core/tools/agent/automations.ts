@@ -7,7 +7,7 @@ import { armedAccounts } from "../../accounts/armed.ts";
 import { takeFromExpert } from "../../automation/ea-handover.ts";
 import { isStillToRemove, maySendUnheard, stillToRemove } from "../../automation/ea-told.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
-import type { AutomationOf, TeamRequest } from "../../automation/records.ts";
+import { type AutomationOf, CUT_SHORT, type TeamRequest } from "../../automation/records.ts";
 import { taskSchedule } from "../../automation/schedule.ts";
 import { type Standing, standingOrders } from "../../automation/sent-orders.ts";
 import { callerNamed, theCall } from "../../call/call.ts";
@@ -78,6 +78,7 @@ function shownTask(rt: Runtime, row: AutomationOf<"task">) {
     last_run,
     last_result,
     ...(wasCut(row) && { cut_short: "look at what it left undone; update_task with run_now runs it again" }),
+    ...(last_result === CUT_SHORT && data.cut_sent && { orders_sent: data.cut_sent }),
     ...(["pending", "paused"].includes(status) && ordersWait(rt, data)),
     ...(status === "paused" &&
       data.paused_by && { paused_by: { created_by: data.paused_by, client: data.paused_client } }),

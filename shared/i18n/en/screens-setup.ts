@@ -266,6 +266,12 @@ export const screensSetup = {
   "Jalankan sekarang, bukan nanti?": "Run now instead of later?",
   "Tugas ini hanya berjalan sekali. Setelah dijalankan sekarang, tugas ini tidak berjalan lagi pada {time}.":
     "This task runs only once. If it runs now, it won't run again at {time}.",
+  "Jalankan dua kali?": "Run it twice?",
+  "Tugas ini akan berjalan sendiri pada {time}. Bila dijalankan sekarang juga, tugas ini berjalan dua kali.":
+    "This task is about to run by itself at {time}. If you run it now as well, it runs twice.",
+  "Jalankan lagi?": "Run it again?",
+  "AI di Terminal sudah mengirim {n} order sejak tugas ini dimulai. Periksa dulu: bila dijalankan lagi, order yang sama bisa terkirim dua kali.":
+    "The AI in the terminal has sent {n} order{+s} since this task began. Check first: if the task runs again, the same order may be sent twice.",
   "Peluang {symbol} masih berjalan": "The case on {symbol} is still running",
   "Peluang {symbol} sudah selesai": "The case on {symbol} has ended",
   "Biarkan berjalan": "Let it go on",
