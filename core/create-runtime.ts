@@ -267,6 +267,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
         const preview = guard.has(token) && guard.previews.find(token);
         return preview && !guard.expired(preview);
       }),
+    awaitsTurn: (token) => all().some(({ guard }) => guard.previews.find(token)?.awaitsTurn === true),
     isUnderWay: (token) => all().some(({ guard }) => guard.previews.isUnderWay(token)),
     outcomeOf(token) {
       const hasLeft = rt.isUnderWay(token)
