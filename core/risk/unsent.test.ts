@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { begin } from "../call/call.ts";
 import "../../test/owners-call.ts";
 
 test("what still waits for its turn when the program ends is told as unsent at the next start, without its terminal", async () => {
@@ -30,6 +31,9 @@ test("what still waits for its turn when the program ends is told as unsent at t
   const answers = [hanging, ...previews.slice(1)].map(confirm);
   void Promise.allSettled(answers);
   await expect.poll(() => outgoing.unsent(account).length).toBe(3);
+  const ofAi = begin({ kind: "ai", client: "mcp" }, () => first.call("quick_order", { ...order, symbol: "EURUSD" }));
+  void Promise.allSettled([ofAi]);
+  await expect.poll(() => outgoing.unsent(account).length).toBe(4);
   await expect.poll(() => outgoing.has(hanging.confirm_token)).toBe(true);
   // As if the program had been killed here: nothing has its turn any more.
   outgoing.note = () => {};
@@ -40,11 +44,12 @@ test("what still waits for its turn when the program ends is told as unsent at t
   const hooks = { onOrderCut: tell, onGridCut: tell, onRequestCut: tell };
   const second = await startCore({ folder: first.folder, hooks });
   onTestFinished(second.stop);
-  await expect.poll(() => told).toHaveLength(3);
+  await expect.poll(() => told).toHaveLength(4);
   expect(told).toMatchObject([
     { account, side: "SELL", type: "limit", price: 4100, volume: 0.02, hasArrived: false, neverLeft: true },
     { account, side: "SELL", orders: 3, filled: 0, waiting: 0 },
     { account, what: "change", symbol: "XAUUSD", undone: 1 },
+    { account, side: "SELL", symbol: "EURUSD", type: "market", neverLeft: true },
   ]);
   await expect.poll(() => second.rt.audit.outgoing.unsent(account)).toEqual([]);
   expect(second.rt.outcomeOf(previews[1].confirm_token)).toMatchObject({ ok: false, fate: "refused" });
