@@ -47,6 +47,7 @@ import { noteExpert, tellLostRules } from "./risk/lost-rules.ts";
 import { outcomeOf } from "./risk/outcome.ts";
 import { putOutdatedRight, putRefusedRight } from "./risk/outdated-rules.ts";
 import { isOthersAlert } from "./risk/own-alerts.ts";
+import { notedUntilSent, tellUnsent } from "./risk/unsent.ts";
 import type { Runtime, RuntimeHooks } from "./runtime.ts";
 import { AuditLog } from "./store/audit.ts";
 import { ContextStore } from "./store/context/store.ts";
@@ -266,6 +267,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
         const preview = guard.has(token) && guard.previews.find(token);
         return preview && !guard.expired(preview);
       }),
+    awaitsTurn: (token) => all().some(({ guard }) => guard.previews.find(token)?.awaitsTurn === true),
     isUnderWay: (token) => all().some(({ guard }) => guard.previews.isUnderWay(token)),
     outcomeOf(token) {
       const hasLeft = rt.isUnderWay(token)
@@ -282,9 +284,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       }
       return onAccount(account, async () => {
         const preview = account.guard.previews.find(token);
+        const confirm = () => account.guard.confirm(token, undefined, clicked, shown);
         // A watch notes by itself what came of its order.
         const ofWatch = rt.watchDesk.confirm(token, clicked);
-        const answer = await (ofWatch ?? account.guard.confirm(token, undefined, clicked, shown));
+        const answer = await (ofWatch ?? notedUntilSent(account.guard, preview, confirm));
         if (answer.executed && !ofWatch) await noteConfirmed(account.guard, token, preview, answer);
         const request = preview && "request" in preview ? preview.request : undefined;
         if (answer.executed && request?.action === "cancel") await rt.watchDesk.cancelled(account.key, request.ticket);
@@ -373,6 +376,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
 
     registerTools: (server) => registerTools(server, rt),
     async start() {
+      void asProgram(() => tellUnsent(rt));
       await bridge.listen();
       asProgram(() => endCutShort(rt));
       stopTimers = startTimers(rt);

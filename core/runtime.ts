@@ -162,6 +162,8 @@ export interface Runtime {
 
   readonly mode: ExecutionMode;
   canConfirm(token: string): boolean;
+  /** It was confirmed, and what was confirmed before it goes first. */
+  awaitsTurn(token: string): boolean;
   /** It was confirmed, and the answer to that is still awaited. */
   isUnderWay(token: string): boolean;
   /** What became of a preview, also one from before the program started; undefined while nobody has answered it. */

@@ -218,6 +218,7 @@ export class Shell extends EventEmitter<ShellEvents> {
     this.offers = new SlipOffers({
       push,
       isOpen: (token) => runtime()?.canConfirm(token) ?? false,
+      awaitsTurn: (token) => runtime()?.awaitsTurn(token) ?? false,
       now: Date.now,
     });
     this.showNote = makeShowNote({

@@ -169,6 +169,8 @@ export interface SlipOffer {
   /** Its user has sent it from a page that was loaded anew before the answer came. */
   sent?: {
     at: number;
+    /** What was sent before it goes first. */
+    waits?: boolean;
     answer?: IpcResult<ConfirmResult>;
   };
 }

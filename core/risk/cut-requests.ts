@@ -47,6 +47,9 @@ export interface CutRequest {
 /** A position with the rule by which the expert moves its stop, where that was to change. */
 type Ruled = Position & { rule?: EaAutoRule };
 
+/** By which the request of a preview is noted, beside what its log knows. */
+export const requestNote = (token: string): string => `request-${token}`;
+
 /**
  * Confirms a single preview. What closes, cancels, or changes levels or an automatic stop is noted on disk until its user can
  * know what came of it. New orders have a note of their own, and so has what goes in several steps, and what a desk or a
@@ -63,7 +66,7 @@ export async function confirmNoted(
   // The automatic stop of a plan, or of an entry with several targets, is set again until the position has it.
   const isOwed = preview.request.action === "auto" && takenOver !== undefined;
   if (!underWay || !account || arranged || isOwed) return confirm();
-  const token = `request-${preview.token}`;
+  const token = requestNote(preview.token);
   guard.previews.sending(token);
   const note = { token, action: "request", symbol: preview.symbol, request: underWay, account };
   if (by.kind !== "seat") announce(guard, note, false);

@@ -15,6 +15,7 @@ import type { TradeGuard } from "./guard.ts";
 import { leftAlone, manageablePositions, OTHERS } from "./ownership.ts";
 import { openRequest, prepareOpen } from "./previews/new-order.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
+import { notedUntilSent } from "./unsent.ts";
 import { volumeProblems } from "./volume-problems.ts";
 
 /** A market order without stop loss and take profit. */
@@ -63,7 +64,7 @@ export async function quickOpen(
       },
     });
     try {
-      const result = await guard.confirm(confirm_token, burst.check);
+      const result = await confirmQuick(guard, confirm_token, burst.check);
       readPrice(guard, symbol);
       return result;
     } catch (error) {
@@ -75,7 +76,7 @@ export async function quickOpen(
   guard.quickBurst = undefined;
   const { check, ...prepared } = await prepareOpen(guard, order, true);
   guard.assertEra(era);
-  const result = await guard.confirm(guard.store({ ...prepared, leavesBy }).confirm_token, check);
+  const result = await confirmQuick(guard, guard.store({ ...prepared, leavesBy }).confirm_token, check);
   // Whoever sees no preview must hear afterwards of a pause that was not kept.
   if (result.executed)
     addWarnings(result.result, prepared.figures.why?.filter((one) => isFor([one], "news_unread")) ?? []);
@@ -84,6 +85,13 @@ export async function quickOpen(
     readPrice(guard, symbol);
   }
   return result;
+}
+
+/** The window notes the clicks that are made there. */
+function confirmQuick(guard: TradeGuard, token: string, check: QuickCheck): Promise<ConfirmResult> {
+  const { by } = theCall();
+  const confirm = () => guard.confirm(token, check);
+  return by.kind === "ai" && !by.click ? notedUntilSent(guard, guard.previews.find(token), confirm) : confirm();
 }
 
 /** For the next click of a burst, which doesn't wait for it. */

@@ -147,7 +147,9 @@ export class AuditLog {
     }
     tx(this.#db, () => {
       this.#insert(outcome, entry);
-      sql(this.#db, "DELETE FROM outgoing WHERE token = ?").run(entry.token ?? null);
+      // What is refused because the program's end has cut the lines is told at the next start.
+      const kept = this.outgoing.isFinal ? "unsent" : "";
+      sql(this.#db, "DELETE FROM outgoing WHERE token = ? AND action != ?").run(entry.token ?? null, kept);
       const { account = this.#scope() } = entry;
       if (!account) return;
       const request = entry.request as TradeRequest;

@@ -74,6 +74,14 @@ export interface BracketUnderWay {
   waits: boolean;
 }
 
+/** What was confirmed and hasn't left yet, by what it does. `token`: its preview's. */
+export type Unsent = { token: string } & (
+  | { action: "open"; request: OpenRequest }
+  | { action: "grid"; request: GridUnderWay }
+  | { action: "change"; request: TradeRequest }
+  | { action: "changes"; request: { grid_id?: number } }
+);
+
 /** What is noted of quick clicks that wait for their turn. */
 export interface ClicksUnderWay {
   /** When the first of them had its turn (ms); absent once it is known that none of them became an order. */
@@ -153,7 +161,18 @@ export class OutgoingOrders {
 
   /** It has left, or is about to, and the log doesn't have its outcome yet. */
   has(token: string): boolean {
-    return sql(this.#db, "SELECT 1 FROM outgoing WHERE token = ?").get(token) !== undefined;
+    return sql(this.#db, "SELECT 1 FROM outgoing WHERE token = ? AND action != 'unsent'").get(token) !== undefined;
+  }
+
+  /** What was confirmed and still waits for its turn, or did when the program ended. */
+  unsent(account: string): Outgoing<Unsent>[] {
+    return this.#bundles(account, ["unsent"]);
+  }
+
+  /** It waits no more. If it has left, its note is another one by now, and stays. */
+  dropUnsent(token: string): void {
+    if (this.#isFinal) return;
+    sql(this.#db, "DELETE FROM outgoing WHERE token = ? AND action = 'unsent'").run(token);
   }
 
   /** The account's grids that are being sent, or were when the program ended. */

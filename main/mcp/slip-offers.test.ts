@@ -15,16 +15,19 @@ const confirmation = {
 
 let now: number;
 let open: Set<string>;
+let queued: Set<string>;
 let pushed: unknown[][];
 let offers: SlipOffers;
 
 beforeEach(() => {
   now = 1000;
   open = new Set(["a", "b"]);
+  queued = new Set();
   pushed = [];
   offers = new SlipOffers({
     push: ((...values: unknown[]) => void pushed.push(values)) as Push,
     isOpen: (token) => open.has(token),
+    awaitsTurn: (token) => queued.has(token),
     now: () => now,
   });
   offers.show({ tool: "preview_order", preview: preview("a") });
@@ -114,4 +117,14 @@ test("a page that was loaded anew tells what the one before it has sent, until i
   offers.answered("own", known);
   offers.answered("own", { ok: false, error: "already used", spent: true });
   expect(offers.waiting).toMatchObject([{ preview: { confirm_token: "own" }, sent: { ...sent, answer: known } }]);
+});
+
+test("what waits for its turn when its page goes isn't offered once more, and says that it waits until its turn has come", () => {
+  void offers.ofWindow("confirm_trade", { confirm_token: "a" }, new Promise(() => {}));
+  queued.add("a");
+  offers.pageGone();
+  expect(offers.waiting).toMatchObject([{ preview: { confirm_token: "a" }, sent: { at: now, waits: true } }]);
+  queued.clear();
+  expect(offers.waiting).toMatchObject([{ sent: { at: now } }]);
+  expect(offers.waiting[0].sent).not.toHaveProperty("waits");
 });

@@ -9,6 +9,8 @@ interface SlipOffersHooks {
   push: Push;
   /** Whether the token can still be confirmed. */
   isOpen: (token: string) => boolean;
+  /** Whether it was sent, and waits for what was sent before it. */
+  awaitsTurn: (token: string) => boolean;
   now: () => number;
 }
 
@@ -40,11 +42,19 @@ export class SlipOffers {
 
   /** For a page that has just been loaded; the oldest first. */
   get waiting(): SlipOffer[] {
-    const open = this.#open().map(({ offer, until }) => {
+    const untold = this.#untold.map((each) => {
+      const waits = this.#hooks.awaitsTurn(each.preview.confirm_token);
+      return waits ? { ...each, sent: { ...each.sent!, waits } } : each;
+    });
+    const isSent = ({ preview }: SlipOffer) =>
+      untold.some((each) => each.preview.confirm_token === preview.confirm_token);
+    const open = this.#open().flatMap(({ offer, until }) => {
+      // Its token is spent only once its turn has come.
+      if (isSent(offer)) return [];
       const expires_in_s = Math.floor((until - this.#hooks.now()) / 1000);
       return { ...offer, preview: { ...offer.preview, expires_in_s } };
     });
-    return [...open, ...this.#untold];
+    return [...open, ...untold];
   }
 
   /** Whether its user may still answer it. */

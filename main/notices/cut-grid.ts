@@ -94,7 +94,7 @@ export function tellCutGrid(shell: Shell, grid: CutGrid): Promise<void> {
 }
 
 export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
-  const { account, symbol, side, type, volume, price, at, hasArrived, left, why } = order;
+  const { account, symbol, side, type, volume, price, at, hasArrived, neverLeft, left, why } = order;
   const question = async (): Promise<MessageBox> => {
     const rt = shell.services.runtime!;
     const hasEnded = hasArrived && !(await isEntryLeft(rt, account, left));
@@ -134,14 +134,15 @@ export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
         buttons: [t("Lihat posisi"), t("Nanti")],
       };
     }
+    // One that was to wait there may have been cancelled since.
+    const isUnsent = type === "market" || neverLeft;
     return {
       kind: "warning",
-      message:
-        type === "market"
-          ? t("Order {side} {volume} {symbol} tidak terkirim", what)
-          : t("Order {side} {volume} {symbol} tidak ada di broker", what),
+      message: isUnsent
+        ? t("Order {side} {volume} {symbol} tidak terkirim", what)
+        : t("Order {side} {volume} {symbol} tidak ada di broker", what),
       detail: told(
-        type === "market"
+        isUnsent
           ? t("ZUV tertutup saat mengirim order ini. Ordernya tidak ada di broker, dan ZUV tidak mengirimnya lagi.")
           : t(
               "ZUV tertutup saat mengirim order ini. Ordernya tidak terkirim, atau sudah dibatalkan di MT5. ZUV tidak mengirimnya lagi.",

@@ -217,6 +217,13 @@ export const ORDER_REASONS = {
     en: (cut) =>
       `ZUV was closed while it was sending this, so it may have been sent: ${cutText(cut)}. ZUV looks for it as soon as MT5 is connected. Don't send it again before that.`,
   }),
+  cut_orders_unsent: wording<CutOrders>({
+    ai: (cut) =>
+      `the app ended before this had left, so it was NOT sent, and the app doesn't send it any more: ${cutText(cut, String)}`,
+    id: (cut) => `ZUV tertutup sebelum ini dikirim, jadi tidak terkirim: ${cutText(cut)}. ZUV tidak mengirimnya lagi.`,
+    en: (cut) =>
+      `ZUV was closed before this had left, so it was not sent: ${cutText(cut)}. ZUV won't send it any more.`,
+  }),
   cut_deed_unsure: wording<CutDeed>({
     ai: (cut) =>
       `the app ended while it was sending this (${cut.what} ${deedSubject(cut)}), and MAY not have done it. It looks as soon as MetaTrader is connected to the broker`,

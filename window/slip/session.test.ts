@@ -199,6 +199,16 @@ test("what was sent before the page was loaded anew is told one by one, as its u
   expect(slips.shown()).toBeUndefined();
 });
 
+test("what still waited for its turn when the page was loaded anew says so, and can be stopped", async () => {
+  const { desk: slips, open, clock, gate } = desk();
+  const slip = open({ preview, sent: { at: clock.now, waits: true } });
+  expect(slip.phase).toMatchObject({ at: "confirming", progress: { waits: true } });
+  await slip.stop();
+  expect(gate.declined).toEqual(["a"]);
+  slips.leaves("a");
+  expect(slip.phase).toMatchObject({ at: "confirming", progress: { waits: false } });
+});
+
 test("a stopped slip can be put away, and comes back with what came of the orders", async () => {
   const { desk: slips, open, asked, gate } = desk();
   const slip = open({ preview });

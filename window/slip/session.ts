@@ -7,6 +7,7 @@ import {
   countReply,
   type NotMeant,
   type SentOrder,
+  type SlipOffer,
 } from "../../shared/orders.ts";
 import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -188,7 +189,7 @@ export class SlipSession {
     this.#over = over;
     if (request.preview) this.#ready(request.preview as SlipPreview);
     else void this.#preview(request);
-    if (request.sent) this.#wasSent(request.preview.confirm_token, request.sent.at);
+    if (request.sent) this.#wasSent(request.preview.confirm_token, request.sent);
     this.#rejectOffline();
     this.#rejectPaused();
   }
@@ -389,8 +390,9 @@ export class SlipSession {
   }
 
   /** Its user has sent it from a page that was loaded anew since. */
-  #wasSent(token: string, at: number): void {
+  #wasSent(token: string, { at, waits }: NonNullable<SlipOffer["sent"]>): void {
     this.leaves(token);
+    if (waits) this.waits(token);
     this.#isSent = true;
     this.#made = at;
   }

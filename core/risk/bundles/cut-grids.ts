@@ -46,6 +46,8 @@ export interface CutOrder extends Pick<OpenRequest, "side" | "type" | "volume" |
   at: string;
   /** The broker has taken it. */
   hasArrived: boolean;
+  /** It was still waiting for its turn. */
+  neverLeft?: true;
   /** What of it waits or is open. Without any, its position has closed since, or it was cancelled while it waited. */
   left: readonly number[];
   /** What its user must know of the position. */

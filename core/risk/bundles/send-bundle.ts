@@ -99,7 +99,7 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle, clicked?:
   return result;
 }
 
-function underWay({ grid_id, legs, basket }: Bundle): GridUnderWay {
+export function underWay({ grid_id, legs, basket }: Bundle): GridUnderWay {
   const { request, entry } = legs[0].preview;
   const first = request.action === "open" ? { side: request.side, price: request.price ?? entry } : {};
   return { grid_id, ...first, orders: legs.length, basket };
