@@ -128,6 +128,35 @@ test("a yes to an older preview overwrites no newer price, target or stop, and d
   }
 });
 
+test("a yes to an older preview cancels no order that was moved by hand since, and any other", async () => {
+  const { guard, paper, clock } = paperGuard();
+  const byWatch = (ticket: number) =>
+    begin(callerNamed("watch:1"), async () =>
+      guard.confirm((await guard.previewModifyOrder(ticket, { price: 1985 })).confirm_token),
+    );
+  const moved = { price_open: 1985, sl: 1975 };
+  const cases = [
+    ["owner", moved, "was moved from 1990 to 1985 since the preview"],
+    ["mcp", moved, "was moved from 1990 to 1985 since the preview"],
+    ["watch:1", moved, undefined],
+    ["owner", { sl: 1984, tp: 2050 }, undefined],
+    ["owner", { price_open: 1990 + 1e-12 }, undefined],
+    ["owner", { type: "BUY_LIMIT", price_open: 1985 }, undefined, "BUY_STOP_LIMIT"],
+    ["owner", byWatch, undefined],
+  ] as const;
+  for (const [by, meanwhile, refusal, type = "BUY_LIMIT"] of cases) {
+    const order = paper.wait({ type, price_open: 1990, sl: 1980 });
+    await begin(callerNamed(by === "owner" ? undefined : by), async () => {
+      const { confirm_token } = await guard.previewCancel(order.ticket);
+      clock.now += 4000;
+      await (typeof meanwhile === "function" ? meanwhile(order.ticket) : Object.assign(order, meanwhile));
+      const sent = guard.confirm(confirm_token);
+      await (refusal ? expect(sent).rejects.toThrow(refusal) : sent);
+    });
+    expect(paper.orders.includes(order)).toBe(refusal !== undefined);
+  }
+});
+
 test.each([
   ["a tighter stop", 1950, 1960, true],
   ["a first stop", 0, 1900, true],

@@ -30,6 +30,7 @@ import {
   asksAgain,
   recheckAgreed,
   recheckAuto,
+  recheckCancel,
   recheckChange,
   recheckClicked,
   recheckClose,
@@ -210,6 +211,9 @@ async function recheck(
   }
   if (request.action === "modify" || request.action === "modify_order") {
     problems = await recheckChange(guard, request, preview);
+  }
+  if (request.action === "cancel" && preview.waited && !whole) {
+    problems = await recheckCancel(guard, preview, request.ticket, preview.waited);
   }
   if (request.action === "auto") problems = await recheckAuto(guard, request, preview.ruled);
   if (request.action === "close" && preview.held) {

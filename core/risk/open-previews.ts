@@ -11,7 +11,7 @@ import type { AutoRule } from "./auto-stops.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { BracketSending } from "./bundles/end-sending.ts";
 import type { Costly } from "./costly.ts";
-import type { AskedPart, Held, HeldEach, OrderChange } from "./previews/prepared.ts";
+import type { AskedPart, Held, HeldEach, OrderChange, WaitingOrder } from "./previews/prepared.ts";
 import type { LotSizes } from "./volume.ts";
 
 /** For so long the no to a slip that has stood there since still counts. */
@@ -92,6 +92,7 @@ export interface StoredPreview extends Confirmable {
   leavesBy?: number;
   held?: Held;
   heldEach?: HeldEach;
+  waited?: WaitingOrder;
   part?: AskedPart;
   /** For the close of one position: the lots that its symbol takes. */
   lots?: LotSizes;

@@ -30,7 +30,7 @@ import type { StoredPreview } from "./open-previews.ts";
 import { isPart } from "./own-closes.ts";
 import { entriesBeforeOrder, goneOrder } from "./ownership.ts";
 import { entryPrice } from "./previews/new-order.ts";
-import type { Held, HeldEach, HeldPosition } from "./previews/prepared.ts";
+import type { Held, HeldEach, HeldPosition, WaitingOrder } from "./previews/prepared.ts";
 import { timing } from "./timing.ts";
 import { fixed, lossBeyond } from "./volume.ts";
 
@@ -45,7 +45,7 @@ type AutoRequest = Extract<TradeRequest, { action: "auto" }>;
 /** By ticket: what the slip has told its user. */
 export type ShownLots = Readonly<Record<string, number>>;
 
-/** What closes whole and was read within this time goes without another look: a close at one click stays fast. */
+/** What ends whole and was read within this time goes without another look: a close or a cancel at one click stays fast. */
 const HELD_MS = 1500;
 
 /** An AI that confirms within this time closes at about the price that its preview told. */
@@ -206,6 +206,35 @@ export async function recheckChange(
   }
   await assertGone(broker);
   return [await goneOrder(guard, ticket)];
+}
+
+/**
+ * Somebody who has moved the order since the preview still wants it, at its new price. What the program cancels by itself goes
+ * wherever it waits, and so does what is left of an order that has filled in part.
+ */
+export async function recheckCancel(
+  guard: TradeGuard,
+  { token }: Pick<StoredPreview, "token">,
+  ticket: number,
+  { type, price_open: before, at }: WaitingOrder,
+): Promise<Reason[]> {
+  const { audit, broker, opts } = guard;
+  const { by, arranged } = theCall();
+  if (arranged || by.kind === "program" || by.kind === "seat" || guard.now() - at < HELD_MS) return [];
+  // A list that can't be read must not keep an order waiting.
+  const listed = await broker
+    .prime({ ticket })
+    .then(() => broker.getPendingOrders())
+    .catch(() => []);
+  const order = listed.find((each) => each.ticket === ticket);
+  // The terminal itself refuses what is gone, and a stop-limit order whose trigger was reached waits at its limit price.
+  if (!order || order.type !== type) return [];
+  const { price_open: now } = order;
+  const isAt = (price: number) => !(Math.abs(now - price) > NOISE);
+  if (isAt(before)) return [];
+  const own = audit.changedSince(token, opts.accountKey ?? "", ticket, true);
+  if (own.some(({ price }) => price && isAt(price.to))) return [];
+  return [because("order_moved_since", { ticket, before, now })];
 }
 
 /** A rule that somebody has set or removed since stays so: a yes to the older preview wasn't meant to overrule that. */

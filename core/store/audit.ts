@@ -420,13 +420,17 @@ export class AuditLog {
     return sql<{ from: number; ai: string | null }>(this.#db, text).get(level, account, ticket, since, to);
   }
 
-  /** What was changed of this position or order after the request with this token had been prepared; the earliest first. */
-  changedSince(token: string, account: string, ticket: number): ChangedLevels[] {
+  /**
+   * What was changed of this position or order after the request with this token had been prepared; the earliest first.
+   * `byDesks`: only by the AI team and the watches.
+   */
+  changedSince(token: string, account: string, ticket: number, byDesks = false): ChangedLevels[] {
     const text = `SELECT json_extract(detail, '$.changed') AS changed FROM audit
        WHERE id > (SELECT min(id) FROM audit WHERE token = ?) AND token <> ? AND ${CHANGED} AND account = ?
-       AND json_extract(request, '$.ticket') = ? AND changed IS NOT NULL ORDER BY id`;
+       AND json_extract(request, '$.ticket') = ? AND changed IS NOT NULL
+       AND (? = 0 OR source LIKE 'team:%' OR source LIKE 'watch:%') ORDER BY id`;
     return sql<{ changed: string }>(this.#db, text)
-      .all(token, token, account, ticket)
+      .all(token, token, account, ticket, Number(byDesks))
       .map(({ changed }) => JSON.parse(changed));
   }
 

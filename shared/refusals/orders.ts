@@ -532,6 +532,11 @@ export const ORDER_REASONS = {
     en: ({ what, now }) =>
       `The ${what} was changed since the preview was made (now ${now ? number(now) : "none"}). Nothing was sent; change it again if you still want that.`,
   }),
+  order_moved_since: wording<{ ticket: number; before: number; now: number }>({
+    ai: "order {ticket} was moved from {before} to {now} since the preview, so it was not cancelled. Tell the user, and preview it anew if they still want it cancelled",
+    id: "Order #{ticket} sudah dipindah dari {before} ke {now} sejak preview dibuat. Tidak ada yang dikirim; batalkan lagi kalau tetap diinginkan.",
+    en: "Order #{ticket} was moved from {before} to {now} since the preview was made. Nothing was sent; cancel it again if you still want that.",
+  }),
   all_closed_before: wording<{ tickets: readonly number[] }>({
     ai: ({ tickets }) =>
       `nothing was closed now: your earlier close_all_now had no answer, but it did close everything, and others have opened ${firstOf(tickets)} since. If the user wants these closed, too, make the same call again`,

@@ -132,6 +132,7 @@ function newPriceProblems(type: PendingOrder["type"], price: number, info: Symbo
 
 export async function prepareCancel(guard: TradeGuard, ticket: number, isListed?: boolean) {
   if (!isListed) await guard.broker.prime({ ticket });
+  const at = guard.now();
   const order = await ownOrder(guard, ticket, { action: "cancel", ticket });
   noteListed(guard, [order]);
   const { symbol, type, volume, price_open } = order;
@@ -141,5 +142,5 @@ export async function prepareCancel(guard: TradeGuard, ticket: number, isListed?
     order: `CANCEL ${type} ${volume} ${symbol} at ${price_open} (ticket ${ticket})`,
     broker_check,
   };
-  return { request, symbol, figures };
+  return { request, symbol, figures, waited: { type, price_open, at } };
 }

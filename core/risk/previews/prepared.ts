@@ -63,6 +63,8 @@ export interface Prepared<F extends Figures = Figures> {
   held?: Held;
   /** The same for the close of several. */
   heldEach?: HeldEach;
+  /** For a cancel: the order as it was read. */
+  waited?: WaitingOrder;
   /** For the close of one position whose caller has named the lots. */
   part?: AskedPart;
   /** For the close of one position: the lots that its symbol takes. */
@@ -81,6 +83,11 @@ export interface Held extends HeldPosition {
   at: number;
   /** Its user has read that in the slip, and pressed there. */
   inSlip?: true;
+}
+
+/** A waiting order that is to be cancelled, as it was read at that time. */
+export interface WaitingOrder extends Pick<PendingOrder, "type" | "price_open"> {
+  at: number;
 }
 
 /** So many lots of a position are to close; `since`: when that was asked for. */
