@@ -6,6 +6,7 @@ import { useTool } from "../base/data/use-tool.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { Section } from "../base/widgets/section.tsx";
+import { offerTakeBack } from "../base/widgets/take-back.tsx";
 import { WhileConnected } from "../connection/wait.tsx";
 import { AlertDialog } from "./dialog/dialog.tsx";
 import { draftOfAlert } from "./dialog/draft.ts";
@@ -21,7 +22,15 @@ function EditDialog({ edit, onClose }: { edit: PriceAlert; onClose(): void }) {
   const { symbol, account } = edit;
   const { data: quote } = useTool("get_symbol_info", { symbol, account }, 2000);
   const settings = () => go("pengaturan/notif");
-  return <AlertDialog draft={draftOfAlert(edit)} bid={quote?.bid} onClose={onClose} onSettings={settings} />;
+  return (
+    <AlertDialog
+      draft={draftOfAlert(edit)}
+      bid={quote?.bid}
+      onSaved={(text) => offerTakeBack({ text })}
+      onClose={onClose}
+      onSettings={settings}
+    />
+  );
 }
 
 function ChartAlerts({ Remark }: Pick<AlertsScreenProps, "Remark">) {

@@ -3,7 +3,7 @@ import { asActor } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { fakeStorage, fillStorage } from "../../base/state/testing.ts";
-import { DEFAULT_ALERT_NOTIFY } from "../records.ts";
+import { DEFAULT_ALERT_NOTIFY, type PriceAlert } from "../records.ts";
 import { addAlert, patchAlert, priceAlerts } from "../store.ts";
 import { alertWith, studySource } from "../testing.ts";
 import { notStoredText } from "../words.ts";
@@ -20,6 +20,7 @@ import {
 import { type ConditionRowForm, changeMainRow, EXTRA_ROW, firstRow, readConditionRow } from "./row-form.ts";
 
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: vi.fn() }));
+vi.mock("../../pin/state.ts", () => ({ requireAiPin: async () => true }));
 
 const NOW = new Date(2026, 5, 10, 12).getTime();
 const MACD = studySource("macd", "macd");
@@ -199,6 +200,21 @@ test("an alert that its user has paused stays so when it is edited; a fired one 
   void patchAlert("a", { state: "fired" });
   await save(edited(), { message: "Newer" });
   expect(priceAlerts.get()).toMatchObject([{ message: "Newer", state: "active" }]);
+});
+
+test.each<[string, Partial<PriceAlert>, Partial<AlertForm>, boolean]>([
+  ["without the team", {}, { notify: DEFAULT_ALERT_NOTIFY }, true],
+  ["while it is paused", { state: "paused" }, {}, true],
+  ["with the team", {}, {}, false],
+])("what an alert saved %s tells of the case that it has opened", async (_, fields, changes, told) => {
+  vi.mocked(callTool).mockImplementation(async (name) =>
+    name === "get_team_case" ? { ok: true, data: { id: 7, status: "analysing" } as never } : { ok: false, error: "" },
+  );
+  const notify = { ...DEFAULT_ALERT_NOTIFY, team: "Look" };
+  const alert = alertWith({ state: "fired", account: "mine", case: 7, notify, ...fields });
+  void addAlert(alert);
+  const { ok, text } = await save(draftOfAlert(alert), changes);
+  expect([ok, text.includes("#7")]).toEqual([true, told]);
 });
 
 test("a line that the chart has lost must be replaced first", async () => {

@@ -4,6 +4,7 @@ import { failed } from "../../../shared/result.ts";
 import { actorNow } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { joined } from "../../base/joined.ts";
+import { caseGoesOnText } from "../case-goes-on.ts";
 import { mayLetWait, mayTrade } from "../case-pin.ts";
 import { awaitCopy, copyLagsText, placeCopy } from "../ea/copies.ts";
 import { copyKind } from "../ea/kinds.ts";
@@ -19,6 +20,7 @@ import {
   isMoveOp,
   newAlertId,
   newAlertRecord,
+  opensTeamCase,
   type PriceAlert,
 } from "../records.ts";
 import { addAlert, loadAlertDefaults, patchAlert, priceAlerts, saveAlertDefaults } from "../store.ts";
@@ -203,11 +205,14 @@ export async function submitAlertDialog(
   saveAlertDefaults(form.notify);
 
   const title = alertTitle(alert);
-  if (alert.state === "paused") return { ok: true, text: t("Alert diubah: {title}. Masih dijeda.", { title }) };
+  const isPaused = alert.state === "paused";
+  // Who takes the team off an alert, or changes a paused one, may think that nothing is on its way any more.
+  const goesOn = isPaused || !opensTeamCase(alert) ? await caseGoesOnText(alert) : undefined;
+  if (isPaused) return { ok: true, text: joined(" ", t("Alert diubah: {title}. Masih dijeda.", { title }), goesOn) };
   const done = edit
     ? t("Alert diubah: {title}. Dipantau selama aplikasi berjalan.", { title })
     : t("Alert dipasang: {title}. Dipantau selama aplikasi berjalan.", { title });
-  const saved = joined(" ", done, willWaitText(alert, circumstances.bid));
+  const saved = joined(" ", done, willWaitText(alert, circumstances.bid), goesOn);
   const copy = form.eaCopy && eaCopyOf(form, choices, circumstances.bid);
   if (!copy) return { ok: true, text: joined(" ", saved, copyLagsText(alert.id)) };
   const { account } = choices;
