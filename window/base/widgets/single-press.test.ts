@@ -57,6 +57,31 @@ test("what has come over the button hears whoever goes on pressing", async () =>
   expect([650, 500, 100].map((ms) => counts(ms))).toEqual([false, false, true]);
 });
 
+test("where a button has gone and the page has moved up, the rest of a double click reaches nothing", async () => {
+  const page = Object.assign(new EventTarget(), { elementFromPoint: () => null, elementsFromPoint: () => [] });
+  vi.stubGlobal("document", page);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  vi.resetModules();
+  const { dropSecondPresses } = await import("./single-press.ts");
+  /** Whether the page hears it. */
+  const hears = (type: string, detail: number, isTrusted = true) => {
+    const event = new Event(type, { cancelable: true });
+    const stopPropagation = vi.fn();
+    Object.defineProperties(event, {
+      detail: { value: detail },
+      isTrusted: { value: isTrusted },
+      stopPropagation: { value: stopPropagation },
+    });
+    page.dispatchEvent(event);
+    return !event.defaultPrevented && stopPropagation.mock.calls.length === 0;
+  };
+  dropSecondPresses();
+  // An AI that was allowed to presses at once.
+  expect(hears("click", 0, false)).toBe(true);
+  expect(["mousedown", "click", "dblclick"].map((type) => hears(type, 2))).toEqual([false, false, false]);
+  expect([1, 2].map((detail) => hears("mousedown", detail))).toEqual([true, true]);
+});
+
 /** A question has opened, and its button has taken the focus by itself. */
 async function askedBy(opening: "click" | "Enter" | "Tab") {
   const page = Object.assign(new EventTarget(), { elementFromPoint: () => null, elementsFromPoint: () => [] });

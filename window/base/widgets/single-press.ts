@@ -136,17 +136,39 @@ globalThis.document?.addEventListener(
   true,
 );
 
+/** A click on a newcomer that was no double one may have been meant, so its user is told. */
+function drop(event: Pick<MouseEvent, "detail" | "stopPropagation">): void {
+  event.stopPropagation();
+  if (isOnNewcomer(event) && event.detail !== 2) emit("zuv:press-dropped");
+}
+
+/**
+ * Called by a button whose press moves the page under the hand, since what holds the button goes. Nothing there hears the
+ * hand's second press, whatever it falls on.
+ */
+export function dropSecondPresses(): void {
+  const end = new AbortController();
+  const hear = (event: globalThis.MouseEvent) => {
+    // An AI's press in between isn't the hand's.
+    if (!event.isTrusted) return;
+    if (!isSecondPress(event)) return end.abort();
+    event.preventDefault();
+    if (event.type === "click") drop(event);
+    else event.stopPropagation();
+  };
+  for (const type of ["mousedown", "click", "dblclick"] as const) {
+    document.addEventListener(type, hear, { capture: true, signal: end.signal });
+  }
+}
+
 /**
  * Spread it on a button, or on a row of them, whose press puts another button in its place: the next row's, or the yes to
  * its own question. Neither the second press of an unsteady hand or of a double click, nor a key pressed twice, held down
- * or too soon to have read it, presses that one. A click on it that was no double one may have been meant, so its user is
- * told.
+ * or too soon to have read it, presses that one.
  */
 export const SINGLE_PRESS = {
   onClickCapture(event: MouseEvent): void {
-    if (!isSecondPress(event)) return;
-    event.stopPropagation();
-    if (isOnNewcomer(event) && event.detail !== 2) emit("zuv:press-dropped");
+    if (isSecondPress(event)) drop(event);
   },
   onKeyDown(event: KeyboardEvent): void {
     pressOnce(event);
