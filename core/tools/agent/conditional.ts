@@ -14,7 +14,7 @@ import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../.
 import { blocksOf } from "../../bridge/expert-words.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { author, byAi, clientName } from "../../call/call.ts";
+import { author, byAi, clientName, theCall } from "../../call/call.ts";
 import { nearProblems } from "../../risk/checks.ts";
 import { costlyWarnings } from "../../risk/costly.ts";
 import { refuseStray } from "../../risk/distances.ts";
@@ -115,7 +115,8 @@ const waitingFor = (rt: Runtime, account: string, { symbol }: ConditionalOrder):
 
 /**
  * A model whose first call was slow says it again, and one that is told to take fewer lots or another level sets the order
- * anew: both would be sent. Figures don't tell a correction from a second order, so the AI names those that stay `beside`.
+ * anew: both would be sent. Figures don't tell a correction from a second order, so the AI names those that stay `beside`,
+ * unless its user has read of them in the question and said yes.
  */
 function refuseTwin(waiting: ConditionalRow[], asked: ConditionalOrder, beside: readonly number[]): void {
   if (!byAi()) return;
@@ -123,7 +124,8 @@ function refuseTwin(waiting: ConditionalRow[], asked: ConditionalOrder, beside: 
   const alike = waiting.filter(
     ({ created_by, data }) => created_by !== "user" && data.order.side === side && goes(data) === goes(asked),
   );
-  const unnamed = alike.filter(({ id }) => !beside.includes(id));
+  const { agreedBeside } = theCall();
+  const unnamed = alike.filter(({ id }) => !beside.includes(id) && !agreedBeside?.includes(`conditional ${id}`));
   if (unnamed.length === 0) return;
   const said = ({ condition, order }: ConditionalOrder) => JSON.stringify([condition, order]);
   throw refuse("conditional_twin", {

@@ -359,6 +359,18 @@ test("its user is asked at a price and for lots: the order isn't sent far from t
   terminal.setPrice("XAUUSD", null);
 });
 
+test("a yes to one more conditional order beside the one that the question names sets it", async () => {
+  closeAll();
+  const { entry_price, confirm_token } = await call("preview_order", buy);
+  decline({ confirm_token });
+  const level = Math.round(entry_price) + 40;
+  const above = (more: number) => ({ ...buy, condition: "price_above", level: level + more, sl: level - 20 });
+  const first = await call("set_conditional_order", above(0));
+  const second = await call("set_conditional_order", above(15));
+  expect(bar.beside).toContainEqual(expect.objectContaining({ code: "adds_to_conditional" }));
+  for (const { id } of [first, second]) await begin(OWNER, () => core.call("cancel_automation", { id }));
+});
+
 test("what its user has cancelled of an AI's waiting orders, it doesn't set anew by itself", async () => {
   closeAll();
   const { entry_price } = await call("preview_order", buy);
