@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import { startCore } from "../../test/core-runtime.ts";
-import { goldWatch } from "../../test/watch-plan.ts";
+import { GOLD_LIMIT, goldWatch } from "../../test/watch-plan.ts";
 import { begin, type Caller, callerNamed, type Thread } from "../call/call.ts";
 
 const AI: Caller = { kind: "ai", client: "mcp", name: "Uma" };
@@ -86,7 +86,12 @@ test("a watch's AI hands in nothing by wishes that have changed since its brief 
   const report = client({ wishes: context.wishes() }, callerNamed(`watch:${watch.id}`));
   await wish(NO_GOLD);
   const result = { summary: "Nothing there", findings: [], actions: [], note: "Wait" };
-  await expect(report("report_watch_result", result)).rejects.toThrow(NO_GOLD);
+  await expect(report("report_watch_result", { ...result, findings: [GOLD_LIMIT] })).rejects.toThrow(NO_GOLD);
   await report("report_watch_result", result);
   expect(watches.rounds.get(round.id)?.status).toBe("done");
+
+  // What it has open isn't held up: a close may be in such a report.
+  const next = watches.rounds.begin(watch.id, Date.now())!;
+  await client({ wishes: [] }, callerNamed(`watch:${watch.id}`))("report_watch_result", result);
+  expect(watches.rounds.get(next.id)?.status).toBe("done");
 });

@@ -66,10 +66,22 @@ function told({ said, ended, withdrawn }: ChangedWishes): string {
   ].join(" ");
 }
 
+/** With these a desk's AI may bring the program to send a new order. */
+const ENTRY_HAND_INS: ReadonlySet<string> = new Set([
+  "submit_analysis",
+  "submit_challenge",
+  "submit_risk_review",
+  "report_watch_result",
+]);
+
+/** A watch's report without findings only looks after what is there: a close in it waits for nothing. */
+const mayEnter = ({ name }: AnyTool, { findings }: Args): boolean =>
+  ENTRY_HAND_INS.has(name) && !(Array.isArray(findings) && findings.length === 0);
+
 /** The order that a call sends with nothing to be read before it, by how the gate of its account refuses that. */
 function refusalOf(tool: AnyTool, args: Args, key: string, rt: Runtime) {
   // What a desk's AI hands in the program carries out.
-  if (theCall().by.kind === "seat") return tool.does === "writes" ? { key, refusal: refused } : undefined;
+  if (theCall().by.kind === "seat") return mayEnter(tool, args) ? { key, refusal: refused } : undefined;
   if (tool.does !== "sends") return undefined;
   const account = rt.accounts.get(key);
   if (account) return tool.opensRisk ? { key, refusal: refusedOrder.bind(null, tool, args, account) } : undefined;
