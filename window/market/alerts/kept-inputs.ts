@@ -15,7 +15,7 @@ import { useMarketStudies } from "../studies/context.tsx";
 /** A study with all inputs that it is drawn with, also those that its script gives while the user sets none. */
 export type Drawn = Pick<StudyInstance, "uid" | "type" | "inputs">;
 
-export function drawnStudies(list: readonly StudyInstance[]): Drawn[] {
+function drawnStudies(list: readonly StudyInstance[]): Drawn[] {
   return list.map(({ uid, type, inputs }) => {
     const def = findStudy(type);
     return { uid, type, inputs: def ? cleanInputs(def, inputs) : inputs };
