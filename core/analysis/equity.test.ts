@@ -191,6 +191,11 @@ test("a fall within one candle is known where it was recorded, whatever was paid
   });
 });
 
+test("what is paid in right after a record, within its second, is no fall", () => {
+  const recorded = [{ time: at(1), equity: 1000, floating: 0 }];
+  expect(estimate([DEPOSIT, paid(at(1), 500)], [], 0, recorded).stats).toMatchObject({ max_drawdown: 0 });
+});
+
 test("what was won and lost again within one candle is known by its trades, whatever else was open", () => {
   const within = [
     trade(1, "BUY", "IN", 1.6, 100, { position_id: 2 }),

@@ -177,11 +177,13 @@ export function* equitySteps(
     const paidLater = sum(rest, (one) => (isPayment(one) ? one.paid : 0));
     moments.push({ time: rest[0]?.time ?? end, since: fell.until, most: capital + fell.value - paidLater }, ...rest);
 
+    // A record of the very second of a payment may be from right before it: as a moment after it, that would be a fall.
+    const paidAt = new Set(moments.filter(isPayment).map((one) => one.time));
     for (; nextRecord < recorded.length && recorded[nextRecord].time < end; nextRecord++) {
       const { time: moment, equity, floating } = recorded[nextRecord];
       // Before its first deal the account was empty.
       if (moment < Math.max(time, events[0]?.time ?? 0)) continue;
-      moments.push({ time: moment, since: 0, most: equity });
+      if (!paidAt.has(moment)) moments.push({ time: moment, since: 0, most: equity });
       lowest.push(equity);
       deepest.push(floating);
     }
