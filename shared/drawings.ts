@@ -72,6 +72,8 @@ export interface ChartDrawing {
   tfs: string[] | null;
   z: number;
   source: DrawingSource;
+  /** What the outside AI calls itself that has drawn it. */
+  client?: string;
   /** Of an AI's drawing that its user has changed by hand: what the AI had there. */
   user_changed_from?: Partial<Pick<ChartDrawing, (typeof HAND_FIELDS)[number]>>;
   /** A named group that the program places and replaces as a whole. */

@@ -22,6 +22,7 @@ export interface DrawingInput extends DrawingShape {
   layer?: string | null;
   dim?: boolean;
   source?: DrawingSource;
+  client?: string;
 }
 
 /** What is left out stays as it is; null clears `text` and `tfs`. */
@@ -55,6 +56,7 @@ interface DrawingRow {
   grp: string | null;
   layer: string | null;
   dim: number;
+  client: string | null;
   changed_from: string | null;
 }
 
@@ -69,6 +71,7 @@ const LATER_COLUMNS = {
   grp: "TEXT",
   layer: "TEXT",
   dim: "INTEGER NOT NULL DEFAULT 0",
+  client: "TEXT",
   changed_from: "TEXT",
 };
 
@@ -371,14 +374,15 @@ export class DrawingStore {
     const { lastInsertRowid } = sql(
       this.#db,
       `INSERT INTO drawings (account, symbol, kind, points, text, color, width, style, locked, hidden, tfs, z,
-         source, grp, layer, dim, created_at, updated_at)
+         source, client, grp, layer, dim, created_at, updated_at)
        VALUES (@account, @symbol, @kind, @points, @text, @color, @width, @style, @locked, @hidden, @tfs, @z,
-         @source, @grp, @layer, @dim, @at, @at)`,
+         @source, @client, @grp, @layer, @dim, @at, @at)`,
     ).run({
       ...toColumns(shape),
       account,
       symbol: input.symbol,
       source: input.source,
+      client: input.client ?? null,
       grp: input.set?.trim() || null,
       layer: input.layer?.trim() || null,
       dim: Number(Boolean(input.dim)),
@@ -450,6 +454,7 @@ function toDrawing(row: DrawingRow): ChartDrawing | undefined {
     tfs: readJson(nameList, row.tfs, null),
     z: row.z,
     source: DRAWING_SOURCES.find((source) => source === row.source) ?? "user",
+    ...(row.client && { client: row.client }),
     ...(from && { user_changed_from: from }),
     set: row.grp,
     layer: row.layer,

@@ -14,7 +14,7 @@ import {
 import { oneLine } from "../../../shared/one-line.ts";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import { number } from "../../../shared/refusals/wording.ts";
-import { byAi } from "../../call/call.ts";
+import { byAi, clientName } from "../../call/call.ts";
 import type { Need } from "../../call/may.ts";
 import { joined, sentences } from "../../report/page/format.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -157,7 +157,8 @@ export const drawingTools = [
       if (!text || !kind || !points) throw unfit("a new drawing needs symbol, kind and points");
       const caller = drawingSource();
       // The window names an author and a set when it brings a deleted drawing back. An AI can't pass for another.
-      const origin = caller === "user" ? { source, ...(set && { set, layer, dim }) } : { source: caller };
+      const origin =
+        caller === "user" ? { source, ...(set && { set, layer, dim }) } : { source: caller, client: clientName() };
       const symbol = await drawnSymbol(rt, text);
       await refuseUnknown(rt, symbol);
       if (byAi() && (kind === "long" || kind === "short")) checkPlanned(kind, points);
@@ -216,6 +217,8 @@ export const drawingTools = [
       if (removed.length + kept_locked + kept.length === 0) await refuseUnknown(rt, symbol);
       return {
         ...{ symbol, sources, removed: removed.length, removed_ids: removed.map(({ id }) => id), kept_locked },
+        // All outside AIs have one source.
+        ...(removed.length > 0 && { made_by: [...new Set(removed.map(({ client, source }) => client ?? source))] }),
         ...(kept.length > 0 && { kept_ids: kept.map(({ id }) => id), note: whyKept(kept) }),
       };
     },

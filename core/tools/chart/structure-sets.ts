@@ -12,7 +12,7 @@ import {
 import { round } from "../../analysis/round.ts";
 import type { BrokerCandle } from "../../bridge/records.ts";
 import { isoFromUnix, serverUtcOffsetHours } from "../../broker/server-time.ts";
-import { byAi } from "../../call/call.ts";
+import { byAi, clientName } from "../../call/call.ts";
 import { joined } from "../../report/page/format.ts";
 import type { Runtime } from "../../runtime.ts";
 import { readCandles } from "../market/read-candles.ts";
@@ -133,7 +133,7 @@ export const structureSetTools = [
       await requireNoTrigger(rt, "drawings", idsOf(drawnIn(rt, symbol, set).filter(isReplaced)));
       const kept = drawnIn(rt, symbol, set).filter((drawing) => !isReplaced(drawing));
       const items = found.items.filter((item) => !kept.some((drawing) => wasItem(drawing, item)));
-      const inputs = items.map((item) => ({ ...item, tfs: [timeframe], dim: item.far }));
+      const inputs = items.map((item) => ({ ...item, tfs: [timeframe], dim: item.far, client: clientName() }));
       const keep = new Set(idsOf(kept));
       const { drawings, replaced } = rt.drawings.replaceSet(symbol, set, inputs, drawingSource(), keep);
       return {
