@@ -53,6 +53,9 @@ export interface DrawingPoint {
   p: number;
 }
 
+/** What a hand changes that moves, names or restyles a drawing. */
+export const HAND_FIELDS = ["points", "text", "color", "width", "style"] as const;
+
 export interface ChartDrawing {
   id: number;
   account: string | null;
@@ -69,6 +72,10 @@ export interface ChartDrawing {
   tfs: string[] | null;
   z: number;
   source: DrawingSource;
+  /** What the outside AI calls itself that has drawn it. */
+  client?: string;
+  /** Of an AI's drawing that its user has changed by hand: what the AI had there. */
+  user_changed_from?: Partial<Pick<ChartDrawing, (typeof HAND_FIELDS)[number]>>;
   /** A named group that the program places and replaces as a whole. */
   set: string | null;
   layer: string | null;
@@ -77,3 +84,7 @@ export interface ChartDrawing {
   created_at: string;
   updated_at: string;
 }
+
+/** The user has drawn it, or changed by hand what an AI drew. */
+export const isUsersOwn = ({ source, user_changed_from }: ChartDrawing): boolean =>
+  !isAiSource(source) || user_changed_from !== undefined;

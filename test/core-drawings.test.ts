@@ -73,6 +73,16 @@ test("deleting together spares the user's drawings, locked ones, and those of ot
   expect(await core.call("delete_chart_drawings", GOLD)).toMatchObject({ removed_ids: [2, 5], kept_locked: 1 });
 });
 
+test("deleting those of all outside AIs tells whose they were", async () => {
+  const iris = <T>(work: () => T) => begin(callerNamed("mcp", "Iris"), work);
+  await iris(() => core.call("save_chart_drawing", LINE));
+  await begin(callerNamed("mcp", "Otto"), () => core.call("save_chart_drawing", LINE));
+  expect(await iris(() => core.call("delete_chart_drawings", GOLD))).toMatchObject({
+    removed: 2,
+    made_by: ["Iris", "Otto"],
+  });
+});
+
 test("a structure set is drawn, replaced, hidden and removed as a whole or by layer", async () => {
   const mine = await core.call("save_chart_drawing", LINE);
   const first = await by("chat", "draw_chart_analysis", { ...GOLD, layers: ["structure", "liquidity", "fib"] });

@@ -81,6 +81,32 @@ test("an AI changes its user's drawings only as it may delete them, and its own 
   ]);
 });
 
+test("what an AI drew and its user has changed by hand is theirs", async () => {
+  set({ drawing: "never" });
+  const [moved, own] = [await byAi("save_chart_drawing", LINE), await byAi("save_chart_drawing", LINE)];
+  await core.call("save_chart_drawing", { id: moved.id, points: points.map(({ t }) => ({ t, p: 2310 })) });
+  for (const [name, input] of [
+    ["save_chart_drawing", { id: moved.id, points }],
+    ["delete_chart_drawing", { id: moved.id }],
+  ] as const) {
+    await expect(byAi(name, input)).rejects.toThrow("change or delete the user's chart drawings");
+  }
+  expect(await byAi("delete_chart_drawings", GOLD)).toMatchObject({
+    removed_ids: [own.id],
+    kept_ids: [moved.id],
+    note: expect.stringContaining(`changed these by hand, so they are the user's: ${moved.id}.`),
+  });
+
+  const first = await byAi("draw_chart_analysis", GOLD);
+  const [level] = (await core.call("list_chart_drawings", GOLD)).drawings.filter(({ set }: { set: string }) => set);
+  const users = await core.call("save_chart_drawing", { id: level.id, text: "My level" });
+  const second = await byAi("draw_chart_analysis", GOLD);
+  expect(second).toMatchObject({ drawn: first.drawn, replaced: first.drawn - 1, kept_ids: [users.id] });
+  const { drawings } = await core.call("list_chart_drawings", GOLD);
+  expect(drawings).toContainEqual(users);
+  expect(await core.call("delete_chart_drawings", GOLD)).toMatchObject({ removed: 1 + first.drawn });
+});
+
 test("a drawing that its user has locked is changed and deleted by their yes alone, however free the others are", async () => {
   const { id } = await core.call("save_chart_drawing", { ...LINE, locked: true });
   const free = await core.call("save_chart_drawing", LINE);

@@ -1463,15 +1463,19 @@ describe("orders that the expert keeps", () => {
   });
 });
 
-test("a highlight leaves the chart when its time is up", async () => {
+test("a highlight leaves the chart when its time is up, unless its user has made it theirs", async () => {
   await start("1.27");
   const points = [{ t: 1, p: 2000 }];
-  const drawing = core.rt.drawings.add({ symbol: "XAUUSD", kind: "hline", points }, ACCOUNT).id;
   const due = Date.now() + 1000;
-  core.rt.automations.add("highlight", ACCOUNT, { drawing }, "chat", due);
+  const [, named] = [1, 2].map(() => {
+    const drawing = core.rt.drawings.add({ symbol: "XAUUSD", kind: "hline", points, source: "ai-chat" }, ACCOUNT).id;
+    core.rt.automations.add("highlight", ACCOUNT, { drawing }, "chat", due);
+    return drawing;
+  });
+  const users = core.rt.drawings.update(named, { text: "My level" }, "user", ACCOUNT);
   await pass(due - 1);
-  expect(core.rt.drawings.list("XAUUSD", ACCOUNT)).toHaveLength(1);
+  expect(core.rt.drawings.list("XAUUSD", ACCOUNT)).toHaveLength(2);
   await pass(due);
-  expect(core.rt.drawings.list("XAUUSD", ACCOUNT)).toEqual([]);
+  expect(core.rt.drawings.list("XAUUSD", ACCOUNT)).toEqual([users]);
   expect(core.rt.automations.list("highlight")).toEqual([]);
 });

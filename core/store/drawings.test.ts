@@ -49,6 +49,20 @@ test("a drawing belongs to its account; a patch keeps what it doesn't name", () 
   }
 });
 
+test("an AI's drawing keeps what its user's hand has changed, until they put that back", () => {
+  const { id } = drawings.add({ ...line, text: "PDH", source: "ai-mcp" });
+  const from = (...[patch, by]: [Parameters<DrawingStore["update"]>[1], "ai-mcp"?]) =>
+    drawings.update(id, patch, by).user_changed_from;
+  expect(from({ points: points(1), locked: true, hidden: true, tfs: ["H1"], z: 3 })).toBeUndefined();
+  expect(from({ color: 5 }, "ai-mcp")).toBeUndefined();
+  expect(from({ text: "mine" })).toEqual({ text: "PDH" });
+  expect(from({ points: [{ t: 0, p: 9 }] })).toEqual({ text: "PDH", points: points(1) });
+  expect(from({ text: "its", color: 1 }, "ai-mcp")).toEqual({ text: "PDH", points: points(1) });
+  drawings.remove(id);
+  expect(drawings.putBack(id).user_changed_from).toEqual({ text: "PDH", points: points(1) });
+  expect(from({ text: "PDH", points: points(1) })).toBeUndefined();
+});
+
 test("a removed drawing has two ways back, and is there once after both, as it was", () => {
   const { id } = drawings.add({ ...line, source: "ai-mcp" });
   const before = drawings.snapshot();

@@ -1,8 +1,11 @@
+import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import {
   type ChartDrawing,
   DRAWING_SOURCES,
   type DrawingSource,
+  HAND_FIELDS,
+  isAiSource,
   MAX_DRAWINGS_PER_SYMBOL,
 } from "../../shared/drawings.ts";
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
@@ -19,6 +22,7 @@ export interface DrawingInput extends DrawingShape {
   layer?: string | null;
   dim?: boolean;
   source?: DrawingSource;
+  client?: string;
 }
 
 /** What is left out stays as it is; null clears `text` and `tfs`. */
@@ -52,6 +56,8 @@ interface DrawingRow {
   grp: string | null;
   layer: string | null;
   dim: number;
+  client: string | null;
+  changed_from: string | null;
 }
 
 const LATER_COLUMNS = {
@@ -65,10 +71,16 @@ const LATER_COLUMNS = {
   grp: "TEXT",
   layer: "TEXT",
   dim: "INTEGER NOT NULL DEFAULT 0",
+  client: "TEXT",
+  changed_from: "TEXT",
 };
 
 const pointList = z.array(z.object({ t: z.number(), p: z.number() }));
 const nameList = z.array(z.string());
+const handFields = z
+  .object({ points: pointList, text: z.string().nullable(), color: z.int(), width: z.int(), style: z.int() })
+  .partial()
+  .optional();
 
 /**
  * The drawings on the charts, for each account and symbol. No account means the drawings made while none was known:
@@ -177,12 +189,16 @@ export class DrawingStore {
     return this.get(id, owner)!;
   }
 
-  /** Puts `inputs` in the place of the set's drawings, locked ones too: the program places a set, no hand does. */
+  /**
+   * Puts `inputs` in the place of the set's drawings, locked ones too: the program places a set, no hand does. Those whose
+   * ids are in `keep` stay.
+   */
   replaceSet(
     symbol: string,
     set: string,
     inputs: Omit<DrawingInput, "symbol" | "set">[],
     source: DrawingSource = "user",
+    keep?: ReadonlySet<number>,
     account: AccountRef = this.#scope(),
     now = new Date(),
   ): { drawings: ChartDrawing[]; replaced: number } {
@@ -191,7 +207,7 @@ export class DrawingStore {
     checkSource(source);
     const shapes = inputs.map(checkDrawing);
     const owner = account ?? null;
-    const old = this.#inSet(symbol, name, undefined, owner);
+    const old = this.#inSet(symbol, name, undefined, owner).filter(({ id }) => !keep?.has(id));
     this.#checkRoom(symbol, this.#count(symbol, owner) - old.length + inputs.length);
     const added = tx(this.#db, () => {
       this.#delete(old);
@@ -234,7 +250,13 @@ export class DrawingStore {
     return removed.length;
   }
 
-  update(id: number, patch: DrawingPatch, account: AccountRef = this.#scope(), now = new Date()): ChartDrawing {
+  update(
+    id: number,
+    patch: DrawingPatch,
+    by: DrawingSource = "user",
+    account: AccountRef = this.#scope(),
+    now = new Date(),
+  ): ChartDrawing {
     const owner = account ?? null;
     const current = this.get(id, owner);
     if (!current) throw refuse("not_on_account", { what: "drawing", number: id });
@@ -250,11 +272,14 @@ export class DrawingStore {
       tfs: patch.tfs === undefined ? current.tfs : patch.tfs,
       z: patch.z ?? current.z,
     });
+    const isUsersHand = isAiSource(current.source) && !isAiSource(by);
+    const from = isUsersHand ? changedFrom(current, shape) : current.user_changed_from;
     sql(
       this.#db,
       `UPDATE drawings SET points = @points, text = @text, color = @color, width = @width, style = @style,
-       locked = @locked, hidden = @hidden, tfs = @tfs, z = @z, updated_at = @updated_at WHERE id = @id`,
-    ).run({ ...toColumns(shape), updated_at: now.toISOString(), id });
+       locked = @locked, hidden = @hidden, tfs = @tfs, z = @z, changed_from = @changed_from, updated_at = @updated_at
+       WHERE id = @id`,
+    ).run({ ...toColumns(shape), changed_from: from ? JSON.stringify(from) : null, updated_at: now.toISOString(), id });
     this.#tell(owner, current.symbol, "update", [id]);
     return this.get(id, owner)!;
   }
@@ -349,14 +374,15 @@ export class DrawingStore {
     const { lastInsertRowid } = sql(
       this.#db,
       `INSERT INTO drawings (account, symbol, kind, points, text, color, width, style, locked, hidden, tfs, z,
-         source, grp, layer, dim, created_at, updated_at)
+         source, client, grp, layer, dim, created_at, updated_at)
        VALUES (@account, @symbol, @kind, @points, @text, @color, @width, @style, @locked, @hidden, @tfs, @z,
-         @source, @grp, @layer, @dim, @at, @at)`,
+         @source, @client, @grp, @layer, @dim, @at, @at)`,
     ).run({
       ...toColumns(shape),
       account,
       symbol: input.symbol,
       source: input.source,
+      client: input.client ?? null,
       grp: input.set?.trim() || null,
       layer: input.layer?.trim() || null,
       dim: Number(Boolean(input.dim)),
@@ -391,6 +417,13 @@ function checkSource(source: DrawingSource = "user"): DrawingSource {
   return source;
 }
 
+/** What the user's hand has changed of what an AI drew. Nothing once they have put all of that back. */
+function changedFrom(old: ChartDrawing, now: CheckedShape): ChartDrawing["user_changed_from"] {
+  const before = { ...old, ...old.user_changed_from };
+  const fields = HAND_FIELDS.filter((field) => !isDeepStrictEqual(before[field], now[field]));
+  return fields.length > 0 ? Object.fromEntries(fields.map((field) => [field, before[field]])) : undefined;
+}
+
 function toColumns(shape: CheckedShape) {
   return {
     ...shape,
@@ -405,6 +438,7 @@ function toColumns(shape: CheckedShape) {
 function toDrawing(row: DrawingRow): ChartDrawing | undefined {
   const points = readJson(pointList, row.points, []);
   if (!isDrawingKind(row.kind) || !fitsKind(row.kind, points)) return undefined;
+  const from = readJson(handFields, row.changed_from, undefined);
   return {
     id: row.id,
     account: row.account,
@@ -420,6 +454,8 @@ function toDrawing(row: DrawingRow): ChartDrawing | undefined {
     tfs: readJson(nameList, row.tfs, null),
     z: row.z,
     source: DRAWING_SOURCES.find((source) => source === row.source) ?? "user",
+    ...(row.client && { client: row.client }),
+    ...(from && { user_changed_from: from }),
     set: row.grp,
     layer: row.layer,
     dim: row.dim !== 0,

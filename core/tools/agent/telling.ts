@@ -3,7 +3,7 @@ import type { DrawingPoint } from "../../../shared/drawings.ts";
 import { timeframeSeconds } from "../../../shared/timeframes.ts";
 import { requireOnScreen } from "../../accounts/on-screen.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { author, theCall } from "../../call/call.ts";
+import { author, clientName, theCall } from "../../call/call.ts";
 import { drawingSource } from "../chart/drawing-source.ts";
 import { secondsOf } from "../chart/server-seconds.ts";
 import { notedSymbol, refuseUnknown, symbolText } from "../symbol-text.ts";
@@ -125,7 +125,7 @@ export const tellingTools = [
       const look = to_price ? { kind: "rect", width: 2 } : { kind: "hline", width: 3 };
       // A highlight never counts as the user's own drawing, even when the user's window asked for it.
       const source = drawingSource() === "user" ? "ai-mcp" : drawingSource();
-      const drawing = rt.drawings.add({ symbol, ...look, points, text: label, color, source });
+      const drawing = rt.drawings.add({ symbol, ...look, points, text: label, color, source, client: clientName() });
       const due = Date.now() + seconds * 1000;
       const { due_at } = rt.automations.add("highlight", drawing.account, { drawing: drawing.id }, author(), due);
       return {

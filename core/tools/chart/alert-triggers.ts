@@ -1,5 +1,5 @@
 import { ALERT_ANSWERS } from "../../../shared/app-alerts.ts";
-import type { ChartDrawing, DrawingPoint } from "../../../shared/drawings.ts";
+import { type ChartDrawing, type DrawingPoint, isUsersOwn } from "../../../shared/drawings.ts";
 import { errorText } from "../../../shared/error-text.ts";
 import { type AlertLevel, movedAlong } from "../../../shared/moved-along.ts";
 import type { UiPermissionKind } from "../../../shared/settings.ts";
@@ -40,15 +40,15 @@ export async function requireNoTrigger(
 }
 
 /**
- * What an AI needs to change these drawings. Those that AIs made are free, until the user locks one. Whoever moves or
- * deletes the line of an alert changes when it fires.
+ * What an AI needs to change these drawings. Those that AIs made are free, until the user changes or locks one. Whoever
+ * moves or deletes the line of an alert changes when it fires.
  */
 export async function neededFor(
   rt: Runtime,
   drawings: readonly ChartDrawing[],
   moves: boolean,
 ): Promise<UiPermissionKind[]> {
-  const isUsers = drawings.some(({ source, locked }) => source === "user" || locked);
+  const isUsers = drawings.some((drawing) => isUsersOwn(drawing) || drawing.locked);
   const watched = moves ? await alertTriggers(rt, "drawings") : new Set();
   const isWatched = drawings.some(({ id }) => watched.has(id));
   // Of several to ask about, the first is asked: that there is an alert says more.

@@ -7,15 +7,16 @@ import {
   DRAWING_SOURCES,
   DRAWING_STYLES,
   isAiSource,
+  isUsersOwn,
   MAX_DRAWING_TEXT,
   MAX_PATH_POINTS,
 } from "../../../shared/drawings.ts";
 import { oneLine } from "../../../shared/one-line.ts";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import { number } from "../../../shared/refusals/wording.ts";
-import { byAi } from "../../call/call.ts";
+import { byAi, clientName } from "../../call/call.ts";
 import type { Need } from "../../call/may.ts";
-import { joined } from "../../report/page/format.ts";
+import { joined, sentences } from "../../report/page/format.ts";
 import type { Runtime } from "../../runtime.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { refuseUnknown, symbolText } from "../symbol-text.ts";
@@ -61,6 +62,19 @@ function aboutDrawing(id: number | undefined, rt: Runtime): Subject | undefined 
   const [found] = meantBy(id, rt);
   const prices = found?.points.slice(0, 3).map(({ p }) => number(p));
   return found && { prompt: oneLine(joined(" ", found.symbol, found.text, found.kind, prices.join(" – ")), 200) };
+}
+
+/** For an AI that deletes several at once. */
+function whyKept(kept: readonly ChartDrawing[]): string {
+  const changed = kept.filter(isUsersOwn);
+  const watched = kept.filter((drawing) => !changed.includes(drawing));
+  const named = (drawings: readonly ChartDrawing[]) => drawings.map(({ id }) => id).join(", ");
+  return sentences(
+    changed.length > 0 &&
+      `The user has changed these by hand, so they are the user's: ${named(changed)}. Only if the user wants them gone too, delete them by their ids.`,
+    watched.length > 0 &&
+      `Alerts hang on these: ${named(watched)}. Only if the user wants those alerts gone too, delete them by their ids.`,
+  );
 }
 
 /** What the user and the AI draw on the chart, one drawing at a time. */
@@ -136,14 +150,15 @@ export const drawingTools = [
         if (put_back) return rt.drawings.putBack(id);
         const [old] = meantBy(id, rt);
         const alerts = old && points ? await alertsOn(rt, old, points) : [];
-        const drawing = rt.drawings.update(id, shape);
+        const drawing = rt.drawings.update(id, shape, drawingSource());
         if (alerts.length === 0) return drawing;
         return { ...drawing, alerts: await Promise.all(alerts.map((alert) => takeAlong(rt, alert))) };
       }
       if (!text || !kind || !points) throw unfit("a new drawing needs symbol, kind and points");
       const caller = drawingSource();
       // The window names an author and a set when it brings a deleted drawing back. An AI can't pass for another.
-      const origin = caller === "user" ? { source, ...(set && { set, layer, dim }) } : { source: caller };
+      const origin =
+        caller === "user" ? { source, ...(set && { set, layer, dim }) } : { source: caller, client: clientName() };
       const symbol = await drawnSymbol(rt, text);
       await refuseUnknown(rt, symbol);
       if (byAi() && (kind === "long" || kind === "short")) checkPlanned(kind, points);
@@ -194,16 +209,17 @@ export const drawingTools = [
       const symbol = await drawnSymbol(rt, text);
       const whose = source === "mine" ? drawingSource() : source;
       const sources = whose === "ai" || whose === "user" ? [...AI_SOURCES] : [whose];
-      const keep = await alertTriggers(rt, "drawings");
+      const watched = await alertTriggers(rt, "drawings");
+      const users = byAi() ? rt.drawings.list(symbol).filter(isUsersOwn) : [];
+      const keep = new Set([...watched, ...users.map(({ id }) => id)]);
       const filter = { symbol, sources, timeframe: timeframe?.trim().toUpperCase(), keep };
       const { removed, kept_locked, kept } = rt.drawings.removeWhere(filter);
       if (removed.length + kept_locked + kept.length === 0) await refuseUnknown(rt, symbol);
       return {
         ...{ symbol, sources, removed: removed.length, removed_ids: removed.map(({ id }) => id), kept_locked },
-        ...(kept.length > 0 && {
-          kept_ids: kept.map(({ id }) => id),
-          note: "Alerts hang on those in kept_ids. Only if the user wants those alerts gone too, delete them by their ids.",
-        }),
+        // All outside AIs have one source.
+        ...(removed.length > 0 && { made_by: [...new Set(removed.map(({ client, source }) => client ?? source))] }),
+        ...(kept.length > 0 && { kept_ids: kept.map(({ id }) => id), note: whyKept(kept) }),
       };
     },
   }),

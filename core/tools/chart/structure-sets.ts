@@ -1,5 +1,6 @@
+import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
-import type { ChartDrawing } from "../../../shared/drawings.ts";
+import type { ChartDrawing, DrawingPoint } from "../../../shared/drawings.ts";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import {
   ANALYSIS_DENSITIES,
@@ -11,6 +12,7 @@ import {
 import { round } from "../../analysis/round.ts";
 import type { BrokerCandle } from "../../bridge/records.ts";
 import { isoFromUnix, serverUtcOffsetHours } from "../../broker/server-time.ts";
+import { byAi, clientName } from "../../call/call.ts";
 import { joined } from "../../report/page/format.ts";
 import type { Runtime } from "../../runtime.ts";
 import { readCandles } from "../market/read-candles.ts";
@@ -52,15 +54,26 @@ function itemOf({ layer, what, side, text, prices, time, far, touches }: ChartAn
 const drawnIn = (rt: Runtime, symbol: string, set: string, layer?: string): ChartDrawing[] =>
   rt.drawings.list(symbol).filter((drawing) => drawing.set === set && (!layer || drawing.layer === layer));
 
-const idsOfSet = (...which: Parameters<typeof drawnIn>): number[] => drawnIn(...which).map(({ id }) => id);
+const idsOf = (drawings: readonly ChartDrawing[]): number[] => drawings.map(({ id }) => id);
+
+/** An AI that draws a set anew leaves what its user has changed there by hand. */
+const isReplaced = ({ user_changed_from }: ChartDrawing): boolean => !byAi() || user_changed_from === undefined;
+
+/** Whether a drawing was this item before its user changed it. */
+function wasItem(drawing: ChartDrawing, { kind, points }: ChartAnalysisItem): boolean {
+  const before = drawing.user_changed_from?.points ?? drawing.points;
+  const prices = (of: readonly DrawingPoint[]) => of.map(({ p }) => p);
+  return drawing.kind === kind && isDeepStrictEqual(prices(before), prices(points));
+}
 
 /** The drawings of a set, or of one layer of it, that a call changes or replaces. */
 async function aboutSet(
   rt: Runtime,
   { symbol, timeframe, layer }: { symbol: string; timeframe: string; layer?: string },
+  isMeant: (drawing: ChartDrawing) => boolean = () => true,
 ): Promise<Subject> {
   const drawn = await drawnSymbol(rt, symbol);
-  const count = drawnIn(rt, drawn, analysisSet(timeframe), layer).length;
+  const count = drawnIn(rt, drawn, analysisSet(timeframe), layer).filter(isMeant).length;
   return { prompt: joined(" ", drawn, timeframe, layer), count };
 }
 
@@ -90,8 +103,8 @@ export const structureSetTools = [
       candles: z.int().min(LEAST_CANDLES).max(1000).default(300),
     },
     needs: async ({ symbol, timeframe }, rt) =>
-      neededFor(rt, drawnIn(rt, await drawnSymbol(rt, symbol), analysisSet(timeframe)), true),
-    about: ({ symbol, timeframe }, rt) => aboutSet(rt, { symbol, timeframe }),
+      neededFor(rt, drawnIn(rt, await drawnSymbol(rt, symbol), analysisSet(timeframe)).filter(isReplaced), true),
+    about: ({ symbol, timeframe }, rt) => aboutSet(rt, { symbol, timeframe }, isReplaced),
     async run({ symbol: text, timeframe, layers, density, candles: count }, rt) {
       const { broker } = rt.account();
       const symbol = await drawnSymbol(rt, text);
@@ -109,7 +122,7 @@ export const structureSetTools = [
         ? serverUtcOffsetHours((await broker.getAccount()).server_time)
         : undefined;
       const tfSeconds = candleSeconds(candles);
-      const { items, range, ...found } = chartAnalysis(candles, daily, {
+      const { range, ...found } = chartAnalysis(candles, daily, {
         tfSeconds,
         layers,
         density,
@@ -117,9 +130,12 @@ export const structureSetTools = [
       });
 
       const set = analysisSet(timeframe);
-      await requireNoTrigger(rt, "drawings", idsOfSet(rt, symbol, set));
-      const inputs = items.map((item) => ({ ...item, tfs: [timeframe], dim: item.far }));
-      const { drawings, replaced } = rt.drawings.replaceSet(symbol, set, inputs, drawingSource());
+      await requireNoTrigger(rt, "drawings", idsOf(drawnIn(rt, symbol, set).filter(isReplaced)));
+      const kept = drawnIn(rt, symbol, set).filter((drawing) => !isReplaced(drawing));
+      const items = found.items.filter((item) => !kept.some((drawing) => wasItem(drawing, item)));
+      const inputs = items.map((item) => ({ ...item, tfs: [timeframe], dim: item.far, client: clientName() }));
+      const keep = new Set(idsOf(kept));
+      const { drawings, replaced } = rt.drawings.replaceSet(symbol, set, inputs, drawingSource(), keep);
       return {
         symbol,
         timeframe,
@@ -138,6 +154,10 @@ export const structureSetTools = [
           price_in: range.price_in,
         },
         items: items.map((item) => itemOf(item, digits)),
+        ...(kept.length > 0 && {
+          kept_ids: idsOf(kept),
+          note: "The user has changed those in kept_ids by hand: they stay as they are, and nothing was drawn in their place.",
+        }),
       };
     },
   }),
@@ -165,7 +185,7 @@ export const structureSetTools = [
     async run({ symbol: text, timeframe, action, layer }, rt) {
       const symbol = await drawnSymbol(rt, text);
       const set = analysisSet(timeframe);
-      if (action === "remove") await requireNoTrigger(rt, "drawings", idsOfSet(rt, symbol, set, layer));
+      if (action === "remove") await requireNoTrigger(rt, "drawings", idsOf(drawnIn(rt, symbol, set, layer)));
       const changed =
         action === "remove"
           ? rt.drawings.removeSet(symbol, set, layer)

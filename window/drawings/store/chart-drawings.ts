@@ -1,5 +1,5 @@
 import { replaceEqualDeep } from "@tanstack/react-query";
-import { type ChartDrawing, isAiSource } from "../../../shared/drawings.ts";
+import { type ChartDrawing, isAiSource, isUsersOwn } from "../../../shared/drawings.ts";
 import { emit } from "../../base/state/events.ts";
 import { noteLastingDeed } from "../../base/state/lasting-deed.ts";
 import { type Readable, store } from "../../base/state/store.ts";
@@ -122,7 +122,7 @@ export class ChartDrawings {
       if (!step.byOthers || step.did !== "remove") return false;
       return step.drawings.every(isThere) && step.drawings.some((drawing) => !known.has(storedId(drawing)));
     });
-    const users = before.filter(({ source, set }) => !isAiSource(source) && set === null);
+    const users = before.filter((drawing) => isUsersOwn(drawing) && drawing.set === null);
     const removed = users.filter((drawing) => !isThere(drawing));
     if (removed.length > 0) this.#history.record({ did: "remove", drawings: removed, byOthers: true });
     for (const old of users) {

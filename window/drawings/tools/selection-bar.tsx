@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { type ChartDrawing, DRAWING_MAX_WIDTH } from "../../../shared/drawings.ts";
+import { type ChartDrawing, DRAWING_MAX_WIDTH, isUsersOwn } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import type { PagePoint } from "../../base/chart/geometry.ts";
 import { aiAllow, aiConfirm } from "../../base/widgets/ai-marks.ts";
@@ -9,7 +9,7 @@ import type { DrawingEditor } from "../editor.ts";
 import { kindName } from "../kinds/index.ts";
 import { DRAWING_COLOR_NAMES, drawingColor, LINE_STYLE_NAMES } from "../palette.ts";
 import { isLocked, lockAll } from "../prefs.ts";
-import { type DrawingPatch, isAiDrawing } from "../record.ts";
+import type { DrawingPatch } from "../record.ts";
 import { SmallAction } from "./small-action.tsx";
 import { TextControl } from "./text-form.tsx";
 import "./selection-bar.css";
@@ -73,7 +73,7 @@ export function DrawingSelectionBar({ editor, selected, onActions, extra }: Sele
   const name = kindName(selected.kind);
   const held = isLocked(selected, lockAll.use());
   const patch = (fields: DrawingPatch) => editor.drawings.change(id, fields);
-  const isAisOwn = isAiDrawing(selected) && !locked;
+  const isAisOwn = !isUsersOwn(selected) && !locked;
   return (
     <div
       className="drawing-bar"
