@@ -133,7 +133,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   const accounts = new Map<string, TradingAccount>();
 
   function makeAccount(key: string): TradingAccount {
-    const broker = new Mt5BridgeBroker(bridge, key, (info, positions) => noteRead(rt, key, info, positions));
+    const broker = new Mt5BridgeBroker(bridge, key, (...read) => noteRead(rt, key, ...read));
     const guard = new TradeGuard(broker, limitsFor(risk, key), stores.audit, {
       magic: cfg.magicNumber,
       dryRun,

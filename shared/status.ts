@@ -11,6 +11,8 @@ export interface AccountSnapshot {
   floating: number;
   margin_level: number | null;
   positions: number;
+  /** Those that wait at the broker; null in figures of an earlier version. */
+  orders: number | null;
   margin_call_level: number | null;
   stop_out_mode: string | null;
   trade_mode: string | null;

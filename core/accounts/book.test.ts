@@ -72,6 +72,7 @@ test("the server's name says demo until the terminal tells the account's kind", 
     floating: 0,
     margin_level: null,
     positions: 0,
+    orders: 2,
     margin_call_level: null,
     stop_out_mode: null,
     trade_mode: "real",
@@ -80,6 +81,9 @@ test("the server's name says demo until the terminal tells the account's kind", 
   book.snapshot(key, figures, at(7));
   book.snapshot("unknown", figures);
   expect(book.get(key)).toMatchObject({ demo: false, kind: "real", last: { ...figures, at: at(7).toISOString() } });
+  // An earlier version kept no count of the orders.
+  book.snapshot(key, { ...figures, orders: undefined as never });
+  expect(book.get(key)?.last).toMatchObject({ positions: 0, orders: null });
 });
 
 test("notes name an account by its number, and by its server too where another has or is called by the same", () => {

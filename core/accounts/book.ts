@@ -36,6 +36,7 @@ const snapshotSchema: z.ZodType<AccountSnapshot> = z.object({
   floating: z.number(),
   margin_level: z.number().nullable().default(null),
   positions: z.number(),
+  orders: z.number().nullable().default(null),
   margin_call_level: z.number().nullable().default(null),
   stop_out_mode: z.string().nullable().default(null),
   trade_mode: z.string().nullable().default(null),

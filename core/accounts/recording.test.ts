@@ -47,11 +47,13 @@ test.each<[string, (terminal: SimulatedTerminal) => unknown]>([
   terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 1 });
   await recordEquity(core.rt, "Live:1");
   terminal.setPrice("XAUUSD", 3950, 20);
+  terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 1, price: 3900 });
   await core.call("get_positions");
+  await core.call("get_pending_orders");
   const { equity } = await core.call("get_account_summary");
   await lose(terminal);
   const listed = async () => (await core.call("list_accounts")).accounts[0];
-  await expect.poll(listed).toMatchObject({ as_of: expect.any(String), equity, open_positions: 1 });
-  expect(core.rt.book.get("Live:1")?.last).toMatchObject({ equity, positions: 1 });
+  await expect.poll(listed).toMatchObject({ as_of: expect.any(String), equity, open_positions: 1, pending_orders: 1 });
+  expect(core.rt.book.get("Live:1")?.last).toMatchObject({ equity, positions: 1, orders: 1 });
   await core.stop();
 });

@@ -114,7 +114,7 @@ export async function recordAppAlert(rt: Runtime, account: string, { at, ...fire
 }
 
 /** What is told of an account while its terminal is away, and the currency of all its amounts. */
-function figuresOf(info: AccountInfo, positions: number): Omit<AccountSnapshot, "at"> {
+function figuresOf(info: AccountInfo, positions: number, orders: number): Omit<AccountSnapshot, "at"> {
   const { balance, equity, profit: floating, margin_level, name, company, currency, leverage } = info;
   return {
     name,
@@ -126,6 +126,7 @@ function figuresOf(info: AccountInfo, positions: number): Omit<AccountSnapshot, 
     floating,
     margin_level: margin_level || null,
     positions,
+    orders,
     margin_call_level: info.margin_call_level ?? null,
     stop_out_mode: info.stop_out_mode ?? null,
     trade_mode: info.trade_mode ?? null,
@@ -134,9 +135,15 @@ function figuresOf(info: AccountInfo, positions: number): Omit<AccountSnapshot, 
 }
 
 /** Notes what somebody has just read of an account, for whatever reason: its screens may have shown that. */
-export function noteRead({ book, log }: Runtime, account: string, info: AccountInfo, positions: number): void {
+export function noteRead(
+  { book, log }: Runtime,
+  account: string,
+  info: AccountInfo,
+  positions: number,
+  orders: number,
+): void {
   if (!isSound("account", info)) return;
-  book.read(account, figuresOf(info, positions));
+  book.read(account, figuresOf(info, positions, orders));
   if (info.broker_connected !== false) return;
   try {
     book.keepRead(account);
@@ -159,8 +166,12 @@ export async function readCutOff({ accounts, log }: Runtime, account: string): P
 async function readFigures({ accounts }: Runtime, account: string) {
   const broker = accounts.get(account)?.broker;
   if (!broker?.ready) return undefined;
-  const [info, { length: positions }] = await Promise.all([broker.getAccount(), broker.getPositions()]);
-  return info.broker_connected === false ? undefined : { info, positions };
+  const [info, { length: positions }, { length: orders }] = await Promise.all([
+    broker.getAccount(),
+    broker.getPositions(),
+    broker.getPendingOrders(),
+  ]);
+  return info.broker_connected === false ? undefined : { info, positions, orders };
 }
 
 /** At an account's first connection: nobody could tell until the first record what its amounts are in. */
@@ -169,7 +180,7 @@ export async function meetAccount(rt: Runtime, account: string): Promise<void> {
   try {
     const read = await readFigures(rt, account);
     if (!read?.info.currency) return;
-    rt.book.snapshot(account, figuresOf(read.info, read.positions));
+    rt.book.snapshot(account, figuresOf(read.info, read.positions, read.orders));
     tellLooseLimits(rt, account);
   } catch (error) {
     rt.log(`could not read a new account (${account}):`, errorText(error));
@@ -194,11 +205,11 @@ export async function recordEquity(rt: Runtime, account: string): Promise<void> 
     const read = await readFigures(rt, account);
     // An equity of 0 would be the lowest ever.
     if (!read) return;
-    const { info, positions } = read;
+    const { info, positions, orders } = read;
     const { balance, equity, profit: floating, margin } = info;
     const margin_level = info.margin_level || null;
     rt.equityLog.add({ time: info.server_time, balance, equity, floating, margin, margin_level, positions }, account);
-    rt.book.snapshot(account, figuresOf(info, positions));
+    rt.book.snapshot(account, figuresOf(info, positions, orders));
   } catch (error) {
     rt.log(`could not record equity (${account}):`, errorText(error));
   }

@@ -67,16 +67,17 @@ interface Learnt {
   history: DealHistory;
   primed?: { at: number; snapshot: EaSnapshot };
   identity?: Pick<EaLimits, "ownership" | "magic">;
-  /** How many positions were listed last. */
+  /** How many were listed last. */
   positions?: number;
+  orders?: number;
   /** Its last account record came from the broker. */
   hasBroker?: boolean;
   noSnapshotUntil: number;
   noQuotesManyUntil: number;
 }
 
-/** Hears of each account record, with how many positions were listed before it. */
-type OnRead = (info: AccountInfo, positions: number) => void;
+/** Hears of each account record, with how many positions and pending orders were listed before it. */
+type OnRead = (info: AccountInfo, positions: number, orders: number) => void;
 
 /** One account, read and traded through the expert in its terminal. It outlives the expert's connections. */
 export class Mt5BridgeBroker implements Broker {
@@ -86,7 +87,7 @@ export class Mt5BridgeBroker implements Broker {
   readonly #raw: AccountReads = {
     getAccount: () => this.#readAccount(),
     getPositions: () => this.#readPositions(),
-    getPendingOrders: () => this.#entries(this.#snapshot()?.orders, "orders"),
+    getPendingOrders: () => this.#readOrders(),
     getSymbolInfo: (symbol) => this.#readSymbol(symbol),
     getHistory: (days) => this.getHistory(days),
   };
@@ -141,7 +142,10 @@ export class Mt5BridgeBroker implements Broker {
     // A terminal that loses its broker still has what it knew; one that has just started without it may know nothing.
     const hadBroker = line.hasBroker;
     line.hasBroker = account.broker_connected !== false;
-    if ((line.hasBroker || hadBroker) && line.positions !== undefined) this.#onRead?.(account, line.positions);
+    const { positions, orders } = line;
+    if ((line.hasBroker || hadBroker) && positions !== undefined && orders !== undefined) {
+      this.#onRead?.(account, positions, orders);
+    }
     return account;
   }
 
@@ -150,6 +154,13 @@ export class Mt5BridgeBroker implements Broker {
     const positions = this.#levels.note(await this.#entries<Position>(this.#snapshot()?.positions, "positions"));
     line.positions = positions.length;
     return positions;
+  }
+
+  async #readOrders(): Promise<PendingOrder[]> {
+    const line = this.#line;
+    const orders = await this.#entries<PendingOrder>(this.#snapshot()?.orders, "orders");
+    line.orders = orders.length;
+    return orders;
   }
 
   async #entries<T>(held: T[] | undefined, cmd: string): Promise<T[]> {

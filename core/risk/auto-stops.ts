@@ -1,9 +1,10 @@
 import { errorText } from "../../shared/error-text.ts";
-import { because, isFor } from "../../shared/refusals/refusals.ts";
+import { because, isFor, remarks } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { loosens } from "../analysis/changed-since.ts";
 import { directionOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
+import { blocksOf } from "../bridge/expert-words.ts";
 import type { EaAutoRule, Position, TradeRequest } from "../bridge/records.ts";
 import { going } from "../call/call.ts";
 import type { ExpertRule } from "../store/expert-rules.ts";
@@ -133,14 +134,18 @@ export async function standingStops(guard: TradeGuard): Promise<StandingStop[]> 
 }
 
 /** The same for AIs. */
-export const autoStops = async (guard: TradeGuard) =>
-  (await standingStops(guard)).map(({ rule, position, belongsAt }) => {
+export async function autoStops(guard: TradeGuard) {
+  const stops = await standingStops(guard);
+  const blocks = stops.length > 0 ? blocksOf(await guard.broker.getTradeLimits()) : [];
+  return stops.map(({ rule: told, position, belongsAt }) => {
+    const rule = { ...told, ...(blocks.length > 0 && remarks("blocked_by", blocks)) };
     if (!position) return rule;
     const { sl } = position;
     if (belongsAt === undefined) return { ...rule, sl };
     const note = `by this rule the stop belongs at ${belongsAt} now. If it still stands at ${sl} some seconds later, the broker refuses to move it: tell the user`;
     return { ...rule, sl, note };
   });
+}
 
 /** For several changes in one preview: how many of the stops the rules move back, and how many they move on. */
 export function movedByRules(previews: readonly { why?: readonly Reason[] }[]): Reason[] {

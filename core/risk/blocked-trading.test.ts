@@ -27,7 +27,9 @@ test("each time that MT5 blocks trading for longer, its user hears once what doe
   await look(off, 6);
   const facts = { why: [expect.objectContaining({ code: "algo_trading_off" })], stops: 1, targets: 0, orders: 0 };
   expect(told()).toEqual([{ code: "trading_blocked", facts }]);
+  expect(await core.call("list_auto_stops")).toMatchObject([{ ticket, blocked_by: [expect.any(String)] }]);
   await look("");
+  expect((await core.call("list_auto_stops"))[0]).not.toHaveProperty("blocked_by");
   await look(off);
   expect(told()).toHaveLength(2);
   await core.stop();

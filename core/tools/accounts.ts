@@ -25,10 +25,11 @@ async function describeAccount(rt: Runtime, known: KnownAccount, trading: Tradin
   };
   if (online && trading) {
     try {
-      const [account, limits, positions] = await Promise.all([
+      const [account, limits, positions, orders] = await Promise.all([
         trading.broker.getAccount(),
         trading.broker.getTradeLimits(),
         trading.broker.getPositions(),
+        trading.broker.getPendingOrders(),
       ]);
       const allowed = {
         trading_allowed: limits.allow_trading && account.trade_allowed,
@@ -50,6 +51,7 @@ async function describeAccount(rt: Runtime, known: KnownAccount, trading: Tradin
         floating_profit: round(account.profit),
         margin_level_pct: account.margin_level ? round(account.margin_level) : null,
         open_positions: positions.length,
+        pending_orders: orders.length,
         equity_usd: equityUsd === undefined ? null : round(equityUsd),
         ...allowed,
       };
@@ -71,6 +73,7 @@ function lastFigures({ last }: KnownAccount) {
       floating_profit: round(last.floating),
       margin_level_pct: last.margin_level,
       open_positions: last.positions,
+      pending_orders: last.orders,
       as_of: last.at,
     }
   );

@@ -28,9 +28,13 @@ export const armedText = (armed: Partial<Armed & KeptByExpert>, alerts = 0): str
     .map(([name, count]) => `${name} ${count}`)
     .join(", ");
 
+/** The same, with the orders that wait at the broker. */
+export const waitingText = (orders: number, armed: Partial<Armed> = {}, alerts = 0): string =>
+  joined(", ", orders > 0 && `${t("order pending")} ${orders}`, armedText(armed, alerts));
+
 /** What can still open positions, and where that is cancelled which no list of orders shows; nothing if nothing waits. */
 export function mayOpenText(orders: number, armed: Partial<Armed> = {}, alerts = 0): string {
-  const what = joined(", ", orders > 0 && `${t("order pending")} ${orders}`, armedText(armed, alerts));
+  const what = waitingText(orders, armed, alerts);
   return joined(
     " ",
     what && t("Masih menunggu dan bisa membuka posisi: {what}.", { what }),

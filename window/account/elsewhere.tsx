@@ -1,8 +1,10 @@
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../base/app-context.ts";
+import { useToolForAll } from "../base/data/use-tool.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { type Armed, armedText, type KeptByExpert } from "./armed.ts";
+import { blockText } from "./terminal-block.tsx";
 import "./elsewhere.css";
 
 type Counts = Pick<Armed, "account"> & Partial<Armed & KeptByExpert>;
@@ -15,12 +17,17 @@ export function Elsewhere({ armed }: { armed: readonly Counts[] }) {
     const text = armedText(one);
     return account && account.key !== active?.key && text ? [{ ...account, text }] : [];
   });
+  const anyOnline = others.some(({ online }) => online);
+  const limits = useToolForAll("get_trade_limits", 10_000, anyOnline).data?.accounts;
   if (others.length === 0) return null;
+  const blockOf = (key: string) => blockText(limits?.find(({ account }) => account === key)?.result);
   return (
     <ul className="account-elsewhere" aria-label={t("Otomasi di akun lain")} {...AI_DENY}>
-      {others.map(({ key, label, text }) => (
+      {others.map(({ key, label, online, text }) => (
         <li key={key}>
-          <span>{t("Di akun {label}: {what}.", { label, what: text })}</span>
+          <span>
+            {t("Di akun {label}: {what}.", { label, what: text })} {online && blockOf(key)}
+          </span>
           <Button small onClick={() => setActive(key, "to look")}>
             {t("Lihat akun {label}", { label })}
           </Button>

@@ -2,14 +2,15 @@ import { useEffect, useId, useState } from "react";
 import { orNaN } from "../../core/analysis/round.ts";
 import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { mayOpenText } from "../account/armed.ts";
+import { mayOpenText, waitingText } from "../account/armed.ts";
 import { UsdNote } from "../account/figures.tsx";
+import { liveSummary } from "../account/live-equity.ts";
 import { AccountTag } from "../account/widgets.tsx";
 import { alertsForTeam } from "../alerts/store.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { actorNow } from "../base/data/actor.ts";
-import { useTool } from "../base/data/use-tool.ts";
+import { useTool, useToolForAll } from "../base/data/use-tool.ts";
 import { formatNumber, formatSigned, lotText } from "../base/format.ts";
 import { isPressHeld, newAccountText, whyHeld } from "../base/state/held-presses.ts";
 import { aiConfirm, aiTrades } from "../base/widgets/ai-marks.ts";
@@ -258,17 +259,32 @@ function useStillWaiting(asked: boolean): string {
   return mayOpenText(orders, own, key ? alertsForTeam(key) : 0);
 }
 
-/** As the account list last knew it; an account whose terminal is away has its positions all the same. */
-function useOpenElsewhere(): number {
+/** What the other accounts have, as last known: one whose terminal is away has it all the same. */
+function useElsewhere(asked: boolean): { positions: number; waiting: string } {
   const { accounts, active } = useApp();
-  return sum(accounts, ({ key, last }) => (key === active?.key ? 0 : (last?.positions ?? 0)));
+  const others = accounts.filter(({ key }) => key !== active?.key);
+  const anyOnline = others.some(({ online }) => online);
+  const summaries = useToolForAll("get_account_summary", 3000, asked && anyOnline).data?.accounts;
+  const armed = useTool("list_automations", { kind: "task" }, 2000, asked).data?.armed ?? [];
+  const held = others.map((account) => {
+    const live = liveSummary(account, summaries?.find((row) => row.account === account.key)?.result);
+    return live ? { positions: live.open_positions, orders: live.pending_orders } : account.last;
+  });
+  const conditional_orders = sum(armed, (one) => (one.account === active?.key ? 0 : one.conditional_orders));
+  return {
+    positions: sum(held, (one) => one?.positions ?? 0),
+    waiting: waitingText(
+      sum(held, (one) => one?.orders ?? 0),
+      { conditional_orders },
+    ),
+  };
 }
 
 function Details(props: CloseAllDialogProps & { offer: CloseOffer }) {
   const { ask, offer, symbol, nameOf = (name) => name, digits } = props;
   const { offered, others } = offer;
   const waiting = useStillWaiting(ask.kind === "close");
-  const elsewhere = useOpenElsewhere();
+  const elsewhere = useElsewhere(ask.kind === "close");
   if (ask.kind === "one") {
     const [{ type, volume, price_open, price_current }] = offered;
     const move = type === "BUY" ? price_current - price_open : price_open - price_current;
@@ -338,12 +354,17 @@ function Details(props: CloseAllDialogProps & { offer: CloseOffer }) {
         {ask.only === "win" && ` ${t("Posisi yang berbalik rugi dilewati.")}`}
       </p>
       {others > 0 && <p className="warn">{t("{n} posisi lain tetap terbuka.", { n: others })}</p>}
-      {elsewhere > 0 && (
+      {elsewhere.positions > 0 && (
         <p className="warn">
-          {t("Posisi di akun lain tidak ikut ditutup: {n} menurut data terakhir.", { n: elsewhere })}
+          {t("Posisi di akun lain tidak ikut ditutup: {n} menurut data terakhir.", { n: elsewhere.positions })}
         </p>
       )}
       {waiting && <p className="warn">{waiting}</p>}
+      {elsewhere.waiting && (
+        <p className="warn">
+          {t("Di akun lain masih menunggu menurut data terakhir: {what}.", { what: elsewhere.waiting })}
+        </p>
+      )}
     </>
   );
 }

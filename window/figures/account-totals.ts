@@ -7,7 +7,10 @@ import type { AccountFigures } from "../base/app-context.ts";
 import { isUnlimitedLeverage } from "../slip/figures.ts";
 
 type Figures = MarginFigures &
-  Pick<AccountFigures, "currency" | "equity" | "floating_profit" | "open_positions" | "leverage" | "usd_per_unit">;
+  Pick<AccountFigures, "currency" | "equity" | "floating_profit" | "open_positions" | "leverage" | "usd_per_unit"> & {
+    /** Null where that isn't known. */
+    pending_orders: number | null;
+  };
 
 export interface AccountLine {
   account: AccountView;
@@ -26,6 +29,7 @@ function keptFigures({ last }: AccountView): Figures | undefined {
     ...last,
     floating_profit: last.floating,
     open_positions: last.positions,
+    pending_orders: last.orders,
     margin_level_pct: last.margin_level ?? 0,
   };
 }

@@ -114,6 +114,7 @@ function Totals({ lines, entries }: { lines: AccountLine[]; entries: number[] })
 function AccountRow({ account, figures, keptAt, usd, leftOut }: AccountLine) {
   const { setActive, go } = useApp();
   const label = accountName(account, useHideAccountNumbers());
+  const orders = figures?.pending_orders ?? 0;
   function open(): void {
     setActive(account.key, "to look");
     go("ringkasan");
@@ -147,7 +148,10 @@ function AccountRow({ account, figures, keptAt, usd, leftOut }: AccountLine) {
       <td className="num">
         {!figures ? "–" : isUnlimitedLeverage(figures.leverage) ? t("Tak terbatas") : <MarginLevel account={figures} />}
       </td>
-      <td className="num">{formatNumber(figures?.open_positions, 0)}</td>
+      <td className="num">
+        {formatNumber(figures?.open_positions, 0)}{" "}
+        {orders > 0 && <small className="figures-under">{t("{n} order pending", { n: orders })}</small>}
+      </td>
     </tr>
   );
 }

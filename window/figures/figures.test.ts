@@ -64,7 +64,7 @@ test("a curve of two days names each of them once", () => {
 function account(kept: Partial<AccountSnapshot>, view: Partial<AccountView> = {}): AccountView {
   const last: AccountSnapshot = {
     ...{ name: "", company: "", currency: "USD", leverage: 500, balance: 0, equity: 1500, floating: -100, at: "then" },
-    ...{ margin_level: 900, positions: 1, margin_call_level: 100, stop_out_mode: null, trade_mode: null },
+    ...{ margin_level: 900, positions: 1, orders: 0, margin_call_level: 100, stop_out_mode: null, trade_mode: null },
     ...{ usd_per_unit: null, ...kept },
   };
   return {

@@ -13,6 +13,8 @@ test.each([
   [{}, "+190.00 USD, watched by the EA"],
   [{ notWatched: [8, 9] }, "+190.00 USD, watched by the EA, except #8, #9"],
   [{ lacksTarget: true }, "+190.00 USD, not yet watched by the EA for all orders"],
+  [{ blocked: true, notWatched: [8] }, "+190.00 USD, not watched while MT5 blocks trading"],
+  [{ watching: false, blocked: true }, "+190.00 USD, not watched until MT5 is connected again"],
   [{ watching: false, notWatched: [8] }, "+190.00 USD, not watched until MT5 is connected again"],
 ])("with %j the total target reads %s", (more, text) => {
   const figures = { symbolName: "XAUUSD", digits: 2, currency: "USD", target: 190, closed: undefined, dropped: 0 };

@@ -21,6 +21,8 @@ interface RunningGridCardProps {
   notWatched?: readonly number[];
   /** The expert is there and has prices: without them it closes nothing. */
   watching: boolean;
+  /** The terminal doesn't let it trade. */
+  blocked?: boolean;
   /** What its closed positions have brought; NaN if that can't be told. */
   closed: number | undefined;
   /** How many of its orders the broker has dropped. */
@@ -33,9 +35,10 @@ interface RunningGridCardProps {
 }
 
 function targetText(target: number, props: RunningGridCardProps): string {
-  const { currency, lacksTarget, notWatched, watching } = props;
+  const { currency, lacksTarget, notWatched, watching, blocked } = props;
   const figures = { n: formatSigned(target), currency };
   if (!watching) return t("{n} {currency}, tidak dipantau sampai MT5 terhubung lagi", figures);
+  if (blocked) return t("{n} {currency}, tidak dipantau selama MT5 memblokir trading", figures);
   const text = lacksTarget
     ? t("{n} {currency}, belum dipantau EA untuk semua order", figures)
     : t("{n} {currency}, dipantau EA", figures);

@@ -109,6 +109,9 @@ test("what the expert could not end of a grid at its target is closed and cancel
   const added = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, comment, own: true });
   const [waits] = orders.keys();
   expect(await core.call("list_grids")).toMatchObject([{ basket_profit: 20, not_watched: [added.ticket] }]);
+  terminal.account.tradeAllowed = false;
+  expect(await core.call("list_grids")).toMatchObject([{ target_blocked_by: [expect.any(String)] }]);
+  terminal.account.tradeAllowed = true;
   const { close } = terminal.account;
   terminal.account.close = function (position, ...rest) {
     if (position.ticket === refused) return undefined as never;

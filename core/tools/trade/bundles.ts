@@ -1,5 +1,6 @@
 import { z } from "zod";
-import { refusedFor, unfit } from "../../../shared/refusals/refusals.ts";
+import { refusedFor, remarks, unfit } from "../../../shared/refusals/refusals.ts";
+import { blocksOf } from "../../bridge/expert-words.ts";
 import { isoFromUnix, withIsoTimes } from "../../broker/server-time.ts";
 import { withClosed } from "../../risk/bundles/grid-groups.ts";
 import { GRID_MAX_ORDERS, GRID_MIN_ORDERS, gridIdOf } from "../../risk/bundles/grid-legs.ts";
@@ -81,10 +82,13 @@ export const bundleTools = [
       const { key: account, broker, guard } = rt.account();
       const dropped = rt.waitingOrders.dropped(account).map(({ comment }) => gridIdOf(comment));
       const [{ currency }, grids] = await Promise.all([broker.getAccount(), guard.listGrids()]);
+      const hasTarget = grids.some(({ basket_profit }) => basket_profit);
+      const blocks = hasTarget ? blocksOf(await broker.getTradeLimits()) : [];
       return (await withClosed(guard, grids)).map((grid) => ({
         account,
         currency,
         ...grid,
+        ...(grid.basket_profit && blocks.length > 0 && remarks("target_blocked_by", blocks)),
         dropped: dropped.filter((id) => id === grid.grid_id).length,
         positions: withIsoTimes(grid.positions),
         orders: withIsoTimes(grid.orders),

@@ -102,6 +102,7 @@ export const grid = {
   "{n} {currency}, dipantau EA": "{n} {currency}, watched by the EA",
   "{n} {currency}, tidak dipantau sampai MT5 terhubung lagi":
     "{n} {currency}, not watched until MT5 is connected again",
+  "{n} {currency}, tidak dipantau selama MT5 memblokir trading": "{n} {currency}, not watched while MT5 blocks trading",
   ", kecuali #{tickets}": ", except #{tickets}",
   "{n} {currency}, belum dipantau EA untuk semua order": "{n} {currency}, not yet watched by the EA for all orders",
   "Ubah SL / TP semua": "Change SL / TP of all",

@@ -206,6 +206,8 @@ export const marketTrading = {
     "The popup went before it was answered, so nothing was closed. Still open: {n} position{+s}.",
   "Posisi di akun lain tidak ikut ditutup: {n} menurut data terakhir.":
     "Positions on other accounts stay open: {n} when last read.",
+  "Di akun lain masih menunggu menurut data terakhir: {what}.":
+    "Still waiting on other accounts when last read: {what}.",
   "{n} posisi lain tetap terbuka.": "Still open after this: {n} other position{+s}.",
   "{n} posisi": "{n} position{+s}",
   "Di simbol lain: {what}.": "On other symbols: {what}.",

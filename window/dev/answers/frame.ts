@@ -46,6 +46,7 @@ function account(i: number): AccountView {
       floating: -86.4,
       margin_level: 1240,
       positions: 3,
+      orders: 1,
       margin_call_level: 100,
       stop_out_mode: "percent",
       trade_mode: kind,
