@@ -56,10 +56,17 @@ export function withSent(sent: readonly SentOrder[], order: SentOrder): SentOrde
   return [...sent.filter((other) => other !== before), all];
 }
 
-/** Without the conditional orders that wait no more: whoever reads of one would leave out their own order for nothing. */
-export function stillStanding({ opts }: TradeGuard, sent: readonly SentOrder[], symbol: string): readonly SentOrder[] {
+/**
+ * Without the conditional orders that wait no more, and the orders that never came to the broker after all: whoever reads of
+ * one would leave out their own order for nothing.
+ */
+export function stillStanding(
+  { audit, opts }: TradeGuard,
+  sent: readonly SentOrder[],
+  symbol: string,
+): readonly SentOrder[] {
   const waiting = new Set(opts.conditionalsOn?.(symbol).map(({ id }) => conditionalToken(id)));
-  return sent.filter(({ condition, entry }) => !condition || waiting.has(entry));
+  return sent.filter(({ condition, entry }) => (condition ? waiting.has(entry) : !audit.lost.neverCame(entry)));
 }
 
 /** Somebody reads it before it is sent. */
@@ -103,9 +110,9 @@ export function leftBehind(guard: TradeGuard, preview: StoredPreview | Bundle): 
   // What is confirmed at the same time is meant as well.
   const prepared = later.filter(({ token, awaitsTurn }) => !awaitsTurn && !beside.includes(token));
   const waiting = new Map(guard.opts.conditionalsOn?.(symbol).map((each) => [conditionalToken(each.id), each]));
-  const sent = (preview.alsoSent ?? [])
-    .filter((other) => other.account === account && other.about.symbol === symbol && !beside.includes(other.entry))
-    .filter(({ condition, entry }) => !condition || waiting.has(entry));
+  const sent = stillStanding(guard, preview.alsoSent ?? [], symbol).filter(
+    (other) => other.account === account && other.about.symbol === symbol && !beside.includes(other.entry),
+  );
   const gone = sent.filter(({ condition }) => !condition);
   const set = sent.flatMap(({ by, order, condition, entry }) =>
     condition ? { by, order: `${order} on ${condition.type} ${condition.level} (id ${waiting.get(entry)!.id})` } : [],

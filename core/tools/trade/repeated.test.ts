@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import { toUser } from "../../../shared/refusals/refusals.ts";
 import { startCore } from "../../../test/core-runtime.ts";
 import { begin, type Caller, callerNamed, going, OWNER, type Press, type Thread } from "../../call/call.ts";
+import { noteUnsent } from "../../risk/found-again.ts";
 import { steadyNow } from "../../steady-clock.ts";
 
 const CHAT = { kind: "ai", client: "chat" } as const;
@@ -223,7 +224,7 @@ test("who closes a part of a position reads in the preview which part was just c
 
 test("the user's new order names those like it that an AI has just sent by itself", async () => {
   const core = await startCore();
-  const terminal = await core.terminal();
+  const terminal = await core.terminal({ reconnectEvery: 100 });
   terminal.setPrice("XAUUSD", 4800);
   const byAi = (tool: string, input: object) =>
     begin(callerNamed("mcp", "Knight"), () => core.call(tool, { ...input }), { thread: {} });
@@ -241,6 +242,20 @@ test("the user's new order names those like it that an AI has just sent by itsel
   expect(await byAi("preview_order", sell)).not.toHaveProperty("also_sent");
   expect(await core.call("preview_order", buy)).not.toHaveProperty("also_sent");
   expect(await core.call("quick_order", sell)).toMatchObject({ executed: true });
+
+  // One whose answer was lost counts until it is known that it never came.
+  const [{ guard }] = core.rt.accounts.values();
+  const { confirm_token: lost } = await byAi("preview_order", buy);
+  terminal.fault("trade", { drop: "before", times: 1, match: ({ dry }) => dry === "0" });
+  await expect(byAi("confirm_trade", { confirm_token: lost })).rejects.toThrow("MAY have been executed");
+  const back = expect.poll(() => core.call("preview_order", buy).catch(() => ({})), { timeout: 10_000 });
+  await back.toHaveProperty("also_sent");
+  noteUnsent(guard, {
+    token: lost,
+    symbol: "XAUUSD",
+    request: { ...buy, side: "BUY", action: "open", type: "market", comment: "", deviation: 0 },
+  });
+  expect(await core.call("preview_order", buy)).not.toHaveProperty("also_sent");
   await core.stop();
 });
 
