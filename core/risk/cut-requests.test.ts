@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { because } from "../../shared/refusals/refusals.ts";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
@@ -185,6 +185,12 @@ test("an order that has filled and hit its stop was never cancelled; until its d
   await expect.poll(alone, { timeout: 5000 }).toMatchObject(closed);
   const together = await cancelLate(() => guard.previewBulkAction({ action: "cancel_pending" }));
   await expect.poll(together, { timeout: 5000 }).toMatchObject({ data: { result: { steps: [closed] } } });
+
+  // Its deals are listed later.
+  vi.spyOn(guard.broker, "getHistory").mockResolvedValueOnce([]);
+  const late = await cancelLate(() => guard.previewBulkAction({ action: "cancel_pending" }));
+  expect(late()).toMatchObject({ data: { result: { steps: [{ fate: "sent" }] } } });
+  await expect.poll(late, { timeout: 5000 }).toMatchObject({ data: { result: { steps: [closed] } } });
 
   terminal.fault("history", { refuse: "busy" });
   const unread = await cancelLate((ticket) => guard.previewCancel(ticket));

@@ -242,6 +242,8 @@ export async function isChangedByNow(guard: TradeGuard, preview: StoredPreview):
   if (!underWay || !(await lineBack(guard.broker, LOST_MS))) return false;
   const isDone = (await lookUntil(() => looksDone(guard, underWay), Boolean, LOST_MS)) === true;
   if (isDone) noteDone(guard, underWay, preview.symbol);
+  // Whoever waits for the whole isn't kept waiting for what a terminal that is just back may tell later.
+  if (isDone && preview.request.action === "cancel") void follow(guard, underWay, preview.symbol);
   return isDone;
 }
 
