@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { setTimeout as sleep } from "node:timers/promises";
+import { expect, test, vi } from "vitest";
 import { because } from "../../shared/refusals/refusals.ts";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
@@ -16,6 +17,7 @@ test("closes, cancels and changes that the program's end has cut short are told 
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.02 } as const;
   const [kept, gone, moved, bare, ...many] = Array.from({ length: 6 }, () => terminal.open(order).ticket);
   const waiting = terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price: 1500 }).ticket;
+  const fills = terminal.place({ symbol: "EURUSD", type: "BUY_LIMIT", volume: 0.01, price: 0.9, sl: 0.8 }).ticket;
 
   const part = terminal.open({ ...order, volume: 0.05 }).ticket;
 
@@ -32,10 +34,12 @@ test("closes, cancels and changes that the program's end has cut short are told 
   await cut("preview_auto_stop", { ticket: bare, trail: 8 });
   await cut("preview_close_positions", { tickets: many });
   await cut("preview_cancel_order", { ticket: waiting });
+  await cut("preview_cancel_order", { ticket: fills });
   const ofPart = await cut("preview_close_position", { ticket: part, volume: 0.02 }, "after");
   await first.stop();
   terminal.close(gone);
   terminal.close(many[0]);
+  for (const price of [0.85, 0.75]) terminal.setPrice("EURUSD", price);
 
   const told: CutRequest[] = [];
   const second = await startCore({
@@ -52,6 +56,13 @@ test("closes, cancels and changes that the program's end has cut short are told 
       { ...one, what: "change" },
       { ...one, what: "close", asked: 2 },
       { ...one, what: "cancel" },
+      {
+        ...one,
+        what: "cancel",
+        symbol: "EURUSD",
+        undone: 0,
+        closed: expect.objectContaining({ code: "order_closed" }),
+      },
       { ...one, what: "close", undone: 0, part: { closed: 0.02, left: 0.03 } },
     ]);
   await expect.poll(() => second.rt.audit.outgoing.cutRequests(account)).toEqual([]);
@@ -69,7 +80,7 @@ test("a close, cancel or change whose answer was lost is told as done once the b
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.05 });
   const waiting = terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price: 1500 });
   const told: string[] = [];
-  Object.assign(guard.opts, { lostMs: 50, onLookedFor: (token: string) => told.push(token) });
+  Object.assign(guard.opts, { lostMs: 50, lateMs: 100, onLookedFor: (token: string) => told.push(token) });
   for (const preview of [
     () => guard.previewModify(ticket, 1500),
     () => guard.previewAuto(ticket, { trail: 8 }),
@@ -152,6 +163,41 @@ test("one that never came there is told as that, with what is left", async () =>
   );
   await stop();
 }, 30_000);
+
+test("an order that has filled and hit its stop was never cancelled; until its deals can be read, nobody knows", async () => {
+  const { guard, terminal, audit, stop } = await guardedTerminal({});
+  Object.assign(guard.opts, { lostMs: 10, lateMs: 100 });
+  const cancelLate = async (preview: (ticket: number) => Promise<{ confirm_token: string }>) => {
+    terminal.setPrice("XAUUSD", 2400);
+    const order = { symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price: 2390, sl: 2380 } as const;
+    const { confirm_token } = await preview(terminal.place(order).ticket);
+    const match = ({ dry }: Record<string, string>) => {
+      if (dry !== "0") return false;
+      for (const price of [2385, 2370]) terminal.setPrice("XAUUSD", price);
+      return true;
+    };
+    terminal.fault("trade", { refuse: "retcode 10012", times: 1, match });
+    await guard.confirm(confirm_token).catch(() => {});
+    return () => outcomeOf(audit, confirm_token);
+  };
+  const closed = { fate: "refused", why: [{ code: "order_closed" }] };
+  const alone = await cancelLate((ticket) => guard.previewCancel(ticket));
+  await expect.poll(alone, { timeout: 5000 }).toMatchObject(closed);
+  const together = await cancelLate(() => guard.previewBulkAction({ action: "cancel_pending" }));
+  await expect.poll(together, { timeout: 5000 }).toMatchObject({ data: { result: { steps: [closed] } } });
+
+  // Its deals are listed later.
+  vi.spyOn(guard.broker, "getHistory").mockResolvedValueOnce([]);
+  const late = await cancelLate(() => guard.previewBulkAction({ action: "cancel_pending" }));
+  expect(late()).toMatchObject({ data: { result: { steps: [{ fate: "sent" }] } } });
+  await expect.poll(late, { timeout: 5000 }).toMatchObject({ data: { result: { steps: [closed] } } });
+
+  terminal.fault("history", { refuse: "busy" });
+  const unread = await cancelLate((ticket) => guard.previewCancel(ticket));
+  await sleep(500);
+  expect(unread()).toMatchObject({ fate: "unknown" });
+  await stop();
+}, 20_000);
 
 test("so are positions that were to close together, by a slip or with their grid; of which some have closed, that is told, and which by their stops", async () => {
   const { guard, terminal, audit, stop } = await guardedTerminal({});

@@ -1,11 +1,12 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { errorText } from "../../shared/error-text.ts";
-import { because, Refusal } from "../../shared/refusals/refusals.ts";
+import { because, isFor, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, problemOf } from "../../shared/result.ts";
 import { closedByBroker } from "../analysis/deals.ts";
 import type { Deal, EaAutoRule, PendingOrder, Position, TradeReply, TradeRequest } from "../bridge/records.ts";
+import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, lineBack } from "../broker/line.ts";
 import { asProgram, theCall } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
@@ -20,6 +21,7 @@ import { tellLookedFor } from "./found-again.ts";
 import type { TradeGuard } from "./guard.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { closing } from "./own-closes.ts";
+import { closedAgain, goneOrder } from "./ownership.ts";
 import { LOST_MS } from "./persistence.ts";
 import { changedLevels } from "./previews/prepared.ts";
 import { tellEach } from "./tell-each.ts";
@@ -42,6 +44,8 @@ export interface CutRequest {
   undone: number;
   /** The part of a position that was closed all the same, and what is left: whoever closes it once more closes twice as much. */
   part?: { closed: number; left: number };
+  /** The order that was to be cancelled had filled, and its position has closed again. */
+  closed?: Reason;
 }
 
 /** A position with the rule by which the expert moves its stop, where that was to change. */
@@ -128,7 +132,8 @@ async function follow(
   const { broker, opts } = guard;
   if (!(await lineBack(broker, opts.lostMs))) return false;
   let isDone = await lookUntil(() => looksDone(guard, underWay), Boolean, opts.lostMs);
-  if (!isDone) {
+  // A terminal that is just back may still be fetching the deals of an order that has filled.
+  if (!isDone || underWay.request.action === "cancel") {
     await sleep(opts.lateMs ?? LATE_MS, undefined, { ref: false });
     isDone = await looksDone(guard, underWay).catch(() => undefined);
   }
@@ -150,7 +155,9 @@ async function noteUndone(guard: TradeGuard, underWay: RequestUnderWay, symbol: 
   const { action, ticket } = request;
   const [orders, positions] = await entriesAfter(guard, underWay);
   const [entry] = undoneOf(underWay, positions, orders);
-  if (!entry || !(await hasItsBroker(broker))) return false;
+  const gone = action === "cancel" && !entry ? await goneOrder(guard, ticket) : undefined;
+  const closed = gone && isFor([gone], "order_closed") ? gone : undefined;
+  if (!(entry || closed) || !(await hasItsBroker(broker))) return false;
   const row = { token, action, symbol, request, account: opts.accountKey };
   const tell = (why: readonly Reason[]) => {
     if (theCall().by.kind !== "seat") opts.onTrouble?.({ event: "warning", symbol, why });
@@ -168,7 +175,7 @@ async function noteUndone(guard: TradeGuard, underWay: RequestUnderWay, symbol: 
   }
   const ofCancel = orders.includes(entry as PendingOrder) ? "order" : "filled";
   const left = action === "cancel" ? ofCancel : action === "close" ? "position" : "levels";
-  const why = [because("lost_request_undone", { ticket, left })];
+  const why = [closed ?? because("lost_request_undone", { ticket, left })];
   guard.auditSafe("failed", { ...row, detail: problemOf(new Refusal(why)) });
   tell(why);
   return true;
@@ -235,6 +242,8 @@ export async function isChangedByNow(guard: TradeGuard, preview: StoredPreview):
   if (!underWay || !(await lineBack(guard.broker, LOST_MS))) return false;
   const isDone = (await lookUntil(() => looksDone(guard, underWay), Boolean, LOST_MS)) === true;
   if (isDone) noteDone(guard, underWay, preview.symbol);
+  // Whoever waits for the whole isn't kept waiting for what a terminal that is just back may tell later.
+  if (isDone && preview.request.action === "cancel") void follow(guard, underWay, preview.symbol);
   return isDone;
 }
 
@@ -245,8 +254,14 @@ export async function showsDone(guard: TradeGuard, preview: StoredPreview): Prom
 }
 
 async function looksDone(guard: TradeGuard, underWay: RequestUnderWay): Promise<boolean> {
+  const { broker } = guard;
+  const { request } = underWay;
   const [orders, positions] = await entriesAfter(guard, underWay);
-  return (await hasItsBroker(guard.broker)) && isDone(underWay, positions, orders);
+  if (!(await hasItsBroker(broker)) || !isDone(underWay, positions, orders)) return false;
+  if (request.action !== "cancel") return true;
+  // It may have filled, and closed again.
+  const deals = await broker.getHistory(HISTORY_DAYS);
+  return !deals.some((deal) => deal.position_id === request.ticket || deal.order === request.ticket);
 }
 
 /** All entries; the one that a change was for as that has left it, since it may have been changed again by now. */
@@ -303,7 +318,9 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
       asProgram(() => noteDone(guard, underWay, symbol));
     }
     const isPressed = !part && undone.every(({ ticket }) => pressed.has(ticket)) && whatIsCut(request) === "close";
-    if ((undone.length === 0 && !part) || isPressed) {
+    const isGone = request.action === "cancel" && undone.length === 0;
+    const closed = isGone ? await closedAgain(guard, request.ticket) : undefined;
+    if ((undone.length === 0 && !part && !closed) || isPressed) {
       arrived(guard, note);
       return;
     }
@@ -317,9 +334,12 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
         asked,
         undone: undone.length,
         ...(part && { part }),
+        ...(closed && { closed }),
       });
       if (!part) {
-        const detail = { error: "the program ended while it sent this, and it was not done" };
+        const detail = closed
+          ? problemOf(new Refusal([closed]))
+          : { error: "the program ended while it sent this, and it was not done" };
         asProgram(() => rt.audit.record("failed", { token, action: request.action, symbol, request, detail, account }));
       }
       arrived(guard, note);

@@ -107,23 +107,23 @@ export async function ownPosition(guard: TradeGuard, ticket: number, asked: Aske
 /** Why an order waits no more, as far as that can be told: the position of one that has filled has its number. */
 export async function goneOrder(guard: TradeGuard, ticket: number): Promise<Reason> {
   const position = (await guard.broker.getPositions()).find((each) => each.ticket === ticket);
-  if (!position)
-    return (await closedAgain(guard, ticket)) ?? missingEntry(guard, ticket, because("order_gone", { ticket }));
+  if (!position) {
+    const closed = await closedAgain(guard, ticket).catch((error) => {
+      guard.opts.log?.(`whether order ${ticket} had filled could not be read:`, errorText(error));
+      return undefined;
+    });
+    return closed ?? missingEntry(guard, ticket, because("order_gone", { ticket }));
+  }
   const { type, volume, symbol } = position;
   return because("order_filled", { ticket, type, volume, symbol });
 }
 
 /** Of an order that has filled and whose position has closed by now, at its stop say. */
-async function closedAgain({ broker, opts }: TradeGuard, ticket: number): Promise<Reason | undefined> {
-  try {
-    const deals = (await broker.getHistory(HISTORY_DAYS)).filter((deal) => deal.position_id === ticket);
-    if (!deals.some(isClosing)) return undefined;
-    const { currency } = await broker.getAccount();
-    return because("order_closed", { ticket, result: round(sum(deals, dealNet)), currency });
-  } catch (error) {
-    opts.log?.(`whether order ${ticket} had filled could not be read:`, errorText(error));
-    return undefined;
-  }
+export async function closedAgain({ broker }: TradeGuard, ticket: number): Promise<Reason | undefined> {
+  const deals = (await broker.getHistory(HISTORY_DAYS)).filter((deal) => deal.position_id === ticket);
+  if (!deals.some(isClosing)) return undefined;
+  const { currency } = await broker.getAccount();
+  return because("order_closed", { ticket, result: round(sum(deals, dealNet)), currency });
 }
 
 export async function ownOrder(guard: TradeGuard, ticket: number, asked: Asked): Promise<PendingOrder> {

@@ -213,7 +213,7 @@ export function tellCutChanges(shell: Shell, { account, symbol, grid_id }: CutCh
 }
 
 export function tellCutRequest(shell: Shell, request: CutRequest): Promise<void> {
-  const { account, what, symbol, asked, undone, part } = request;
+  const { account, what, symbol, asked, undone, part, closed } = request;
   const question = (): MessageBox => {
     const name = shell.services.runtime!.book.noteName(account);
     const whose = { symbol: symbol + (name ? ` (${name})` : "") };
@@ -244,9 +244,11 @@ export function tellCutRequest(shell: Shell, request: CutRequest): Promise<void>
       }),
       cancel: () => ({
         message: t("Pembatalan order {symbol} terputus", whose),
-        detail: t(
-          "ZUV tertutup saat membatalkan order ini. Ordernya belum dibatalkan: periksa apakah masih menunggu atau sudah terisi.",
-        ),
+        detail: closed
+          ? t("ZUV tertutup saat membatalkan order ini. {why}", { why: toUser(closed) })
+          : t(
+              "ZUV tertutup saat membatalkan order ini. Ordernya belum dibatalkan: periksa apakah masih menunggu atau sudah terisi.",
+            ),
       }),
       change: () => ({
         message: t("Perubahan {symbol} terputus", whose),

@@ -203,13 +203,18 @@ export class CloseDesk {
     };
     try {
       const outcome = await this.#close(run, asked, { account, seen: asked, factsOf, onClosed });
-      if (ask.kind === "close" && outcome.rows.length > 0) {
-        if (ask.locked > 0) outcome.notes.push(t("{n} posisi bergembok tetap terbuka.", { n: ask.locked }));
-        if (others > 0) outcome.notes.push(t("{n} posisi lain tetap terbuka.", { n: others }));
+      const onceClosed = async () => {
+        if (ask.kind !== "close") return [];
         const known = positions.map(({ ticket }) => ticket);
-        outcome.notes.push(...(await stillWaiting(account, known, this.#outside)));
-      }
-      pushCloseReceipt({ kind, account, begun, asked: tickets.length, ...outcome });
+        return [
+          ...(ask.locked > 0 ? [t("{n} posisi bergembok tetap terbuka.", { n: ask.locked })] : []),
+          ...(others > 0 ? [t("{n} posisi lain tetap terbuka.", { n: others })] : []),
+          ...(await stillWaiting(account, known, this.#outside)),
+        ];
+      };
+      const hasClosed = outcome.rows.length > 0;
+      if (hasClosed) outcome.notes.push(...(await onceClosed()));
+      pushCloseReceipt({ kind, account, begun, asked: tickets.length, ...outcome, ...(!hasClosed && { onceClosed }) });
     } finally {
       isThrough();
       if (run === this.#present) clearTimeout(this.#late);

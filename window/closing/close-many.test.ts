@@ -571,6 +571,19 @@ test("whoever closes all is told what has opened since, and what still may; clic
   expect(dropped.mock.calls).toEqual([["A"], ["A"], ["A"]]);
 });
 
+test("so is whoever closes all and gets no answer, once it is known that they have closed", async () => {
+  refuse = { confirm_trade: LOST };
+  open = [position(1), position(2)];
+  const { desk } = openDesk();
+  await desk.run({ kind: "close", tickets: [1, 2], locked: 0 });
+  const notes = () => closeReceipts.get().at(-1)?.notes;
+  expect(notes()).toEqual([expect.stringContaining("MUNGKIN")]);
+  open = [position(3)];
+  tellKnown("many", sentWith({}));
+  const waiting = expect.stringContaining("Masih menunggu dan bisa membuka posisi: order pending 2");
+  await vi.waitFor(() => expect(notes()).toEqual(["2 posisi ditutup.", "1 posisi terbuka sementara itu.", waiting]));
+});
+
 test("whoever closes the last position of a symbol is told of the orders that wait there", async () => {
   open = [position(1), position(2)];
   const { desk } = openDesk();

@@ -152,7 +152,7 @@ export function correctOnceKnown(
   const stop = outside.onKnown((token, known) => {
     if (token !== confirm_token) return;
     stop();
-    correctNote(unsure, told(known));
+    void correctNote(unsure, told(known), known.ok);
   });
 }
 
@@ -205,7 +205,7 @@ export async function closePositionNow(
   account: string,
   outside = PAGE,
   press: ClosePress = {},
-): Promise<Closed | { ok: false; text: string; gone?: true; otherMode?: boolean }> {
+): Promise<Closed | { ok: false; text: string; gone?: true; otherMode?: boolean; mayReopen?: readonly string[] }> {
   const { ticket } = seen;
   const { onlyProfit = false } = press;
   noteOwnClose(ticket);
@@ -240,7 +240,7 @@ export async function closePositionNow(
       return part ? toUser(part) : t("Posisi #{ticket} ditutup.", { ticket });
     };
     correctOnceKnown(data, text, told, outside);
-    return { ok: false, text };
+    return { ok: false, text, mayReopen: reopeningNotes(data) };
   }
   if (!answer.ok) {
     const text = `${t("Posisi #{ticket} gagal ditutup.", { ticket })} ${answer.reason}`;
@@ -288,8 +288,9 @@ export async function closeOneForReceipt(
   const answer = await closePositionNow(seen, account, outside, press);
   const { ticket } = position;
   if (!answer.ok) {
-    const { text, gone, otherMode } = answer;
-    return { closed: false, rows: [], validated: 0, notes: [text], open: gone ? [] : [ticket], otherMode };
+    const { text, gone, otherMode, mayReopen } = answer;
+    const open = gone ? [] : [ticket];
+    return { closed: false, rows: [], validated: 0, notes: [text], open, otherMode, mayReopen };
   }
   const notes = [...answer.alsoCloses, ...(answer.unwritten ? [answer.unwritten] : [])];
   if (!answer.executed) return { closed: false, rows: [], validated: 1, notes, open: [] };
@@ -347,8 +348,9 @@ export async function closeWithReceipt(
       mayReopen = [],
       ...outcome
     } = await closeOneForReceipt(position, factsOf, account, outside, position, { onlyProfit });
-    if (closed) outcome.notes.push(...mayReopen, ...(await stillWaitingOn(position, account, outside)));
-    pushCloseReceipt({ kind: closeKindText(position), account, begun, asked: 1, ...outcome });
+    const onceClosed = async () => [...mayReopen, ...(await stillWaitingOn(position, account, outside))];
+    if (closed) outcome.notes.push(...(await onceClosed()));
+    pushCloseReceipt({ kind: closeKindText(position), account, begun, asked: 1, ...outcome, onceClosed });
     return closed;
   } finally {
     isThrough();

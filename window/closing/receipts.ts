@@ -41,6 +41,8 @@ export interface CloseReport {
   notes: string[];
   /** Those that should have closed and haven't: the receipt stays for as long as one of them is open. */
   open?: readonly number[];
+  /** Where nobody knows yet whether anything has closed: what else its reader must know once it has. */
+  onceClosed?: () => Promise<readonly string[]>;
 }
 
 export interface CloseReceiptRecord extends CloseReport {
@@ -98,10 +100,17 @@ export function pushCloseReceipt(done: CloseReport): void {
   if (report.rows.length > 0) emit("zuv:closed");
 }
 
-/** What a receipt says that nobody knows gives way to what is known by now. */
-export function correctNote(unsure: string, known: string): void {
+/** What a receipt says that nobody knows gives way to what is known by now. `hasClosed`: something has closed after all. */
+export async function correctNote(unsure: string, known: string, hasClosed: boolean): Promise<void> {
+  const corrected = closeReceipts.get().filter(({ notes }) => notes.includes(unsure));
   const correct = (note: string) => (note === unsure ? known : note);
   closeReceipts.update((all) => all.map((receipt) => ({ ...receipt, notes: receipt.notes.map(correct) })));
+  if (!hasClosed) return;
+  for (const { id, onceClosed } of corrected) {
+    const more = (await onceClosed?.()) ?? [];
+    const withMore = (notes: string[]) => [...new Set([...notes, ...more])];
+    closeReceipts.update((all) => all.map((one) => (one.id === id ? { ...one, notes: withMore(one.notes) } : one)));
+  }
 }
 
 export function dismissCloseReceipt(id: number): void {

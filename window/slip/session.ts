@@ -29,6 +29,8 @@ export const LATE_MS = 3000;
 export const PRESS_MS = 5000;
 /** The least time in which anybody sees that an AI has put something else under their hand. */
 const SEEN_MS = 1000;
+/** What is known by now of a request whose answer was lost, and that hasn't done what was asked. */
+const UNDONE = ["lost_order_absent", "lost_request_undone", "lost_closes_undone", "order_closed"] as const;
 /** How long after its answer was lost an order may still arrive. */
 const ARRIVES_MS = 10_000;
 
@@ -591,7 +593,7 @@ export class SlipSession {
     }
     const lost = lacksAnswer(phase) ? previewOf(phase) : undefined;
     // Of a late press, a refusal tells nothing of the order itself.
-    const isUndone = !answer.ok && isFor(answer.why, "lost_order_absent", "lost_request_undone", "lost_closes_undone");
+    const isUndone = !answer.ok && isFor(answer.why, ...UNDONE);
     if (lost?.confirm_token === token && (answer.ok || isUndone)) {
       this.#end(lost, answer);
       return;

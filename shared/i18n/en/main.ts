@@ -56,6 +56,7 @@ export const main = {
   "Pembatalan order {symbol} terputus": "Cancelling the {symbol} order was cut short",
   "ZUV tertutup saat membatalkan order ini. Ordernya belum dibatalkan: periksa apakah masih menunggu atau sudah terisi.":
     "ZUV was closed while it cancelled this order. It isn't cancelled: check whether it is still waiting or has been filled.",
+  "ZUV tertutup saat membatalkan order ini. {why}": "ZUV was closed while it cancelled this order. {why}",
   "Perubahan {symbol} terputus": "Changing {symbol} was cut short",
   "ZUV tertutup saat mengubah SL, TP, harga, atau stop otomatis. Semuanya masih seperti sebelumnya, dan ZUV tidak mengubahnya sendiri.":
     "ZUV was closed while it changed a stop loss, take profit, price or automatic stop. All of it is as it was, and ZUV doesn't change it by itself.",
