@@ -25,6 +25,9 @@ export const main = {
   "Lanjut dengan file baru": "Go on with a fresh file",
   "Buka folder": "Open the folder",
   "Ada file yang hilang dari folder data": "Files are missing from the data folder",
+  "ZUV mulai dalam simulasi": "ZUV has started in simulation",
+  "settings.json meminta mode LIVE, tetapi folder data ini terakhir dipakai dalam simulasi. Batas risiko tidak ikut di file itu: periksa dulu sebelum mengaktifkan LIVE.":
+    "settings.json asks for LIVE mode, but this data folder was last used in simulation. That file doesn't hold your risk limits: check them before you enable LIVE.",
   "ZUV terbuka tanpa PIN": "ZUV is open without a PIN",
   "pin.json, kunci PIN Anda, tidak bisa dibaca. Pasang PIN lagi di Pengaturan > Keamanan.":
     "pin.json, your PIN lock, can't be read. Set a PIN again in Settings > Security.",
