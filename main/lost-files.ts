@@ -8,10 +8,10 @@ import { recordOf } from "../shared/is-record.ts";
 /** What a folder that was in use always has, and what its user must know when it is gone. */
 const FILES = {
   "risk.json":
-    "risk.json, batas risiko Anda: batas awal dipakai, dan order baru menunggu sampai Anda memeriksa lalu menyimpan batas risiko.",
+    "risk.json, batas risiko Anda, juga batas sendiri tiap akun: batas awal dipakai, dan order baru menunggu sampai Anda memeriksa lalu menyimpan batas risiko.",
   "settings.json": "settings.json, pengaturan Anda: semuanya kembali ke awal, termasuk mode order dan izin untuk AI.",
   "data/store.sqlite":
-    "store.sqlite, data Anda: jurnal, gambar di chart, rencana, dan otomasi yang disimpan ZUV mulai kosong. Order bersyarat yang masih dijaga EA di MT5 ikut dihapus, dan posisi dari Pantau dan Tim Trading AI tidak dijaga lagi.",
+    "store.sqlite, data Anda: jurnal, gambar di chart, rencana, dan otomasi yang disimpan ZUV mulai kosong. Order bersyarat yang dijaga EA di MT5 baru ditarik saat MT5 itu tersambung lagi, dan bisa terkirim sebelum itu. Posisi dari Pantau dan Tim Trading AI tidak dijaga lagi.",
   "data/audit.sqlite": "audit.sqlite, catatan order: catatannya mulai kosong.",
   "data/chat.sqlite": "chat.sqlite, percakapan dengan AI Chat dan biayanya: mulai kosong.",
 } as const satisfies Record<string, Phrase>;
