@@ -21,3 +21,12 @@ test("limits that were set aside count as lost, also where nothing else tells th
   setAside(join(folder, "risk.json"));
   expect(lostFiles(folder)).toContain("risk.json");
 });
+
+test("settings copied alone from a folder that was in use have lost the rest; prepared ones have not", () => {
+  const folder = freshFolder();
+  const settings = join(folder, "settings.json");
+  writeFileSync(settings, JSON.stringify({ dryRun: false, onboardingDone: true }));
+  expect(lostFiles(folder)).toEqual([]);
+  writeFileSync(settings, JSON.stringify({ dryRun: false, activeAccount: "Broker:1" }));
+  expect(lostFiles(folder)).toContain("risk.json");
+});

@@ -1,15 +1,17 @@
 import { existsSync, readdirSync } from "node:fs";
 import { basename, join } from "node:path";
+import { readJsonFile } from "../core/read-json-file.ts";
 import type { MessageBox } from "../desktop/dialogs.ts";
 import { type Phrase, t } from "../shared/i18n/t.ts";
+import { recordOf } from "../shared/is-record.ts";
 
 /** What a folder that was in use always has, and what its user must know when it is gone. */
 const FILES = {
   "risk.json":
-    "risk.json, batas risiko Anda: batas awal dipakai, dan order baru menunggu sampai Anda memeriksa lalu menyimpan batas risiko.",
+    "risk.json, batas risiko Anda, juga batas sendiri tiap akun: batas awal dipakai, dan order baru menunggu sampai Anda memeriksa lalu menyimpan batas risiko.",
   "settings.json": "settings.json, pengaturan Anda: semuanya kembali ke awal, termasuk mode order dan izin untuk AI.",
   "data/store.sqlite":
-    "store.sqlite, data Anda: jurnal, gambar di chart, rencana, dan otomasi yang disimpan ZUV mulai kosong. Order bersyarat yang masih dijaga EA di MT5 ikut dihapus, dan posisi dari Pantau dan Tim Trading AI tidak dijaga lagi.",
+    "store.sqlite, data Anda: jurnal, gambar di chart, rencana, dan otomasi yang disimpan ZUV mulai kosong. Order bersyarat yang dijaga EA di MT5 baru ditarik saat MT5 itu tersambung lagi, dan bisa terkirim sebelum itu. Posisi dari Pantau dan Tim Trading AI tidak dijaga lagi.",
   "data/audit.sqlite": "audit.sqlite, catatan order: catatannya mulai kosong.",
   "data/chat.sqlite": "chat.sqlite, percakapan dengan AI Chat dan biayanya: mulai kosong.",
 } as const satisfies Record<string, Phrase>;
@@ -28,10 +30,23 @@ const TRACES = ["data/audit.sqlite", "window.json"];
 /** Stands in the name of a file that was set aside. */
 export const DAMAGED = ".damaged-";
 
+/** Settings that name an account have served one: on their own, they were copied from a folder that was in use. */
+function nameAnAccount(settings: string): boolean {
+  try {
+    return Boolean(recordOf(readJsonFile(settings)).activeAccount);
+  } catch {
+    // The start reads them again, and tells what is wrong.
+    return false;
+  }
+}
+
 /** Read before the start makes anew what isn't there. */
 export function lostFiles(userData: string): LostFile[] {
   const present = (file: string) => existsSync(join(userData, file));
-  const used = TRACES.some(present) || readdirSync(userData).some((name) => name.includes(DAMAGED));
+  const used =
+    TRACES.some(present) ||
+    readdirSync(userData).some((name) => name.includes(DAMAGED)) ||
+    nameAnAccount(join(userData, "settings.json"));
   return used ? (Object.keys(FILES) as LostFile[]).filter((file) => !present(file)) : [];
 }
 
@@ -45,6 +60,15 @@ export function lostQuestion(lost: readonly LostFile[], folder: string): Message
     buttons: lost.includes("risk.json") ? [t("Periksa batas risiko"), t("Nanti")] : [t("Mengerti")],
   };
 }
+
+export const liveHeldNotice = (): MessageBox => ({
+  kind: "warning",
+  message: t("ZUV mulai dalam simulasi"),
+  detail: t(
+    "settings.json meminta mode LIVE, tetapi folder data ini terakhir dipakai dalam simulasi. Batas risiko tidak ikut di file itu: periksa dulu sebelum mengaktifkan LIVE.",
+  ),
+  buttons: [t("Mengerti")],
+});
 
 export const lostPinNotice = (): MessageBox => ({
   kind: "warning",

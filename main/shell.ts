@@ -72,6 +72,8 @@ export class Shell extends EventEmitter<ShellEvents> {
   /** None until settings.json has been read, and when it can't be. */
   settings: AppSettings | undefined;
   settingsFile = "";
+  /** The settings came with LIVE into a folder that was in simulation, which its user has yet to hear. */
+  liveHeld = false;
   /** The language in force without settings. */
   spoken: Language = "id";
   /** What the folder had before this start, and has no more. */

@@ -8,7 +8,7 @@ import { offerFreshFile } from "./damaged-file.ts";
 import { followSwitches } from "./dev-hooks.ts";
 import { registerIpc } from "./ipc/register.ts";
 import { listen } from "./listen.ts";
-import { lostPinNotice, lostQuestion } from "./lost-files.ts";
+import { liveHeldNotice, lostPinNotice, lostQuestion } from "./lost-files.ts";
 import { type Program, programOf } from "./program.ts";
 import type { Services } from "./services.ts";
 import { loadSettings } from "./settings/file.ts";
@@ -75,7 +75,7 @@ export async function start(app: Application, window: MainWindow, switches: Swit
 }
 
 async function tellFiles(shell: Shell): Promise<void> {
-  const { lost, switches, pin, log } = shell;
+  const { lost, liveHeld, switches, pin, log } = shell;
   if (lost.length > 0) log("lost files:", lost.join(", "));
   await shell.started;
   if (switches.scripted) return;
@@ -83,9 +83,10 @@ async function tellFiles(shell: Shell): Promise<void> {
     shell.noteDamage(await lookForDamage().catch((error) => log("data files not looked through:", error)));
   }
   if (pin.wasLost) await shell.ask({ ...lostPinNotice(), unasked: true });
-  if (lost.length === 0 && !shell.damaged) return;
+  if (lost.length === 0 && !liveHeld && !shell.damaged) return;
   // Whoever comes by a locked window decides nothing about its files.
   if (pin.isLocked) await once(shell, "unlocked");
+  if (liveHeld) await shell.ask({ ...liveHeldNotice(), unasked: true });
   if (lost.length > 0) await tellLost(shell);
   if (shell.damaged) await offerFreshFile(shell, shell.damaged);
 }
@@ -100,9 +101,11 @@ async function readSettings(shell: Shell): Promise<void> {
   shell.spoken = usualLanguage(texts?.[SPOKEN_LANGUAGE]);
   shell.speak();
   try {
-    const { settings, file } = loadSettings(shell.app.userData, shell.lost.includes("settings.json"), shell.spoken);
+    const { lost, spoken } = shell;
+    const { settings, file, liveHeld } = loadSettings(shell.app.userData, lost.includes("settings.json"), spoken);
     shell.settings = settings;
     shell.settingsFile = file;
+    shell.liveHeld = liveHeld;
   } catch (error) {
     shell.fatal(error);
   }

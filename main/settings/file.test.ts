@@ -46,6 +46,22 @@ test("a start that has lost its file leaves out the first steps, and goes on in 
   }
 });
 
+test("settings from a copy bring no LIVE into a folder that is in simulation; an older version's and the user's own do", () => {
+  writeFileSync(file, JSON.stringify({ dryRun: false }));
+  const live = loadSettings(userData);
+  expect(live).toMatchObject({ settings: { dryRun: false }, liveHeld: false });
+  const copy = readFileSync(file);
+
+  saveSettings(file, live.settings, { dryRun: true });
+  writeFileSync(file, copy);
+  const held = loadSettings(userData);
+  expect(held).toMatchObject({ settings: { dryRun: true }, liveHeld: true });
+  expect(stored().dryRun).toBe(true);
+
+  saveSettings(file, held.settings, { dryRun: false });
+  expect(loadSettings(userData)).toMatchObject({ settings: { dryRun: false }, liveHeld: false });
+});
+
 test("a first start speaks the computer's language, where it can", () => {
   expect(["id-ID", "id", "en-ID", "jv-ID", "de"].map(languageFor)).toEqual(["id", "id", "en", "en", "en"]);
 });
@@ -93,7 +109,7 @@ test("a save changes what the patch names, whole or not at all", () => {
     expect(() => saveSettings(file, settings, bad), JSON.stringify(bad)).toThrow();
   }
   expect(readFileSync(file, "utf8")).toBe(before);
-  expect(readdirSync(userData)).toEqual(["settings.json"]);
+  expect(readdirSync(userData)).toEqual(["settings.json", "simulation"]);
 });
 
 test("a key goes to services over https or on this computer only", () => {

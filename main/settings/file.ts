@@ -1,9 +1,9 @@
-import { existsSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, rmSync } from "node:fs";
+import { dirname, join } from "node:path";
 import type { z } from "zod";
 import { DamagedFile, unreadable } from "../../core/damaged-file.ts";
 import { readJsonFile } from "../../core/read-json-file.ts";
-import { replaceFile } from "../../core/replace-file.ts";
+import { onceFree, replaceFile } from "../../core/replace-file.ts";
 import type { AiProvider } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { Language } from "../../shared/settings.ts";
@@ -21,8 +21,22 @@ function check<T>(form: z.ZodType<T>, value: unknown): T {
   return result.data;
 }
 
+/**
+ * An empty file that lies beside the settings while no real orders are sent. Settings that come from a copy can't begin
+ * them: that is asked for in the window.
+ */
+const simulationMark = (file: string): string => join(dirname(file), "simulation");
+
+function markMode(file: string, { dryRun }: AppSettings): void {
+  const mark = simulationMark(file);
+  if (dryRun === existsSync(mark)) return;
+  if (dryRun) replaceFile(mark, "");
+  else onceFree(mark, () => rmSync(mark));
+}
+
 function write(file: string, settings: AppSettings): AppSettings {
   const complete = check(schema, settings);
+  markMode(file, complete);
   replaceFile(file, `${JSON.stringify(complete, null, 2)}\n`);
   return complete;
 }
@@ -38,13 +52,14 @@ function readJson(file: string): unknown {
 
 /**
  * A file that can't be used is left for its owner to mend. `inUse`: the program was used before, so its file was lost. The
- * first steps would only hold back that word. `language` is for a new file.
+ * first steps would only hold back that word. `language` is for a new file. `liveHeld`: the file says LIVE, but the folder
+ * was in simulation, and stays there.
  */
 export function loadSettings(
   userData: string,
   inUse = false,
   language?: Language,
-): { settings: AppSettings; file: string } {
+): { settings: AppSettings; file: string; liveHeld: boolean } {
   const file = join(userData, "settings.json");
   const stored = existsSync(file);
   const raw = stored ? readJson(file) : { onboardingDone: inUse, language };
@@ -52,9 +67,12 @@ export function loadSettings(
   if (!result.success) {
     throw new DamagedFile(file, t("settings.json tidak valid: {issues}", { issues: issues(result.error) }));
   }
-  const settings = result.data;
-  if (!stored || Object.keys(settings).some((key) => !Object.hasOwn(raw as object, key))) write(file, settings);
-  return { settings, file };
+  const liveHeld = !result.data.dryRun && existsSync(simulationMark(file));
+  const settings = liveHeld ? { ...result.data, dryRun: true } : result.data;
+  const isWhole = stored && Object.keys(settings).every((key) => Object.hasOwn(raw as object, key));
+  if (liveHeld || !isWhole) write(file, settings);
+  else markMode(file, settings);
+  return { settings, file, liveHeld };
 }
 
 /** A patch with one bad value or one key that isn't the window's to change alters nothing. */

@@ -25,15 +25,18 @@ export const main = {
   "Lanjut dengan file baru": "Go on with a fresh file",
   "Buka folder": "Open the folder",
   "Ada file yang hilang dari folder data": "Files are missing from the data folder",
+  "ZUV mulai dalam simulasi": "ZUV has started in simulation",
+  "settings.json meminta mode LIVE, tetapi folder data ini terakhir dipakai dalam simulasi. Batas risiko tidak ikut di file itu: periksa dulu sebelum mengaktifkan LIVE.":
+    "settings.json asks for LIVE mode, but this data folder was last used in simulation. That file doesn't hold your risk limits: check them before you enable LIVE.",
   "ZUV terbuka tanpa PIN": "ZUV is open without a PIN",
   "pin.json, kunci PIN Anda, tidak bisa dibaca. Pasang PIN lagi di Pengaturan > Keamanan.":
     "pin.json, your PIN lock, can't be read. Set a PIN again in Settings > Security.",
-  "risk.json, batas risiko Anda: batas awal dipakai, dan order baru menunggu sampai Anda memeriksa lalu menyimpan batas risiko.":
-    "risk.json, your risk limits: the first limits apply, and new orders wait until you have checked and saved the risk limits.",
+  "risk.json, batas risiko Anda, juga batas sendiri tiap akun: batas awal dipakai, dan order baru menunggu sampai Anda memeriksa lalu menyimpan batas risiko.":
+    "risk.json, your risk limits, also each account's own: the first limits apply, and new orders wait until you have checked and saved the risk limits.",
   "settings.json, pengaturan Anda: semuanya kembali ke awal, termasuk mode order dan izin untuk AI.":
     "settings.json, your settings: all of them start anew, also the order mode and what AI may do.",
-  "store.sqlite, data Anda: jurnal, gambar di chart, rencana, dan otomasi yang disimpan ZUV mulai kosong. Order bersyarat yang masih dijaga EA di MT5 ikut dihapus, dan posisi dari Pantau dan Tim Trading AI tidak dijaga lagi.":
-    "store.sqlite, your data: the journal, drawings on charts, plans and automations that ZUV keeps start empty. Conditional orders that the EA still keeps in MT5 are removed too, and positions of watches and the AI Trading Team are no longer looked after.",
+  "store.sqlite, data Anda: jurnal, gambar di chart, rencana, dan otomasi yang disimpan ZUV mulai kosong. Order bersyarat yang dijaga EA di MT5 baru ditarik saat MT5 itu tersambung lagi, dan bisa terkirim sebelum itu. Posisi dari Pantau dan Tim Trading AI tidak dijaga lagi.":
+    "store.sqlite, your data: the journal, drawings on charts, plans and automations that ZUV keeps start empty. Conditional orders kept by the EA in MT5 are withdrawn only when that MT5 connects again, and may be sent before that. Positions of watches and the AI Trading Team are no longer looked after.",
   "audit.sqlite, catatan order: catatannya mulai kosong.": "audit.sqlite, the log of orders: it starts empty.",
   "chat.sqlite, percakapan dengan AI Chat dan biayanya: mulai kosong.":
     "chat.sqlite, your conversations with the AI Chat and what they cost: it starts empty.",
