@@ -89,7 +89,7 @@ export interface ScheduledTask {
   forced_client?: string;
   /** When it would have run. If it then doesn't run at once after all, it still will at that time. */
   planned?: string;
-  /** The AI that has paused it, if it was one, and what that one calls itself. */
+  /** The AI that has paused it, and what that one calls itself; none where its user did. */
   paused_by?: string;
   paused_client?: string;
   /** The user was told that no AI is there for the current run. */

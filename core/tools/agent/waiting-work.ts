@@ -22,6 +22,10 @@ export function taskAccount({ automations }: Runtime, id: number): string | unde
   return row?.kind === "task" ? (row.account ?? undefined) : undefined;
 }
 
+/** A pause that carries no AI's name is its user's. */
+export const isPausedByUser = (row: AutomationRow | undefined): boolean =>
+  row?.kind === "task" && row.status === "paused" && !row.data.paused_by;
+
 /** For a call that cancels or changes it. */
 export function waitingWork({ automations }: Runtime, id: number): EndedWork | undefined {
   const row = automations.get(id);
