@@ -294,7 +294,8 @@ export const updateTaskTools = [
         // Read again: a run may have ended while the broker was asked for its clock.
         const { data } = waitingTask(rt, id);
         requireRunsLeft(data, schedule);
-        const timed = { schedule, repeat: repeatWord(schedule), at_wib: null };
+        const by = { timed_by: author(), timed_client: clientName() };
+        const timed = { schedule, repeat: repeatWord(schedule), at_wib: null, ...by };
         const team = data.team && mode ? { ...data.team, mode } : data.team;
         rt.automations.patch(id, { due, data: { ...data, ...timed, ...NOT_FORCED, team } });
         // An AI's case is never automatic against the setting: from now on it is its user's.

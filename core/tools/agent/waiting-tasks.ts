@@ -7,7 +7,7 @@ import { cancelHanded } from "./started.ts";
 import { NOT_FORCED, ownTime } from "./tasks.ts";
 
 type Written = Pick<ScheduledTask, "prompt" | "routine" | "from_routine" | "team" | "repeat" | "at_wib" | "schedule"> &
-  Pick<ScheduledTask, "paused_by" | "paused_client">;
+  Pick<ScheduledTask, "paused_by" | "paused_client" | "timed_by" | "timed_client">;
 
 /** A scheduled task that waits or is paused: all that somebody writes of it. */
 export interface WaitingTask extends Pick<AutomationOf<"task">, "id" | "status" | "created_by" | "client"> {
@@ -27,8 +27,8 @@ export function waitingTasks({ automations, routines }: Runtime): WaitingTask[] 
   return waiting.map((row) => {
     const { id, status, created_by, client } = row;
     const { prompt, routine, from_routine, team, repeat, at_wib, schedule } = row.data;
-    const { paused_by, paused_client } = row.data;
-    const by = { paused_by, paused_client };
+    const { paused_by, paused_client, timed_by, timed_client } = row.data;
+    const by = { paused_by, paused_client, timed_by, timed_client };
     const name = routine ?? from_routine;
     const repeats = (taskSchedule(row)?.kind ?? "once") !== "once";
     return {
