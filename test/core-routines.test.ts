@@ -277,7 +277,7 @@ test("steps that an AI changed are played within that AI's limits, also by the u
   await begin(callerNamed("mcp"), () => save([DARK], { pinned: true }));
   expect(tasks()).toEqual([task]);
   await begin(callerNamed("mcp"), () => save([{ do: "look", theme: "light" }]));
-  expect(tasks()).toEqual([{ ...task, created_by: "mcp" }]);
+  expect(tasks()).toEqual([{ ...task, created_by: "mcp", made_by: "user" }]);
   await save([DARK]);
   expect(tasks()).toEqual([task]);
 });

@@ -162,6 +162,54 @@ test("an AI changes and deletes its user's routines as it may change the chart, 
   expect(asked).toEqual(['Ubah rutinitas "Mine: Read the chart"', 'Hapus rutinitas "Mine"']);
 });
 
+test("what its user has paused runs again by their yes alone, however free AIs are; an AI ends its own pause", async () => {
+  const daily = { at_wib: "09:00", repeat: "daily" };
+  const [task, opened] = [
+    await byAi("schedule_task", { ...daily, prompt: "Buy gold" }),
+    await core.call("open_team_case", { ...GOLD, ...daily, request: "buy", mode: "auto" }),
+  ];
+  const ids: number[] = [task.id, opened.task_id];
+  for (const id of ids) {
+    await core.call("update_task", { id, paused: true });
+    const early = byAi("update_task", { id, run_now: true });
+    await expect(early).rejects.toThrow(`task ${id} is paused by the user, so it was not run`);
+  }
+  meanwhile = () => Promise.reject(new Error("the user declined"));
+  for (const id of ids) {
+    await expect(byAi("update_task", { id, paused: false })).rejects.toThrow("declined");
+    expect(core.rt.automations.get(id)?.status).toBe("paused");
+  }
+  const why = "(akun Zuvara-Demo:50012345). Anda telah menjeda tugas ini, dan izin Anda menjalankannya lagi";
+  expect(asked.splice(0)).toEqual([
+    `Beri tugas ke AI di Terminal, yang bisa mengirim order bila setelan Anda mengizinkannya: "Buy gold" ${why}`,
+    `Buka peluang tim, yang ordernya dikirim dan dijaga tanpa klik Anda: "XAUUSD: buy" ${why}`,
+  ]);
+  meanwhile = () => {};
+  for (const id of ids) await byAi("update_task", { id, paused: false });
+  expect(asked).toHaveLength(2);
+  for (const paused of [true, false]) for (const id of ids) await byAi("update_task", { id, paused });
+  expect(asked).toHaveLength(2);
+});
+
+test("a schedule that its user has made or moved is theirs whatever an AI changes, and tells which AI did", async () => {
+  const at_nine = { at_wib: "09:00", repeat: "daily" };
+  const schedule = { kind: "repeat", days: [1], times: ["10:00"] };
+  const { task_id: opened } = await core.call("open_team_case", { ...GOLD, ...at_nine, request: "buy" });
+  const { id: users } = await core.call("schedule_task", { ...at_nine, prompt: "Look at gold" });
+  const { id: own } = await byAi("schedule_task", { ...at_nine, prompt: "Look at silver" });
+  for (const id of [opened, users]) await byAi("update_task", { id, schedule });
+  await core.call("update_task", { id: own, schedule });
+  const { scheduled_tasks } = await core.call("list_automations");
+  expect(scheduled_tasks.map((task: { changed_by?: object }) => task.changed_by)).toEqual([
+    undefined,
+    { created_by: "mcp" },
+    { created_by: "mcp" },
+  ]);
+  set({ position: "never" });
+  await expect(byAi("cancel_automation", { id: opened })).rejects.toThrow("does not let AI");
+  await expect(byAi("cancel_automation", { id: own })).rejects.toThrow("does not let AI");
+});
+
 test("nobody is asked about an alert that waits already", async () => {
   set({ alert: "ask" });
   const alert = { kind: "price_above", symbol: "xauusd", value: 9000 };

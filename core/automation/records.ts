@@ -89,9 +89,12 @@ export interface ScheduledTask {
   forced_client?: string;
   /** When it would have run. If it then doesn't run at once after all, it still will at that time. */
   planned?: string;
-  /** The AI that has paused it, if it was one, and what that one calls itself. */
+  /** The AI that has paused it, and what that one calls itself; none where its user did. */
   paused_by?: string;
   paused_client?: string;
+  /** Who has given it another schedule since it was made, and what that one calls itself. */
+  timed_by?: string;
+  timed_client?: string;
   /** The user was told that no AI is there for the current run. */
   warned?: boolean;
   /** The time of the newest run that the program was there for, begun or not. */
@@ -161,6 +164,8 @@ export interface AutomationOf<K extends AutomationKind> {
   created_by: string;
   /** What its maker calls itself, if that is an outside client. */
   client?: string;
+  /** Who made it at first, where another has changed it since and counts as its maker. */
+  made_by?: string;
   created_at: string;
   /** The end of a conditional order's validity, a task's next run, a highlight's removal. */
   due_at: string;

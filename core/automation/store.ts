@@ -32,7 +32,7 @@ export class AutomationStore {
       );
       CREATE INDEX IF NOT EXISTS automations_kind_status ON automations (kind, status);
     `);
-    addColumns(this.#db, "automations", { client: "TEXT" });
+    addColumns(this.#db, "automations", { client: "TEXT", made_by: "TEXT" });
   }
 
   /** `due` in unix milliseconds. On disk at once: the expert keeps no order that isn't known here. */
@@ -140,7 +140,11 @@ export class AutomationStore {
   /** From now on the row runs with this maker's rights. */
   setMaker(id: number, createdBy: string, client?: string): void {
     this.catchUp();
-    sql(this.#db, "UPDATE automations SET created_by = ?, client = ? WHERE id = ?").run(createdBy, client ?? null, id);
+    sql(
+      this.#db,
+      `UPDATE automations SET made_by = nullif(coalesce(made_by, created_by), $by), created_by = $by, client = $client
+       WHERE id = $id`,
+    ).run({ id, by: createdBy, client: client ?? null });
   }
 
   /** Moves the row only while it is still in `from`; false when another was first. Fails if it can't be written. */
@@ -168,7 +172,8 @@ export class AutomationStore {
   }
 }
 
-type StoredAutomation = Omit<AutomationOf<AutomationKind>, "data" | "client"> & { data: string; client: string | null };
+type StoredAutomation = Omit<AutomationOf<AutomationKind>, "data" | "client" | "made_by"> &
+  Record<"client" | "made_by", string | null> & { data: string };
 
-const read = ({ client, ...row }: StoredAutomation) =>
-  ({ ...row, ...(client && { client }), data: JSON.parse(row.data) }) as AutomationRow;
+const read = ({ client, made_by, ...row }: StoredAutomation) =>
+  ({ ...row, ...(client && { client }), ...(made_by && { made_by }), data: JSON.parse(row.data) }) as AutomationRow;

@@ -30,6 +30,8 @@ export interface EndedWork {
   /** The source of whoever has set it up. */
   by: string;
   prompt: string;
+  /** Its user has paused it, and the call would let it run again. */
+  resumes?: boolean;
   /** The key of its account, where it has one. */
   account?: string;
 }

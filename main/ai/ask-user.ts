@@ -40,6 +40,7 @@ const QUESTIONS: Partial<Record<Question, Words>> = {
   position: { ...OPENS_CASE, delete: "Batalkan order atau rencana yang masih menunggu:{q}" },
   declined: { ask: "Kirim order{q}" },
   locked: { ask: "Ubah gambar chart yang Anda kunci{q}", delete: "Hapus gambar chart yang Anda kunci{q}" },
+  paused: { ask: "Lanjutkan tugas terjadwal{q}" },
 };
 
 /** They are under the chart's permission, too. */
@@ -67,8 +68,9 @@ const isWatched = (kind: Question, name: string): boolean => kind === "alert" &&
 
 function wordsOf(kind: Question, name: string, args: Record<string, unknown>): Words | undefined {
   const { id, paused } = args;
-  if (kind === "declined" && args.for === "team") return OPENS_CASE;
-  if (kind === "declined" && args.for === "terminal") return QUESTIONS.task;
+  const wasRefused = kind === "declined" || kind === "paused";
+  if (wasRefused && args.for === "team") return OPENS_CASE;
+  if (wasRefused && args.for === "terminal") return QUESTIONS.task;
   if (name === "pause_alert") return { ask: paused === false ? "Lanjutkan alert{q}" : "Jeda alert{q}" };
   if (name.endsWith("_watch")) return WATCH;
   // Where it leaves a case to the team, the question tells that.
@@ -98,7 +100,11 @@ export function askWords(
 ): string {
   const what = workWords(kind, name, args);
   const asked =
-    kind === "declined" ? t("{what}. Baru saja Anda menolak atau membatalkan permintaan dari AI ini", { what }) : what;
+    kind === "declined"
+      ? t("{what}. Baru saja Anda menolak atau membatalkan permintaan dari AI ini", { what })
+      : kind === "paused"
+        ? t("{what}. Anda telah menjeda tugas ini, dan izin Anda menjalankannya lagi", { what })
+        : what;
   return withReasons(asked, beside);
 }
 

@@ -63,6 +63,8 @@ interface RowProps {
   kind: string;
   /** Who made it, unless that is the user. */
   maker?: string;
+  /** That one has only changed what another had made. */
+  changed?: boolean;
   what: string;
   details?: string;
   when: string;
@@ -77,13 +79,13 @@ function makerName({ created_by: by, client }: Pick<Plan, "created_by" | "client
   return by === "terminal" ? "Terminal AI" : sourceName(by);
 }
 
-function Row({ kind, maker, what, details, when, status, children }: RowProps) {
+function Row({ kind, maker, changed, what, details, when, status, children }: RowProps) {
   const asShown = useAsShown();
   return (
     <tr>
       <td className="muted">
         {kind}
-        {maker && <small>{t("dibuat {ai}", { ai: maker })}</small>}
+        {maker && <small>{t(changed ? "diubah {ai}" : "dibuat {ai}", { ai: maker })}</small>}
       </td>
       <td className="automation-what copyable">
         <b>{asShown(what)}</b>
@@ -187,7 +189,8 @@ export function TaskRow({ task, act, onEdit, onRunNow, onGoesOn }: TaskRowProps)
   return (
     <Row
       kind={t("Tugas terjadwal")}
-      maker={makerName(task)}
+      maker={makerName(task.changed_by ?? task)}
+      changed={task.changed_by !== undefined}
       what={taskText(task)}
       details={joined(
         ". ",

@@ -63,10 +63,18 @@ function shownOrder(rt: Runtime, row: ConditionalRow, now: Standing | undefined)
   };
 }
 
+/** Who has changed what another had made. A time that its user gives an AI's task makes it no less that AI's. */
+function changerOf({ created_by, client, made_by, data }: AutomationOf<"task">) {
+  if (made_by) return { created_by, client };
+  const { timed_by = "user", timed_client } = data;
+  return created_by === "user" && timed_by !== "user" ? { created_by: timed_by, client: timed_client } : undefined;
+}
+
 function shownTask(rt: Runtime, row: AutomationOf<"task">) {
   const { id, account, status, data, created_by, client } = row;
   const { prompt, repeat, at_wib = null, runs, last_run = null, last_result = null, last_why: why } = data;
   const opened = caseOf(rt, row);
+  const changed_by = changerOf(row);
   const modeOf = (team: TeamRequest) =>
     askedMode(team, uiSourceOf(created_by) !== undefined) ?? rt.hooks.teamSettings().mode;
   const team = data.team && { ...data.team, mode: modeOf(data.team) };
@@ -86,6 +94,7 @@ function shownTask(rt: Runtime, row: AutomationOf<"task">) {
     ...(opened && { case: { id: opened.id, status: opened.status, outcome: opened.outcome } }),
     created_by,
     ...(client && { client }),
+    ...(changed_by && { changed_by }),
     routine: data.routine,
     ...(data.routine !== undefined && { asks_ai: askedByTask(rt, data) }),
     ...(data.from_routine !== undefined && { from_routine: data.from_routine }),

@@ -32,7 +32,7 @@ import { FROM_WINDOW } from "../listing.ts";
 import { defineTool } from "../tool.ts";
 import { askedByTask, taskLeft } from "../work-left.ts";
 import { cancelHanded, goesOn } from "./started.ts";
-import { taskAccount, waitingWork } from "./waiting-work.ts";
+import { isPausedByUser, taskAccount, waitingWork } from "./waiting-work.ts";
 
 /** In the whole program; paused ones don't count. */
 export const MAX_TASKS = 20;
@@ -273,7 +273,10 @@ export const updateTaskTools = [
       const left = taskLeft(rt, { ...row.data, team }, run_now ? undefined : when);
       return left && { ...left, account: row.account ?? undefined };
     },
-    ends: ({ id }, rt) => waitingWork(rt, id),
+    ends({ id, paused }, rt) {
+      const work = waitingWork(rt, id);
+      return work && { ...work, resumes: paused === false && isPausedByUser(rt.automations.get(id)) };
+    },
     foundOn: ({ id }, rt) => taskAccount(rt, id),
     async run({ id, paused, run_now, schedule: asked, mode }, rt) {
       const task = taskOf(rt, id);
@@ -291,13 +294,14 @@ export const updateTaskTools = [
         // Read again: a run may have ended while the broker was asked for its clock.
         const { data } = waitingTask(rt, id);
         requireRunsLeft(data, schedule);
-        const timed = { schedule, repeat: repeatWord(schedule), at_wib: null };
+        const by = { timed_by: author(), timed_client: clientName() };
+        const timed = { schedule, repeat: repeatWord(schedule), at_wib: null, ...by };
         const team = data.team && mode ? { ...data.team, mode } : data.team;
         rt.automations.patch(id, { due, data: { ...data, ...timed, ...NOT_FORCED, team } });
         // An AI's case is never automatic against the setting: from now on it is its user's.
         if (team && mode === "auto") rt.automations.setMaker(id, author(), clientName());
       } else if (run_now) {
-        if (row.status === "paused") throw refuse("task_paused", { number: id });
+        if (row.status === "paused") throw refuse("task_paused", { number: id, users: byAi() && isPausedByUser(row) });
         if (isAgain) checkTaskRoom(rt);
         const now = Date.now();
         const planned = Date.parse(ownTime(row)) > now ? ownTime(row) : undefined;

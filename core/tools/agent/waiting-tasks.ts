@@ -6,7 +6,8 @@ import { scheduleOf } from "../routines/schedule.ts";
 import { cancelHanded } from "./started.ts";
 import { NOT_FORCED, ownTime } from "./tasks.ts";
 
-type Written = Pick<ScheduledTask, "prompt" | "routine" | "from_routine" | "team" | "repeat" | "at_wib" | "schedule">;
+type Written = Pick<ScheduledTask, "prompt" | "routine" | "from_routine" | "team" | "repeat" | "at_wib" | "schedule"> &
+  Pick<ScheduledTask, "paused_by" | "paused_client" | "timed_by" | "timed_client">;
 
 /** A scheduled task that waits or is paused: all that somebody writes of it. */
 export interface WaitingTask extends Pick<AutomationOf<"task">, "id" | "status" | "created_by" | "client"> {
@@ -26,13 +27,15 @@ export function waitingTasks({ automations, routines }: Runtime): WaitingTask[] 
   return waiting.map((row) => {
     const { id, status, created_by, client } = row;
     const { prompt, routine, from_routine, team, repeat, at_wib, schedule } = row.data;
+    const { paused_by, paused_client, timed_by, timed_client } = row.data;
+    const by = { paused_by, paused_client, timed_by, timed_client };
     const name = routine ?? from_routine;
     const repeats = (taskSchedule(row)?.kind ?? "once") !== "once";
     return {
       ...{ id, status, created_by, client },
       of: name === undefined ? undefined : routines.get(name)?.id,
       at: repeats ? undefined : ownTime(row),
-      data: { prompt, routine, from_routine, team, repeat, at_wib, schedule },
+      data: { prompt, routine, from_routine, team, repeat, at_wib, schedule, ...by },
     };
   });
 }

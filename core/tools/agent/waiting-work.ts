@@ -22,10 +22,18 @@ export function taskAccount({ automations }: Runtime, id: number): string | unde
   return row?.kind === "task" ? (row.account ?? undefined) : undefined;
 }
 
-/** For a call that cancels or changes it. */
+/** A pause that carries no AI's name is its user's. */
+export const isPausedByUser = (row: AutomationRow | undefined): boolean =>
+  row?.kind === "task" && row.status === "paused" && !row.data.paused_by;
+
+/**
+ * For a call that cancels or changes it. What an AI has changed of its user's is still theirs, and so is what they have given
+ * another time.
+ */
 export function waitingWork({ automations }: Runtime, id: number): EndedWork | undefined {
   const row = automations.get(id);
   if (!isAsked(row) || !["pending", "paused"].includes(row.status)) return undefined;
-  const { account, created_by: by } = row;
-  return { by, prompt: workText(row), account: account ?? undefined };
+  const { account, created_by, made_by } = row;
+  const isUsers = made_by === "user" || (row.kind === "task" && row.data.timed_by === "user");
+  return { by: isUsers ? "user" : created_by, prompt: workText(row), account: account ?? undefined };
 }

@@ -385,6 +385,8 @@ export const mainAi = {
   "menunggu kondisinya paling lama {time}": "waits up to {time} for its condition",
   "{what}. Baru saja Anda menolak atau membatalkan permintaan dari AI ini":
     "{what}. You have just declined or cancelled a request from this AI",
+  "{what}. Anda telah menjeda tugas ini, dan izin Anda menjalankannya lagi":
+    "{what}. You have paused this task, and allowing this lets it run again",
   "Per {time}: {why}": "As of {time}: {why}",
   "Ubah rutinitas{q}": "Change routine{q}",
   "Hapus rutinitas{q}": "Delete routine{q}",

@@ -77,6 +77,7 @@ export const screensSetup = {
   "ada aturan": "has rules",
   "dibuat AI": "made by AI",
   "dibuat {ai}": "made by {ai}",
+  "diubah {ai}": "changed by {ai}",
   "{n} langkah": "{n} step{+s}",
   "Hapus rutinitas ini?": "Delete this routine?",
   "Hapus rutinitas ini, juga jadwalnya di {label}?": "Delete this routine, and its schedule on {label}?",
