@@ -242,3 +242,45 @@ test.each([
     await guard.previewModify(position.ticket, 1997);
   },
 );
+
+test("an AI doesn't send by itself what lets the day's loss pass its limit at the stops, and its user still may", async () => {
+  const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
+  const position = paper.hold({ volume: 0.1, sl: 1998 });
+  const order = paper.wait({ volume: 0.1, price_open: 1990, sl: 1988 });
+  const members = [1998, 1999].map((sl) => paper.hold({ sl, comment: "ZUV grid 1" }));
+  const byUser = paper.hold({ own: false, sl: 1998 });
+  type Preview = () => Promise<{ confirm_token: string }>;
+  const byAi = <T>(work: () => Promise<T>) => begin(callerNamed("mcp"), work);
+  const loosening: Preview[] = [
+    () => guard.previewModify(position.ticket, 0),
+    () => guard.previewModify(position.ticket, 1990),
+    () => guard.previewModifyOrder(order.ticket, { sl: 0 }),
+    () => guard.previewModifyOrder(order.ticket, { sl: 1980 }),
+    () => guard.previewModifyOrder(order.ticket, { price: 1996 }),
+    () => guard.previewGridAction(1, "modify", 1900),
+    () => guard.previewBulkAction({ action: "clear_sl" }),
+  ];
+  const refused = async (preview: Preview) => {
+    const { confirm_token } = await byAi(preview);
+    await expect(byAi(() => guard.confirm(confirm_token))).rejects.toThrow("so only the user can send that");
+    return confirm_token;
+  };
+  for (const preview of loosening) await refused(preview);
+  expect(paper.sent).toEqual([]);
+
+  const send = async (preview: Preview) => guard.confirm((await preview()).confirm_token);
+  await byAi(() => send(() => guard.previewModify(position.ticket, 1997.9)));
+  // From here on the day would end beyond its limit.
+  await send(loosening[1]);
+  const free: Preview[] = [
+    () => guard.previewGridAction(1, "modify", 1998.5),
+    () => guard.previewModify(position.ticket, 1991, 2050),
+    () => guard.previewModifyOrder(order.ticket, { price: 1989, sl: 1987 }),
+    () => guard.previewModify(byUser.ticket, 0),
+  ];
+  for (const preview of free) await byAi(() => send(preview));
+  expect(members.map(({ sl }) => sl)).toEqual([1998.5, 1998.5]);
+
+  for (const preview of [loosening[0], loosening.at(-1)!]) await guard.confirm(await refused(preview));
+  expect([position, order, ...members].map(({ sl }) => sl)).toEqual([0, 0, 0, 0]);
+});

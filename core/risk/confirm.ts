@@ -18,6 +18,7 @@ import { followLost } from "./found-again.ts";
 import type { TradeGuard } from "./guard.ts";
 import { haltReasons } from "./halt.ts";
 import { noteOwnLevels } from "./left-to-user.ts";
+import { loosenedProblems } from "./loosened-stops.ts";
 import { magicProblem } from "./magic.ts";
 import { completeOpened } from "./missing-levels.ts";
 import { INVALID_LEVELS, isRefusedFor, whyInvalid } from "./off-tick.ts";
@@ -211,6 +212,7 @@ async function recheck(
   }
   if (request.action === "modify" || request.action === "modify_order") {
     problems = await recheckChange(guard, request, preview);
+    if (problems.length === 0 && !whole) problems = await loosenedProblems(guard, [request]);
   }
   if (request.action === "cancel" && preview.waited && !whole) {
     problems = await recheckCancel(guard, preview, request.ticket, preview.waited);

@@ -270,11 +270,11 @@ export function agreeTo(preview: StoredPreview, shown: ShownLots): void {
 }
 
 /**
- * Whether its slip goes on asking, as nothing has left: the press was held up for too long, or the positions hold something
- * else than the slip showed, which it does by now.
+ * Whether its slip goes on asking, as nothing has left: the press was held up for too long, its AI has tried what only its user
+ * may send, or the positions hold something else than the slip showed, which it does by now.
  */
 export function asksAgain(preview: StoredPreview | Bundle, why: readonly Reason[]): boolean {
-  if (isFor(why, "click_too_old")) return true;
+  if (isFor(why, "click_too_old", "user_loosens_stop")) return true;
   if ("legs" in preview || byAi() || !(preview.held ?? preview.heldEach)?.inSlip) return false;
   return isFor(why, "part_closed_since", "position_grown") && !isFor(why, "position_turned");
 }

@@ -226,6 +226,12 @@ export const LIMIT_REASONS = {
     en: ({ loss, most, unstopped }) =>
       `If this stop loss and those of the other positions and pending orders are hit, the assistant will be ${money(loss)} USD down today; the daily limit is ${money(most)} USD.${unstopped ? ` Those without a stop loss (${unstopped}) may lose more.` : ""}`,
   }),
+  /** For an AI that would send it by itself. */
+  user_loosens_stop: wording<{ limit: "max_daily_loss_usd"; most: number }>({
+    ai: "removing this stop or moving it away could let the day's loss pass the limit of {most} USD, so only the user can send that, not an AI. Nothing was sent. Tell them: where the app's window shows its slip, they can send it there; else they change the stop themselves. Closing and tightening stops still work",
+    id: "Menghapus atau menjauhkan SL ini bisa membuat rugi hari ini melewati batas {most} USD, jadi AI tidak bisa mengirimnya sendiri. Hanya Anda yang bisa.",
+    en: "Removing this SL or moving it away could take the day's loss past the limit of {most} USD, so an AI can't send that by itself. Only you can.",
+  }),
   day_loss_with_waiting: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number; orders: number }>({
     ai: "if the other waiting conditional orders ({orders}) are sent too and every stop is hit, the assistant would be {loss} USD down today; the daily limit is {most} USD. Those that come true once the day has no room left for their stop are refused: tell the user",
     id: "Kalau order bersyarat lain yang menunggu ({orders}) juga terkirim dan semua stop loss kena, hasil asisten hari ini menjadi −{loss} USD; batas rugi harian {most} USD. Yang syaratnya terpenuhi saat batas itu tidak cukup lagi akan ditolak.",

@@ -466,10 +466,12 @@ test("what is changed for all accounts says what it means for the one that isn't
   await button("Save for all these accounts").click();
   await page.getByText("Saved and in effect.").waitFor();
   expect(await maxLot()).toBe(5);
-  // Less is never asked about.
+  // Less is never asked about, though what waits at the broker isn't held to it.
+  real.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 1, price: 2000 });
   await lot.fill("0.5");
   await button("Save risk limits").click();
-  await expect.poll(maxLot).toBe(0.5);
+  await page.getByText("Saved and in effect. Pending orders that already wait can still fill.").waitFor();
+  expect(await maxLot()).toBe(0.5);
 
   // Who only looks at the other account may take it for their own.
   await page.evaluate('location.hash = "/otomasi"');

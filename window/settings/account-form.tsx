@@ -194,7 +194,7 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
         </Button>
         {a.online && !isActive && <Button onClick={() => setActive(a.key)}>{t("Jadikan aktif")}</Button>}
         {!a.online && <Forget account={a.key} onRefused={(error) => setOutcome({ error })} />}
-        {outcome && !outcome.error && <LimitsSaved old={old} />}
+        {outcome && !outcome.error && <LimitsSaved account={a.key} old={old} />}
         {!outcome && isUnsaved && <span className="warn">{t("Perubahan ini belum disimpan dan belum berlaku.")}</span>}
         {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
       </div>

@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useNameByKey } from "../account/name-elsewhere.ts";
 import { useApp } from "../base/app-context.ts";
-import { useTool } from "../base/data/use-tool.ts";
+import { useTool, useToolForEach } from "../base/data/use-tool.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { useSettings } from "./use-settings.ts";
 
@@ -20,6 +20,13 @@ export function useOldLimits(account?: string) {
   return (data?.armed ?? []).filter((one) => one.under_old_limits && (!account || one.account === account));
 }
 
+/** Whether pending orders wait on any account, or on this one. No limit keeps them from filling. */
+function useWaiting(account: string | undefined): boolean {
+  const asked = useApp().accounts.filter(({ key }) => !account || key === account);
+  const listed = useToolForEach("get_pending_orders", asked, ARMED_MS);
+  return asked.some(({ key, last }) => (listed.get(key)?.orders.length ?? last?.orders ?? 0) > 0);
+}
+
 /** The active account has its own in place of some default limits that were changed. */
 export interface OwnKept {
   /** The names of the changed ones that hold there too. */
@@ -27,6 +34,8 @@ export interface OwnKept {
 }
 
 interface LimitsSavedProps {
+  /** Whose limits were saved; none for the default ones. */
+  account?: string;
   old: ReturnType<typeof useOldLimits>;
   own?: OwnKept;
   /** The other accounts that go on with limits of their own. */
@@ -34,7 +43,8 @@ interface LimitsSavedProps {
 }
 
 /** What a save of limits has come to, and where it hasn't come yet. */
-export function LimitsSaved({ old, own, elsewhere }: LimitsSavedProps) {
+export function LimitsSaved({ account, old, own, elsewhere }: LimitsSavedProps) {
+  const anyWaits = useWaiting(account);
   const saved = old.length > 0 ? t("Tersimpan.") : t("Tersimpan dan langsung berlaku.");
   const kept =
     own &&
@@ -48,6 +58,7 @@ export function LimitsSaved({ old, own, elsewhere }: LimitsSavedProps) {
       <span role="status">
         {kept ?? saved}
         {elsewhere && ` ${t("Yang punya batas sendiri tetap memakainya: {accounts}.", { accounts: elsewhere })}`}
+        {anyWaits && ` ${t("Order pending yang sudah menunggu masih bisa terisi.")}`}
       </span>
       <OldLimits old={old} />
     </>

@@ -16,6 +16,7 @@ import { addWarnings } from "../filled.ts";
 import { openedInGrid } from "../grid-rest.ts";
 import type { TradeGuard } from "../guard.ts";
 import { aiStopReason } from "../halt.ts";
+import { loosenedProblems } from "../loosened-stops.ts";
 import { bareProblems } from "../missing-levels.ts";
 import { closing } from "../own-closes.ts";
 import { assistantEntries, goneOrder } from "../ownership.ts";
@@ -75,6 +76,7 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle, clicked?:
   refuseStopped(guard, bundle);
   refuseRevoked(guard, bundle);
   await refuseMovedPrice(guard, bundle, clicked);
+  await refuseLoosened(guard, bundle);
   const lost = await recheckGain(
     guard,
     bundle,
@@ -411,6 +413,16 @@ async function refuseMovedPrice(guard: TradeGuard, bundle: Bundle, clicked?: num
     }
     return stills === stillCount() ? problems : check();
   };
+  await refuseFor(guard, bundle, check);
+}
+
+/** Its stops are judged together: some of them may come nearer. */
+async function refuseLoosened(guard: TradeGuard, bundle: Bundle): Promise<void> {
+  if (!bundle.legs.some(({ preview }) => changesLevels(preview.request) && preview.raisesRisk)) return;
+  await refuseFor(guard, bundle, () => loosenedProblems(guard, requestsOf(bundle)));
+}
+
+async function refuseFor(guard: TradeGuard, bundle: Bundle, check: () => Promise<Reason[]>): Promise<void> {
   const problems = await guardPersistence(guard)(check).catch((error) => {
     guard.auditSafe("failed", { ...bundleRow(bundle), detail: problemOf(error) });
     throw error;

@@ -132,6 +132,7 @@ export const screensFigures = {
   "Yang berlaku: {value}.": "In force: {value}.",
   "Perubahan ini belum disimpan dan belum berlaku.": "These changes are not saved and not in force yet.",
   "Tersimpan dan langsung berlaku.": "Saved and in effect.",
+  "Order pending yang sudah menunggu masih bisa terisi.": "Pending orders that already wait can still fill.",
   "Yang terbuka atau menunggu pada saat yang sama, bukan per hari.": "Open or waiting at the same time, not per day.",
   "Tersimpan. Akun aktif tetap memakai batasnya sendiri.": "Saved. The active account keeps its own limits.",
   "Yang punya batas sendiri tetap memakainya: {accounts}.": "Accounts with limits of their own keep those: {accounts}.",

@@ -1,0 +1,64 @@
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import { loosens } from "../analysis/changed-since.ts";
+import { NOISE } from "../analysis/round.ts";
+import type { PendingOrder, Position, TradeRequest } from "../bridge/records.ts";
+import { theCall } from "../call/call.ts";
+import { isUsersYes } from "./declined.ts";
+import type { TradeGuard } from "./guard.ts";
+import { beyondDay, dayResult, lossAtStops, lossInUsd } from "./loss.ts";
+import { assistantEntries, owns } from "./ownership.ts";
+import type { OrderChange } from "./previews/prepared.ts";
+
+const limit = "max_daily_loss_usd";
+
+/** Whether the entry's stop is gone after the change, or lies further from where it enters. */
+function isLoosened(entry: Position | PendingOrder, { price, sl = entry.sl }: OrderChange): boolean {
+  if (price === undefined || sl === 0) return loosens(entry, sl);
+  return entry.sl > 0 && Math.abs(price - sl) > Math.abs(entry.price_open - entry.sl) + NOISE;
+}
+
+/**
+ * Why an AI may not send these changes by itself: a stop that is removed or moves away could let the day's loss pass its limit.
+ * Its user may, who reads in the slip what that means. What loosens no stop is free, also where the day can't be worked out.
+ */
+export async function loosenedProblems(guard: TradeGuard, requests: readonly TradeRequest[]): Promise<Reason[]> {
+  const { broker, limits } = guard;
+  const most = limits.max_daily_loss_usd;
+  if (most === null || theCall().by.kind !== "ai" || isUsersYes()) return [];
+  const changes = new Map<number, OrderChange>();
+  for (const request of requests) {
+    const isChange = request.action === "modify" || request.action === "modify_order";
+    if (isChange) changes.set(request.ticket, request);
+  }
+  const listed = (await Promise.all([broker.getPositions(), broker.getPendingOrders()])).flat();
+  // The day counts nothing of what others have opened.
+  const loosened = listed.filter((entry) => owns(guard, entry) && isLoosened(entry, changes.get(entry.ticket) ?? {}));
+  if (loosened.length === 0) return [];
+  const alone = because("user_loosens_stop", { limit, most });
+  if (loosened.some(({ ticket }) => changes.get(ticket)!.sl === 0)) return [alone];
+
+  const [{ symbol, ticket, sl: before }] = loosened;
+  const { sl = before } = changes.get(ticket)!;
+  await broker.prime({ symbol, history: true });
+  const [info, { currency, server_time }, entries] = await Promise.all([
+    broker.checked.getSymbolInfo(symbol),
+    broker.checked.getAccount(),
+    assistantEntries(guard),
+  ]);
+  const perPrice = lossInUsd(currency, info, { volume: 1, distance: 1, sl });
+  if (perPrice === undefined) return [because("day_loss_not_in_usd", { limit, currency }), alone];
+  if (!Number.isFinite(perPrice)) return [because("risk_of_change_unknown", { symbol }), alone];
+  const day = await dayResult(guard, server_time, entries);
+  const moved = <T extends Position | PendingOrder>(entry: T): T => {
+    const { price = entry.price_open, sl = entry.sl } = changes.get(entry.ticket) ?? {};
+    return { ...entry, price_open: price, sl };
+  };
+  const then = { positions: entries.positions.map(moved), orders: entries.orders.map(moved) };
+  const lossOf = (some: typeof then) => lossAtStops(guard, currency, day, some, { info, sl, loss: 0 });
+  const [now, after] = [await lossOf(entries), await lossOf(then)];
+  // Others of its grid may come nearer by more.
+  if (now !== undefined && after !== undefined && after <= now + NOISE) return [];
+  const beyond = beyondDay(limits, then, after, true);
+  return beyond.length > 0 ? [...beyond, alone] : [];
+}
