@@ -28,7 +28,10 @@ const MARKED_MS = 5000;
 /** A position around its entry price comes into profit again and again, and is taken only while it is there. */
 const AROUND_ENTRY_MS = 2000;
 
-/** Whether others have given the active chart its symbol and the user hasn't met it yet; `meet`: now they have. */
+/**
+ * Whether others have given the active chart its symbol and the user hasn't met it yet, asked at every press; `meet`: now
+ * they have.
+ */
 export interface ChartNews {
   isUnmet(): boolean;
   meet(): void;
@@ -95,11 +98,13 @@ export class CloseDesk {
     if (this.#isHeldUp(ask)) return void this.#tellUntaken(ask);
     const { account, follows } = this.#host();
     if (ask.kind === "close") emit("zuv:closing-all", account);
+    const isUnmet = follows?.isUnmet();
     const held =
       isPressHeld("account") ||
       isPressHeld("screen") ||
       isPressHeld("list") ||
-      (follows && (isPressHeld("chart") || follows.isUnmet())) ||
+      (follows && isPressHeld("chart")) ||
+      isUnmet ||
       isUnaccepted() ||
       (ask.kind === "one" ? this.moved.isHeld(ask.ticket) : this.offered[ask.kind].isHeld(ask.tickets));
     const instant = atOnce && !held;

@@ -151,7 +151,8 @@ test.each<CloseAsk>([
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   vi.advanceTimersByTime(10_000);
-  const [following, other] = [deskOf({ isUnmet: () => false, meet() {} }), deskOf()];
+  const isUnmet = vi.fn(() => false);
+  const [following, other] = [deskOf({ isUnmet, meet() {} }), deskOf()];
   holdPresses("chart");
   const isAsked = [following, other].map((desk) => {
     desk.ask(ask, true);
@@ -159,6 +160,8 @@ test.each<CloseAsk>([
     return shown !== undefined && !busy;
   });
   expect(isAsked).toEqual([true, false]);
+  // What the user is asked about now is known by it, too.
+  expect(isUnmet).toHaveBeenCalledOnce();
 });
 
 test("a list on a symbol that others have brought asks before its first close, however late, until that has a yes", () => {

@@ -65,7 +65,8 @@ export const sayOfLot = (said: Pick<QuickMessage, "text" | "bad" | "action">): v
   quickMessage.set({ ...said, ofLot: true });
 
 export function lotHasChanged(): void {
-  if (quickMessage.get()?.ofLot) quickMessage.set(null);
+  const said = quickMessage.get();
+  if (said?.ofLot || said?.asksAgain) quickMessage.set(null);
 }
 
 /** Of a press that was not taken, by the name of the last one. What else has been said since stays to be read. */

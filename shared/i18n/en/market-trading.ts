@@ -43,6 +43,7 @@ export const marketTrading = {
   "mode LIVE atau simulasi berganti": "LIVE or simulation mode was changed",
   "TUTUP SEMUA ditekan": "CLOSE ALL was pressed",
   "Dibatalkan oleh Anda": "Cancelled by you",
+  "Tanpa jawaban MT5, sudah Anda periksa": "No answer from MT5, checked by you",
   "{n} antre": "{n} waiting",
   "1 dikirim": "1 being sent",
   "{n} divalidasi": "{n} validated",
@@ -424,6 +425,7 @@ export const marketTrading = {
   "Mode berganti sejak preview dibuat. Order ini tidak dikirim; buat preview baru.":
     "The mode changed since the preview was made. This order was not sent; make a new preview.",
   "{n} belum pasti": "{n} not certain",
+  "{n} diperiksa": "{n} checked",
   "MT5 belum menjawab. Kembali tidak menghentikan penutupan; hasilnya tampil begitu dijawab.":
     "MT5 has not answered yet. Going back does not stop the closing; the result appears as soon as it answers.",
   "MT5 belum menjawab. Menutup slip ini tidak menghentikan pengirimannya; hasilnya tampil begitu dijawab.":

@@ -53,6 +53,8 @@ export const maxedChart = screenStore<number | null>(null);
 
 /** The symbol that the user last knew the active chart by, while others have given it another and nobody has told them. */
 const known = stored("zuv.symbol-known", z.string(), "");
+/** In its place once the user was asked about another one: they may mean either, so neither is traded without a question. */
+const EITHER = "?";
 const stillMeans = (symbol: string) => known.set(symbol === chosenSymbol.get() ? "" : symbol);
 
 // If an AI changes the symbol, hold the next press on the order buttons: the user may still mean the symbol before.
@@ -74,9 +76,15 @@ export function changeUnchosen<T>(change: () => T): T {
   return answer;
 }
 
-/** Whether others have given the active chart its symbol and the user hasn't met it yet, however long ago that was. */
-export const isSymbolOfOthers = (): boolean =>
-  !actorNow() && !isOperated() && known.get() !== "" && known.get() !== chosenSymbol.get();
+/**
+ * Whether others have given the active chart its symbol and the user hasn't met it yet, however long ago that was. Asked by
+ * a press alone: after a yes the user is asked about the symbol, and may mean it from then on.
+ */
+export function isSymbolOfOthers(): boolean {
+  if (actorNow() || isOperated() || known.get() === "" || known.get() === chosenSymbol.get()) return false;
+  known.set(EITHER);
+  return true;
+}
 
 /** The user has chosen the symbol, or was told of it and went on. That they have touched the chart doesn't show as much. */
 export function meetSymbolOfOthers(): void {

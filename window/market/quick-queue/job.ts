@@ -29,6 +29,8 @@ export const JOB_GROUPS = {
   sent: "sent",
   dry: "validated",
   unknown: "unsure",
+  /** Its answer was lost, and its user has looked what became of it. */
+  checked: "checked",
   fail: "bad",
   full: "bad",
   hold: "bad",
@@ -77,7 +79,7 @@ export interface BeastJob extends QuickClick, Fill {
 export const isLive = ({ st }: BeastJob): boolean => st === "queue" || st === "fly";
 /** It never left, and that wasn't its user's doing. */
 export const isUnsent = ({ st }: BeastJob): boolean => ["bad", "cancelled"].includes(JOB_GROUPS[st]) && st !== "stop";
-export const isGood = ({ st }: BeastJob): boolean => st === "sent" || st === "dry";
+export const isGood = ({ st }: BeastJob): boolean => st === "sent" || st === "dry" || st === "checked";
 const isProblem = ({ st }: BeastJob): boolean => st === "unknown" || JOB_GROUPS[st] === "bad";
 
 /** The newest problem, unless an order has gone well since. */
@@ -141,6 +143,7 @@ export function beastJobText(job: BeastJob, limit: number, ageSec: number): stri
     sent: () => sentText(job),
     dry: () => t("Mode simulasi: divalidasi, tidak dikirim"),
     unknown: () => t("Belum pasti: {why}", { why }),
+    checked: () => t("Tanpa jawaban MT5, sudah Anda periksa"),
     fail: () => t("Gagal: {why}", { why }),
     full: () => t("Tidak diantrekan: antrean penuh ({n})", { n: limit }),
     hold: () => t("Tidak diantrekan: jeda sesudah penolakan"),

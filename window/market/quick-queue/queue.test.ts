@@ -224,7 +224,7 @@ test("of orders whose answers were lost, each is told as sent or failed once tha
   });
   expect(beastJobText(queue.state.get().jobs[0], 1, 1)).toBe("Terkirim, order #8");
   queue.checked();
-  expect(states()).toEqual([]);
+  expect(states()).toEqual(["sent", "cut", "fail"]);
 });
 
 test("where a note stands in place of the reasons, the refused clicks are still counted", async () => {
@@ -235,14 +235,15 @@ test("where a note stands in place of the reasons, the refused clicks are still 
   expect(summary().headline).toBe("1 belum pasti, 1 gagal, 2 dibatalkan");
 });
 
-test("once its user has checked an order without an answer, nothing warns of it or of the clicks behind it", async () => {
-  const { click, answer, queue } = openQueue();
+test("once its user has checked an order without an answer, nothing warns of it or of the clicks behind it, and all are still listed", async () => {
+  const { click, answer, queue, states, summary } = openQueue();
   click(4);
   await answer(LOST);
   expect(queue.state.get()).toMatchObject({ note: expect.stringContaining("3 klik dibatalkan") });
   click();
   queue.checked();
-  expect(queue.state.get()).toMatchObject({ jobs: [], note: undefined });
+  expect(states()).toEqual(["checked", "cut", "cut", "cut", "cut"]);
+  expect(summary()).toMatchObject({ headline: "1 diperiksa, 4 dibatalkan", bad: false });
 });
 
 test("a click that needs a question first is its slip's; those behind it are cancelled", async () => {

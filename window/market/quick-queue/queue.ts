@@ -60,7 +60,7 @@ const UNSENT = {
 
 export type Tally = Record<(typeof JOB_GROUPS)[JobState], number>;
 
-const NO_JOBS: Tally = { waiting: 0, flying: 0, sent: 0, validated: 0, unsure: 0, bad: 0, cancelled: 0 };
+const NO_JOBS: Tally = { waiting: 0, flying: 0, sent: 0, validated: 0, unsure: 0, checked: 0, bad: 0, cancelled: 0 };
 
 export function tally(jobs: readonly BeastJob[], before: Tally): Tally {
   const counts = { ...before };
@@ -200,13 +200,19 @@ export class BeastQueue {
     if (note === this.#unsureNote && jobs.every(({ st }) => st !== "unknown")) this.#publish({ note: undefined });
   }
 
-  /** Their user knows by now what became of the orders without an answer: nothing warns of them, or of the clicks behind. */
+  /**
+   * Their user knows by now what became of the orders without an answer: no doubt about them stands there any more, nor a
+   * warning of the clicks behind. The list keeps them all.
+   */
   readonly checked = (): void => {
     const { jobs, note } = this.#state.get();
     const unsure = new Set(jobs.flatMap(({ id, st, token }) => (st === "unknown" || token ? id : [])));
     if (unsure.size === 0) return;
-    const others = jobs.filter(({ id, behind = id }) => !unsure.has(id) && !unsure.has(behind));
-    this.#publish({ jobs: others, note: note === this.#unsureNote ? undefined : note });
+    const told = (job: BeastJob): BeastJob => {
+      if (job.st === "unknown") return { ...job, st: "checked" };
+      return job.st === "hold" && unsure.has(job.behind ?? job.id) ? { ...job, st: "cut" } : job;
+    };
+    this.#publish({ jobs: jobs.map(told), note: note === this.#unsureNote ? undefined : note });
   };
 
   async #sendAll(): Promise<void> {

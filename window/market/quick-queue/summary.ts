@@ -6,10 +6,11 @@ const COUNTED = {
   sent: "{n} terkirim",
   validated: "{n} divalidasi",
   unsure: "{n} belum pasti",
+  checked: "{n} diperiksa",
   bad: "{n} gagal",
   cancelled: "{n} dibatalkan",
 } as const;
-const ENDS = ["sent", "validated", "unsure", "bad", "cancelled"] as const;
+const ENDS = ["sent", "validated", "unsure", "checked", "bad", "cancelled"] as const;
 
 const joined = (parts: readonly (string | false | undefined)[]) => parts.filter(Boolean).join(", ");
 const counted = (counts: Tally, end: keyof typeof COUNTED) => counts[end] > 0 && t(COUNTED[end], { n: counts[end] });
@@ -54,7 +55,7 @@ export function queueSummary(state: QueueState, rules: QueueRules) {
   const first = underWay || ends.find(Boolean);
   // Beside orders that went well, always name those whose fate is unknown and the clicks that never went out. The status
   // counts what has failed, unless a note stands there.
-  const named = state.note ? (["unsure", "bad", "cancelled"] as const) : (["unsure", "cancelled"] as const);
+  const named = (["unsure", "checked", "bad", "cancelled"] as const).filter((end) => end !== "bad" || state.note);
   const others = named.map((end) => counted(counts, end));
   const headline = joined([first, ...others.filter((other) => other !== first)]);
   return {

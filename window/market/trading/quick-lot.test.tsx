@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { asActor } from "../../base/data/actor.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { noteListedName } from "../../symbols/listed-name.ts";
-import { quickMessage, sayOfLot } from "../messages.ts";
+import { askAgain, quickMessage, sayOfLot } from "../messages.ts";
 import { isLotOfAi, type QuickLot, quickLotField, useQuickLot } from "./quick-lot.ts";
 
 let lot: QuickLot;
@@ -35,11 +35,14 @@ test("a lot that was typed on one account never stands ready on another, nor for
   expect(shown).toEqual([3, 0.01, 0.01]);
 });
 
-test("what was said of a lot goes once that lot is changed", () => {
+test("what was said of a lot, or asked about a click with it, goes once that lot is changed", () => {
   const said = { text: "Lot changed to 0.01", bad: false };
   sayOfLot(said);
   expect(quickMessage.get()).toMatchObject(said);
   lotOn("Real:4").typeLot("0,1");
+  expect(quickMessage.get()).toBeNull();
+  askAgain("Lot 0.1 was set by an AI. Click once more.");
+  quickLotField("Real:4", "XAUUSD").putBack("0.01");
   expect(quickMessage.get()).toBeNull();
 });
 

@@ -53,6 +53,7 @@ export function quickLotField(account: string | undefined, symbol: string) {
   return {
     text: now?.kept === kept ? now.text : kept.get(),
     putBack(text: string) {
+      lotHasChanged();
       typed.set(undefined);
       kept.set(text);
       setByAi(account, symbol).clear();

@@ -59,9 +59,9 @@ function openButtons() {
     unsure: vi.fn(),
   };
   const orders = new QuickOrders({ ...heard, call: tool.call, hush() {} });
-  const press = (how: Partial<QuickPress> = {}, account = CLICK.account, side = CLICK.side) =>
+  const press = (how: Partial<QuickPress> = {}, account = CLICK.account, side = CLICK.side, symbol = CLICK.symbol) =>
     void orders.sendQuickOrder(
-      { ...CLICK, account, side },
+      { ...CLICK, account, side, symbol },
       {
         mode: "one",
         seen: true,
@@ -439,6 +439,24 @@ test.each<[string, change: () => void, asks: boolean]>([
   press({ mode: "beast" });
   expect(enqueue).toHaveBeenCalledTimes(asks ? 2 : 3);
 });
+
+test.each(["one", "beast"] as const)(
+  "once a click was asked about an AI's symbol, the next one asks about the symbol before, should that be back (%s)",
+  (mode) => {
+    fakeStorage();
+    const { press, askAgain, calls, enqueue } = openButtons();
+    setSymbol("EURUSD");
+    changeUnchosen(toBitcoin);
+    vi.advanceTimersByTime(4000);
+    press({ mode }, "main", "BUY", "BTCUSD");
+    changeUnchosen(() => setSymbol("EURUSD"));
+    for (const sent of [0, 1]) {
+      vi.advanceTimersByTime(2600);
+      press({ mode }, "main", "BUY", "EURUSD");
+      expect([calls.length + enqueue.mock.calls.length, askAgain.mock.calls.length]).toEqual([sent, 2]);
+    }
+  },
+);
 
 test("from the choice of another account until that is here, clicks go to neither", async () => {
   const { press, enqueue } = openButtons();

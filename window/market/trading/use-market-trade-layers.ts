@@ -74,9 +74,10 @@ export function useTradeLineActions(): TradeLineActions {
 
   async function closePositionFromChart(ticket: number, aimed: boolean): Promise<void> {
     const position = positions?.find((one) => one.ticket === ticket);
+    const isOfOthers = isSymbolOfOthers();
     const isHeld =
       (["account", "screen", "chart", "row"] as const).some((place) => isPressHeld(place)) ||
-      isSymbolOfOthers() ||
+      isOfOthers ||
       isUnaccepted();
     if (!instantClose || !aimed || !position || !account || isHeld) {
       return askedClose.set({ ticket, isStray: !aimed });
