@@ -29,7 +29,8 @@ export function AiActivityPill() {
   const press = () => {
     if (asksInTerminal && !open) return showTerminal();
     setOpen(!open);
-    setPicked(undefined);
+    // Once seen, newer work would take its place in the panel.
+    setPicked(current?.state === "unknown" ? current.id : undefined);
     setSeenFailure((seen) => Math.max(seen, newestFailure(runs)));
   };
   return (
