@@ -52,6 +52,20 @@ test.each([
   expect([terminal.account.positions.size, await told()]).toEqual([later ? 1 : 0, expect.arrayContaining([code])]);
 });
 
+test("a stop that was too near to the price is set as soon as there is room, without a pause", async () => {
+  await look();
+  reopen();
+  await look();
+  expect(position().sl).toBe(0);
+  terminal.setSymbol("XAUUSD", { stops_level: 1050 });
+  terminal.setPrice("XAUUSD", 2000.4, 0);
+  await look();
+  expect(position().sl).toBe(0);
+  terminal.setPrice("XAUUSD", 2001, 0);
+  await look();
+  expect(position().sl).toBe(1990);
+});
+
 test("whoever was refused a stop of their own doesn't get the order's, is told, and still gets its target", async () => {
   const asked = core.call("preview_modify_position", { ticket: position().ticket, sl: 1970 });
   await expect(asked).rejects.toThrow("has NO stop loss, and the app sets none");

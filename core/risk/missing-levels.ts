@@ -16,6 +16,7 @@ import { inNameOf, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
 import { steadyNow } from "../steady-clock.ts";
 import type { UnansweredOrder } from "../store/lost-orders.ts";
+import { nearProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { isLeftToUser, leaveToUser, noteOwnLevels } from "./left-to-user.ts";
 import { noteLostOrders } from "./lost-orders.ts";
@@ -278,7 +279,7 @@ async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Pro
     const level = passed(position, one);
     // A pause holds up no close, unless the price stands still since that was refused, as in a closed market.
     const isDue = level !== undefined && position.price_current !== look.refusedAt.get(ticket);
-    if (!isDue && refused.isPausing(guard, ticket)) continue;
+    if (!isDue && refused.isPausing(guard, ticket) && !(await hasRoomAgain(guard, position, one))) continue;
     try {
       if (level && (await isLongPast(guard, position, level, level === one.sl))) {
         leaveToUser(guard, ticket, level === one.sl ? ["sl", "tp"] : ["tp"]);
@@ -330,6 +331,15 @@ async function isLongPast(guard: TradeGuard, position: Position, level: number, 
     return begun > time && (falls ? low + more <= level + NOISE : high + more >= level - NOISE);
   });
   return !candles || (first !== undefined && server_time - first.time > FRESH_S);
+}
+
+/** Whether the stop was too near to the price when it was last refused, and isn't by now: that is worth no pause. */
+async function hasRoomAgain(guard: TradeGuard, position: Position, { ticket, sl }: MissingLevels): Promise<boolean> {
+  const refusedAt = lookOf(guard).refusedAt.get(ticket);
+  if (!sl || refusedAt === undefined) return false;
+  const info = await guard.broker.getSymbolInfo(position.symbol);
+  const isNear = (price: number) => nearProblems("SL", sl, price, info).length > 0;
+  return isNear(refusedAt) && !isNear(position.price_current);
 }
 
 /** The level at which the position would be closed by now. */
