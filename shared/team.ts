@@ -152,6 +152,8 @@ const hand = z.object({
     })
     .optional(),
   tick_size: z.number().optional(),
+  /** Others' orders and positions like the plan's, of which its user was told before any order left. */
+  beside: z.array(z.number()).optional(),
   /** The positions that need no protection rule any more. */
   ruled: z.array(z.number()).optional(),
   /** How often in a row the broker has refused the rule that others still need, and when last (ms). */

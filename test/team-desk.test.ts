@@ -155,13 +155,33 @@ describe("sending", () => {
     expect(rt.audit.recent(1)).toMatchObject([{ outcome: "executed", source: `team:executor:${id}` }]);
   });
 
+  test.each(["auto", "advisor"] as const)(
+    "a case (%s) asks before it adds to what was opened by hand since",
+    async (mode) => {
+      const { approved, desk, opens, terminal, told } = await teamCore();
+      const hand = { symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, tp: 2010 } as const;
+      terminal.open({ ...hand, time: terminal.market.clock.server() - 60 });
+      const id = await approved({}, { mode });
+      terminal.open({ ...hand, side: "SELL", sl: 2010, tp: 1990 });
+      terminal.open(hand);
+      const press = () => desk.execute(id, { byUser: true });
+      if (mode === "advisor") await expect(press()).rejects.toThrow("already has BUY 0.1 XAUUSD");
+      else {
+        expect(await asProgram(() => desk.execute(id))).toMatchObject({ status: "approved", mode: "advisor" });
+        expect(told(id).at(-1)).toMatch(/^Anda sudah punya BUY 0,1 lot XAUUSD\. Order ini menambahnya/);
+      }
+      expect(opens()).toBe(0);
+      expect([(await press()).status, opens()]).toEqual(["active", 2]);
+    },
+  );
+
   test.each([
     ["by itself", {}, false],
     ["by its user's press", { mode: "advisor" }, true],
   ] as const)("a case sends nothing %s where the stops would end the day beyond its limit", async (_, more, byUser) => {
     const { approved, desk, opens, call } = await teamCore({ limits: { max_daily_loss_usd: 150 } });
     const id = await approved({}, more);
-    const other = { symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, tps: [2010] };
+    const other = { symbol: "XAUUSD", side: "SELL", volume: 0.1, sl: 2010, tps: [1990] };
     expect(await call("place_bracket_order", other)).toMatchObject({ executed: true });
     expect(await desk.execute(id, { byUser })).toMatchObject({
       outcome: "failed",

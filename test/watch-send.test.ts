@@ -201,6 +201,26 @@ test.each(["cancelled here", "cancelled in MT5", "closed in MT5", "passed on"])(
   },
 );
 
+test.each([
+  { entry: {}, lots: "BUY 0,05 lot XAUUSD" },
+  { entry: GOLD_LIMIT, lots: "BUY LIMIT 0,05 lot XAUUSD di 1995" },
+])("a finding like $lots, made by hand during its round, waits for its user, whose slip tells of it", async (like) => {
+  const { watch, reported, terminal, desk, watches, opens } = await watchCore();
+  const hand = { symbol: "XAUUSD", volume: 0.05 } as const;
+  terminal.open({ ...hand, side: "BUY", time: terminal.market.clock.server() - 60 });
+  const report = reported(watch(), [like.entry, { side: "sell", sl: 2010, tp: 1990 }]);
+  if (like.entry === GOLD_LIMIT) terminal.place({ ...hand, type: "BUY_LIMIT", price: 1995 });
+  else terminal.open({ ...hand, side: "BUY" });
+  await asProgram(() => desk.onReport(report));
+  const [{ id }, other] = report.findings;
+  expect([id, other.id].map((one) => watches.findings.get(one)!.status)).toEqual(["waiting", "sent"]);
+  const { confirm_token, why = [] } = await desk.preview(id);
+  const told = why.map(toUser).filter((text) => text.startsWith("Anda sudah punya"));
+  expect(told).toEqual([expect.stringContaining(`${like.lots}. Order ini menambahnya`)]);
+  await desk.confirm(confirm_token);
+  expect(opens()).toBe(2);
+});
+
 test("a no ends after a day; what ended by itself is none", async () => {
   const { watch, found, terminal, desk, clock } = await watchCore();
   const gold = watch();

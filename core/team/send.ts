@@ -23,11 +23,12 @@ import { iso } from "../iso.ts";
 import type { Bracket } from "../risk/bracket.ts";
 import { noteFound } from "../risk/found-again.ts";
 import { ownMagics } from "../risk/magic.ts";
+import { heldSince } from "../risk/previews/beside.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
 import type { Job } from "./job.ts";
 import { elsewhere } from "./moves/move.ts";
-import { executed, noticeOnce, notSent, remember, simulated, unsure } from "./moves/order.ts";
+import { besideOthers, executed, noticeOnce, notSent, remember, simulated, unsure } from "./moves/order.ts";
 import { reReview } from "./moves/risk.ts";
 import { end, notice } from "./moves/turns.ts";
 import { checkOrder, entryPrice, type OrderVerdict } from "./plan.ts";
@@ -69,14 +70,15 @@ export async function send(
   isCancelled: () => boolean,
 ): Promise<void> {
   const { broker, guard, move } = job;
-  const { id, symbol } = job.read();
-  approved(job.read(), byUser);
+  const { id, symbol, created_at, hand } = job.read();
+  const { side } = approved(job.read(), byUser).plan;
   if (await endIfStopMet(job)) return;
   await guard.opts.pauseIfOlder?.();
-  const [info, { server_time, broker_connected }, budget] = await Promise.all([
+  const [info, { server_time, broker_connected }, budget, like] = await Promise.all([
     broker.checked.getSymbolInfo(symbol),
     broker.checked.getAccount(),
     guard.budget(),
+    heldSince(broker, { symbol, side }, job.now() - Date.parse(created_at), hand.beside),
   ]);
   if (sleptSince()) throw refuse("computer_slept");
 
@@ -105,6 +107,12 @@ export async function send(
     if (now.simulated || why) return void move(simulated(lot, price));
   }
   if (guard.mode === "LIVE" && broker_connected === false) throw new LineError();
+  if (guard.mode === "LIVE" && like.length > 0) {
+    const why = because("adds_to_held", { symbol, orders: like });
+    move(besideOthers(like, byUser ? undefined : toUser(why)));
+    if (byUser) throw new Refusal([why]);
+    return;
+  }
   const waits = plan.order_type !== "market";
   const order = {
     symbol,

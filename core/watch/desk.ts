@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { errorText } from "../../shared/error-text.ts";
 import { because, refuse, remarks } from "../../shared/refusals/refusals.ts";
 import type { TeamCase } from "../../shared/team.ts";
@@ -12,7 +13,16 @@ import { ct } from "../text/ct.ts";
 import { act, ownTicket, refuseAction, unsureAction } from "./act.ts";
 import { careFor, followAll, Looks, lookForEnded } from "./care.ts";
 import { hand, type TeamHandOver } from "./hand-over.ts";
-import { type Books, endFinding, isOverdue, type Job, limitReached, type WatchEvent, type Yes } from "./job.ts";
+import {
+  type Books,
+  endFinding,
+  isOverdue,
+  type Job,
+  limitReached,
+  madeMeanwhile,
+  type WatchEvent,
+  type Yes,
+} from "./job.ts";
 import type { SizedOrder } from "./order.ts";
 import { priceLeft } from "./prices.ts";
 import { dayIsFull, prepare, resume, sendClaimed, sender, sendShown } from "./send.ts";
@@ -114,6 +124,8 @@ export class WatchDesk {
     const sized = await onAccount(account, () => prepare({ ...this.#books, ...account }, finding, true));
     if ("text" in sized) throw refuse("finding_refused", { why: sized.text });
     const preview = await onAccount(account, () => account.guard.previewOpen(sized.order));
+    const orders = await onAccount(account, () => madeMeanwhile({ ...this.#books, ...account }, finding));
+    const made = because("adds_to_held", { symbol: finding.symbol, orders });
     for (const [token, { account }] of this.#shown) if (!account.guard.has(token)) this.#shown.delete(token);
     this.#shown.set(preview.confirm_token, { id, account, sized });
     // After its finding's time the order is refused, however long its token would stand.
@@ -124,7 +136,9 @@ export class WatchDesk {
     const why = [
       ...(gone ? [gone] : []),
       ...(sized.cutNote ? [because("finding_lot_cut", { why: sized.cutNote })] : []),
-      ...(preview.why ?? []),
+      ...(orders.length > 0 ? [made] : []),
+      // An order that waits at the same price is told of by every preview.
+      ...(preview.why ?? []).filter((one) => !isDeepStrictEqual(one, made)),
     ];
     return { ...preview, ...remarks("warnings", why), expires_in_s };
   }
@@ -238,7 +252,7 @@ export class WatchDesk {
   }
 
   async #takeUp({ config }: Watch, id: number): Promise<void> {
-    await this.#askAfterNo(id);
+    await this.#askFirst(id);
     const finding = this.#books.watches.findings.get(id);
     if (finding?.status === "waiting") {
       this.#replaceOlder(finding);
@@ -254,8 +268,8 @@ export class WatchDesk {
     if (opened !== undefined) this.#handed.set(opened, finding);
   }
 
-  /** What its user has lately said no to isn't sent again by itself: they are asked. */
-  async #askAfterNo(id: number): Promise<void> {
+  /** What its user has lately said no to, or has opened by hand meanwhile, isn't sent by itself: they are asked. */
+  async #askFirst(id: number): Promise<void> {
     const { watches, now, lostMs } = this.#books;
     const finding = watches.findings.get(id);
     const account = this.#connected(finding?.account ?? null);
@@ -263,9 +277,15 @@ export class WatchDesk {
     const watch = sender(this.#books, finding, false);
     if ("text" in watch || limitReached(this.#books, watch, account.guard.mode)) return;
     const persist = persistence(account.broker, lostMs);
-    const look = (job: Job) => persist(() => lookForEnded(job, finding, this.#looks));
+    let isMade = false;
+    const look = (job: Job) =>
+      persist(async () => {
+        await lookForEnded(job, finding, this.#looks);
+        isMade = (await madeMeanwhile(job, finding)).length > 0;
+      });
     await this.#logged(() => this.#lane(account, look), account.key);
-    if (watches.findings.declinedLike(finding, now()).length > 0) watches.findings.claimFinding(id, "new", "waiting");
+    const isDeclined = watches.findings.declinedLike(finding, now()).length > 0;
+    if (isMade || isDeclined) watches.findings.claimFinding(id, "new", "waiting");
   }
 
   /** Each yes opens a position, so an opportunity that is found again is asked about once. */

@@ -7,6 +7,7 @@ import type { PendingOrder, Position } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { LineError } from "../broker/line.ts";
 import { inNameOf, theCall } from "../call/call.ts";
+import { heldSince } from "../risk/previews/beside.ts";
 import { watchSource } from "./seat.ts";
 import type { WatchStore } from "./store/store.ts";
 
@@ -82,6 +83,14 @@ export function isFoundAgain({ watches }: Books, { watch_id, round_id, symbol, s
   return [...findings.underWay(), ...booked.map(({ finding_id }) => findings.get(finding_id))].some(
     (one) => one?.watch_id === watch_id && one.round_id < round_id && one.symbol === symbol && one.side === side,
   );
+}
+
+/** What others have opened or placed like this finding since its round began: its AI may not have seen that. */
+export function madeMeanwhile({ broker, key, watches, now }: Job, { round_id, created_at, ...finding }: WatchFinding) {
+  const { symbol, side } = finding;
+  const began = watches.rounds.get(round_id)?.at ?? created_at;
+  const own = watches.tickets.openTickets(key).map(({ ticket }) => ticket);
+  return heldSince(broker, { symbol, side: side === "buy" ? "BUY" : "SELL" }, now() - Date.parse(began), own);
 }
 
 export const isOverdue = ({ now }: Books, { valid_until }: WatchFinding): boolean => Date.parse(valid_until) <= now();

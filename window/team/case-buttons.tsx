@@ -12,7 +12,10 @@ interface CaseButtonsProps {
   actions: CaseActions;
 }
 
-/** The button appears by itself where another one stood, and one press sends the order: it stays off for a moment. */
+/**
+ * The button appears by itself where another one stood, and one press sends the order: it stays off for a moment. So it does
+ * anew once a press was answered with what has to be read before the next.
+ */
 function ExecuteButton({ one, actions }: CaseButtonsProps) {
   const armed = useArmed("by itself");
   return (
@@ -53,7 +56,7 @@ export function CaseButtons({ one, actions, onSessions }: CaseButtonsProps & { o
         </Button>
       )}
       {/* Behind the others: where "Batalkan" stood, its next press must neither send nor begin anything. */}
-      {waitsForUser(one) && <ExecuteButton one={one} actions={actions} />}
+      {waitsForUser(one) && <ExecuteButton key={actions.errors.join()} one={one} actions={actions} />}
       {canRetry(one) && <RetryButton one={one} actions={actions} />}
     </div>
   );

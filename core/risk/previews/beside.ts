@@ -1,11 +1,13 @@
+import type { HeldOrders } from "../../../shared/refusals/orders.ts";
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { exact, sum } from "../../analysis/sum.ts";
 import type { OpenRequest, OrderType, Side } from "../../bridge/records.ts";
+import type { Broker } from "../../broker/broker.ts";
 import { talkOf, theCall } from "../../call/call.ts";
 import type { TradeGuard } from "../guard.ts";
 import type { AssistantEntries } from "../ownership.ts";
-import type { Holding } from "../stop-out.ts";
+import { type Holding, holdingsOn } from "../stop-out.ts";
 import type { OutOrder } from "../unsure-orders.ts";
 import { ASKED_AGAIN_MS } from "./prepared.ts";
 
@@ -106,6 +108,21 @@ export function heldWarnings(
   const [orders, before] = [recent, older].map(byType(side));
   if (recent.length > 0) return [because("adds_to_recent", { symbol, orders, ...(older.length > 0 && { before }) })];
   return older.length > 0 ? [because("adds_to_held", { symbol, orders: before })] : [];
+}
+
+/**
+ * What has been opened or placed on this side since a desk began to look for its order, so long ago: it may be the same trade,
+ * made by hand meanwhile. `known`: the tickets that don't count.
+ */
+export async function heldSince(
+  { checked }: Broker,
+  { symbol, side }: Pick<OpenRequest, "symbol" | "side">,
+  ms: number,
+  known: readonly number[] = [],
+): Promise<HeldOrders[]> {
+  const [holdings, { server_time: now }] = await Promise.all([holdingsOn(checked, symbol), checked.getAccount()]);
+  const isNew = ({ ticket, since = 0 }: Holding) => since >= now - ms / 1000 && !known.includes(ticket!);
+  return byType(side)(holdings.filter((held) => held.side === side && isNew(held)));
 }
 
 const byType = (side: Side) => (entries: readonly Holding[]) =>

@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import { isPausing } from "../../../shared/pause.ts";
+import type { HeldOrders } from "../../../shared/refusals/orders.ts";
 import type { DeskHand, TeamCase, TeamExecution, TeamNote } from "../../../shared/team.ts";
 import type { PendingOrder, Position } from "../../bridge/records.ts";
 import { flat } from "../../desks/flat.ts";
@@ -10,6 +11,15 @@ import { end, notice } from "./turns.ts";
 export const remember =
   (hand: DeskHand): Move =>
   (now) => ({ hand: { ...now.hand, ...hand } });
+
+/** Others have made the same trade meanwhile: only its user's next press adds to that. `why`: for one who has pressed nothing. */
+export const besideOthers =
+  (orders: readonly HeldOrders[], why?: string): Move =>
+  (now, at) => ({
+    ...(why && notice(why)(now, at)),
+    mode: "advisor",
+    hand: { ...now.hand, beside: [...(now.hand.beside ?? []), ...orders.flatMap(({ tickets }) => tickets)] },
+  });
 
 /** Notes the levels of the case's orders and positions, and the orders' ends, which nobody but the team has set. */
 export const seenWith =
