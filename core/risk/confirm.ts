@@ -29,6 +29,7 @@ import { changedLevels } from "./previews/prepared.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
 import {
   asksAgain,
+  recheckAgainst,
   recheckAgreed,
   recheckAuto,
   recheckCancel,
@@ -209,6 +210,7 @@ async function recheck(
       ...(await recheckAgreed(guard, preview)),
       ...(await recheckClicked(guard, preview)),
     ];
+    if (problems.length === 0) problems = await recheckAgainst(guard, preview);
   }
   if (request.action === "modify" || request.action === "modify_order") {
     problems = await recheckChange(guard, request, preview);

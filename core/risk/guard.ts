@@ -77,8 +77,8 @@ type Price = Pick<SymbolInfo, "symbol" | "bid" | "ask" | "spread">;
  * - Only a request that was checked and previewed is sent, exactly as it was previewed, and only on its confirmation.
  * - No order exceeds a limit. Confirmations take turns, and each sees what the one before has sent.
  * - Nothing is sent twice: a token is spent by the first attempt, whatever comes of it, and an order whose answer was
- *   lost counts as sent, also when it was lost with the program. Only a press in the slip that was held up for too long, or
- *   came too late for what the slip showed, and sent nothing, leaves the token for the next one.
+ *   lost counts as sent, also when it was lost with the program. Only what has sent nothing and may be asked for again leaves
+ *   the token for the next attempt (`asksAgain`).
  * - Nothing leaves after its user has declined it.
  * - An order is sent by its user, or by the very caller who prepared it; see `core/call/may.ts`.
  * - No new order is judged by a figure that can't be read; closing, cancelling and protecting need none of those.

@@ -12,6 +12,7 @@ import type { Bundle } from "./bundles/bundle.ts";
 import type { BracketSending } from "./bundles/end-sending.ts";
 import type { Costly } from "./costly.ts";
 import type { AskedPart, Held, HeldEach, OrderChange, WaitingOrder } from "./previews/prepared.ts";
+import type { Holding } from "./stop-out.ts";
 import type { LotSizes } from "./volume.ts";
 
 /** For so long the no to a slip that has stood there since still counts. */
@@ -56,6 +57,8 @@ export interface Confirmable {
   beside?: readonly string[];
   /** What its AI has prepared for the same position or order since, and hasn't been told of yet: that may be meant instead. */
   corrected?: Pick<Confirmable, "token" | "order">;
+  /** For a new order: the open positions that it goes against, as its reader was told. */
+  against?: readonly Pick<Holding, "ticket" | "side" | "volume">[];
   /** For what closes: the profit that its preview told, and when. */
   gain?: { result: number; at: number };
 }

@@ -5,10 +5,10 @@ import { changedSince, loosens } from "../analysis/changed-since.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { floatingOf, isEatenBySwap } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
-import { sum } from "../analysis/sum.ts";
+import { exact, sum } from "../analysis/sum.ts";
 import type { AccountInfo, OpenRequest, PendingOrder, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
-import { byAi, theCall } from "../call/call.ts";
+import { byAi, lastingName, theCall } from "../call/call.ts";
 import { type AutoRule, isSameRule, toldRules } from "./auto-stops.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import { endedOutside } from "./bundles/ended-outside.ts";
@@ -143,6 +143,30 @@ export async function recheckGain(
   return result < 0 ? [because("gain_lost", { before: gain.result, now: fixed(result, 2) })] : [];
 }
 
+/**
+ * An order against an open position is often meant to hedge it. When that has closed since, by its stop say, the order would
+ * open a position of its own, so an AI is told that once. What it has closed by itself is no news to it.
+ */
+export async function recheckAgainst(guard: TradeGuard, preview: StoredPreview | Bundle): Promise<Reason[]> {
+  const { audit, broker, opts } = guard;
+  const { by, arranged } = theCall();
+  const { symbol, against = [] } = preview;
+  if (by.kind !== "ai" || by.click || arranged || against.length === 0) return [];
+  const [{ side: held }] = against;
+  await broker.prime({ symbol });
+  const open = (await broker.getPositions())
+    .filter((one) => one.symbol === symbol && one.type === held)
+    .map(({ ticket, volume }) => ({ ticket, side: held, volume }));
+  const [volume, left] = [against, open].map((lots) => exact(sum(lots, (one) => one.volume)));
+  if (left >= volume) return [];
+  await assertGone(broker);
+  preview.against = open;
+  const isKnown = (before: (typeof against)[number]) =>
+    open.some(({ ticket, volume }) => ticket === before.ticket && volume >= before.volume) ||
+    audit.endedBy(opts.accountKey ?? "", [before.ticket!]).ais?.includes(lastingName(by)!);
+  return against.every(isKnown) ? [] : [because("opposite_closed", { symbol, held, volume, left })];
+}
+
 /** The checks may have taken so long that the price has left the one that was clicked, or the range of its plan. */
 export async function recheckClicked({ broker, limits }: TradeGuard, preview: StoredPreview): Promise<Reason[]> {
   const { request, clicked, worst } = preview;
@@ -270,11 +294,12 @@ export function agreeTo(preview: StoredPreview, shown: ShownLots): void {
 }
 
 /**
- * Whether its slip goes on asking, as nothing has left: the press was held up for too long, its AI has tried what only its user
- * may send, or the positions hold something else than the slip showed, which it does by now.
+ * Whether it goes on asking, as nothing has left: the press was held up for too long, its AI has tried what only its user may
+ * send or didn't know yet that the position which it goes against has closed, or the positions hold something else than the
+ * slip showed, which it does by now.
  */
 export function asksAgain(preview: StoredPreview | Bundle, why: readonly Reason[]): boolean {
-  if (isFor(why, "click_too_old", "user_loosens_stop")) return true;
+  if (isFor(why, "click_too_old", "user_loosens_stop", "opposite_closed")) return true;
   if ("legs" in preview || byAi() || !(preview.held ?? preview.heldEach)?.inSlip) return false;
   return isFor(why, "part_closed_since", "position_grown") && !isFor(why, "position_turned");
 }

@@ -663,6 +663,23 @@ export const ORDER_REASONS = {
     id: "Anda memegang {held} {volume} lot {symbol}. Saat harganya tercapai, order ini tidak menutupnya, tetapi membuka posisi kedua yang berlawanan. Untuk keluar di harga itu, pasang {level} posisinya di sana.",
     en: "You hold {held} {volume} lot {symbol}. Once its price is reached, this order does not close it but opens a second position against it. To get out at that price, set the position's {level} there.",
   }),
+  /** The position was open when the order was prepared. `left`: what is open of it by now. */
+  opposite_closed: wording<{ symbol: string; held: "BUY" | "SELL"; volume: number; left: number }>({
+    ai: ({ symbol, held, volume, left }) =>
+      `nothing was sent yet: ${held} ${volume} ${symbol}, which this order goes against, ${
+        left > 0
+          ? `has closed in part since the preview, and only ${left} is left`
+          : "has closed since the preview, so this order hedges nothing any more: it opens a position of its own"
+      }. Tell the user. If they still want this order, confirm this same token again`,
+    id: ({ symbol, held, volume, left }) =>
+      left > 0
+        ? `Sementara itu ${held} ${number(volume)} lot ${symbol} yang dilawan order ini sudah ditutup sebagian. Sisanya ${number(left)} lot.`
+        : `Sementara itu ${held} ${number(volume)} lot ${symbol} yang dilawan order ini sudah ditutup. Order ini tidak lagi melindungi apa pun, tetapi membuka posisi tersendiri.`,
+    en: ({ symbol, held, volume, left }) =>
+      left > 0
+        ? `${held} ${number(volume)} lot ${symbol}, which this order goes against, has closed in part meanwhile. ${number(left)} lot is left.`
+        : `${held} ${number(volume)} lot ${symbol}, which this order goes against, has closed meanwhile. This order no longer hedges anything: it opens a position of its own.`,
+  }),
   opposite_waits: wording<{ symbol: string; waits: "BUY" | "SELL"; price: number }>({
     ai: "a {waits} STOP at {price} waits on {symbol} as well: when one of them fills, the other isn't cancelled and may fill too",
     id: "{waits} STOP {symbol} di {price} juga menunggu. Kalau salah satu terisi, yang lain tidak dibatalkan dan bisa ikut terisi.",

@@ -13,8 +13,11 @@ test("a new order tells of the positions against it that are open by now", () =>
   expect(heldNow({ about }, [other, position(1, "BUY")], [])).toEqual([]);
   expect(heldNow({ about }, [other, position(1, "SELL"), position(2, "SELL", 0.1)], [])).toEqual([against(0.15)]);
   const why = [against(0.05), because("no_stop_loss")];
-  expect(heldNow({ about, why }, [position(1, "SELL", 0.02)], [])).toEqual([against(0.02), why[1]]);
-  expect(heldNow({ about, why }, [other], [])).toEqual([why[1]]);
+  const closed = (left: number) => because("opposite_closed", { symbol, held: "SELL", volume: 0.05, left });
+  expect(heldNow({ about, why }, [position(1, "SELL", 0.02)], [])).toEqual([closed(0.02), against(0.02), why[1]]);
+  expect(heldNow({ about, why }, [other], [])).toEqual([closed(0), why[1]]);
+  const grid = { about: { ...about, action: "grid", type: "limit" }, legs: [{ type: "market" }], why } as never;
+  expect(heldNow(grid, [], [])).toEqual([closed(0), why[1]]);
   const limit = { about: { ...about, type: "limit" } };
   const facts = { symbol, held: "SELL", volume: 0.05, level: "TP" } as const;
   expect(heldNow(limit, [position(1, "SELL")], [])).toEqual([because("opposite_filled", facts)]);

@@ -9,13 +9,16 @@ type Order = Pick<SlipPendingOrder, "ticket" | "type" | "symbol" | "volume" | "p
 
 /**
  * What a new order's preview tells of its symbol's other orders, as they are by now: what has closed since is held no more,
- * and the order may go against a position that wasn't there yet.
+ * and the order may go against a position that wasn't there yet. Whoever meant to hedge one reads that it has closed.
  */
 export function heldNow(
-  { about: { symbol, side, type }, why = [] }: Pick<SlipPreview, "about" | "why">,
+  { about, legs, why = [] }: Pick<SlipPreview, "about" | "legs" | "why">,
   positions: readonly Position[],
   orders: readonly Order[],
 ): readonly Reason[] {
+  const { symbol, side } = about;
+  // The first order of a grid may open at the market.
+  const { type } = legs?.[0] ?? about;
   const opposite = positions.filter((open) => open.symbol === symbol && open.type !== side);
   const facts = {
     symbol,
@@ -29,8 +32,12 @@ export function heldNow(
   const told = why.some(({ code }) => code === against.code) ? why : [...why, against];
   return told.flatMap((reason) => {
     switch (reason.code) {
-      case against.code:
-        return opposite.length > 0 ? against : [];
+      case against.code: {
+        const { volume } = reason.facts as typeof facts;
+        const left = facts.volume;
+        const closed = left < volume ? [because("opposite_closed", { ...facts, volume, left })] : [];
+        return left > 0 ? [...closed, against] : closed;
+      }
       case "opposite_waits": {
         const { waits, price } = reason.facts as { waits: string; price: number };
         const isThere = orders.some(

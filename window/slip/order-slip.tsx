@@ -1,6 +1,7 @@
 import { type ReactNode, useSyncExternalStore } from "react";
 import { deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
@@ -190,6 +191,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, isRested, mayPause 
   const resized = phase.at === "ready" && preview && !gone && resizedText(preview, slip.missed === "changed");
   const alsoSent = phase.at === "ready" && newOrderSymbol(phase.preview) ? slip.alsoSent : [];
   const closed = preview?.tickets ? [ticketsText(preview.tickets)] : [];
+  const unhedged = preview?.why?.filter((reason) => isFor([reason], "opposite_closed")).map(toUser) ?? [];
   const kind = preview && deedOf(preview) ? "position" : "order";
   return (
     <SlipFrame
@@ -200,7 +202,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, isRested, mayPause 
         </>
       }
       // What an AI has prepared no AI answers, its own neither.
-      ai={ofAi ? AI_DENY : aiConfirm(kind, [order, ...levels, ...closed].join(", "))}
+      ai={ofAi ? AI_DENY : aiConfirm(kind, [order, ...levels, ...closed, ...unhedged].join(", "))}
       tells={slip.request.sent !== undefined && phase.at !== "ready"}
       title={slip.request.title}
       mode={preview?.mode}

@@ -14,6 +14,7 @@ import {
   closedPosition,
   isChange,
   type Level,
+  newOrderSymbol,
   type SlipPendingOrder as Order,
   type SlipPosition as Position,
   type SlipPreview,
@@ -46,7 +47,7 @@ export function closedTickets({ about, tickets, grid_action, steps }: SlipPrevie
 export const followsEntry = (preview: SlipPreview): boolean =>
   closedTickets(preview).length > 0 ||
   preview.bulk_action !== undefined ||
-  ["open", "modify", "modify_order", "auto"].includes(preview.about.action);
+  ["open", "grid", "modify", "modify_order", "auto"].includes(preview.about.action);
 
 /**
  * The preview with its position or order as it is by now, and not as it was when the preview was made. What a yes sends
@@ -57,7 +58,7 @@ export function previewNow(
   { positions, orders, facts, grid, currency }: Surroundings,
 ): SlipPreview | undefined {
   const { about, estimated_result } = preview;
-  if (about.action === "open") {
+  if (newOrderSymbol(preview)) {
     return positions && orders && { ...preview, why: heldNow(preview, positions, orders) };
   }
   if (preview.bulk_action) {

@@ -11,7 +11,7 @@ import { distanceProblems, gridDistanceWarnings } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { dayLossAtStops } from "../loss.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
-import { oppositeWarnings } from "../previews/beside.ts";
+import { openAgainst, oppositeWarnings } from "../previews/beside.ts";
 import {
   freeAt,
   freedAt,
@@ -162,6 +162,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     symbol,
     grid_id,
     basket,
+    against: openAgainst(request.side, holdings),
   } as const;
   return guard.storeBundle(bundle, asked, figures, request.expires_in_minutes);
 }

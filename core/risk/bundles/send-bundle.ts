@@ -21,7 +21,7 @@ import { bareProblems } from "../missing-levels.ts";
 import { closing } from "../own-closes.ts";
 import { assistantEntries, goneOrder } from "../ownership.ts";
 import { guardPersistence, LOST_MS } from "../persistence.ts";
-import { asksAgain, recheckAgreed, recheckClicked, recheckGain, recheckGrid } from "../recheck.ts";
+import { asksAgain, recheckAgainst, recheckAgreed, recheckClicked, recheckGain, recheckGrid } from "../recheck.ts";
 import { HangingError } from "../shown-done.ts";
 import { requestsOf, ticketsOf } from "../turns.ts";
 import { closedUnanswered } from "../unclosed.ts";
@@ -414,6 +414,7 @@ async function refuseMovedPrice(guard: TradeGuard, bundle: Bundle, clicked?: num
     return stills === stillCount() ? problems : check();
   };
   await refuseFor(guard, bundle, check);
+  await refuseFor(guard, bundle, () => recheckAgainst(guard, bundle));
 }
 
 /** Its stops are judged together: some of them may come nearer. */

@@ -136,6 +136,10 @@ const byType = (side: Side) => (entries: readonly Holding[]) =>
     };
   });
 
+/** The open positions that an order of this side goes against. */
+export const openAgainst = (side: Side, holdings: readonly Holding[]) =>
+  holdings.filter((held) => held.isOpen && held.side !== side);
+
 /** An order against what is open, or a breakout order against one that waits on the other side. */
 export function oppositeWarnings(
   { type, side }: { type: OrderType; side: Side },
@@ -143,7 +147,7 @@ export function oppositeWarnings(
   holdings: readonly Holding[],
 ): Reason[] {
   const opposite = holdings.filter((held) => held.side !== side);
-  const open = opposite.filter((held) => held.isOpen);
+  const open = openAgainst(side, holdings);
   const warnings: Reason[] = [];
   if (open.length > 0) {
     const facts = { symbol, held: open[0].side, volume: exact(sum(open, (one) => one.volume)) };

@@ -46,7 +46,7 @@ import { freeAt, type Holding, holdingsOn, levelAt, marginCallWarnings, type Sta
 import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
 import { volumeProblems } from "../volume-problems.ts";
-import { addingWarnings, doubtsOf, oppositeWarnings, unsureLike } from "./beside.ts";
+import { addingWarnings, doubtsOf, openAgainst, oppositeWarnings, unsureLike } from "./beside.ts";
 import { pendingPriceProblems } from "./pending-order.ts";
 import { type BrokerCheck, brokerCheck, refuseUnmarked } from "./prepared.ts";
 
@@ -203,7 +203,8 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const { expires_in_minutes: removedAfter, bracket, unread } = order;
   const ofUnread = unread && { unread, costly: { why: costly, by: [order.price, order.sl, order.rule] } };
   const { earlier, closed } = unsure ?? {};
-  return { request, symbol, figures, removedAfter, bracket, check, earlier, closed, ...atMarket, ...ofUnread };
+  const against = ofGrid || bracket ? [] : openAgainst(side, holdings);
+  return { request, symbol, figures, removedAfter, bracket, check, earlier, closed, against, ...atMarket, ...ofUnread };
 }
 
 /** The broker drops a waiting order if no margin is free for it when its price comes. */

@@ -11,6 +11,7 @@ import type { TradeGuard } from "../guard.ts";
 import { noteOwnLevels } from "../left-to-user.ts";
 import { magicProblem } from "../magic.ts";
 import { whyInvalid } from "../off-tick.ts";
+import type { Holding } from "../stop-out.ts";
 import { fixed, type LotSizes } from "../volume.ts";
 
 /** The expert's validation: its figures, "ok" where it gives none, "skipped" where it only happens with the send. */
@@ -71,6 +72,8 @@ export interface Prepared<F extends Figures = Figures> {
   lots?: LotSizes;
   /** The tokens of earlier orders like it whose answers were lost: its reader is told what is known of them. */
   earlier?: readonly string[];
+  /** For a new order: the open positions that it goes against. */
+  against?: readonly Holding[];
 }
 
 /** A position that is to close, as it was read. */

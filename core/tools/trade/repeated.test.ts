@@ -553,3 +553,36 @@ test("an AI's order tells that it adds to those like it that are still there: in
   expect(await byAi("place_bracket_order", unread)).toMatchObject({ executed: true });
   await core.stop();
 });
+
+test("an AI's order against a position is stopped once when that has closed since, unless the AI closed it", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4800);
+  const call = (tool: string, input: object) =>
+    begin(callerNamed("mcp", "Model"), () => core.call(tool, { ...input }), { thread: {} });
+  const sell = { symbol: "XAUUSD", side: "SELL", volume: 0.05 };
+  const open = () => terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.5 }).ticket;
+  for (const [tool, input] of [
+    ["preview_order", sell],
+    ["preview_order", { ...sell, type: "stop", price: 4700 }],
+    ["preview_grid", { ...sell, kind: "limit", orders: 2, step: 5 }],
+  ] as const) {
+    const ticket = open();
+    const { confirm_token } = await call(tool, input);
+    terminal.close(ticket);
+    await expect(call("confirm_trade", { confirm_token })).rejects.toThrow(
+      "BUY 0.5 XAUUSD, which this order goes against, has closed since the preview",
+    );
+    expect(await call("confirm_trade", { confirm_token })).toMatchObject({ executed: true });
+  }
+
+  const ticket = open();
+  const [turned, pressed] = [await call("preview_order", sell), await call("preview_order", { ...sell, volume: 0.04 })];
+  const { confirm_token } = await call("preview_close_position", { ticket });
+  await call("confirm_trade", { confirm_token });
+  expect(await core.call("confirm_trade", { confirm_token: pressed.confirm_token })).toMatchObject({ executed: true });
+  const again = () => call("confirm_trade", { confirm_token: turned.confirm_token });
+  await expect(again()).rejects.toThrow("since this preview you have sent SELL MARKET 0.04 XAUUSD");
+  expect(await again()).toMatchObject({ executed: true });
+  await core.stop();
+});
