@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { askedRisk } from "../../shared/asked-risk.ts";
 import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { DeskHand, TeamCase } from "../../shared/team.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
@@ -74,7 +75,7 @@ export class TeamDesk {
 
   riskChecks(id: number): Promise<TeamCase> {
     return this.#persist(id, async ({ broker, guard, read, move }) => {
-      const { plan, symbol } = read();
+      const { plan, symbol, request, trigger } = read();
       if (!plan) throw elsewhere(read(), "has no plan");
       const [info, budget, positions, allowed] = await Promise.all([
         broker.checked.getSymbolInfo(symbol),
@@ -88,7 +89,9 @@ export class TeamDesk {
       });
       const left = await leftAtStops(guard, { info, sl: plan.sl });
       const units = unitsPerUsd(budget.account.currency);
-      const facts = { info, allowed, budget, leftAtStops: left, positions, news, unitsPerUsd: units };
+      // A watch's request is the program's own, with an AI's reasons.
+      const asked = trigger === "watch" ? undefined : askedRisk(request);
+      const facts = { asked, info, allowed, budget, leftAtStops: left, positions, news, unitsPerUsd: units };
       move(setRiskChecks(riskFigures(plan, facts)));
     });
   }
