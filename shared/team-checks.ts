@@ -10,6 +10,7 @@ const NAMES: Record<string, Phrase | undefined> = {
   hours: "Jam trading",
   symbols: "Simbol diizinkan",
   lot: "Ukuran lot",
+  asked_risk: "Risiko di permintaan",
   targets: "Jumlah target",
   reward: "Imbal hasil target pertama",
   price: "Harga terhadap rentang entry",

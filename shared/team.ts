@@ -119,6 +119,8 @@ const risk = z.object({
   lock: lock.nullable(),
   /** The lot that was approved before the plan came back for another review. */
   approved_before: z.number().optional(),
+  /** What the risk buys that the request names. */
+  asked_lot: z.number().optional(),
   min_lot: z.number().optional(),
   lot_step: z.number().optional(),
   /** The limit of one order when the lot was worked out. */

@@ -580,6 +580,19 @@ describe("a waiting entry", () => {
     expect(terminal.account.orders.size).toBe(0);
   });
 
+  test("is cancelled at once while another case sends its orders", async () => {
+    const { id, approved, desk, terminal, opens, team } = await waiting();
+    terminal.setPrice("EURUSD", 1.1, 0);
+    const euro = { entry_from: 1.099, entry_to: 1.101, sl: 1.09, tps: [1.11, 1.12] };
+    const other = await approved(euro, { symbol: "EURUSD" });
+    terminal.fault("trade", { delay: 300, times: 1, match: isOpening });
+    const sending = desk.execute(other);
+    await vi.waitUntil(() => opens() > 2);
+    expect((await desk.cancel(id, "no")).outcome).toBe("cancelled");
+    expect([terminal.account.orders.size, team.need(other).status]).toEqual([0, "approved"]);
+    expect((await sending).status).toBe("active");
+  });
+
   test("expires in time, also under the pause and when the answer is lost, and the user is not blamed", async () => {
     const { id, desk, terminal, clock, rt, key } = await waiting({ tps: [2010] });
     rt.setAiPause(true, "user");

@@ -63,6 +63,24 @@ test("no plan is approved for a symbol on which the limits refuse its order", { 
   ]);
 });
 
+test.each([
+  ["names less than its plan risks", "buy with 1% risk", undefined, "advisor"],
+  ["names less, with a lot reduced to that", "buy with 1% risk", 0.1, "auto"],
+  ["names as much", "buy with 3% risk", undefined, "auto"],
+  ["names no risk", "buy", undefined, "auto"],
+])("a case whose request %s", { timeout: 20_000 }, async (_, request, max_lot, mode) => {
+  const { open, team, desk, told } = await teamCore();
+  const id = open({ request });
+  team.move(id, start());
+  team.move(id, submitAnalysis("analyst", { plan: { ...GOLD_PLAN, risk_percent: 3 } }));
+  const failed = (await desk.riskChecks(id)).risk.checks.filter(({ ok }) => !ok).map((it) => checkTexts(it).found);
+  expect(failed).toEqual(request.includes("1%") ? ["rencana 3%, permintaan Anda 1%"] : []);
+  const decision = max_lot ? "approve_reduced" : "approve";
+  team.move(id, submitRiskReview("risk", { decision, max_lot, reason: "Fine." }));
+  expect(team.need(id)).toMatchObject({ status: "approved", mode });
+  expect(told(id).join().includes("menunggu Eksekusi Anda")).toBe(mode === "advisor");
+});
+
 test.each<[string, Partial<RiskLimits>, string]>([
   ["plan's risk", {}, "Risiko 0,2% hanya cukup untuk 2 posisi"],
   [

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { askedRisk } from "../../shared/asked-risk.ts";
 import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { DeskHand, TeamCase } from "../../shared/team.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
@@ -38,13 +39,16 @@ export interface TeamDeskOptions {
 }
 
 /**
- * The program's own part in a case: all arithmetic and all that touches the broker, never done by an AI. An account's
- * jobs take turns, so a job that comes while an order is on its way sees the case after its outcome. Each job answers
- * the case as it then stands.
+ * The program's own part in a case: all arithmetic and all that touches the broker, never done by an AI. A case's jobs
+ * take turns, so a job that comes while its order is on its way sees the case after its outcome. So do those by which an
+ * account's cases open something, since each is judged by what the one before has left; what closes, cancels or protects
+ * waits for no other case. Each job answers the case as it then stands.
  */
 export class TeamDesk {
   readonly #options: TeamDeskOptions;
-  readonly #turns = new Turns<string>();
+  readonly #turns = new Turns<number>();
+  /** Of the accounts. */
+  readonly #openings = new Turns<string>();
   /** The cases of which the last look found nothing at the broker. */
   readonly #missed = new Set<number>();
   /** The cases that are being cancelled: no order of theirs leaves any more. */
@@ -71,7 +75,7 @@ export class TeamDesk {
 
   riskChecks(id: number): Promise<TeamCase> {
     return this.#persist(id, async ({ broker, guard, read, move }) => {
-      const { plan, symbol } = read();
+      const { plan, symbol, request, trigger } = read();
       if (!plan) throw elsewhere(read(), "has no plan");
       const [info, budget, positions, allowed] = await Promise.all([
         broker.checked.getSymbolInfo(symbol),
@@ -85,7 +89,9 @@ export class TeamDesk {
       });
       const left = await leftAtStops(guard, { info, sl: plan.sl });
       const units = unitsPerUsd(budget.account.currency);
-      const facts = { info, allowed, budget, leftAtStops: left, positions, news, unitsPerUsd: units };
+      // A watch's request is the program's own, with an AI's reasons.
+      const asked = trigger === "watch" ? undefined : askedRisk(request);
+      const facts = { asked, info, allowed, budget, leftAtStops: left, positions, news, unitsPerUsd: units };
       move(setRiskChecks(riskFigures(plan, facts)));
     });
   }
@@ -95,7 +101,7 @@ export class TeamDesk {
     const sendOff = (job: Job) => () => this.#options.sendOff?.(job.read().account);
     const isCancelled = (job: Job) => () => this.#cancelling.has(id) || this.calledOff(job.read()) !== undefined;
     const work = (job: Job) => send(job, byUser, sendOff(job), isCancelled(job));
-    return byUser ? this.#work(id, work) : this.#persist(id, work);
+    return byUser ? this.#workInTurn(id, work) : this.#persist(id, work);
   }
 
   /** For an approved case that waits for its user: its setup may be over before they press the button. */
@@ -195,14 +201,18 @@ export class TeamDesk {
   #persist(id: number, work: (job: Job) => Promise<unknown>): Promise<TeamCase> {
     const { team, accounts, lostMs } = this.#options;
     const broker = accounts.get(team.need(id).account)?.broker;
-    const attempt = () => this.#work(id, work);
+    const attempt = () => this.#workInTurn(id, work);
     return broker ? persistence(broker, lostMs)(attempt) : attempt();
+  }
+
+  #workInTurn(id: number, work: (job: Job) => Promise<unknown>): Promise<TeamCase> {
+    return this.#openings.take(this.#options.team.need(id).account, () => this.#work(id, work));
   }
 
   async #work(id: number, work: (job: Job) => Promise<unknown>): Promise<TeamCase> {
     const { team, accounts, now = Date.now, lostMs = LOST_MS } = this.#options;
     const key = team.need(id).account;
-    return this.#turns.take(key, async () => {
+    return this.#turns.take(id, async () => {
       const account = accounts.get(key);
       if (!account) throw new Error(`account ${key} is not known here`);
       const job: Job = {

@@ -18,6 +18,8 @@ interface RiskFacts {
   /** The symbols on which the limits let orders through, as the broker names them. */
   allowed: readonly string[];
   budget: RiskBudget;
+  /** The risk in percent that the case's request names. */
+  asked?: number;
   /** Of the day's loss limit, in USD, once the stops of all that is open or waits are hit; none without a limit. */
   leftAtStops: number | undefined;
   positions: readonly Position[];
@@ -39,15 +41,20 @@ export const worstEntry = ({ side, entry_from, entry_to }: TeamPlan) => (side ==
 /** The lot that a plan's risk buys within the user's limits, and what the risk role must know to decide. */
 export function riskFigures(plan: TeamPlan, facts: RiskFacts): RiskFigures {
   const size = sizeOf(plan, facts);
+  const { asked } = facts;
+  const asked_lot = asked && sizeOf({ ...plan, risk_percent: asked }, facts).wanted;
   const checks = [
     ...limitChecks(facts, size.targets),
     lotCheck(plan, size, facts),
+    ...(asked && asked_lot !== undefined && size.lot > asked_lot + NOISE
+      ? [soft("asked_risk", false, because("check_asked_risk", { risk: plan.risk_percent, asked, lot: asked_lot }))]
+      : []),
     ...planChecks(plan, size.targets, facts.info),
     ...marketChecks(plan, facts),
   ];
   const { volume_min, volume_step } = facts.info;
   const sizes = { min_lot: volume_min, lot_step: volume_step, max_leg: facts.budget.max_lot_per_order };
-  return { checks, lot: size.lot, targets: size.targets, tighter: size.tighter, ...sizes };
+  return { checks, lot: size.lot, targets: size.targets, tighter: size.tighter, asked_lot, ...sizes };
 }
 
 /** Without `unitsPerUsd`, the user's limits in US dollars are left to the gate. */

@@ -91,6 +91,11 @@ export const TEAM_CHECK_REASONS = {
     en: ({ risk, buys, n, need }) =>
       `a risk of ${number(risk)}% only buys ${number(buys)} lot; ${n} target${n === 1 ? "" : "s"} would take at least ${number(need)}`,
   }),
+  check_asked_risk: wording<{ risk: number; asked: number; lot: number }>({
+    ai: "the plan risks {risk}%, the request says {asked}%, which buys {lot} lot: the app sends no more than that by itself",
+    id: "rencana {risk}%, permintaan Anda {asked}%",
+    en: "the plan risks {risk}%, your request says {asked}%",
+  }),
   check_targets: wording<{ n: number; asked: number }>({
     ai: "{n} of {asked} targets used (the nearest)",
     id: "{n} dari {asked} target dipakai (yang terdekat)",

@@ -149,7 +149,9 @@ test("its user opens a case, finds the plan on the chart, sends it and reads the
   await away.waitFor();
   await terminal.online();
   await away.waitFor({ state: "detached" });
+  terminal.fault("trade", { delay: 1000, times: 1 });
   await button("Eksekusi").dblclick();
+  expect(await button("Batalkan peluang").isEnabled()).toBe(true);
   await says("BUY 0,01 XAUUSD terbuka di 2.000. SL 1.990, TP 2.010.");
   terminal.setPrice("XAUUSD", 2010);
   await says("Posisi BUY 0,01 XAUUSD ditutup. Hasil +10 USD (+1R).");

@@ -46,7 +46,7 @@ export function CaseButtons({ one, actions, onSessions }: CaseButtonsProps & { o
   return (
     <div className="team-case-buttons" {...SINGLE_PRESS}>
       {canCancel(one) && (
-        <Button data-tt-cancel disabled={actions.busy} onClick={() => actions.cancel([one.id])}>
+        <Button data-tt-cancel disabled={actions.cancelling.includes(one.id)} onClick={() => actions.cancel([one.id])}>
           {t("Batalkan peluang")}
         </Button>
       )}

@@ -20,8 +20,9 @@ export const hasUnknownFate = ({ sending, summary }: Pick<TeamBoardCase, "sendin
 export const lacksRule = ({ status, summary }: Pick<TeamBoardCase, "status" | "summary">): boolean =>
   status === "active" && summary !== null;
 
-export const canCancel = ({ status, sending }: Standing): boolean =>
-  !sending && status !== "done" && status !== "active" && status !== "reviewing";
+/** While its orders are being sent, a cancel holds back those that have not left yet. */
+export const canCancel = ({ status }: Pick<Standing, "status">): boolean =>
+  status !== "done" && status !== "active" && status !== "reviewing";
 
 export const canRetry = ({ outcome }: Pick<TeamBoardCase, "outcome">): boolean =>
   outcome === "failed" || outcome === "cancelled" || outcome === "expired";

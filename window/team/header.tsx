@@ -57,7 +57,7 @@ function CancelAll({ ids, actions }: { ids: readonly number[]; actions: CaseActi
         kind={armed ? "danger" : "plain"}
         data-tt-stop={!armed || undefined}
         data-tt-stop-yes={armed || undefined}
-        disabled={armed && actions.busy}
+        disabled={armed && ids.every((id) => actions.cancelling.includes(id))}
         onBlur={() => setArmed(false)}
         {...SINGLE_PRESS}
         onClick={() => {

@@ -168,11 +168,11 @@ test("an open case tells what is still open, at the levels that it has now", () 
   ]);
 });
 
-test("a case whose order has left can be neither sent again nor cancelled", () => {
+test("a case whose order is on its way can't be sent again, but cancelled until it has a position", () => {
   const offered = (one: ShownCase) => [waitsForUser(one), canCancel(one)];
   expect(offered(caseOf({ status: "approved" }))).toEqual([true, true]);
   expect(offered(caseOf({ status: "approved", mode: "auto" }))).toEqual([false, true]);
-  expect(offered(caseOf({ status: "approved", sending: true }))).toEqual([false, false]);
+  expect(offered(caseOf({ status: "approved", sending: true }))).toEqual([false, true]);
   expect(offered(caseOf({ status: "active" }))).toEqual([false, false]);
 });
 

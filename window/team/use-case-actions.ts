@@ -11,6 +11,8 @@ import { reloadTeam } from "./use-team-board.ts";
 
 export interface CaseActions {
   busy: boolean;
+  /** The cases that are being cancelled. Whatever else is under way holds no other cancel up. */
+  cancelling: readonly number[];
   /** Why the last action failed; one for each case of a run of cancels. */
   errors: readonly string[];
   execute(id: number): void;
@@ -28,7 +30,8 @@ export function useCaseActions(shown: ShownCase | undefined, select: (id: number
   const { mode, connected } = useApp();
   const live = mode === "LIVE";
   const account = useAccountKey();
-  const [busy, setBusy] = useState(false);
+  const [opens, setOpens] = useState(false);
+  const [cancelling, setCancelling] = useState<readonly number[]>([]);
   const [errors, setErrors] = useState<readonly Problem[]>([]);
   const of = shown && `${shown.id} ${shown.status}`;
   const [errorsOf, setErrorsOf] = useState(of);
@@ -42,20 +45,28 @@ export function useCaseActions(shown: ShownCase | undefined, select: (id: number
     if (connected) setErrors((before) => before.filter(({ why }) => !isLineFault(why)));
   }
 
-  async function inTurn(steps: readonly Step[]): Promise<void> {
+  async function act(steps: readonly Step[], show: (isUnderWay: boolean) => void): Promise<void> {
     const held = whyHeld();
     if (held !== undefined) return setErrors([{ error: held }]);
-    setBusy(true);
+    show(true);
     setErrors([]);
-    for (const step of steps) {
+    const take = async (step: Step) => {
       const answer = await step().catch(failed);
       if (!answer.ok) setErrors((before) => [...before, answer]);
       reloadTeam();
-    }
-    setBusy(false);
+    };
+    await Promise.all(steps.map(take));
+    show(false);
   }
 
-  const opening = (steps: readonly Step[]) => asksForAccount() || inTurn(steps);
+  const opening = (step: Step) => asksForAccount() || act([step], setOpens);
+
+  function cancel(ids: readonly number[]): Promise<void> {
+    const steps = ids.map((id) => () => callTool("cancel_team_case", { id }));
+    return act(steps, (isUnderWay) =>
+      setCancelling((before) => (isUnderWay ? [...before, ...ids] : before.filter((id) => !ids.includes(id)))),
+    );
+  }
 
   async function openAgain({ symbol, request, mode, simulated }: ShownCase): Promise<IpcResult<unknown>> {
     // Outside LIVE the main process simulates every new case by itself.
@@ -67,10 +78,11 @@ export function useCaseActions(shown: ShownCase | undefined, select: (id: number
   }
 
   return {
-    busy,
+    busy: opens || cancelling.length > 0,
+    cancelling,
     errors: [...new Set(errors.map(({ error }) => error))],
-    execute: (id) => void opening([() => callTool("execute_team_case", { id })]),
-    cancel: (ids) => void inTurn(ids.map((id) => () => callTool("cancel_team_case", { id }))),
-    retry: (one) => void opening([() => openAgain(one)]),
+    execute: (id) => void opening(() => callTool("execute_team_case", { id })),
+    cancel: (ids) => void cancel(ids),
+    retry: (one) => void opening(() => openAgain(one)),
   };
 }

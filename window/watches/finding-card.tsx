@@ -1,4 +1,4 @@
-import { memo } from "react";
+import { memo, useState } from "react";
 import type { WatchBoardFinding, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { orderName, type TicketOutcome } from "../../shared/watch.ts";
@@ -168,6 +168,13 @@ function FindingResult({ finding, outcome }: { finding: WatchBoardFinding; outco
 function FindingButtons({ finding, real, busy, commands }: FindingCardProps) {
   const { status, open, filled, order_type, ticket } = finding;
   const waiting = status === "waiting";
+  // Whatever else is under way on the board holds no cancel up.
+  const [cancels, setCancels] = useState(false);
+  async function cancel(): Promise<void> {
+    setCancels(true);
+    await commands.cancel(finding);
+    setCancels(false);
+  }
   const showChart = () => {
     setSymbol(finding.symbol);
     location.hash = "/pasar";
@@ -189,7 +196,7 @@ function FindingButtons({ finding, real, busy, commands }: FindingCardProps) {
         {t("Lihat di chart")}
       </Button>
       {!waiting && open && !filled && order_type !== "market" && (
-        <Button {...AI_DENY} disabled={busy} onClick={() => commands.cancel(finding)}>
+        <Button {...AI_DENY} disabled={cancels} onClick={() => void cancel()}>
           {t("Batalkan order")}
         </Button>
       )}

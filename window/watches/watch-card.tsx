@@ -46,7 +46,7 @@ export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
         <div className="watch-far" {...AI_DENY}>
           <Toggle
             checked={enabled}
-            disabled={busy}
+            disabled={busy && !enabled}
             label={<span className="unseen">{t("Nyalakan pantauan {name}", { name })}</span>}
             onChange={() => commands.toggle(watch, real)}
           />

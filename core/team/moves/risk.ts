@@ -23,6 +23,7 @@ export interface RiskFigures {
   min_lot: number;
   lot_step: number;
   max_leg: number;
+  asked_lot?: number;
   /** How many targets the risk pays for. */
   targets: number;
   /** The user's own limit in US dollars, where that pays for less than the plan's risk would. */
@@ -114,13 +115,20 @@ export const submitRiskReview =
     }
     const expires_at = iso(time + approvalMinutes * 60_000);
     const lock = { hash: lockHash(now.symbol, plan, lot), lot, approved_at: iso(time), expires_at };
+    const isMore = now.mode === "auto" && lot > (risk.asked_lot ?? lot) + NOISE;
+    const waits = ct("Risikonya lebih besar dari yang disebut permintaan Anda, jadi order ini menunggu Eksekusi Anda.");
     const split = risk.lot_step ? splitLot(lot, plan.tps.length, risk.lot_step) : [];
     const data = { decision, lot, was: risk.lot, expires_at, ...(split.length > 1 && { split }) };
     return {
       status: "approved",
+      mode: isMore ? "advisor" : now.mode,
       plan,
       risk: { ...risk, decision, reason, lock },
-      notes: [...notes, { role, kind: "approved", text: reason, data }],
+      notes: [
+        ...notes,
+        { role, kind: "approved", text: reason, data },
+        ...(isMore ? [{ role: "app", kind: "notice", text: waits } as const] : []),
+      ],
     };
   };
 

@@ -18,6 +18,8 @@ export const team = {
   "Order tidak dikirim: ordernya tidak sama dengan rencana yang disetujui.":
     "The order was not sent: it is not the plan that was approved.",
   "Order ditolak penjaga risiko: {why}": "The risk guard refused the order: {why}",
+  "Risikonya lebih besar dari yang disebut permintaan Anda, jadi order ini menunggu Eksekusi Anda.":
+    "It risks more than your request says, so this order waits for your Execute.",
   "Tim Anda ubah ke Penasihat, jadi order peluang ini menunggu Eksekusi Anda.":
     "You set the team to Advisor, so this case's order waits for you to press Execute.",
   "Dibatalkan oleh AI ({source}).": "Cancelled by the AI ({source}).",

@@ -330,6 +330,7 @@ export const team = {
   "Order per jam": "Orders per hour",
   "Jam trading": "Trading hours",
   "Ukuran lot": "Lot size",
+  "Risiko di permintaan": "Risk in the request",
   "Jumlah target": "Number of targets",
   "Imbal hasil target pertama": "Reward at the first target",
   "Harga terhadap rentang entry": "Price against the entry range",
