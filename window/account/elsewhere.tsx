@@ -3,6 +3,7 @@ import { useApp } from "../base/app-context.ts";
 import { useToolForAll } from "../base/data/use-tool.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { type Armed, armedText, type KeptByExpert } from "./armed.ts";
 import { blockText } from "./terminal-block.tsx";
 import "./elsewhere.css";
@@ -22,7 +23,7 @@ export function Elsewhere({ armed }: { armed: readonly Counts[] }) {
   if (others.length === 0) return null;
   const blockOf = (key: string) => blockText(limits?.find(({ account }) => account === key)?.result);
   return (
-    <ul className="account-elsewhere" aria-label={t("Otomasi di akun lain")} {...AI_DENY}>
+    <ul className="account-elsewhere" aria-label={t("Otomasi di akun lain")} {...AI_DENY} {...SINGLE_PRESS}>
       {others.map(({ key, label, online, text }) => (
         <li key={key}>
           <span>
