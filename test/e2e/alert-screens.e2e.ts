@@ -95,9 +95,15 @@ test("alerts are set from the chart, a drawing and a study, moved, changed and d
   await page.locator(".alerts-screen").waitFor();
   await rows.first().getByRole("button", { name: "Ubah" }).click();
   await field("Nama alert").fill("Jenuh beli");
+  // The level is moved elsewhere while the name is typed.
+  await page.evaluate(async () => {
+    const listed = await zuv.tool("list_alerts", { scope: "all" });
+    const { app } = (listed.ok && listed.data) as { app: { id: string }[] };
+    return zuv.tool("update_alert", { id: app[0].id, value: 75 });
+  });
   await button("Simpan").click();
   await rows.first().getByText("Jenuh beli").waitFor();
-  await rows.first().getByText("RSI 14 Melintas naik 70,00").waitFor();
+  await rows.first().getByText("RSI 14 Melintas naik 75,00").waitFor();
   await rows.first().getByRole("button", { name: "Jeda" }).click();
   await rows.first().getByText("Dijeda").waitFor();
   await field("Kondisi").selectOption("floating_below");

@@ -20,7 +20,9 @@ test("the owner follows and stops what acts by itself, and records, plays and re
   const says = (text: string, words: string) => expect.poll(() => row(text).textContent()).toContain(words);
   const dialog = page.getByRole("dialog");
 
-  await tool("schedule_task", { prompt: "Look at gold and tell me", schedule: WEEKDAYS });
+  const task = (await tool("schedule_task", { prompt: "Look at gold and tell me", schedule: WEEKDAYS })) as {
+    id: number;
+  };
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01, sl: 9395 };
   await tool("set_conditional_order", { ...order, condition: "close_above", level: 9400, timeframe: "H1" });
   const ended = { ...order, side: "SELL", sl: 9405, condition: "price_above", level: 9400 };
@@ -47,6 +49,16 @@ test("the owner follows and stops what acts by itself, and records, plays and re
   await dialog.getByText(/^Berikutnya: .+ · .+ · .+ Sekitar 10 kali per minggu\.$/).waitFor();
   await press("Simpan", dialog);
   await says("Look at gold", "pukul 08.00 dan 16.00 WIB");
+  // Its time is moved elsewhere while another field is changed.
+  await press("Ubah", row("Look at gold"));
+  await dialog.getByText("Lanjutan").click();
+  await dialog.getByLabel("Bila terlewat").selectOption("skip");
+  await tool("update_task", { id: task.id, schedule: { ...WEEKDAYS, times: ["06:00"] } });
+  await press("Simpan", dialog);
+  await dialog.waitFor({ state: "detached" });
+  expect(await tool("list_automations", { kind: "task" })).toMatchObject({
+    scheduled_tasks: [{ schedule: { times: ["06:00"], missed: "skip" } }],
+  });
   await press("Jeda", row("Look at gold"));
   await says("Look at gold", "Dijeda");
   for (const text of ["Look at gold", "BUY 0,01"]) {

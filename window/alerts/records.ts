@@ -17,7 +17,7 @@ export const isChannelOp = (op: string): boolean => ["enter", "exit", "inside", 
 export const isHappening = (op: string): boolean => /^(cross|enter|exit|event)/.test(op);
 export const isMoveOp = (op: string): boolean => op === "move_up" || op === "move_down";
 
-const alertCondition = z.object({
+export const alertCondition = z.object({
   op: z.enum([...ALERT_OPS, "event"]),
   /** The level, a channel's upper edge, or the distance of a move; 0 with a drawn line or an event. */
   price: z.number(),

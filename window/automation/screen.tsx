@@ -305,7 +305,12 @@ function Automations() {
           <Table rows={waitingFirst(rows[table.id])} loading={loading} />
         ))}
       <AutomationNotes {...{ tasks, orders, armed }} />
-      {edited && <TaskScheduleDialog task={edited} onClose={() => setEdited(undefined)} />}
+      {edited && (
+        <TaskScheduleDialog
+          task={tasks.find(({ id }) => id === edited.id) ?? edited}
+          onClose={() => setEdited(undefined)}
+        />
+      )}
       {early && <RunNowQuestion {...early} onNo={() => setEarly(undefined)} onYes={() => runEarly(early.task)} />}
       {goesOn && <GoesOnQuestion going={goesOn} onClose={() => setGoesOn(undefined)} />}
     </Page>

@@ -137,7 +137,8 @@ function Summary({ value, preview, ran }: SummaryProps) {
 
 interface SchedulePickerProps {
   value: EditableSchedule;
-  onChange(value: EditableSchedule): void;
+  /** `fields`: what of it was changed. */
+  onChange(value: EditableSchedule, fields: Partial<EditableSchedule>): void;
   /** For a team case, which has rules for leaving a run out. */
   team?: boolean;
   /** How often it has run already: that counts towards its end. */
@@ -146,7 +147,7 @@ interface SchedulePickerProps {
 
 /** Edits when something runs, and says at once what that means. Its host checks and sends. */
 export function SchedulePicker({ value, onChange, team = false, ran = 0 }: SchedulePickerProps) {
-  const part: PartProps = { value, change: (fields) => onChange({ ...value, ...fields }) };
+  const part: PartProps = { value, change: (fields) => onChange({ ...value, ...fields }, fields) };
   const offset = useServerOffset(value.kind === "candle");
   const Fields = FIELDS[value.kind];
   return (

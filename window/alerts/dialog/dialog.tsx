@@ -1,14 +1,16 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { AccountTag } from "../../account/widgets.tsx";
 import { useApp } from "../../base/app-context.ts";
 import { formatNumber } from "../../base/format.ts";
+import { type Edits, isOvertaken, NO_EDITS, overtakenText, withTyped } from "../../base/state/edits.ts";
 import { AI_DENY, aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
 import { enterAlone } from "../../base/widgets/enter-alone.ts";
 import { useEaCopied } from "../ea/copies.ts";
 import { AlertStateChip } from "../state-chip.tsx";
+import { priceAlerts } from "../store.ts";
 import { useTelegramStatus } from "../telegram-status.ts";
 import { type AlertDialogDraft, choicesOf } from "./draft.ts";
 import { type AlertForm, eaCanKeep, eaCopyOf, farText, firstForm, hasHappened, submitAlertDialog } from "./form.ts";
@@ -33,9 +35,14 @@ const REST_MS = 1200;
 
 /** Makes a price alert, or changes one. */
 export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertDialogProps) {
-  const [choices] = useState(() => choicesOf(draft));
-  const [first] = useState(() => firstForm(choices));
-  const [form, setForm] = useState(first);
+  const [choices, setChoices] = useState(() => choicesOf(draft));
+  const { symbol, edit, account } = choices;
+  // An AI may change the alert meanwhile: what its user hasn't touched here follows it.
+  const latest = priceAlerts.use().find(({ id }) => id === edit?.id);
+  if (latest && latest !== edit) setChoices({ ...choices, edit: latest });
+  const stored = useMemo(() => firstForm(choices), [choices]);
+  const [edits, setEdits] = useState<Edits<AlertForm>>(NO_EDITS);
+  const form = { ...stored, ...edits.typed };
   const [error, setError] = useState("");
   const [busy, setBusy] = useState(false);
   // As the conditions were typed, or its user has read that the price has passed them since.
@@ -43,7 +50,6 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
   if (knownBid === undefined && bid !== undefined) setKnownBid(bid);
   const [farKnown, setFarKnown] = useState(false);
   const telegram = useTelegramStatus();
-  const { symbol, edit, account } = choices;
   const { accounts } = useApp();
   const mainButton = edit ? t("Simpan") : t("Buat alert");
   const isCopied = useEaCopied();
@@ -59,7 +65,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
   }, []);
 
   function change(patch: Partial<AlertForm>): void {
-    setForm((form) => ({ ...form, ...patch }));
+    setEdits((now) => withTyped(now, stored, patch));
     if (patch.main) setKnownBid(bid);
     if (patch.main || patch.extras) setFarKnown(false);
     setError("");
@@ -67,6 +73,10 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
 
   /** What its user has to read before they press once more. */
   function question(): string | undefined {
+    if (isOvertaken(stored, edits)) {
+      setEdits(withTyped(NO_EDITS, stored, edits.typed));
+      return overtakenText();
+    }
     if (bid === undefined) return undefined;
     if (hasHappened(form, choices, knownBid, bid)) {
       setKnownBid(bid);
@@ -132,7 +142,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
       title={edit ? t("Ubah alert di {symbol}", { symbol }) : t("Buat alert di {symbol}", { symbol })}
       className="al-dialog"
       // A press beside the dialog closes it only when nothing typed would be lost.
-      light={form === first}
+      light={edits === NO_EDITS}
       closeButton
       onClose={onClose}
       onSubmit={() => void save()}

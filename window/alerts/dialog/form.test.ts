@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { asActor } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
+import { isOvertaken, NO_EDITS, withTyped } from "../../base/state/edits.ts";
 import { fakeStorage, fillStorage } from "../../base/state/testing.ts";
 import { DEFAULT_ALERT_NOTIFY, type PriceAlert } from "../records.ts";
 import { addAlert, patchAlert, priceAlerts } from "../store.ts";
@@ -178,6 +179,16 @@ test("a change keeps a firing that came while the dialog was open, and drops wha
   await save(draftOfAlert(channel), { main: { ...EXTRA_ROW, price: "1.3" } });
   const changed = { op: "gt", price: 1.3, price2: undefined, expires: NOW + 7 * 86_400_000 };
   expect(priceAlerts.get()).toEqual([{ ...channel, ...changed, count: 1, lastFired: 99 }]);
+});
+
+test.each<[string, Partial<PriceAlert>, boolean]>([
+  ["a firing and another text", { state: "fired", count: 1, lastFired: 99, message: "New" }, false],
+  ["another level", { price: 1.4 }, true],
+])("%s, with %j, overtakes a level that is being typed: %s", (_, changes, overtaken) => {
+  const formOf = (edit: PriceAlert) => firstForm(choicesOf(draftOfAlert(edit)));
+  const first = formOf(alertWith({ price: 1.2 }));
+  const edits = withTyped(NO_EDITS, first, { main: { ...first.main, price: "1.3" } });
+  expect(isOvertaken(formOf(alertWith({ price: 1.2, ...changes })), edits)).toBe(overtaken);
 });
 
 test.each([

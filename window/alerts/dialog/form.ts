@@ -13,6 +13,7 @@ import { farLevelText, farMoveText } from "../far-level.ts";
 import {
   type AlertCondition,
   type AlertNotify,
+  alertCondition,
   conditionNeedsCandles,
   expiryTime,
   isChannelOp,
@@ -53,7 +54,8 @@ export function firstForm(choices: AlertChoices): AlertForm {
   const { trigger, expiry, expires, name, message, notify, and = [] } = edit;
   return {
     ...{ trigger, expiry, name, message, notify, eaCopy: false },
-    main: rowOfCondition(edit, choices),
+    // Only its condition: a firing is no change of this row.
+    main: rowOfCondition(alertCondition.parse(edit), choices),
     extras: and.map((condition) => rowOfCondition(condition, choices)),
     date: expiry === "date" && expires !== null ? localDate(expires) : "",
   };
