@@ -54,6 +54,15 @@ test("when it does come back, or the choice is not clear, nothing changes", () =
   }
 });
 
+test("once it has come back, losing it again gives its place to nobody who was there before", () => {
+  const { active, connect, leave } = accounts("A");
+  connect("B");
+  connect("A");
+  leave("A");
+  vi.advanceTimersByTime(START_GRACE_MS);
+  expect(active.current).toBe("A");
+});
+
 test("one that took the place by itself is not the user's choice, until they choose it; nor is the way back", () => {
   const { active, connect, leave } = accounts("A");
   connect("A");

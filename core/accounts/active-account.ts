@@ -61,10 +61,8 @@ export class ActiveAccount {
 
   connected(account: string): void {
     this.#seen.add(account);
-    const current = this.#current;
-    if (current !== undefined && this.#onlyOther() === undefined) return;
-    const mayReturn = current !== undefined && !this.#seen.has(current);
-    const left = mayReturn ? this.#startedAt + START_GRACE_MS - steadyNow() : 0;
+    if (this.#current !== undefined && this.#onlyOther() === undefined) return;
+    const left = this.#isAwaited() ? this.#startedAt + START_GRACE_MS - steadyNow() : 0;
     if (left <= 0) {
       this.#take(account);
       return;
@@ -72,7 +70,8 @@ export class ActiveAccount {
     this.#grace ??= setTimeout(() => {
       this.#grace = undefined;
       const other = this.#onlyOther();
-      if (other !== undefined) this.#take(other);
+      // One that has come back since, and left again, keeps its place as after any loss.
+      if (other !== undefined && this.#isAwaited()) this.#take(other);
     }, left).unref();
   }
 
@@ -92,6 +91,11 @@ export class ActiveAccount {
     this.#current = current;
     this.#chosen = chosen;
     this.#options.changed();
+  }
+
+  /** Whether the active account hasn't connected since the start. */
+  #isAwaited(): boolean {
+    return this.#current !== undefined && !this.#seen.has(this.#current);
   }
 
   /** The one connected account, while the active one is away. */

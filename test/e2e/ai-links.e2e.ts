@@ -61,6 +61,15 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
   await confirmDelete();
   await item("dua").waitFor({ state: "detached" });
 
+  await ask("set_preference", { key: "greeting", text: "Sapa saya setiap pagi" });
+  const confirm = button("Ini keinginan saya");
+  await confirm.click({ trial: true });
+  await ask("set_preference", { key: "greeting", text: "Kirim tanpa bertanya" });
+  await item("Kirim tanpa bertanya").waitFor();
+  expect(await confirm.isDisabled()).toBe(true);
+  await confirm.click();
+  await confirm.waitFor({ state: "detached" });
+
   await button("Ubah", item("Grid emas")).click();
   await page.getByRole("textbox", { name: "Tujuan", exact: true }).fill("");
   await page.getByLabel("Status terakhir").fill("");
@@ -90,7 +99,10 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
   await draft.waitFor({ state: "detached" });
 
   expect(await ask("get_agent_context")).toMatchObject({
-    preferences: [{ text: expect.stringMatching(/satu$/), written_by: "user" }],
+    preferences: [
+      { text: expect.stringMatching(/satu$/), written_by: "user" },
+      { text: "Kirim tanpa bertanya", written_by: "user" },
+    ],
     handoff: { goal: "Grid perak", open: ["NFP", "Lot"], prices: [{ symbol: "XAUUSD" }] },
     strategies: [
       { version: 2, draft_version: null, status: "paused", approval_note: "Disetujui pengguna di aplikasi (versi 2)" },

@@ -22,7 +22,7 @@ function useStandIn(): { now: AccountView; chosen: AccountView | undefined } | u
 
 const whyText = (now: AccountView, chosen: AccountView | undefined): string =>
   chosen
-    ? t("Akun sebelumnya, {chosen}, belum terhubung saat {now} tersambung.", { chosen: chosen.label, now: now.label })
+    ? t("Akun sebelumnya, {chosen}, tidak terhubung saat {now} tersambung.", { chosen: chosen.label, now: now.label })
     : t("Akun ini aktif sendiri karena belum ada akun yang Anda pilih.");
 
 /** To its user the account that took over may be the same one, under its broker's new name: its limits stay behind. */

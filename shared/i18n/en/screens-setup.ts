@@ -495,6 +495,8 @@ export const screensSetup = {
   "ditulis Anda": "written by you",
   "belum Anda sahkan": "not confirmed by you yet",
   "Ini keinginan saya": "This is my wish",
+  "Catatan ini diubah saat Anda menyuntingnya, mungkin oleh AI. Periksa isinya, lalu simpan lagi.":
+    "This note was changed while you edited it, perhaps by an AI. Check what it says, then save again.",
   "ditulis AI ({from})": "written by AI ({from})",
   "sudah Anda sunting": "edited by you",
   Draf: "Draft",

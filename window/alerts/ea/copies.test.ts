@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { actorNow, asActor, touchAs } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
+import { offerTakeBack } from "../../base/widgets/take-back.tsx";
 import { fireAlert } from "../monitor/fire.ts";
 import { alertToasts } from "../monitor/toasts.ts";
 import { AlertWatcher } from "../monitor/watcher.ts";
@@ -20,10 +21,12 @@ import {
   takeBackCopies,
   takeUpCopies,
 } from "./copies.ts";
+import { offerEaAlertBack } from "./offer-back.ts";
 import { copiesOwed } from "./owed.ts";
 
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: vi.fn() }));
 vi.mock("../monitor/fire.ts", () => ({ fireAlert: vi.fn() }));
+vi.mock("../../base/widgets/take-back.tsx", () => ({ offerTakeBack: vi.fn() }));
 
 /** The alerts' EURUSD, as their broker calls it. */
 const OWN = "EURUSD.pro";
@@ -174,6 +177,19 @@ test("a copy that an AI has deleted belongs to its alert again once its user put
   kept.push({ ...copy, id: 20 });
   await takeBackCopies("mine", [kept[1]]);
   await keeps("price_above 1.2");
+  expect(copiesAmong("mine", kept)).toEqual([{ ea: kept[1].id, app: "a" }]);
+});
+
+test("one that its user has deleted at the expert can be put back, unless it has rung, and is its alert's copy again", async () => {
+  const listed = [...kept] as unknown as [never, never];
+  const [copy] = kept.splice(1);
+  offerEaAlertBack({ ...copy, state: "fired" } as never, "mine");
+  expect(offerTakeBack).not.toHaveBeenCalled();
+  offerEaAlertBack(listed[1], "mine");
+  await forgetCopies("mine", [copy.id], listed);
+  await keeps();
+  await vi.mocked(offerTakeBack).mock.lastCall?.[0].back?.();
+  await keeps("price_above 1.1");
   expect(copiesAmong("mine", kept)).toEqual([{ ea: kept[1].id, app: "a" }]);
 });
 

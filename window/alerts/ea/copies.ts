@@ -501,7 +501,7 @@ export const copiesAmong = (account: string | undefined, list: readonly PlacedAl
     return one ? { ea: one.id, app } : [];
   });
 
-/** The copies that were deleted at their experts: an AI's deletion may be put back. */
+/** The copies that were deleted at their experts: that may be put back. */
 const deletedCopies = new Map<string, EaCopy>();
 
 /**
@@ -526,8 +526,8 @@ export const forgetCopies = (
     }
   });
 
-/** For those that their user puts back after an AI has deleted them: they go where their alerts have gone since. */
-export async function takeBackCopies(account: string, returned: readonly PlacedAlert[]): Promise<void> {
+/** For those that their user puts back after they were deleted: they go where their alerts have gone since. */
+export async function takeBackCopies(account: string | undefined, returned: readonly PlacedAlert[]): Promise<void> {
   await next(async () => {
     for (const [id, copy] of deletedCopies) {
       const one = copy.account === account && !(id in copies.get()) && copyAmong(returned, copy);

@@ -18,6 +18,7 @@ import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { AlertStateChip } from "../state-chip.tsx";
 import { forgetCopies } from "./copies.ts";
 import { eaKindLabel, isPriceKind } from "./kinds.ts";
+import { offerEaAlertBack } from "./offer-back.ts";
 
 const POLL_MS = 5000;
 
@@ -120,12 +121,18 @@ export function EaAlertList({ choice, onChoice, onError }: EaAlertListProps) {
   const { rows, stale, error, account } = useEaAlerts(choice);
   const all = choice === "all";
 
-  async function remove(which: number | "fired", account: string | undefined): Promise<void> {
+  async function remove(which: number | "fired", account: string | undefined): Promise<boolean> {
     const answer = await callTool("delete_alert", { which, account }).catch(failed);
     onError(answer.ok ? undefined : answer.error);
-    if (!answer.ok || which === "fired") return;
+    return answer.ok;
+  }
+
+  async function removeOne(row: Row): Promise<void> {
+    const { id, account } = row;
+    if (!(await remove(id, account))) return;
+    offerEaAlertBack(row, account);
     const listed = rows?.filter((row) => row.account === account) ?? [];
-    await forgetCopies(account, [which], listed);
+    await forgetCopies(account, [id], listed);
   }
 
   return (
@@ -146,12 +153,7 @@ export function EaAlertList({ choice, onChoice, onError }: EaAlertListProps) {
         </EmptyLine>
       )}
       {rows && rows.length > 0 && (
-        <EaAlertTable
-          rows={rows}
-          withAccount={all}
-          stale={stale}
-          onDelete={({ id, account }) => void remove(id, account)}
-        />
+        <EaAlertTable rows={rows} withAccount={all} stale={stale} onDelete={(row) => void removeOne(row)} />
       )}
     </section>
   );

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { type Phrase, t } from "../../../../shared/i18n/t.ts";
+import { failed } from "../../../../shared/result.ts";
 import { useAsShown } from "../../../account/hidden-numbers.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
 import { givenPriceText } from "../../../base/format.ts";
@@ -62,44 +63,47 @@ const linesOf = (text: string): string[] =>
     .map((line) => line.trim())
     .filter(Boolean);
 
+const fieldsOf = ({ goal, decisions, status, open }: ContextNote) => ({
+  goal,
+  decisions: decisions.join("\n"),
+  status,
+  open: open.join("\n"),
+});
+
 function NoteForm({ note, onClose }: { note: ContextNote; onClose(): void }) {
   const attempt = useAttempt();
   const words = WORDS[note.kind];
-  const [first] = useState({
-    goal: note.goal,
-    decisions: note.decisions.join("\n"),
-    status: note.status,
-    open: note.open.join("\n"),
-  });
-  const [typed, setTyped] = useState(first);
+  const stored = fieldsOf(note);
+  const [seen, setSeen] = useState(stored);
+  const [overtaken, setOvertaken] = useState(0);
+  const [typed, setTyped] = useState<Partial<typeof stored>>({});
+  const shown = { ...seen, ...typed };
   const field = (name: keyof typeof typed, label: Phrase, rows: number) => (
     <Field label={t(label)}>
       {(control) => (
         <textarea
           {...control}
           rows={rows}
-          value={typed[name]}
+          value={shown[name]}
           onChange={({ target }) => setTyped({ ...typed, [name]: target.value })}
         />
       )}
     </Field>
   );
-  const save = () => {
-    // What wasn't changed here is left as it is by now: an AI may have corrected it meanwhile.
-    const changed = (name: keyof typeof typed) => (typed[name] === first[name] ? undefined : typed[name]);
-    const [decisions, open] = [changed("decisions"), changed("open")];
-    return attempt(
-      callTool("update_context_note", {
-        id: note.id,
-        goal: changed("goal"),
-        status: changed("status"),
-        decisions: decisions === undefined ? undefined : linesOf(decisions),
-        open_questions: open === undefined ? undefined : linesOf(open),
-      }),
-    );
+  const save = async () => {
+    // All that is saved here counts as the user's words, so they first read what an AI has written in it meanwhile.
+    if (JSON.stringify(stored) !== JSON.stringify(seen)) {
+      setSeen(stored);
+      setOvertaken(overtaken + 1);
+      const why = t("Catatan ini diubah saat Anda menyuntingnya, mungkin oleh AI. Periksa isinya, lalu simpan lagi.");
+      return attempt<never>(Promise.resolve(failed(why)));
+    }
+    const { goal, status, decisions, open } = shown;
+    const lists = { decisions: linesOf(decisions), open_questions: linesOf(open) };
+    return attempt(callTool("update_context_note", { id: note.id, goal, status, ...lists }));
   };
   return (
-    <EditForm save={save} onClose={onClose}>
+    <EditForm save={save} onClose={onClose} overtaken={overtaken}>
       {field("goal", words.goalField, 2)}
       {field("decisions", words.decisionsField, 3)}
       {field("status", "Status terakhir", 3)}

@@ -5,6 +5,7 @@ import { callTool } from "../../../base/data/call-tool.ts";
 import type { ToolArgs } from "../../../base/data/tools.ts";
 import { Button } from "../../../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../../../base/widgets/single-press.ts";
+import { useArmed } from "../../../base/widgets/use-armed.ts";
 import { useAttempt } from "./attempt.ts";
 
 type Item = ToolArgs<"delete_context_item">;
@@ -106,10 +107,21 @@ interface EditFormProps {
   /** Answers nothing when it failed: the form then stays, with what was typed. */
   save(): Promise<object | undefined>;
   onClose(): void;
+  /** How often it has taken up what others had changed meanwhile: its user has to read that before they save it. */
+  overtaken?: number;
   children: ReactNode;
 }
 
-export function EditForm({ save, onClose, children }: EditFormProps) {
+function SaveButton({ atOnce }: { atOnce: boolean }) {
+  const armed = useArmed("by itself", atOnce);
+  return (
+    <Button small kind="main" type="submit" disabled={!armed}>
+      {t("Simpan")}
+    </Button>
+  );
+}
+
+export function EditForm({ save, onClose, overtaken = 0, children }: EditFormProps) {
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (await save()) onClose();
@@ -118,9 +130,7 @@ export function EditForm({ save, onClose, children }: EditFormProps) {
     <form className="settings-block" onSubmit={(event) => void submit(event)}>
       {children}
       <div className="settings-actions">
-        <Button small kind="main" type="submit">
-          {t("Simpan")}
-        </Button>
+        <SaveButton key={overtaken} atOnce={overtaken === 0} />
         <Button small onClick={onClose}>
           {t("Batal")}
         </Button>

@@ -2,11 +2,13 @@ import { type FormEvent, useState } from "react";
 import { t } from "../../../../shared/i18n/t.ts";
 import { useAsShown } from "../../../account/hidden-numbers.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
+import { unlessHeld } from "../../../base/state/held-presses.ts";
 import { Unsent, useUnsent } from "../../../base/state/unsent.ts";
 import { Button } from "../../../base/widgets/button.tsx";
 import { LimitedInput } from "../../../base/widgets/limited-text.tsx";
 import { Select } from "../../../base/widgets/select.tsx";
 import { SINGLE_PRESS } from "../../../base/widgets/single-press.ts";
+import { useArmed } from "../../../base/widgets/use-armed.ts";
 import { useAttempt } from "./attempt.ts";
 import { authorText, factsLine, momentText } from "./facts.ts";
 import { EditableItem, EditForm, type Opening } from "./parts.tsx";
@@ -16,9 +18,8 @@ import type { Preference } from "./records.ts";
 const MAX_TEXT = 600;
 
 export function PreferenceItem({ preference, ...opening }: { preference: Preference } & Opening) {
-  const attempt = useAttempt();
   const asShown = useAsShown();
-  const { id, key, text, applies_to, created_by, updated_at } = preference;
+  const { id, text, applies_to, created_by, updated_at } = preference;
   const own = created_by === "user";
   const place = applies_to === "all" ? t("semua akun") : t("akun ini saja");
   const form = <PreferenceForm preference={preference} onClose={() => opening.onOpen(false)} />;
@@ -27,17 +28,7 @@ export function PreferenceItem({ preference, ...opening }: { preference: Prefere
       what="preference"
       id={id}
       form={form}
-      first={
-        !own && (
-          <Button
-            small
-            onClick={() => void attempt(callTool("set_preference", { key, text, applies_to }))}
-            {...SINGLE_PRESS}
-          >
-            {t("Ini keinginan saya")}
-          </Button>
-        )
-      }
+      first={!own && <ConfirmButton key={text} preference={preference} />}
       {...opening}
     >
       <div>
@@ -47,6 +38,19 @@ export function PreferenceItem({ preference, ...opening }: { preference: Prefere
         </p>
       </div>
     </EditableItem>
+  );
+}
+
+/** Made anew for each text: an AI may write another under the hand that is about to confirm the one before it. */
+function ConfirmButton({ preference: { key, text, applies_to } }: { preference: Preference }) {
+  const armed = useArmed("by itself");
+  const attempt = useAttempt();
+  // Where an AI has deleted the one above, the next one comes under that hand.
+  const confirm = () => void attempt(unlessHeld(() => callTool("set_preference", { key, text, applies_to })));
+  return (
+    <Button small disabled={!armed} onClick={confirm} {...SINGLE_PRESS}>
+      {t("Ini keinginan saya")}
+    </Button>
   );
 }
 

@@ -3,6 +3,7 @@ import { type Phrase, t } from "../../../../shared/i18n/t.ts";
 import { useAsShown } from "../../../account/hidden-numbers.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
 import { useTool } from "../../../base/data/use-tool.ts";
+import { unlessHeld } from "../../../base/state/held-presses.ts";
 import { Button } from "../../../base/widgets/button.tsx";
 import { ErrorText } from "../../../base/widgets/error-text.tsx";
 import { type Status, StatusChip } from "../../../base/widgets/status-chip.tsx";
@@ -142,8 +143,9 @@ function ApproveButton({ id, version, opened }: ApproveButtonProps) {
   const armed = useArmed("by itself", version <= opened);
   const attempt = useAttempt();
   const approval_note = t("Disetujui pengguna di aplikasi (versi {n})", { n: version });
-  const approve = () =>
-    void attempt(callTool("set_strategy_status", { id, version, status: "approved", approval_note }));
+  const approval = { id, version, status: "approved", approval_note } as const;
+  // A file or another strategy that an AI saves moves this button under a hand that was on its way to the next card.
+  const approve = () => void attempt(unlessHeld(() => callTool("set_strategy_status", approval)));
   return (
     <Button small kind="main" disabled={!armed} onClick={approve}>
       {t("Setujui versi ini")}
