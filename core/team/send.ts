@@ -78,7 +78,7 @@ export async function send(
     broker.checked.getSymbolInfo(symbol),
     broker.checked.getAccount(),
     guard.budget(),
-    heldSince(broker, { symbol, side }, job.now() - Date.parse(created_at), hand.beside),
+    heldSince(guard, { symbol, side }, job.now() - Date.parse(created_at), hand.beside),
   ]);
   if (sleptSince()) throw refuse("computer_slept");
 

@@ -86,11 +86,10 @@ export function isFoundAgain({ watches }: Books, { watch_id, round_id, symbol, s
 }
 
 /** What others have opened or placed like this finding since its round began: its AI may not have seen that. */
-export function madeMeanwhile({ broker, key, watches, now }: Job, { round_id, created_at, ...finding }: WatchFinding) {
+export function madeMeanwhile({ guard, watches, now }: Job, { round_id, created_at, ...finding }: WatchFinding) {
   const { symbol, side } = finding;
   const began = watches.rounds.get(round_id)?.at ?? created_at;
-  const own = watches.tickets.openTickets(key).map(({ ticket }) => ticket);
-  return heldSince(broker, { symbol, side: side === "buy" ? "BUY" : "SELL" }, now() - Date.parse(began), own);
+  return heldSince(guard, { symbol, side: side === "buy" ? "BUY" : "SELL" }, now() - Date.parse(began));
 }
 
 export const isOverdue = ({ now }: Books, { valid_until }: WatchFinding): boolean => Date.parse(valid_until) <= now();

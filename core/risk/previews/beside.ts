@@ -3,7 +3,6 @@ import { because } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { exact, sum } from "../../analysis/sum.ts";
 import type { OpenRequest, OrderType, Side } from "../../bridge/records.ts";
-import type { Broker } from "../../broker/broker.ts";
 import { talkOf, theCall } from "../../call/call.ts";
 import type { TradeGuard } from "../guard.ts";
 import type { AssistantEntries } from "../ownership.ts";
@@ -111,17 +110,19 @@ export function heldWarnings(
 }
 
 /**
- * What has been opened or placed on this side since a desk began to look for its order, so long ago: it may be the same trade,
- * made by hand meanwhile. `known`: the tickets that don't count.
+ * What others than the desks have opened or placed on this side since one of these began to look for its order, so long ago:
+ * it may be the same trade, made by hand meanwhile. `told`: the tickets of which its user knows.
  */
 export async function heldSince(
-  { checked }: Broker,
+  { broker: { checked }, opts }: TradeGuard,
   { symbol, side }: Pick<OpenRequest, "symbol" | "side">,
   ms: number,
-  known: readonly number[] = [],
+  told: readonly number[] = [],
 ): Promise<HeldOrders[]> {
   const [holdings, { server_time: now }] = await Promise.all([holdingsOn(checked, symbol), checked.getAccount()]);
-  const isNew = ({ ticket, since = 0 }: Holding) => since >= now - ms / 1000 && !known.includes(ticket!);
+  const isOfDesk = (ticket: number) => opts.isTeams?.(ticket) || opts.watchOf?.(ticket) !== undefined;
+  const isNew = ({ ticket, since = 0 }: Holding) =>
+    since >= now - ms / 1000 && !told.includes(ticket!) && !isOfDesk(ticket!);
   return byType(side)(holdings.filter((held) => held.side === side && isNew(held)));
 }
 
