@@ -59,7 +59,7 @@ export function SlipPassedResults({ passed, named, account }: SlipPassedResultsP
   return (
     <>
       {lines.map((slip) => (
-        <p key={slip.id} className={isWell(slip) ? "muted" : "slip-caution"} role="status">
+        <p key={slip.id} className={isWell(slip) ? "slip-passed muted" : "slip-caution"} role="status">
           {resultLine(slip, elsewhere(slip))}
           {slip.phase.at === "done" && (
             <ClosedResultText {...slip.phase} account={slip.account} currency={currencyOf(slip)} />
