@@ -468,6 +468,23 @@ describe("sending", () => {
     expect(opens()).toBe(1);
   });
 
+  test("an order that its user cancelled while it was being sent is withdrawn once it is found", async () => {
+    const { approved, desk, terminal, key } = await teamCore();
+    const id = await approved({ ...LIMIT, tps: [2010] });
+    terminal.fault("trade", { drop: "after", match: isOpening });
+    const sending = desk.execute(id);
+    await vi.waitUntil(() => terminal.account.orders.size, { interval: 1 });
+    await terminal.offline();
+    await sending;
+    await expect(desk.cancel(id, "no")).rejects.toThrow("not known yet");
+    await terminal.online();
+    await vi.waitUntil(() => desk.reaches(key));
+    await desk.recover(id);
+    await desk.track(id);
+    expect(await desk.track(id)).toMatchObject({ outcome: "cancelled", summary: "no" });
+    expect(terminal.account.orders.size).toBe(0);
+  });
+
   test("while the line stays away the case is neither failed, sent again nor cancelled; then it has its result", async () => {
     const { approved, desk, terminal, opens, key } = await teamCore();
     const id = await approved({ tps: [2010] });

@@ -161,11 +161,14 @@ export class TeamDesk {
 
   async #cancel(id: number, why: string, by: "app" | "user"): Promise<TeamCase> {
     const { team, now = Date.now } = this.#options;
-    const { status } = team.need(id);
+    const { status, hand } = team.need(id);
     const cancelled = end("cancelled", why, by);
     if (status !== "approved" && status !== "waiting_entry") return team.move(id, cancelled, now());
     this.#cancelling.add(id);
-    return this.#withdraw(id, cancelled, { outcome: "cancelled", why, by }).finally(() => this.#cancelling.delete(id));
+    const withdrawing = { outcome: "cancelled", why, by } as const;
+    // What has left already is withdrawn also if the program ends before its answer comes.
+    if (hand.sending) team.move(id, remember({ withdrawing }), now());
+    return this.#withdraw(id, cancelled, withdrawing).finally(() => this.#cancelling.delete(id));
   }
 
   #withdraw(id: number, cancelled: Move, withdrawing: DeskHand["withdrawing"]): Promise<TeamCase> {
