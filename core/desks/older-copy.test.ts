@@ -3,7 +3,8 @@ import { teamCore } from "../../test/team-core.ts";
 import { watchCore } from "../../test/watch-core.ts";
 import type { UnknownDeskOrders } from "./older-copy.ts";
 
-const GOLD = { symbol: "XAUUSD", side: "BUY", volume: 0.01, own: true } as const;
+// Against what the desks send: the same trade, made meanwhile, would hold that back as well.
+const GOLD = { symbol: "XAUUSD", side: "SELL", volume: 0.01, own: true } as const;
 
 /** Keeps what its user is told. */
 function toldUser() {
@@ -21,7 +22,7 @@ test("the team sends nothing while the broker has its orders of a later time, un
   const first = await approved();
   await desk.execute(first);
   expect([opens(), team.need(first).outcome, rt.aiPause()?.by]).toEqual([0, "failed", "user"]);
-  const held = [{ ticket, symbol: "XAUUSD", type: "BUY", volume: 0.01, comment: "tim#3" }];
+  const held = [{ ticket, symbol: "XAUUSD", type: "SELL", volume: 0.01, comment: "tim#3" }];
   expect(told).toEqual([{ account: key, held }]);
 
   rt.setAiPause(false);
