@@ -117,8 +117,11 @@ function removeHighlights(rt: Runtime, now: number): void {
   for (const { id, account, data, due_at } of rt.automations.list("highlight")) {
     if (Date.parse(due_at) > now) continue;
     const steps = [
-      // One that its user has moved or named is theirs by now.
-      () => rt.drawings.get(data.drawing, account)?.user_changed_from ?? rt.drawings.remove(data.drawing, account),
+      () => {
+        // One that its user has moved or named is theirs by now.
+        const isUsers = rt.drawings.get(data.drawing, account)?.user_changed_from !== undefined;
+        if (!isUsers) rt.drawings.remove(data.drawing, account);
+      },
       () => rt.automations.remove(id),
     ];
     for (const step of steps) {

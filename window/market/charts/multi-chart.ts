@@ -77,10 +77,10 @@ export function changeUnchosen<T>(change: () => T): T {
 }
 
 /**
- * Whether others have given the active chart its symbol and the user hasn't met it yet, however long ago that was. Asked by
- * a press alone: after a yes the user is asked about the symbol, and may mean it from then on.
+ * For a press: whether its user must be asked first, since others have given the active chart its symbol and they haven't met
+ * it yet, however long ago that was. Once asked, they may mean the one that the question names.
  */
-export function isSymbolOfOthers(): boolean {
+export function asksAboutSymbol(): boolean {
   if (actorNow() || isOperated() || known.get() === "" || known.get() === chosenSymbol.get()) return false;
   known.set(EITHER);
   return true;

@@ -8,14 +8,14 @@ import { canManage, type ListedOrder, type ListedPosition } from "../../closing/
 import { PositionsPanel } from "../../orders/panel/positions-panel.tsx";
 import { type DockSide, marketSideOf, toolboxBoxStore } from "../../panels/panel-box.ts";
 import { Toolbox } from "../../panels/toolbox.tsx";
-import { isSymbolOfOthers, meetSymbolOfOthers, openSymbol } from "../charts/multi-chart.ts";
+import { asksAboutSymbol, meetSymbolOfOthers, openSymbol } from "../charts/multi-chart.ts";
 import { useMarket, useOrders, usePositions } from "../context.tsx";
 import { useGridCount } from "../grids/use-grids.ts";
 import { chartOnly, positionsHeld, showPanelTab } from "../state.ts";
 import { useTradeActions } from "../trading/actions.ts";
 import "./positions.css";
 
-const CHART_NEWS = { isUnmet: isSymbolOfOthers, meet: meetSymbolOfOthers };
+const CHART_NEWS = { isUnmet: asksAboutSymbol, meet: meetSymbolOfOthers };
 
 function MarketPositions({ table }: { table?: boolean }) {
   const { symbol, brokerSymbol, baseName, digits, limits, refreshPositions } = useMarket();

@@ -17,7 +17,7 @@ import { isNewlyLive, meetLive, type QuickMode } from "../../slip/quick-settings
 import { LATE_MS, PRESS_MS } from "../../slip/session.ts";
 import type { WayOn, WaysOn } from "../../slip/ways-on.ts";
 import { ask, confirm, type Failed } from "../../slip/without-slip.ts";
-import { isOtherSymbol, isSymbolOfOthers, meetActiveChart, meetSymbolOfOthers } from "../charts/multi-chart.ts";
+import { asksAboutSymbol, isOtherSymbol, meetActiveChart, meetSymbolOfOthers } from "../charts/multi-chart.ts";
 import { QUICK_MS } from "../messages.ts";
 import {
   againstText,
@@ -41,7 +41,7 @@ const NEWS = [
   { place: "mode", isUnmet: ({ account }) => isNewlyLive(account), meet: ({ account }) => meetLive(account) },
   { place: "account", isUnmet: ({ account }) => isUnmetVisit(account), meet: meetVisit },
   { place: "symbol", isUnmet: isOtherSymbol, meet: meetActiveChart },
-  { place: "symbol", isUnmet: isSymbolOfOthers, meet: meetSymbolOfOthers },
+  { place: "symbol", isUnmet: asksAboutSymbol, meet: meetSymbolOfOthers },
   {
     place: "lot",
     isUnmet: ({ account, symbol }) => isLotOfAi(account, symbol),

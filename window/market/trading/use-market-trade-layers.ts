@@ -11,7 +11,7 @@ import { useHeldLines } from "../../closing/moved-rows.ts";
 import { runningGridTexts } from "../../grids/overlay-layout.ts";
 import { useSlip } from "../../slip/open-slip.ts";
 import { useInstantClose } from "../../slip/quick-settings.ts";
-import { isSymbolOfOthers } from "../charts/multi-chart.ts";
+import { asksAboutSymbol } from "../charts/multi-chart.ts";
 import { useMarket, useMarketCandles, useOrders, usePositions } from "../context.tsx";
 import { useChartGrids } from "../grids/use-grids.ts";
 import { copyPriceItem } from "../menus/copy-price.ts";
@@ -74,7 +74,7 @@ export function useTradeLineActions(): TradeLineActions {
 
   async function closePositionFromChart(ticket: number, aimed: boolean): Promise<void> {
     const position = positions?.find((one) => one.ticket === ticket);
-    const isOfOthers = isSymbolOfOthers();
+    const isOfOthers = asksAboutSymbol();
     const isHeld =
       (["account", "screen", "chart", "row"] as const).some((place) => isPressHeld(place)) ||
       isOfOthers ||
