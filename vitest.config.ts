@@ -1,8 +1,5 @@
 import { defineConfig } from "vitest/config";
 
-/** Their tests leave nothing behind in a module, so that no file has to load all of them anew. */
-const PURE = ["{core/analysis,core/studies,shared}/**/*.test.ts"];
-
 export default defineConfig({
   test: {
     globalSetup: "scripts/test-run.mjs",
@@ -12,16 +9,10 @@ export default defineConfig({
     retry: process.env.CI ? 1 : 0,
     testTimeout: 20_000,
     hookTimeout: 30_000,
-    projects: [
-      { extends: true, test: { name: "figures", include: PURE, isolate: false } },
-      {
-        extends: true,
-        test: {
-          name: "rooms",
-          include: ["{core,desktop,main,shared,shim,window,sim,test}/**/*.test.{ts,tsx}"],
-          exclude: PURE,
-        },
-      },
-    ],
+    include: ["{core,desktop,main,shared,shim,window,sim,test}/**/*.test.{ts,tsx}"],
+    isolate: false,
+    setupFiles: "test/as-new.ts",
+    // It looks only once whether there is a window.
+    server: { deps: { inline: [/@tanstack/] } },
   },
 });
