@@ -267,6 +267,25 @@ describe("a bracket by risk", () => {
     expect(sizing).toEqual({ from: "1% of equity", risk_money: 100, currency: "USD", lots: 0.2, loss_at_stop: 100 });
   });
 
+  test.each([
+    ["by a tick as the terminal checks it", "1", 4000.1, [4010], [true], 102],
+    ["by half the way to its stop as the terminal checks it", "1", 4002.5, [4010], [false], 100],
+    ["as far once its first target has left", "0", 4002.5, [4010, 4020], [true, false], 100],
+  ])("keeps to it when the price runs %s", async (_, dry, bid, tps, sent, loss_at_stop) => {
+    const match = (params: { dry?: string }) => params.dry === dry;
+    terminal.fault("trade", { delay: 60, times: 1, match });
+    const isAsked = () => terminal.commands("trade").some(({ params }) => match(params));
+    void vi.waitUntil(isAsked, { interval: 2 }).then(() => terminal.setPrice("XAUUSD", bid, 20));
+    const idea = { ...IDEA, tps, risk_percent: 1 };
+    const { legs, sizing, why, warning } = await core.call("place_bracket_order", idea);
+    expect(legs.map((leg: { sent: boolean }) => leg.sent)).toEqual(sent);
+    expect(sizing).toMatchObject({ lots: 0.2, loss_at_stop });
+    if (!sent.includes(false)) return;
+    expect(why[0].facts.why).toEqual([because("price_left_risk", { worst: 4000.7, now: 4002.7 })]);
+    if (sent[0])
+      expect(warning).toContain("send only that, not the whole entry again: the same call with a volume below 0.1");
+  });
+
   test("dollars are hundreds on a cent account, and what the tool worked out passes the limits", async () => {
     const cents = await core.terminal({ login: 2, currency: "USC", suffix: "c", balance: 1e7 });
     cents.setPrice("XAUUSDc", 4000, 20);

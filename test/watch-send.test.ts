@@ -44,6 +44,15 @@ test("a watch sends nothing when the price leaves the find while the terminal ch
   expect([status, status_note, opens()]).toEqual(["refused", expect.stringContaining("separuh jalan"), 0]);
 });
 
+test("a lot from risk is worked out again when the price has run while the terminal checked the order", async () => {
+  const { watch, found, terminal } = await watchCore();
+  terminal.fault("trade", { delay: 60, times: 1, match: ({ dry }) => dry === "1" });
+  void terminal.next("trade").then(() => terminal.setPrice("XAUUSD", 2004));
+  expect(await found(watch({ sizing: { mode: "risk", percent: 1 } }), { entry: 2000 })).toMatchObject([
+    { status: "sent", lot: 0.07, size: { entry: 2004, risk_money: 98 } },
+  ]);
+});
+
 test("a broker is let no further from the find than a watch would still send it", async () => {
   const { watch, found, terminal } = await watchCore();
   await found(watch(), { entry: 1998 });

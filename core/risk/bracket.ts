@@ -32,6 +32,7 @@ import { guardPersistence } from "./persistence.ts";
 import { DEFAULT_COMMENT, entryPrice } from "./previews/new-order.ts";
 import { autoProblems } from "./previews/position.ts";
 import { fixed, floorToStep, splitLot } from "./volume.ts";
+import { SLACK } from "./worst-for-risk.ts";
 
 export interface BracketRequest {
   symbol: string;
@@ -43,6 +44,7 @@ export interface BracketRequest {
   sl?: number;
   /** As for a single order. That of the click holds the first one: the others follow it. */
   worst_price?: number;
+  by_risk?: boolean;
   clicked_price?: number;
   /** One order for each target. */
   tps: readonly number[];
@@ -84,9 +86,6 @@ export interface Bracket {
   note?: string;
 }
 
-/** Once its first order is open, an entry may come to risk so much more than is allowed. */
-const SLACK = 0.1;
-
 /** Of what a preview warns of, its AI reads this in the answer: the order isn't held for it, or only once. */
 const TOLD_AFTER = [
   "near_margin_call",
@@ -102,7 +101,7 @@ const TOLD_AFTER = [
 /** One entry with one stop and several targets. Every order is previewed before the first one is sent. */
 export async function placeBracket(guard: TradeGuard, asked: BracketRequest): Promise<Bracket> {
   const { era, mode } = guard;
-  const { side, type = "market", price, worst_price, sl, tps, comment } = asked;
+  const { side, type = "market", price, worst_price, by_risk, sl, tps, comment } = asked;
   const symbol = await resolveSymbol(guard.broker, asked.symbol);
   await guard.broker.prime({ symbol });
   const info = await guard.broker.getSymbolInfo(symbol);
@@ -123,7 +122,7 @@ export async function placeBracket(guard: TradeGuard, asked: BracketRequest): Pr
     const rule = type === "market" ? { be_trigger, be_offset } : undefined;
     const first = i === 0 && { unread: request.volume, clicked_price, rule };
     const own = { volume: volumes[i], tp: tps[i], bracket: token, ...first };
-    const leg = { symbol, side, type, price, worst_price, sl, comment, ...own };
+    const leg = { symbol, side, type, price, worst_price, by_risk, sl, comment, ...own };
     const preview = await guard.previewOpen({ ...leg, expires_in_minutes }).catch((error) => {
       const takesNoEnd = retcodeOf(errorText(error)) === RETCODE_INVALID_EXPIRATION;
       if (expires_in_minutes === undefined || !takesNoEnd) throw error;
@@ -269,7 +268,8 @@ function unsentReason(legs: readonly BracketLeg[], why: readonly Reason[]): Reas
   const volume = exact(sum(missing, (leg) => leg.volume));
   // Whoever has ended it doesn't want the rest.
   const isWanted = hasLeft(legs) && missing.length > 0 && !isFor(why, "targets_ended_early", "ended_in_mt5");
-  const rest = isWanted && { rest: { volume, tps: missing.map(({ tp }) => tp) } };
+  const tooMany = isFor(why, "price_left_risk") && ({ too_many: true } as const);
+  const rest = isWanted && { rest: { volume, tps: missing.map(({ tp }) => tp), ...tooMany } };
   const unsure = legs.filter(({ fate }) => fate === "unknown").length;
   const counts = { n: legs.length, unsent: missing.length, ...(unsure > 0 && { unsure }) };
   return because("targets_unsent", { ...counts, why, ...rest });

@@ -77,6 +77,7 @@ interface Clicked {
   side: Side;
   clicked_price?: number;
   worst_price?: number;
+  by_risk?: boolean;
 }
 
 /** By how much the price has got worse since the click; below 0 if it is better. */
@@ -95,11 +96,14 @@ export function leftClickProblems({ max_deviation_points }: RiskLimits, click: C
 const rangeLeft = ({ side, worst_price: worst }: Clicked, { bid, ask }: SymbolInfo): number =>
   worst ? (side === "BUY" ? worst - ask : bid - worst) : Number.POSITIVE_INFINITY;
 
-/** What a desk sends by itself was agreed to up to this price, whatever the user's allowed slippage is. */
+/**
+ * What a desk sends by itself was agreed to up to this price, whatever the user's allowed slippage is, and so are lots that
+ * were worked out from a risk.
+ */
 export function leftRangeProblems(order: Clicked, info: SymbolInfo): Reason[] {
   if (rangeLeft(order, info) >= -NOISE) return [];
   const now = order.side === "BUY" ? info.ask : info.bid;
-  return [because("price_left_range", { worst: order.worst_price!, now })];
+  return [because(order.by_risk ? "price_left_risk" : "price_left_range", { worst: order.worst_price!, now })];
 }
 
 /** What is left for the broker, in points: of the allowed slippage, and of the range of the order's plan. */

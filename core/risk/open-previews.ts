@@ -73,6 +73,8 @@ export interface StoredPreview extends Confirmable {
   clicked?: number;
   /** For a market order that a desk has planned: the worst price at which it is to enter. */
   worst?: number;
+  /** It is the one at which its lots lose as much as was to be risked. */
+  byRisk?: boolean;
   /** For a change: what the entry had. */
   seen?: OrderChange;
   /** For an automatic stop: the rule that the position had; none if that wasn't to be read. */

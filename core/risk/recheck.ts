@@ -161,18 +161,20 @@ export async function recheckAgainst(guard: TradeGuard, preview: StoredPreview |
   if (left >= volume) return [];
   await assertGone(broker);
   preview.against = open;
-  const isKnown = (before: (typeof against)[number]) =>
-    open.some(({ ticket, volume }) => ticket === before.ticket && volume >= before.volume) ||
-    audit.endedBy(opts.accountKey ?? "", [before.ticket!]).ais?.includes(lastingName(by)!);
+  const isKnown = (before: (typeof against)[number]) => {
+    const left = open.find(({ ticket }) => ticket === before.ticket);
+    if (left && left.volume >= before.volume) return true;
+    return audit.endedBy(opts.accountKey ?? "", [before.ticket!], left !== undefined).ais?.includes(lastingName(by)!);
+  };
   return against.every(isKnown) ? [] : [because("opposite_closed", { symbol, held, volume, left })];
 }
 
 /** The checks may have taken so long that the price has left the one that was clicked, or the range of its plan. */
 export async function recheckClicked({ broker, limits }: TradeGuard, preview: StoredPreview): Promise<Reason[]> {
-  const { request, clicked, worst } = preview;
+  const { request, clicked, worst, byRisk } = preview;
   if (request.action !== "open" || request.type !== "market" || !(clicked || worst)) return [];
   const info = await broker.checked.getSymbolInfo(request.symbol);
-  const click = { side: request.side, clicked_price: clicked, worst_price: worst };
+  const click = { side: request.side, clicked_price: clicked, worst_price: worst, by_risk: byRisk };
   request.deviation = deviationLeft(limits, click, info);
   return [...leftClickProblems(limits, click, info), ...leftRangeProblems(click, info)];
 }

@@ -458,18 +458,23 @@ export class AuditLog {
     return sql(this.#db, query).get(account, ticket) !== undefined;
   }
 
-  /** Which AIs have lately cancelled or closed what has these tickets, and whether a waiting order is among it. */
-  endedBy(account: string, tickets: readonly number[]): { ais?: string[]; waited?: true } {
-    const ais = sql<{ ai: string }>(
+  /**
+   * Which AIs have lately cancelled or closed what has these tickets, and whether a waiting order is among it. Where anybody
+   * else has ended some of them, none is named. Whoever closed a part has ended nothing; `inPart`: they count as well.
+   */
+  endedBy(account: string, tickets: readonly number[], inPart = false): { ais?: string[]; waited?: true } {
+    const endings = sql<{ ai: string; ticket: number }>(
       this.#db,
-      `SELECT DISTINCT source || coalesce(':' || client, '') AS ai
-       FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
-       WHERE ${LEFT} AND source IS NOT NULL AND (action IN ('cancel', 'close') AND request ->> 'ticket' IN (SELECT value FROM json_each(?))
-         OR action = 'close_many' AND EXISTS (SELECT 1 FROM json_each(?) AS ended
-           WHERE ',' || (request ->> 'tickets') || ',' LIKE '%,' || ended.value || ',%'))`,
-    )
-      .all(account, JSON.stringify(tickets), JSON.stringify(tickets))
-      .map(({ ai }) => ai);
+      `SELECT DISTINCT source || coalesce(':' || client, '') AS ai, ended.value AS ticket
+       FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000) AS done, json_each(?) AS ended
+       WHERE ${LEFT} AND source IS NOT NULL AND (
+         action IN ('cancel', 'close') AND request ->> 'ticket' = ended.value AND (? OR NOT EXISTS (
+           SELECT 1 FROM audit AS asked WHERE asked.token = done.token AND asked.detail ->> 'stays_open' > 0))
+         OR action = 'close_many' AND ',' || (request ->> 'tickets') || ',' LIKE '%,' || ended.value || ',%' AND NOT EXISTS (
+           SELECT 1 FROM json_each(done.detail, '$.skipped') AS kept WHERE kept.value ->> 'ticket' = ended.value))`,
+    ).all(account, JSON.stringify(tickets), Number(inPart));
+    const isTold = tickets.every((each) => endings.some(({ ticket }) => ticket === each));
+    const ais = isTold ? [...new Set(endings.map(({ ai }) => ai))] : [];
     const waited = [...this.askedWith(account, tickets).values()].some(({ type }) => type !== "market");
     return { ...(ais.length > 0 && { ais }), ...(waited && { waited }) };
   }

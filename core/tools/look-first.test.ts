@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { reasonsOf } from "../../shared/refusals/refusals.ts";
+import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { begin, going, type Press, type Thread } from "../call/call.ts";
 import { unreadBeside } from "../risk/unread.ts";
@@ -217,6 +217,24 @@ test.each([
     expect((await call("preview_order", order)).warnings).not.toContainEqual(expect.stringContaining(said));
   },
 );
+
+test("what an AI has closed a part of, and its user the rest, isn't told as closed by that AI", async () => {
+  const { core, terminal, call } = await aiCore();
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.1 };
+  terminal.fault("trade", { drop: "after", times: 1, match: LOST.match });
+  await expect(call("quick_order", order)).rejects.toThrow("MAY have been executed");
+  const [{ key }] = core.rt.accounts.values();
+  await expect.poll(() => core.rt.audit.knownTickets(key), { timeout: 15_000 }).toHaveLength(1);
+  const [ticket] = core.rt.audit.knownTickets(key);
+  for (const list of ["get_positions", "get_trade_history"]) await call(list);
+  await call("confirm_trade", {
+    confirm_token: (await call("preview_close_position", { ticket, volume: 0.02 })).confirm_token,
+  });
+  terminal.close(ticket);
+  const preview = () => core.call("preview_order", order);
+  const { why } = await begin({ kind: "ai", client: "mcp", name: "Other" }, preview);
+  expect(why).toContainEqual(because("order_closed_since", { symbol: "XAUUSD", side: "BUY", tickets: [ticket] }));
+});
 
 test("a stop that was lost isn't set again unread where another AI has set a newer one", async () => {
   const { core, terminal, call } = await aiCore();

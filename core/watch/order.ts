@@ -9,6 +9,7 @@ import { voidPassed } from "../desks/void-level.ts";
 import { lots, priceText } from "../report/page/format.ts";
 import type { NewOrder } from "../risk/previews/new-order.ts";
 import { fixed } from "../risk/volume.ts";
+import { worstForRisk } from "../risk/worst-for-risk.ts";
 import { ct } from "../text/ct.ts";
 import type { Ending, Job } from "./job.ts";
 import { fillPrice, findingProblem, priceLeft, worstPrice } from "./prices.ts";
@@ -64,6 +65,14 @@ export function leftByPrice(
   return { status: "skipped", text };
 }
 
+/** Up to which price a market order may enter. `byRisk`: where its lots begin to lose more than was to be risked. */
+function latest(finding: WatchFinding, byRisk?: number): Pick<NewOrder, "worst_price" | "by_risk"> {
+  const worst_price = worstPrice(finding);
+  const toStop = (price: number) => Math.abs(price - finding.sl);
+  const isFirst = byRisk !== undefined && !(worst_price !== undefined && toStop(worst_price) <= toStop(byRisk));
+  return isFirst ? { worst_price: byRisk, by_risk: true } : { worst_price };
+}
+
 /** The order that a finding makes at the prices of this moment, or why it makes none. Throws when they can't be read. */
 export async function orderFor(
   job: Job,
@@ -110,6 +119,11 @@ export async function orderFor(
   const { lot, ...cut } = sized;
   const risk = Number.isFinite(lossPerLot) ? lossPerLot * lot : 0;
   const percent = equity > 0 ? (risk / equity) * 100 : 0;
+  const { sizing } = config;
+  const byRisk =
+    sizing.mode === "risk"
+      ? worstForRisk(info, { entry, sl, asked: (equity * sizing.percent) / 100, loss: risk })
+      : undefined;
   const guarded = config.exits === "ai";
   const minutesLeft = Math.max(1, Math.ceil((Date.parse(finding.valid_until) - job.now()) / 60_000));
   return {
@@ -119,7 +133,7 @@ export async function orderFor(
       type: order_type,
       volume: lot,
       // Its user says yes to the price that the slip shows.
-      worst_price: byUser ? undefined : worstPrice(finding),
+      ...(!byUser && !waits && latest(finding, byRisk)),
       comment: orderComment(finding),
       ...(guarded && { sl, tp }),
       ...(waits && { price: entry, expires_in_minutes: minutesLeft }),

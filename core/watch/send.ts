@@ -1,5 +1,14 @@
 import { errorText } from "../../shared/error-text.ts";
-import { because, isFor, isOfLimits, reasonsOf, refuse, toUser, userWords } from "../../shared/refusals/refusals.ts";
+import {
+  because,
+  isFor,
+  isOfLimits,
+  reasonsOf,
+  refuse,
+  refusedFor,
+  toUser,
+  userWords,
+} from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Watch, WatchFinding } from "../../shared/watch.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
@@ -110,8 +119,14 @@ export async function sendClaimed(job: Job, finding: WatchFinding): Promise<void
       sendSized(job, finding, sized, () => job.guard.previewOpen({ ...sized.order, unread: sized.order.volume }));
     return { sized, answer: await going({ revoked, takenOver }, send) };
   };
+  /** While the terminal checked it, the price may have left the one from which its lot was worked out. */
+  const resized = () =>
+    attempt().catch((error) => {
+      if (!refusedFor(error, "price_left_risk")) throw error;
+      return attempt();
+    });
   const persist = persistence(job.broker, job.lostMs);
-  const sent = await persist(attempt).catch((error) => refused(sleptSince() ? slept() : whyNot(error).slice(0, 380)));
+  const sent = await persist(resized).catch((error) => refused(sleptSince() ? slept() : whyNot(error).slice(0, 380)));
   if ("text" in sent) endFinding(job, finding, "sending", sent);
   else await conclude(job, finding, sent.sized, sent.answer);
 }

@@ -198,6 +198,12 @@ export const CONFIRMING_REASONS = {
     id: "Harga sudah {now}, melewati batas entry yang direncanakan ({worst}), jadi order tidak dikirim.",
     en: "The price is {now} by now, beyond the planned entry ({worst}), so the order was not sent.",
   }),
+  /** `worst`: from there on, the lots lose more than the risk that they were worked out from. */
+  price_left_risk: wording<{ worst: number; now: number }>({
+    ai: "the price is {now} by now: entered beyond {worst}, these lots would lose more at the stop than the risk that was asked for, so this was not sent. At this price, the risk allows fewer lots",
+    id: "Harga sudah {now}: dengan lot ini, rugi di SL akan melebihi risiko yang diminta, jadi order tidak dikirim.",
+    en: "The price is {now} by now: with this lot, the SL would lose more than the risk that was asked for, so the order was not sent.",
+  }),
   simulation_began: wording({
     ai: "DRY_RUN was switched on meanwhile",
     id: "Mode simulasi dinyalakan sementara itu.",

@@ -381,7 +381,7 @@ export const GRID_REASONS = {
   }),
   /**
    * `unsent`: how many surely haven't left; none if the last one's answer was lost. `rest`: those, where others of the entry
-   * have left.
+   * have left; `too_many`: from the price of now, so many lots lose more than was to be risked.
    */
   /** `unsure`: beside the unsent ones, those whose answer was lost. */
   targets_unsent: wording<{
@@ -389,12 +389,12 @@ export const GRID_REASONS = {
     unsent: number;
     unsure?: number;
     why: readonly Reason[];
-    rest?: { volume: number; tps: readonly number[] };
+    rest?: { volume: number; tps: readonly number[]; too_many?: true };
   }>({
     ai: ({ why, rest }, say) => {
       const alone =
         rest &&
-        ` If the user still wants the missing part, send only that, not the whole entry again: the same call with volume ${rest.volume} (no risk_percent or risk_usd) and tps [${rest.tps.join(", ")}].`;
+        ` If the user still wants the missing part, send only that, not the whole entry again: the same call with ${rest.too_many ? "a volume below" : "volume"} ${rest.volume} (no risk_percent or risk_usd) and tps [${rest.tps.join(", ")}].`;
       const cause = why.map(say).join("; ").replace(/\.$/, "");
       return `not every leg was sent: ${cause}. Check get_positions before doing anything else.${alone ?? ""}`;
     },

@@ -61,6 +61,8 @@ export interface NewOrder {
   clicked_price?: number;
   /** Market orders that a desk has planned: it isn't to enter at a worse price than this. */
   worst_price?: number;
+  /** From there on, its lots would lose more than the risk that they were worked out from. */
+  by_risk?: boolean;
   /** Stop-limit orders: the price of the limit order that the trigger places. */
   limit_price?: number;
   expires_in_minutes?: number;
@@ -199,7 +201,8 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   };
   const inDay = day ? ordersInDay(limits, account.currency, day, ofOrder.spread_cost) : Number.POSITIVE_INFINITY;
   const check: QuickCheck = { at, info, volume, covers: Math.min(most - entries.count, inDay), opens };
-  const atMarket = type === "market" && { entry, clicked: order.clicked_price, worst: order.worst_price };
+  const { clicked_price: clicked, worst_price: worst, by_risk: byRisk } = order;
+  const atMarket = type === "market" && { entry, clicked, worst, byRisk };
   const { expires_in_minutes: removedAfter, bracket, unread } = order;
   const ofUnread = unread && { unread, costly: { why: costly, by: [order.price, order.sl, order.rule] } };
   const { earlier, closed } = unsure ?? {};

@@ -7,6 +7,7 @@ import { lostDistance } from "../../analysis/lost-distance.ts";
 import { worthAt } from "../../analysis/money-per-price.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
+import { sum } from "../../analysis/sum.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import { theCall } from "../../call/call.ts";
@@ -14,6 +15,7 @@ import type { Bracket, BracketRequest } from "../../risk/bracket.ts";
 import { bracketSize } from "../../risk/bracket-size.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { entryPrice } from "../../risk/previews/new-order.ts";
+import { worstForRisk } from "../../risk/worst-for-risk.ts";
 import { moveValue } from "../market/move-value.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -30,6 +32,14 @@ interface BracketSizing {
   capped?: string;
 }
 
+interface SizedByRisk {
+  sizing: BracketSizing;
+  /** The worst price at which these lots may enter. */
+  worst: number;
+  /** At the stop, in the account's currency; `filled`: the price, if another than that of the sizing. */
+  lossOf(lots: number, filled?: number): number;
+}
+
 const positive = z.number().positive();
 
 /** Who gives more percent has most likely meant money, and nobody confirms this order. */
@@ -40,7 +50,7 @@ async function sizeByRisk(
   { broker, guard }: TradingAccount,
   { symbol, side, type, price, sl, tps }: Omit<BracketRequest, "volume"> & { sl: number },
   { amount, inUsd }: { amount: number; inUsd: boolean },
-): Promise<BracketSizing> {
+): Promise<SizedByRisk> {
   const [info, { equity, currency }] = await Promise.all([
     broker.checked.getSymbolInfo(await resolveSymbol(broker, symbol)),
     broker.checked.getAccount(),
@@ -64,7 +74,8 @@ async function sizeByRisk(
     );
   }
   if (money > equity) throw unfit(`risk_usd ${amount} is more than the whole equity of ${equity} ${currency}`);
-  const lossPerLot = moveValue(info) * worthAt(sl, info, currency) * lostDistance(distance, info);
+  const perPrice = moveValue(info) * worthAt(sl, info, currency);
+  const lossPerLot = perPrice * lostDistance(distance, info);
   const risk = { money, lossPerLot, targets: tps.length, unitsPerUsd: units };
   const size = bracketSize(risk, info, guard.limits);
   const { lots: most = size.lots } = theCall().agreedTo ?? {};
@@ -72,15 +83,26 @@ async function sizeByRisk(
     size.lots > most
       ? { lots: most, capped: `the user agreed to ${most} lot; by now the risk allows ${size.lots}` }
       : size;
+  const loss = lossPerLot * lots;
   return {
-    from: inUsd ? `${amount} USD` : `${amount}% of equity`,
-    risk_money: round(money),
-    currency,
-    lots,
-    loss_at_stop: round(lossPerLot * lots),
-    capped,
+    sizing: {
+      from: inUsd ? `${amount} USD` : `${amount}% of equity`,
+      risk_money: round(money),
+      currency,
+      lots,
+      loss_at_stop: round(loss),
+      capped,
+    },
+    worst: worstForRisk(info, { entry, sl, asked: money, loss }),
+    lossOf: (volume, filled) => perPrice * lostDistance(directionOf(side) * ((filled || entry) - sl), info) * volume,
   };
 }
+
+/** The price may have moved since the lots were worked out. What hasn't filled counts from the price of then. */
+const asFilled = ({ sizing, lossOf }: SizedByRisk, { legs }: Bracket): BracketSizing => ({
+  ...sizing,
+  loss_at_stop: round(sum(legs, ({ volume, result }) => lossOf(volume, result?.fill_price))),
+});
 
 type Size = Partial<Record<"volume" | "risk_percent" | "risk_usd", number>>;
 
@@ -89,12 +111,12 @@ async function sized(
   account: TradingAccount,
   order: Parameters<typeof sizeByRisk>[1],
   { volume, risk_percent, risk_usd }: Size,
-): Promise<{ volume: number; sizing?: BracketSizing }> {
+): Promise<{ volume: number; byRisk?: SizedByRisk }> {
   const given = [volume, risk_percent, risk_usd].filter((amount) => amount !== undefined);
   if (given.length !== 1) throw unfit("give exactly one of volume, risk_percent, risk_usd");
   if (volume) return { volume };
-  const sizing = await sizeByRisk(account, order, { amount: given[0], inUsd: risk_usd !== undefined });
-  return { volume: sizing.lots, sizing };
+  const byRisk = await sizeByRisk(account, order, { amount: given[0], inUsd: risk_usd !== undefined });
+  return { volume: byRisk.sizing.lots, byRisk };
 }
 
 export const bracketTools = [
@@ -160,10 +182,13 @@ export const bracketTools = [
     async run({ volume, risk_percent, risk_usd, type, ...order }, rt): Promise<Bracket & { sizing?: BracketSizing }> {
       const request = { ...order, type: orderType(type, order.price) };
       const account = rt.account();
-      const size = await sized(account, request, { volume, risk_percent, risk_usd });
-      const clicked_price = request.type === "market" ? theCall().agreedTo?.price : undefined;
-      const bracket = await account.guard.bracket({ ...request, volume: size.volume, clicked_price });
-      return { ...bracket, ...(size.sizing && { sizing: size.sizing }) };
+      const { byRisk, ...size } = await sized(account, request, { volume, risk_percent, risk_usd });
+      const atMarket = request.type === "market" && {
+        clicked_price: theCall().agreedTo?.price,
+        ...(byRisk && { worst_price: byRisk.worst, by_risk: true }),
+      };
+      const bracket = await account.guard.bracket({ ...request, ...size, ...atMarket });
+      return { ...bracket, ...(byRisk && { sizing: asFilled(byRisk, bracket) }) };
     },
   }),
 ];

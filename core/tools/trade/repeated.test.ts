@@ -584,5 +584,17 @@ test("an AI's order against a position is stopped once when that has closed sinc
   const again = () => call("confirm_trade", { confirm_token: turned.confirm_token });
   await expect(again()).rejects.toThrow("since this preview you have sent SELL MARKET 0.04 XAUUSD");
   expect(await again()).toMatchObject({ executed: true });
+
+  // So it is with a part, unless others close the rest.
+  const held = open();
+  for (const isClosed of [false, true]) {
+    const against = await call("preview_order", sell);
+    const part = await call("preview_close_position", { ticket: held, volume: 0.1 });
+    await call("confirm_trade", { confirm_token: part.confirm_token });
+    if (isClosed) terminal.close(held);
+    const sent = call("confirm_trade", { confirm_token: against.confirm_token });
+    if (isClosed) await expect(sent).rejects.toThrow("which this order goes against, has closed since the preview");
+    else expect(await sent).toMatchObject({ executed: true });
+  }
   await core.stop();
 });
