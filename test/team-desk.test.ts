@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import { armedAccounts } from "../core/accounts/armed.ts";
 import { asProgram, begin, callerNamed } from "../core/call/call.ts";
+import type { AutoRule } from "../core/risk/auto-stops.ts";
 import { lookForMissing } from "../core/risk/missing-levels.ts";
 import { lookForOwedStops } from "../core/risk/overdue-stops.ts";
 import { PAPER_RULES } from "../core/risk/paper-account.ts";
@@ -914,6 +915,21 @@ describe("an open position", () => {
     for (const price of prices) terminal.setPrice("XAUUSD", price);
     expect([position.sl, (await desk.track(id)).outcome]).toEqual([stop, null]);
     position.sl = nearer;
+    expect((await desk.track(id)).outcome).toBe("taken_over");
+  });
+
+  test("whose stop is moved by an automatic stop that somebody else has set stays the team's", async () => {
+    const { id, desk, terminal, positions, rt, key } = await active();
+    const { guard } = rt.resolve(key);
+    const give = async (rule: AutoRule) =>
+      guard.confirm((await guard.previewAuto(positions[0].ticket, rule)).confirm_token);
+    await give({ be_trigger: 4, be_offset: 0.5 });
+    await vi.waitUntil(() => terminal.market.clock.server() > positions[0].time, 2000);
+    for (const price of [2005, 2001]) terminal.setPrice("XAUUSD", price);
+    await give({ trail: 30 });
+    expect([positions[0].sl, (await desk.track(id)).outcome]).toEqual([2000.5, null]);
+    // The other one has no such rule.
+    positions[1].sl = 2000.5;
     expect((await desk.track(id)).outcome).toBe("taken_over");
   });
 

@@ -93,6 +93,22 @@ test.each(["the program", "MT5"])("a stop that its user has changed in %s stays 
   expect((await acted(gold, { do: "close", ...on })).status).toBe("done");
 });
 
+test("a stop that an automatic stop has moved, whoever set it, stays the watch's until its user moves it", async () => {
+  const { acted, gold, on, terminal, call, rt, booked, tickUntil } = await entered();
+  const held = terminal.account.positions.get(on.ticket)!;
+  const trade = async (tool: string, args: object) => {
+    const { confirm_token } = await call(tool, { ticket: on.ticket, ...args });
+    await call("confirm_trade", { confirm_token });
+  };
+  await trade("preview_auto_stop", { be_trigger: 4, be_offset: 0.5 });
+  terminal.setPrice("XAUUSD", 2005);
+  await vi.waitUntil(async () => (await rt.resolve().broker.getPositions())[0].sl === 2000.5);
+  // Also before a look has seen it.
+  expect([(await acted(gold, { do: "move_sl", sl: 2002, ...on })).status, held.sl]).toEqual(["done", 2002]);
+  await trade("preview_modify_position", { sl: 2000.5 });
+  await tickUntil(() => booked().own_sl === null);
+});
+
 test.each([
   ["price", { price_open: 1990 }, "Harga order diubah di luar", "its price is 1990, changed by the user since"],
   ["tp", { tp: 2030 }, "TP diubah di luar", "take profit, changed by the user since"],

@@ -110,3 +110,36 @@ test.each([
   expect([await stopAfterLook(), await stopAfterLook()]).toEqual([sl, sl]);
   await core.stop();
 });
+
+test("a late trailing stop goes where it belongs, though the expert has moved it a part of the way", async () => {
+  const core = await startCore();
+  let now = Date.now();
+  const terminal = await core.terminal({ clock: () => now });
+  const account = core.rt.online()[0];
+  const trade = async (tool: string, args: Record<string, unknown>) => {
+    const { confirm_token } = await core.call(tool, args);
+    await core.call("confirm_trade", { confirm_token });
+  };
+  const price = (at: number) => {
+    now += 2000;
+    terminal.setPrice("XAUUSD", at, 0);
+  };
+  price(2000);
+  await trade("preview_order", { symbol: "XAUUSD", side: "BUY", volume: 0.01, sl: 1990 });
+  const [position] = terminal.account.positions.values();
+  const { ticket } = position;
+  for (const at of [2030, 2021]) price(at);
+  await trade("preview_auto_stop", { ticket, trail: 8 });
+  await expect.poll(() => position.sl).toBe(2013);
+  const told = await moveOverdueStops(account.guard, [ticket], { trail: 8 });
+  expect(told).toMatchObject([{ reason: { code: "auto_stop_missed", facts: { to: 2022 } } }]);
+  for (const [at, sl] of [
+    [2021.5, 2013.5],
+    [2024, 2022],
+  ]) {
+    price(at);
+    await asProgram(() => lookForOwedStops(account));
+    expect(position.sl).toBe(sl);
+  }
+  await core.stop();
+});

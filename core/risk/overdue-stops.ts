@@ -2,6 +2,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { because, Refusal, reasonsOf, refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
+import { loosens } from "../analysis/changed-since.ts";
 import { levelsOf } from "../analysis/deals.ts";
 import { groupBy } from "../analysis/group-by.ts";
 import { NOISE } from "../analysis/round.ts";
@@ -14,6 +15,7 @@ import { type AutoRule, wantedStop } from "./auto-stops.ts";
 import { stopProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { isFreshlyOpened, wasLeftOut } from "./missing-levels.ts";
+import { canBeByRule } from "./moved-by-rule.ts";
 import { guardPersistence } from "./persistence.ts";
 import { Refused } from "./refused.ts";
 import { fixed } from "./volume.ts";
@@ -51,7 +53,7 @@ function sentStop({ audit, opts }: TradeGuard, { ticket }: Position): number | u
   return asked && (asked.sl ?? 0);
 }
 
-/** Whether somebody has moved or removed the position's stop, which was there `before`. */
+/** Whether somebody has moved or removed the position's stop, which was there `before`: not the expert, by its rule. */
 export async function isStopMoved(
   guard: TradeGuard,
   position: Position,
@@ -64,7 +66,8 @@ export async function isStopMoved(
   // The broker rounds a stop to its ticks.
   if (Math.abs(sl - before) <= tick_size / 2 + NOISE) return false;
   const { server_time } = await broker.getAccount();
-  return !(wasLeftOut(broker, position, "sl") && isFreshlyOpened(position, server_time));
+  if (wasLeftOut(broker, position, "sl") && isFreshlyOpened(position, server_time)) return false;
+  return !(await canBeByRule(guard, [position]));
 }
 
 /**
@@ -163,9 +166,9 @@ function owe(guard: TradeGuard, { ticket, sl }: Position, to: number): void {
 }
 
 /** Whether the position's stop is to be moved to where it belongs as soon as the price allows. */
-export function isStopOwed(guard: TradeGuard, { ticket, sl }: Position): boolean {
+export function isStopOwed(guard: TradeGuard, { ticket, type, sl }: Position): boolean {
   const { stuck, removing } = ruleOf(guard, ticket) ?? {};
-  return stuck?.isOwed === true && !removing && Math.abs(sl - stuck.sl) <= NOISE;
+  return stuck?.isOwed === true && !removing && loosens({ type, sl: stuck.to }, sl);
 }
 
 /** Moves the stops that couldn't go where they belong as soon as the price allows, unless somebody has moved them since. */
@@ -184,8 +187,10 @@ export async function lookForOwedStops({ key, broker, guard }: TradingAccount): 
       if (!position || !rule?.stuck?.isOwed || rule.removing) continue;
       const { sl, to } = rule.stuck;
       if (Math.abs(position.sl - sl) > NOISE) {
-        audit.rules.keep(key, { ...rule, stuck: undefined });
-        continue;
+        // By the price of now, the expert may move it a part of the way.
+        const isOnItsWay = isStopOwed(guard, position) && (await canBeByRule(guard, [position]));
+        audit.rules.keep(key, { ...rule, stuck: isOnItsWay ? { ...rule.stuck, sl: position.sl } : undefined });
+        if (!isOnItsWay) continue;
       }
       await move(guard, position, to);
       refused.forget(guard, ticket);

@@ -16,7 +16,7 @@ import {
   tx,
 } from "./db.ts";
 import { DeclinedDeeds } from "./declined-deeds.ts";
-import { ExpertRules } from "./expert-rules.ts";
+import { type AutoRequest, ExpertRules } from "./expert-rules.ts";
 import { LOST, LostOrders } from "./lost-orders.ts";
 import { OutgoingOrders } from "./outgoing-orders.ts";
 import { Owed } from "./owed.ts";
@@ -395,6 +395,13 @@ export class AuditLog {
     return sql(this.#db, text).get(ticket, account, action) !== undefined;
   }
 
+  /** Whether a change that went through the gate has put the stop of this position or order there. */
+  hasSetStop(account: string, ticket: number, sl: number, rounded: number): boolean {
+    const text = `SELECT 1 FROM audit WHERE ${CHANGED} AND json_extract(request, '$.ticket') = ? AND account = ?
+       AND abs(json_extract(detail, '$.changed.sl.to') - ?) <= ?`;
+    return sql(this.#db, text).get(ticket, account, sl, rounded) !== undefined;
+  }
+
   /**
    * For a change of this level that was asked for before, without an answer, within the last `ms`: what the level was then,
    * and which AI has changed it since.
@@ -477,6 +484,15 @@ export class AuditLog {
     const ais = isTold ? [...new Set(endings.map(({ ai }) => ai))] : [];
     const waited = [...this.askedWith(account, tickets).values()].some(({ type }) => type !== "market");
     return { ...(ais.length > 0 && { ais }), ...(waited && { waited }) };
+  }
+
+  /** The automatic stops that the position was lately given, also those that it no longer has. */
+  rulesSet(account: string, ticket: number): AutoRequest[] {
+    const query = `SELECT request FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
+       WHERE action = 'auto' AND ${LEFT} AND json_extract(request, '$.ticket') = ?`;
+    return sql<{ request: string }>(this.#db, query)
+      .all(account, ticket)
+      .map(({ request }) => JSON.parse(request));
   }
 
   /** Whether somebody has lately taken away the position's automatic stop, or tried to. */

@@ -1,6 +1,6 @@
 import type { TeamCase, TeamExecution, TeamPlan } from "../../shared/team.ts";
 import { loosens } from "../analysis/changed-since.ts";
-import { directionOf, lotsOf } from "../analysis/positions.ts";
+import { lotsOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Deal, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
@@ -54,30 +54,24 @@ export const userMovedOrder = (one: SentCase, orders: readonly PendingOrder[]): 
       hasOtherEnd(one, order),
   );
 
-/** Whether the expert's rule puts stops here: break-even at the entry, trailing from there on. */
-function isPlaceOfRule(one: PlannedCase, { sl, price_open }: Position): boolean {
-  const { trail_distance, side } = one.plan;
-  if (samePrice(one, sl, price_open)) return hasRule(one.plan);
-  return sl > 0 && Boolean(trail_distance) && (sl - price_open) * directionOf(side) > 0;
-}
+type SetBy = "team" | "user" | "rule or user";
 
 /**
- * Who has set the position's stop, as far as it tells. What is said to be the rule's may be its user's, unless the price has
- * come far enough. The team and the rule only ever tighten a stop.
+ * Who has set the position's stop, as far as it tells. The team and the expert's rules only ever tighten one, and `canBeByRule`
+ * tells whether such a rule has.
  */
-export function stopSetBy(one: PlannedCase, position: Position): "team" | "rule" | "user" {
+export function stopSetBy(one: PlannedCase, position: Position): SetBy {
   const { plan, hand } = one;
   const { ticket, type, sl } = position;
   const seen = hand.seen?.[ticket]?.sl ?? 0;
   if (seen > 0 && samePrice(one, sl, seen)) return "team";
   if (loosens({ type, sl: seen }, sl)) return "user";
   if (sl === 0) return isUnset(one, position) ? "team" : "user";
-  if (isAmong(one, sl, [plan.sl, ...(hand.stops ?? [])])) return "team";
-  return isPlaceOfRule(one, position) ? "rule" : "user";
+  return isAmong(one, sl, [plan.sl, ...(hand.stops ?? [])]) ? "team" : "rule or user";
 }
 
 /** The same for its stop and its target together. */
-export const setBy = (one: PlannedCase, position: Position): "team" | "rule" | "user" =>
+export const setBy = (one: PlannedCase, position: Position): SetBy =>
   isTeamsTarget(one, position) ? stopSetBy(one, position) : "user";
 
 const isEntry = ({ entry }: Deal) => entry === "IN";

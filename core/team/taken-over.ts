@@ -1,5 +1,5 @@
 import type { PendingOrder, Position } from "../bridge/records.ts";
-import { canBeByRule } from "./by-rule.ts";
+import { canBeByRule } from "../risk/moved-by-rule.ts";
 import { wasOrderMoved } from "./entry-moved.ts";
 import type { Job } from "./job.ts";
 import { atBroker, type PlannedCase, type SentCase, setBy, userMovedOrder } from "./readings.ts";
@@ -10,8 +10,13 @@ export async function isTakenOver(job: Job, one: PlannedCase, positions: readonl
   const isUsers = (position: Position) =>
     audit.isMovedByOthers(position.ticket, one.account) || setBy(one, position) === "user";
   if (positions.some(isUsers)) return true;
-  const byRule = positions.filter((position) => setBy(one, position) === "rule");
-  return byRule.length > 0 && !(await canBeByRule(job, one, byRule));
+  const tightened = positions.filter((position) => setBy(one, position) === "rule or user");
+  if (tightened.length === 0) return false;
+  const { breakeven_at = 0, trail_distance = 0 } = one.plan;
+  const rule = { be_trigger: breakeven_at, trail: trail_distance };
+  // The expert may have lost the plan's rule, but not before it was set.
+  const planned = (ticket: number) => (one.hand.ruled?.includes(ticket) ? rule : undefined);
+  return !(await canBeByRule(job.guard, tightened, planned));
 }
 
 interface Entries {

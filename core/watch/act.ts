@@ -6,7 +6,7 @@ import { going } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
 import { noteFilled } from "../risk/filled.ts";
 import { ct } from "../text/ct.ts";
-import { follow, noteShown, settle } from "./care.ts";
+import { follow, noteShown, settle, withRuledStop } from "./care.ts";
 import { asWatch, type Books, changedMeanwhile, holds, type Job, readHeld, type WatchEvent } from "./job.ts";
 import { unreadable } from "./send.ts";
 import { type Step, stepFor } from "./steps.ts";
@@ -48,7 +48,9 @@ function refusalText(error: unknown): string {
 /** The step that the action comes to as things stand now; otherwise why it isn't done. */
 async function stepNow(job: Job, row: WatchAction): Promise<Step | string> {
   const own = ownTicket(job, row);
-  return typeof own === "string" ? own : stepFor(job, own, row.action, await readHeld(job.broker));
+  if (typeof own === "string") return own;
+  const held = await readHeld(job.broker);
+  return stepFor(job, await withRuledStop(job, own, held), row.action, held);
 }
 
 /** Carries out one action, once. */

@@ -3,6 +3,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { because, toUser, userWords } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TicketLevels, WatchFinding, WatchTicket } from "../../shared/watch.ts";
+import { loosens } from "../analysis/changed-since.ts";
 import { levelsOf } from "../analysis/deals.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
@@ -14,6 +15,7 @@ import { daysSince } from "../desks/find-order.ts";
 import { metSince } from "../desks/void-level.ts";
 import { iso } from "../iso.ts";
 import { whyClosed } from "../risk/missing-levels.ts";
+import { canBeByRule } from "../risk/moved-by-rule.ts";
 import { isRefusedFor } from "../risk/off-tick.ts";
 import { ct } from "../text/ct.ts";
 import { type Books, type Ending, endFinding, type Held, holds, isOverdue, type Job, readHeld } from "./job.ts";
@@ -137,8 +139,22 @@ export async function followAll(job: Job): Promise<void> {
   await settle(job);
 }
 
+/**
+ * The ticket, with its stop as its watch's own where an automatic stop has moved that, whoever has set one: nobody has changed
+ * it by hand.
+ */
+export async function withRuledStop({ guard, watches }: Job, own: WatchTicket, held: Held): Promise<WatchTicket> {
+  const position = held.positions.get(own.ticket);
+  if (!position || own.own_sl === null || !isOfOthers(own, "sl", position)) return own;
+  const isLoosened = loosens({ type: position.type, sl: own.own_sl }, position.sl);
+  if (isLoosened || !(await canBeByRule(guard, [position]))) return own;
+  watches.tickets.setOwn(own, "sl", position.sl);
+  return { ...own, own_sl: position.sl };
+}
+
 /** Notes how the broker shows a ticket now, for whoever reads its card, and completes a position that has just filled. */
-export async function follow(job: Job, own: WatchTicket, held: Held): Promise<void> {
+export async function follow(job: Job, booked: WatchTicket, held: Held): Promise<void> {
+  const own = await withRuledStop(job, booked, held);
   const position = held.positions.get(own.ticket);
   const finding = job.watches.findings.get(own.finding_id);
   const isNew = position && !own.levels?.filled && finding && finding.order_type !== "market";
