@@ -141,8 +141,11 @@ test("a key or a press that wasn't meant for the question to a close, which an A
   await yes.click();
   await expect.poll(() => positions.size).toBe(0);
 
-  // The AI's own key is meant.
+  // What it prepares meanwhile doesn't come over the question, and its own key is meant for that.
   await askToClose();
+  await prepare(ai);
+  await page.getByText("An AI waits for your answer: BUY MARKET").waitFor();
+  expect(await page.locator(".slip").count()).toBe(0);
   await ask(ai, "ui_key", { key: "Enter" });
   await expect.poll(() => positions.size).toBe(0);
 });

@@ -17,7 +17,7 @@ declare global {
 }
 
 test("an AI client from outside prepares an order for the user, who can put back the rest of its work", async () => {
-  const { dataDir, page } = await openConnected();
+  const { dataDir, page } = await openConnected({ onboardingDone: true });
   await page.evaluate(() => {
     globalThis.offered = [];
     zuv.onSlip((offer) => offered.push(offer));

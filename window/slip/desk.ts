@@ -63,8 +63,8 @@ const isTold = (slip: SlipSession): boolean => slip.hasNews || slip.leftUndone;
  * ask, that slip names it: of all that a busy AI does, its user has one slip to put away. What has left something undone
  * stays on the screen until its user has put it away.
  *
- * Whoever is writing, or has put a slip away and is on the way to something, perhaps to stop an AI that has run away, goes
- * on with that: until they rest, no AI's slip comes over it. Only after a yes to an AI's order its next one comes at once.
+ * Whoever is writing, has a dialog, a menu or a question open, or has put a slip away and is on the way to something, perhaps
+ * to stop an AI that has run away, goes on with that: until they rest, no AI's slip comes over it. Only after a yes to an AI's order its next one comes at once.
  */
 export class SlipDesk {
   #slips: readonly SlipSession[] = [];
@@ -306,9 +306,9 @@ export class SlipDesk {
     this.#showNext();
   }
 
-  /** Who is writing would answer with the keys that were meant for the next field. */
+  /** They would answer with the keys that were meant for the next field, or with the press for what they have open. */
   #isUserBusy(): boolean {
-    if (!this.#isUserOnWay) this.#waitFor(this.#outside.userTyping());
+    if (!this.#isUserOnWay) this.#waitFor(this.#outside.userBusy());
     return this.#isUserOnWay;
   }
 

@@ -48,9 +48,17 @@ export const correctionText = (corrections: readonly SlipPreview[], sender = "AI
         { sender, orders: listText(corrections.map((preview) => orderLine(preview))) },
       );
 
+/** `accountOf` names an account where that has to be told. */
+const ordersText = (previews: readonly SlipPreview[], accountOf: (key?: string) => string | undefined): string =>
+  listText(
+    previews.map((preview) => {
+      const account = accountOf(preview.account);
+      return account ? `${orderLine(preview)} (${account})` : orderLine(preview);
+    }),
+  );
+
 /**
- * What its user will be asked after this slip: one of them may correct it, or be more urgent. `accountOf` names an account
- * where there are several.
+ * What its user will be asked after this slip: one of them may correct it, or be more urgent.
  */
 export const waitingText = (
   waiting: readonly SlipPreview[],
@@ -60,10 +68,19 @@ export const waitingText = (
     ? ""
     : t("Sesudah slip ini masih ada {n} slip AI yang menunggu jawaban Anda: {orders}.", {
         n: waiting.length,
-        orders: listText(
-          waiting.map((preview) => {
-            const account = accountOf(preview.account);
-            return account ? `${orderLine(preview)} (${account})` : orderLine(preview);
-          }),
-        ),
+        orders: ordersText(waiting, accountOf),
       });
+
+/** The same while no slip is shown, since its user is at something else. */
+export const heldBackText = (
+  waiting: readonly SlipPreview[],
+  accountOf: (key?: string) => string | undefined,
+): string =>
+  waiting.length === 0
+    ? ""
+    : t(
+        "AI menunggu jawaban Anda: {orders}. Slipnya tampil setelah yang sedang terbuka selesai dan Anda berhenti sejenak.",
+        {
+          orders: ordersText(waiting, accountOf),
+        },
+      );

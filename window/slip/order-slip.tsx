@@ -152,7 +152,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, isRested, mayPause 
   } else {
     foot = (
       <>
-        {phase.at === "failed" && <SlipFailure {...phase} deed={deedOf(phase.preview)} />}
+        {phase.at === "failed" && <SlipFailure {...phase} deed={deedOf(phase.preview)} account={slip.account} />}
         {/* A double click on the button that sent must not put away what came of it. */}
         <div className="slip-answers" {...SINGLE_PRESS}>
           <Button

@@ -5,7 +5,9 @@ import type { Deed } from "../../shared/deed.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { BundleProgress } from "../../shared/orders.ts";
 import { countEntries } from "../../shared/orders.ts";
+import { because } from "../../shared/refusals/refusals.ts";
 import { confirmLabel, isReadOut } from "./confirm.tsx";
+import { failureText } from "./failure.ts";
 import { outcomeTitle, replyText } from "./outcome.tsx";
 import { bundleStepCount, type SlipPreview } from "./preview.ts";
 import { progressView } from "./progress.tsx";
@@ -54,6 +56,13 @@ test.each([
   [{ comment: "Done" }, ""],
 ])("the reply %o reads %j", (reply, text) => {
   expect(replyText(reply)).toBe(text);
+});
+
+test("where to look for an order whose answer was lost names its account once another is on the screen", () => {
+  const lost = [because("order_unsure", { why: [] })];
+  const texts = [lost, undefined].map((why) => failureText("", true, why, undefined, "5005"));
+  expect(texts).toEqual([texts[0], texts[0]]);
+  expect(texts[0]).toContain("di Ringkasan akun 5005 sebelum");
 });
 
 test("whoever cancels all pending orders reads what still waits", () => {

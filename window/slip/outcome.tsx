@@ -6,11 +6,12 @@ import { type BundleStep, type ConfirmResult, closesOf, countReply } from "../..
 import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import { useNameElsewhere } from "../account/name-elsewhere.ts";
 import { problemLine, problemList, problemText } from "../base/errors.ts";
 import { dayClockText, formatAmount, givenPriceText, lotText } from "../base/format.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { simulatedText } from "./deed.ts";
-import { failureText } from "./failure.ts";
+import { failureText, placed } from "./failure.ts";
 import { changeFigures, type SlipUnits, ticketsText, withCurrency } from "./figures.ts";
 import { SlipGridRest } from "./grid-rest.tsx";
 import { intoSight } from "./into-sight.ts";
@@ -129,6 +130,7 @@ export function SlipOutcome({ answer, sentBy, preview, units, account, children 
   const told = answer as ConfirmResult<Reply>;
   const { steps, basket, warning, why } = told.result;
   const hasTarget = useLateTarget(preview.grid_id, why, account);
+  const elsewhere = useNameElsewhere()(account);
   const ofSteps = steps?.flatMap((step) => step.why?.map(toUser) ?? []);
   const left = why?.filter((reason) => !(hasTarget && isOfLateTarget(reason)) && !ofSteps?.includes(toUser(reason)));
   const reply = steps ? "" : replyText(told.result);
@@ -163,7 +165,9 @@ export function SlipOutcome({ answer, sentBy, preview, units, account, children 
       {basket?.note && !basket.why?.some(({ code }) => why?.some((other) => other.code === code)) && (
         <ErrorText>{problemText({ error: basket.note, why: basket.why })}</ErrorText>
       )}
-      {warning && left?.length !== 0 && <ErrorText>{problemList({ error: warning, why: left })}</ErrorText>}
+      {warning && left?.length !== 0 && (
+        <ErrorText>{problemList({ error: warning, why: placed(left, elsewhere) })}</ErrorText>
+      )}
       {told.audit_error && <ErrorText>{problemText({ error: told.audit_error, why: told.why })}</ErrorText>}
     </div>
   );
@@ -174,13 +178,15 @@ interface SlipFailureProps {
   unsure: boolean;
   why?: readonly Reason[];
   deed?: Deed;
+  /** The key of its account. */
+  account: string | undefined;
   /** When the answer was lost, for a slip that may be shown much later. */
   when: number;
 }
 
 /** Why the order did not go through. That nobody knows whether it did is no error, and must not be read as one. */
-export function SlipFailure({ error, unsure, why, deed, when }: SlipFailureProps) {
-  const text = failureText(error, unsure, why, deed);
+export function SlipFailure({ error, unsure, why, deed, account, when }: SlipFailureProps) {
+  const text = failureText(error, unsure, why, deed, useNameElsewhere()(account));
   // Above it still stands what was to be changed to what.
   if (!unsure) return <ErrorText>{deed === "change" ? `${t("Tidak diubah.")} ${text}` : text}</ErrorText>;
   return (

@@ -2,15 +2,16 @@ import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react
 import { t } from "../../shared/i18n/t.ts";
 import type { SlipOffer } from "../../shared/orders.ts";
 import { outsideAi } from "../../shared/outside-ai.ts";
-import { userOnWay } from "../ai-control/guide/user-idle.ts";
+import { userBusy, userOnWay } from "../ai-control/guide/user-idle.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { emit, listen } from "../base/state/events.ts";
-import { typing, typingEnds } from "../base/state/typing.ts";
+import { typing } from "../base/state/typing.ts";
 import { behindLock, topModal } from "../base/widgets/layers.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
 import { SlipDesk } from "./desk.ts";
+import { SlipsHeldBack } from "./held-back.tsx";
 import { SlipContext } from "./open-slip.ts";
 import { OrderSlip } from "./order-slip.tsx";
 import type { SlipSession } from "./session.ts";
@@ -23,7 +24,7 @@ const newDesk = () =>
     decline: windowApi.slipDecline,
     read: windowApi.slipRead,
     userOnWay,
-    userTyping: typingEnds,
+    userBusy,
     now: Date.now,
   });
 
@@ -133,7 +134,7 @@ export function SlipProvider({ children }: { children: ReactNode }) {
   return (
     <SlipContext value={desk}>
       {children}
-      {slip && <SlipPlace key={slip.place} slip={slip} desk={desk} />}
+      {slip ? <SlipPlace key={slip.place} slip={slip} desk={desk} /> : <SlipsHeldBack desk={desk} />}
     </SlipContext>
   );
 }

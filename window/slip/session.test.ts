@@ -26,7 +26,7 @@ const sent: IpcResult = { ok: true, data: { mode: "LIVE", executed: true, result
 function desk(first: Partial<SlipSurroundings> = {}) {
   const asked: { tool: string; args: Record<string, unknown>; answer(result: IpcResult): void; lose(): void }[] = [];
   const clock = { now: 1_000_000 };
-  const hand: { onWay?: Promise<void>; typing?: Promise<void> } = {};
+  const hand: { onWay?: Promise<void>; busy?: Promise<void> } = {};
   const gate = { declined: [] as string[], read: [] as string[], hasLeft: false, isCutOff: false };
   const desk = new SlipDesk({
     call: typedCalls(
@@ -42,7 +42,7 @@ function desk(first: Partial<SlipSurroundings> = {}) {
     },
     read: (token) => gate.read.push(token),
     userOnWay: () => hand.onWay,
-    userTyping: () => hand.typing,
+    userBusy: () => hand.busy,
     now: () => clock.now,
   });
   desk.follow({ ...around, ...first });
@@ -1109,10 +1109,10 @@ test("who was about to put away what came of their order doesn't send the AI's n
   expect([slips.shown(), next.mustBeRead]).toEqual([next, true]);
 });
 
-test("no AI's slip comes over somebody who is writing", async () => {
+test("no AI's slip comes over what somebody is writing, or has open to act on", async () => {
   const { desk: slips, open, hand } = desk();
   let ends = () => {};
-  hand.typing = new Promise((resolve) => {
+  hand.busy = new Promise((resolve) => {
     ends = resolve;
   });
   open({ preview, from: "one" });
@@ -1120,7 +1120,7 @@ test("no AI's slip comes over somebody who is writing", async () => {
   expect([slips.shown(), open().request.from]).toEqual([undefined, undefined]);
   slips.close(slips.shown()!);
   ends();
-  await hand.typing;
+  await hand.busy;
   expect(slips.shown()?.request.from).toBe("one");
 });
 
@@ -1152,15 +1152,15 @@ test("what the chat prepares in a conversation that its user has left stays ther
   const inTalk = (talk: number, symbol: string) => open({ ...ofChat, talk, preview: ofSymbol(symbol) });
   const shownToken = () => slips.shown()?.request.preview?.confirm_token;
   let rest = () => {};
-  hand.typing = new Promise((resolve) => {
+  hand.busy = new Promise((resolve) => {
     rest = resolve;
   });
   slips.readTalk(1);
   inTalk(1, "held back");
   slips.readTalk(2);
   rest();
-  await hand.typing;
-  hand.typing = undefined;
+  await hand.busy;
+  hand.busy = undefined;
   inTalk(1, "late");
   expect([shownToken(), slips.isAside("held back"), slips.isAside("late")]).toEqual([undefined, true, true]);
 

@@ -74,8 +74,8 @@ export interface SlipOutside {
   read(token: string): void;
   /** Until the user is through with what they are on the way to; nothing if they rest. */
   userOnWay(): Promise<unknown> | undefined;
-  /** Until the user has written what they are writing; nothing if they aren't. */
-  userTyping(): Promise<unknown> | undefined;
+  /** Until the user is through with what they are writing, or have open to act on; nothing without either. */
+  userBusy(): Promise<unknown> | undefined;
   now(): number;
 }
 

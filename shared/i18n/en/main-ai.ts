@@ -406,6 +406,7 @@ export const mainAi = {
   "{ai} ingin:": "{ai} wants to:",
   Tolak: "Decline",
   Izinkan: "Allow",
+  "Baca sampai akhir untuk mengizinkan": "Read to the end to allow it",
   "Selalu izinkan semua AI untuk hal seperti ini": "Always let every AI do things like this",
   "akun {account}": "account {account}",
   "Selalu izinkan semua AI memakai tombol order": "Always let every AI use the order buttons",

@@ -374,6 +374,8 @@ export const marketTrading = {
   "Sebelum ini, dari {sender}: {order}. {outcome}": "Before this, from {sender}: {order}. {outcome}",
   "Sebelum ini masih ada {n} hasil lain. Periksa tab Posisi dan tab Pending.":
     "Before this, there were {n} more result{+s}. Check the Positions and Pending tabs.",
+  "AI menunggu jawaban Anda: {orders}. Slipnya tampil setelah yang sedang terbuka selesai dan Anda berhenti sejenak.":
+    "An AI waits for your answer: {orders}. Its slip opens once you have finished with what is open, and paused for a moment.",
   "Sesudah slip ini masih ada {n} slip AI yang menunggu jawaban Anda: {orders}.":
     "After this one, you have {n} more slip{+s} from AIs to answer: {orders}.",
   "Sesudah slip ini {sender} juga menyiapkan {orders}, mungkin sebagai penggantinya. Setujui yang ini hanya kalau Anda mau ini juga.":

@@ -1,7 +1,8 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { giveKeyboardBack } from "../../base/state/stray-keys.ts";
-import { keyboardTaken } from "../../base/widgets/layers.ts";
+import { typingEnds } from "../../base/state/typing.ts";
+import { keyboardTaken, userHasOpen } from "../../base/widgets/layers.ts";
 import type { WindowRequest } from "../op.ts";
 import { until } from "../waits.ts";
 import { checkStillWanted } from "./guide.ts";
@@ -120,10 +121,15 @@ export const userRest = (): Promise<boolean> => until(userRests, Infinity, 1000)
 /** Until the user has done nothing for some seconds, whatever is open. */
 export const userPause = (): Promise<boolean> => until(() => userIsIdle(ON_WAY_MS), Infinity, 250);
 
+const userIsThrough = () => until(() => userIsIdle(ON_WAY_MS) && !keyboardTaken() && !userHasOpen(), Infinity, 250);
+
 /** Until the user, who has just done something, is through with what they are on the way to; nothing if they rest. */
-export function userOnWay(): Promise<boolean> | undefined {
-  if (userIsIdle(ON_WAY_MS)) return undefined;
-  return until(() => userIsIdle(ON_WAY_MS) && !keyboardTaken(), Infinity, 250);
+export const userOnWay = (): Promise<boolean> | undefined => (userIsIdle(ON_WAY_MS) ? undefined : userIsThrough());
+
+/** Until the user is through with what they are writing or have open, however long they look at that; nothing without either. */
+export function userBusy(): Promise<unknown> | undefined {
+  const written = typingEnds()?.then(userBusy);
+  return written ?? (userHasOpen() ? userIsThrough() : undefined);
 }
 
 /** An AI doesn't reach for a control while the user's hand is at work. */

@@ -5,6 +5,7 @@ import { readSettings, saveSettings } from "../../base/state/settings.ts";
 import { typing } from "../../base/state/typing.ts";
 import { focusAlong, pathOf } from "../../base/widgets/focus.ts";
 import { isPress } from "../../base/widgets/keys.ts";
+import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { useArmed } from "../../base/widgets/use-armed.ts";
 import { requireAiPin } from "../../pin/state.ts";
 import { answerConsent } from "../guide/consent.ts";
@@ -65,16 +66,17 @@ function useWayIn(answers: RefObject<HTMLElement | null>): void {
 }
 
 /** The answers to an open question. A key or a click that was meant for something else answers nothing. */
-export function AiAskBar({ ask }: { ask: GuideQuestion }) {
+export function AiAskBar({ ask, isRead }: { ask: GuideQuestion; isRead: boolean }) {
   const answers = useRef<HTMLElement>(null);
   const isTyping = typing.use();
   const seen = useArmed("by itself");
-  const armed = seen && !isTyping;
+  const armed = seen && !isTyping && isRead;
   const left = useSecondsLeft(ask.until);
   const { kind } = ask;
   useWayIn(answers);
   return (
-    <footer ref={answers} tabIndex={-1}>
+    // It may come to light under the hand that has just closed a menu.
+    <footer ref={answers} tabIndex={-1} {...SINGLE_PRESS}>
       <UserButton data-ask="no" disabled={!seen} run={() => answerConsent(false)}>
         {t("Tolak")}
       </UserButton>
@@ -86,6 +88,7 @@ export function AiAskBar({ ask }: { ask: GuideQuestion }) {
           {t(ALWAYS[kind] ?? "Selalu izinkan semua AI untuk hal seperti ini")}
         </UserButton>
       )}
+      {!isRead && <span>{t("Baca sampai akhir untuk mengizinkan")}</span>}
       <span role="timer">{t("{n} dtk", { n: left })}</span>
       <kbd>{WAY_IN}</kbd>
     </footer>

@@ -1,4 +1,4 @@
-import { useState, useSyncExternalStore } from "react";
+import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { recordOf } from "../../../shared/is-record.ts";
 import { failed } from "../../../shared/result.ts";
@@ -110,10 +110,26 @@ function EscapeHint() {
   return <kbd style={stops ? undefined : { visibility: "hidden" }}>Esc</kbd>;
 }
 
-/** Its figures move on while it stands there. Read out is only how it began. */
-function Question({ text, textNow = () => text }: GuideQuestion) {
+/** Its figures move on while it stands there. Read out is only how it began. A long one scrolls: `onRead` once its end was in sight. */
+function Question({ text, textNow = () => text, onRead }: GuideQuestion & { onRead(): void }) {
   const now = useSyncExternalStore(lookOften, textNow);
-  return <p aria-live={now === text ? "assertive" : "off"}>{useAsShown()(now)}</p>;
+  const box = useRef<HTMLParagraphElement>(null);
+  const look = () => {
+    const { scrollTop = 0, clientHeight = 0, scrollHeight = 0 } = box.current ?? {};
+    if (scrollTop + clientHeight >= scrollHeight - 2) onRead();
+  };
+  const lookAgain = useEffectEvent(look);
+  useEffect(() => {
+    if (!box.current) return;
+    const sizes = new ResizeObserver(() => lookAgain());
+    sizes.observe(box.current);
+    return () => sizes.disconnect();
+  }, []);
+  return (
+    <p ref={box} aria-live={now === text ? "assertive" : "off"} onScroll={look}>
+      {useAsShown()(now)}
+    </p>
+  );
 }
 
 interface AiBarProps {
@@ -130,6 +146,8 @@ export function AiBar({ state, steady, isDone, onEnd }: AiBarProps) {
   const { who, ask, mode, line, undone, text } = state;
   const asShown = useAsShown();
   const hold = ask ? undefined : state.hold;
+  const [read, setRead] = useState<GuideQuestion>();
+  const askKey = ask && `${ask.until} ${ask.text}`;
   return (
     <WorkBar
       className="ai-bar"
@@ -142,7 +160,7 @@ export function AiBar({ state, steady, isDone, onEnd }: AiBarProps) {
         <WorkDot /> {whoText(state)}
       </b>
       {ask ? (
-        <Question {...ask} />
+        <Question key={`question ${askKey}`} {...ask} onRead={() => setRead(ask)} />
       ) : (
         <p aria-live="polite" data-brief={(text && !hold) || undefined}>
           {asShown(hold ?? [stepText(state), line].filter(Boolean).join(": "))}
@@ -159,7 +177,7 @@ export function AiBar({ state, steady, isDone, onEnd }: AiBarProps) {
         {mode === "act" && !isDone ? t("Hentikan") : t("Selesai")}
       </UserButton>
       <EscapeHint />
-      {ask && <AiAskBar key={`${ask.until} ${ask.text}`} ask={ask} />}
+      {ask && <AiAskBar key={askKey} ask={ask} isRead={read === ask} />}
     </WorkBar>
   );
 }

@@ -44,6 +44,9 @@ export function isUserBusy(): boolean {
 export const screenHeld = (): boolean =>
   stack.some((layer) => takesKeyboard(layer) && layer.element.closest("#root") !== null);
 
+/** The user has opened a dialog, a menu, a form or a question, and hasn't answered it. What lies behind the lock waits for them, too. */
+export const userHasOpen = (): boolean => screenHeld() || document.querySelector("[data-autofocus]") !== null;
+
 /** What Escape may close, the topmost first. */
 function underEscape(): Layer[] {
   const modal = topModal();

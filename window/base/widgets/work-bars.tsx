@@ -1,5 +1,7 @@
 import { type ComponentProps, type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
+import { actorNow } from "../data/actor.ts";
 import { holdPresses } from "../state/held-presses.ts";
+import { isMenuOnTop } from "./layers.ts";
 import { OnTop, raise } from "./on-top.tsx";
 import "./work-bars.css";
 
@@ -81,8 +83,9 @@ interface WorkBarProps extends ComponentProps<"div"> {
 /** Who is at work (`b`), at what (`p`), its buttons and its key (`kbd`); a `footer` is a second row. */
 export function WorkBar({ tone, className, ...rest }: WorkBarProps) {
   useLayoutEffect(() => {
-    // Menus open over the bars, but what waits for the user's answer must be seen.
-    if (tone === "waiting") raise(theDock());
+    // Menus open over the bars, but what waits for the user's answer must be seen. Only a menu of their own stays in front
+    // until it closes: the press for it would be an answer.
+    if (tone === "waiting" && (actorNow() || !isMenuOnTop())) raise(theDock());
   }, [tone]);
   return <div role="status" className={`work-bar ${className}`} data-tone={tone} {...rest} />;
 }
