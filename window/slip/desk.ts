@@ -64,7 +64,8 @@ const isTold = (slip: SlipSession): boolean => slip.hasNews || slip.leftUndone;
  * stays on the screen until its user has put it away.
  *
  * Whoever is writing, has a dialog, a menu or a question open, or has put a slip away and is on the way to something, perhaps
- * to stop an AI that has run away, goes on with that: until they rest, no AI's slip comes over it. Only after a yes to an AI's order its next one comes at once.
+ * to stop an AI that has run away, goes on with that: until they rest, no AI's slip comes over it. Only after a yes to an
+ * AI's order its next one comes at once.
  */
 export class SlipDesk {
   #slips: readonly SlipSession[] = [];

@@ -57,9 +57,7 @@ const ordersText = (previews: readonly SlipPreview[], accountOf: (key?: string) 
     }),
   );
 
-/**
- * What its user will be asked after this slip: one of them may correct it, or be more urgent.
- */
+/** What its user will be asked after this slip: one of them may correct it, or be more urgent. */
 export const waitingText = (
   waiting: readonly SlipPreview[],
   accountOf: (key?: string) => string | undefined = () => undefined,

@@ -146,8 +146,8 @@ export function AiBar({ state, steady, isDone, onEnd }: AiBarProps) {
   const { who, ask, mode, line, undone, text } = state;
   const asShown = useAsShown();
   const hold = ask ? undefined : state.hold;
-  const [read, setRead] = useState<GuideQuestion>();
   const askKey = ask && `${ask.until} ${ask.text}`;
+  const [read, setRead] = useState<string>();
   return (
     <WorkBar
       className="ai-bar"
@@ -160,7 +160,7 @@ export function AiBar({ state, steady, isDone, onEnd }: AiBarProps) {
         <WorkDot /> {whoText(state)}
       </b>
       {ask ? (
-        <Question key={`question ${askKey}`} {...ask} onRead={() => setRead(ask)} />
+        <Question key={`question ${askKey}`} {...ask} onRead={() => setRead(askKey)} />
       ) : (
         <p aria-live="polite" data-brief={(text && !hold) || undefined}>
           {asShown(hold ?? [stepText(state), line].filter(Boolean).join(": "))}
@@ -177,7 +177,7 @@ export function AiBar({ state, steady, isDone, onEnd }: AiBarProps) {
         {mode === "act" && !isDone ? t("Hentikan") : t("Selesai")}
       </UserButton>
       <EscapeHint />
-      {ask && <AiAskBar key={askKey} ask={ask} isRead={read === ask} />}
+      {ask && <AiAskBar key={askKey} ask={ask} isRead={read === askKey} />}
     </WorkBar>
   );
 }
