@@ -37,6 +37,12 @@ export function cancelHanded(rt: Runtime, row: AutomationRow): void {
   for (const { id } of handedOn(rt, row.data.routine, row.account)) rt.automations.cancel(id);
 }
 
+/** Whether a run of the task has begun and isn't known to be over, or what its routine has handed on to an AI still waits. */
+export function isUnderWay(rt: Runtime, { account, data }: AutomationOf<"task">): boolean {
+  const handed = data.routine === undefined ? [] : handedOn(rt, data.routine, account);
+  return data.run !== undefined || handed.some((task) => task.status === "pending" || task.data.run !== undefined);
+}
+
 /** Whether an AI in the terminal may still be at work for the task, or for what its routine handed on to one. */
 function isAtWork(rt: Runtime, { id, account, data }: AutomationOf<"task">): boolean {
   const handed = data.routine === undefined ? [] : handedOn(rt, data.routine, account);
