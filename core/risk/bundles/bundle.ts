@@ -22,6 +22,8 @@ export interface Bundle extends Confirmable {
   basket?: number;
   /** For what closes whole grids, cancels their waiting orders or changes their levels. */
   ends?: GridsEnd;
+  /** Its entries were named one by one, not as all that there are. */
+  isNamed?: boolean;
   /** What it doesn't change, though it was asked to. */
   leaves?: Reason;
   /** How many of its steps have their answers. */
