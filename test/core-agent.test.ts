@@ -888,6 +888,28 @@ describe("tasks", () => {
     expect(await again()).toMatchObject({ status: "pending" });
   });
 
+  test("that have just begun are run a second time only by a user who knows that", async () => {
+    const { id } = await core.call("schedule_task", { prompt, at_wib: "08:30", repeat: "daily" });
+    const { automations } = core.rt;
+    const { data } = automations.get(id) as AutomationOf<"task">;
+    const again = (how = {}) => core.call("update_task", { id, run_now: true, ...how });
+    const shown = async () => (await core.call("list_automations")).scheduled_tasks;
+    await again();
+    expect(await shown()).toMatchObject([{ starts_now: true }]);
+    // Still the same run.
+    await again();
+    const [now, before] = [0, 60_000].map((ago) => new Date(Date.now() - ago).toISOString());
+    const run = { due: before };
+    for (const begun of [{ last_run: now }, { last_run: before, run }]) {
+      automations.patch(id, { data: { ...data, ...begun } });
+      await expect(again()).rejects.toThrow("NOT run a second time");
+    }
+    expect(await shown()).toMatchObject([{ under_way: true }]);
+    await again({ twice: true });
+    automations.patch(id, { data: { ...data, last_run: before } });
+    await again();
+  });
+
   test("are listed for as long as they wait, however many have ended since", async () => {
     const { id } = await core.call("schedule_task", { prompt, at_wib: "08:30", repeat: "daily" });
     const { automations } = core.rt;

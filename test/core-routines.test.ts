@@ -63,7 +63,7 @@ test("each step is the request of its tool, for the recorded symbols or for anot
   expect(await lastRun()).not.toBeNull();
 
   asked = [];
-  await run({ symbol: "eurusd" });
+  await run({ symbol: "eurusd", twice: true });
   const symbol = "EURUSDm";
   expect(played().slice(0, 2)).toMatchObject([{ op: "view_set", symbol }, { slots: [{ symbol }, { symbol }] }]);
 });
@@ -194,6 +194,18 @@ test("a schedule that is changed goes on with the runs that were counted", async
   ran(2);
   await expect(save([{ do: "look", theme: "light" }], twice("07:00"))).rejects.toThrow("has run 2 time(s) already");
   expect(await core.call("list_routines", { name: "Morning" })).toMatchObject({ steps: [DARK] });
+});
+
+test("its user's second press gives an AI the same request again only if they want that, unlike its schedule", async () => {
+  await save([{ do: "ask_ai", prompt: "close all" }]);
+  await run();
+  await expect(run()).rejects.toThrow("not given a second time");
+  await run({ twice: true });
+  await begin(OWNER, () => run(), { arranged: true });
+  expect(tasks()).toHaveLength(3);
+  for (const { id } of tasks()) core.rt.automations.patch(id, { status: "done" });
+  await run();
+  expect(tasks()).toHaveLength(1);
 });
 
 test("while AIs are paused a routine stops at its request to one, and doesn't count as played", async () => {

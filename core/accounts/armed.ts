@@ -19,6 +19,8 @@ export interface Armed {
   under_old_limits?: number;
   watches: number;
   scheduled_tasks: number;
+  /** They open nothing, but one press sets them going again. */
+  paused_tasks?: number;
   team_cases: number;
   /** The positions whose stop the broker has refused so far: the program tries again and again, but not in simulation. */
   positions_without_stop?: number[];
@@ -31,11 +33,8 @@ function withoutStop({ audit }: Runtime, account: string): number[] | undefined 
   return tickets.length > 0 ? tickets : undefined;
 }
 
-/** Tasks that are paused count too: one press sets them going again. */
-const TASKS_LEFT = ["pending", "paused"];
-
-const tasksOf = ({ automations }: Runtime, account: string) =>
-  TASKS_LEFT.flatMap((status) => automations.list("task", { status, account }));
+const tasksOf = ({ automations }: Runtime, account: string, status: "pending" | "paused") =>
+  automations.list("task", { status, account });
 
 function guardedOutOfReach({ accounts, audit, book }: Runtime, account: string): Armed["guarded"] {
   if (accounts.get(account)?.broker.ready || !book.get(account)?.last?.positions) return undefined;
@@ -77,7 +76,8 @@ export function armedAccounts(rt: Runtime): Armed[] {
         under_old_mode: underOldMode(rt, account).length || undefined,
         under_old_limits: underOldLimits(rt, account).length || undefined,
         watches: count(watches),
-        scheduled_tasks: tasksOf(rt, account).length,
+        scheduled_tasks: tasksOf(rt, account, "pending").length,
+        paused_tasks: tasksOf(rt, account, "paused").length || undefined,
         team_cases: count(cases),
         positions_without_stop: withoutStop(rt, account),
         guarded: guardedOutOfReach(rt, account),
@@ -98,7 +98,8 @@ export function disarm(rt: Runtime, account: string): void {
     if (data.runner === "ea") automations.note(id, { status: "cancelled" }, "pending");
     else automations.cancel(id);
   }
-  for (const { id } of tasksOf(rt, account)) automations.cancel(id);
+  const tasks = [...tasksOf(rt, account, "pending"), ...tasksOf(rt, account, "paused")];
+  for (const { id } of tasks) automations.cancel(id);
   const on = watches.switchedOn().filter((watch) => watch.account === account);
   for (const watch of on) watches.setEnabled(watch, false, Date.now());
   if (on.length > 0) hooks.onWatchesChanged();

@@ -113,7 +113,7 @@ export async function placeBracket(guard: TradeGuard, asked: BracketRequest): Pr
   const tokens: string[] = [];
   const previews: StoredPreview[] = [];
   const legs: BracketLeg[] = [];
-  const whole: BracketSending = { tickets: new Set(), coming: () => previews.slice(legs.length) };
+  const whole: BracketSending = { tickets: new Map(), coming: () => previews.slice(legs.length) };
   let { expires_in_minutes } = request;
   let warned: readonly Reason[] | undefined;
   async function previewLeg(i: number): Promise<void> {
@@ -168,7 +168,7 @@ export async function placeBracket(guard: TradeGuard, asked: BracketRequest): Pr
     if (problems.length > 0) throw guard.refusal({ action: "bracket", ...request }, symbol, problems);
     const confirm = async () => {
       const answer = await guard.confirm(tokens[i]);
-      if (answer.result.order) whole.tickets.add(answer.result.order);
+      if (answer.result.order) whole.tickets.set(answer.result.order, volumes[i]);
       return answer;
     };
     // A caller that gives up after the first leg has left doesn't want half a bracket.

@@ -216,7 +216,8 @@ async function recheck(
     problems = await recheckChange(guard, request, preview);
     if (problems.length === 0 && !whole) problems = await loosenedProblems(guard, [request]);
   }
-  if (request.action === "cancel" && preview.waited && !whole) {
+  // Who cancels all that waits means it wherever it does.
+  if (request.action === "cancel" && preview.waited && (!whole || whole.isNamed)) {
     problems = await recheckCancel(guard, preview, request.ticket, preview.waited);
   }
   if (request.action === "auto") problems = await recheckAuto(guard, request, preview.ruled);

@@ -1,6 +1,17 @@
 import type { Distance } from "./inputs.ts";
 import { firstOf, money, number, type Reason, wording } from "./wording.ts";
 
+/** What has become of the first orders of a grid or entry. */
+const ENDED = {
+  hand: {
+    ai: "closed or cancelled in MT5",
+    id: "Ditutup atau dibatalkan di MT5",
+    en: "Closed or cancelled in MT5",
+  },
+  stop: { ai: "closed by the stop loss", id: "Terkena stop loss", en: "Closed by the stop loss" },
+  part: { ai: "closed in part in MT5", id: "Ditutup sebagian di MT5", en: "Closed in part in MT5" },
+};
+
 /** A grid's distances as its user knows them. */
 const DISTANCES: Record<string, { id: string; en: string }> = {
   step: { id: "Jarak antar order", en: "The distance between orders" },
@@ -409,13 +420,14 @@ export const GRID_REASONS = {
     en: "An entry with several targets was still being sent when all of it was closed or cancelled, so no more of it is sent.",
   }),
   /** Of a grid, or an entry with several targets. */
-  ended_in_mt5: wording<{ tickets: readonly number[] }>({
-    ai: ({ tickets }) =>
-      `closed or cancelled in MT5 while the rest was still being sent: ${firstOf(tickets)}. No more of it is sent`,
-    id: ({ tickets }) =>
-      `Ditutup atau dibatalkan di MT5 saat sisanya masih dikirim: ${firstOf(tickets)}. Tidak ada lagi yang dikirim.`,
-    en: ({ tickets }) =>
-      `Closed or cancelled in MT5 while the rest was still being sent: ${firstOf(tickets)}. No more of it is sent.`,
+  /** `by`: they were stopped out, or closed only in part. */
+  ended_in_mt5: wording<{ tickets: readonly number[]; by?: keyof typeof ENDED }>({
+    ai: ({ tickets, by = "hand" }) =>
+      `${ENDED[by].ai} while the rest was still being sent: ${firstOf(tickets)}. No more of it is sent`,
+    id: ({ tickets, by = "hand" }) =>
+      `${ENDED[by].id} saat sisanya masih dikirim: ${firstOf(tickets)}. Tidak ada lagi yang dikirim.`,
+    en: ({ tickets, by = "hand" }) =>
+      `${ENDED[by].en} while the rest was still being sent: ${firstOf(tickets)}. No more of it is sent.`,
   }),
   closed_after_others: wording<{ ticket: number }>({
     ai: "position {ticket} of this entry opened after all others had been closed in MT5, so the app has closed it, too. Tell the user",

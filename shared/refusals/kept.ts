@@ -157,6 +157,11 @@ export const KEPT_REASONS = {
     id: "AI baru saja mengubah permintaan di rutinitas “{name}”. Tidak ada yang diputar. Putar lagi untuk membacanya dulu.",
     en: "An AI has just changed the request in the routine “{name}”. Nothing was played. Play it again to read that first.",
   }),
+  routine_asked: wording<{ name: string }>({
+    ai: 'the AI in the terminal still has the request that the routine "{name}" gave it before, so it was not given a second time',
+    id: "AI di Terminal masih mengerjakan permintaan rutinitas “{name}” yang sebelumnya. Bila diputar lagi sekarang, AI mengerjakannya dua kali.",
+    en: "The AI in the Terminal still has the earlier request of the routine “{name}”. If you play it again now, the AI does it twice.",
+  }),
   routines_full: wording<{ most: number }>({
     ai: "{most} routines are already saved; delete one first",
     id: "Sudah ada {most} rutinitas. Hapus satu dulu.",

@@ -22,6 +22,11 @@ export const TASK_REASONS = {
     id: ({ number }) => `Tugas terjadwal #${number} sudah tidak menunggu.`,
     en: ({ number }) => `Scheduled task #${number} is no longer waiting.`,
   }),
+  task_begun: wording<{ number: number }>({
+    ai: "task {number} was started already and may still be at work, so it was NOT run a second time. If the user wants it twice, they run it again in Automation",
+    id: "Tugas ini sudah dimulai. Bila dijalankan lagi sekarang, tugas ini berjalan dua kali.",
+    en: "This task has started already. If you run it again now, it runs twice.",
+  }),
   task_not_paused: wording<{ number: number }>({
     ai: "task {number} is not paused",
     id: "Tugas terjadwal #{number} tidak sedang dijeda.",

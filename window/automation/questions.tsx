@@ -25,6 +25,8 @@ export interface Early {
   task: Task;
   title: string;
   text: string;
+  /** Its last run has just begun. */
+  twice?: true;
 }
 
 interface RunNowProps extends Early {

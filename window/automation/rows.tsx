@@ -160,11 +160,12 @@ interface TaskRowProps {
   onEdit(task: Task): void;
   /** Asks first. */
   onRunNow(early: Early): void;
+  start(task: Task): void;
   /** What the task has started doesn't end with it. */
   onGoesOn(going: GoesOn): void;
 }
 
-export function TaskRow({ task, act, onEdit, onRunNow, onGoesOn }: TaskRowProps) {
+export function TaskRow({ task, act, onEdit, onRunNow, start, onGoesOn }: TaskRowProps) {
   const { id, status, next_run: next, runs, from_routine: from } = task;
   const account = useRowAccount(task.account);
   const onlySimulates = useOnlySimulates(task.account);
@@ -177,7 +178,7 @@ export function TaskRow({ task, act, onEdit, onRunNow, onGoesOn }: TaskRowProps)
   const runNow = () => {
     const question = runNowQuestion(task, Date.now());
     if (question) onRunNow({ task, ...question });
-    else act(() => callTool("update_task", { id, run_now: true }));
+    else start(task);
   };
   const stop = (call: () => Promise<IpcResult<{ goes_on?: GoesOn }>>) =>
     act(async () => {

@@ -1,5 +1,6 @@
 import { Fragment, type ReactNode, useEffect, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { isFor } from "../../shared/refusals/refusals.ts";
 import { failed } from "../../shared/result.ts";
 import { type Armed, armedText, type KeptByExpert } from "../account/armed.ts";
 import { Elsewhere } from "../account/elsewhere.tsx";
@@ -232,16 +233,22 @@ function Automations() {
       .catch(failed)
       .then((answer) => answer.ok || setRefusal(answer.error));
   };
-  const runEarly = ({ id }: Task) => {
+  const start = (task: Task, twice?: true) => {
     setEarly(undefined);
-    act(() => callTool("update_task", { id, run_now: true }));
+    act(async () => {
+      const answer = await callTool("update_task", { id: task.id, run_now: true, twice });
+      // It may have begun since the row was read, also by another's press.
+      if (answer.ok || !isFor(answer.why, "task_begun")) return answer;
+      setEarly({ task, title: t("Jalankan dua kali?"), text: answer.error, twice: true });
+      return { ok: true };
+    });
   };
   const kinds = {
     run: jobs.map((job) => ({ key: `run${job.id}`, waits: true, row: <JobRow job={job} /> })),
     task: tasks.map((task) => ({
       key: `task${task.id}`,
       waits: task.status === "pending" || task.status === "paused",
-      row: <TaskRow task={task} act={act} onEdit={setEdited} onRunNow={setEarly} onGoesOn={setGoesOn} />,
+      row: <TaskRow task={task} act={act} onEdit={setEdited} onRunNow={setEarly} start={start} onGoesOn={setGoesOn} />,
     })),
     cond: orders.map((order) => ({
       key: `cond${order.id}`,
@@ -311,7 +318,9 @@ function Automations() {
           onClose={() => setEdited(undefined)}
         />
       )}
-      {early && <RunNowQuestion {...early} onNo={() => setEarly(undefined)} onYes={() => runEarly(early.task)} />}
+      {early && (
+        <RunNowQuestion {...early} onNo={() => setEarly(undefined)} onYes={() => start(early.task, early.twice)} />
+      )}
       {goesOn && <GoesOnQuestion going={goesOn} onClose={() => setGoesOn(undefined)} />}
     </Page>
   );

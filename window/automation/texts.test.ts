@@ -142,6 +142,12 @@ test.each([
   expect([taskStatus(task).text, taskSkipNote(task)]).toEqual([text, note]);
 });
 
+test("a task says at once that it is being started, and that it has begun", () => {
+  const task = { status: "pending", runs: 1, last_result: "sent to the terminal AI" };
+  const read = [{ starts_now: true }, { under_way: true }, {}].map((how) => taskStatus({ ...task, ...how }).text);
+  expect(read).toEqual(["Segera dimulai", "Sudah dimulai", "Terakhir: berjalan"]);
+});
+
 test("a task whose case failed or that was cut short doesn't read as one that ran, and one that was refused tells the reason", () => {
   const ran = { status: "done", runs: 1, last_result: "opening the team case" };
   const failed = { ...ran, case: { id: 3, status: "done", outcome: "failed" } as const };

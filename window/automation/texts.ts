@@ -157,7 +157,13 @@ export function taskSkipNote({
 }
 
 /** A task counts as having run only if its last run was neither left out nor broken off. */
-export function taskStatus(task: Pick<Task, "status" | "runs" | "last_result" | "why" | "case" | "cut_short">): Status {
+export function taskStatus(
+  task: Pick<Task, "status" | "runs" | "last_result" | "why" | "case" | "cut_short" | "starts_now" | "under_way">,
+): Status {
+  if (task.starts_now) return { tone: "waiting", text: t("Segera dimulai") };
+  if (task.under_way && (task.status === "pending" || task.status === "done")) {
+    return { tone: "waiting", text: t("Sudah dimulai") };
+  }
   const ran = task.runs > 0 && !taskSkipNote(task);
   const words: Words = {
     paused: ["off", "Dijeda"],

@@ -25,8 +25,8 @@ async function play(routine: RoutineView): Promise<void> {
   const { name } = routine;
   told.set({});
   const answer = await playRoutine(routine, () => playing.set(name));
+  if (playing.get() === name) playing.set(undefined);
   if (!answer) return;
-  playing.set(undefined);
   if (!answer.ok) return told.set({ error: answer.error });
   const { completed, steps, stopped_at: n = 0, error: why = "" } = answer.data;
   if (completed) {

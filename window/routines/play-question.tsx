@@ -9,8 +9,8 @@ import { useArmed } from "../base/widgets/use-armed.ts";
 import { endsWithAi, type PlayQuestion, playQuestion } from "./play.ts";
 
 /**
- * Stands before a play on another account than the one on which the routine is scheduled, and before the first with a request
- * that an AI has written in it.
+ * Stands before a play on another account than the one on which the routine is scheduled, before the first with a request that
+ * an AI has written in it, and before one whose request the AI in the terminal still has.
  */
 export function RoutinePlayQuestion() {
   const asked = playQuestion.use();
@@ -18,7 +18,7 @@ export function RoutinePlayQuestion() {
 }
 
 /** Only the user says yes: what the routine asks of an AI may lead to orders on that account. */
-function Question({ routine, account, elsewhere, unread, answer }: PlayQuestion) {
+function Question({ routine, account, elsewhere, unread, twice, answer }: PlayQuestion) {
   const { accounts, mode } = useApp();
   const armed = useArmed();
   const labelOf = (wanted: string) => accounts.find(({ key }) => key === wanted)?.label ?? wanted;
@@ -58,6 +58,7 @@ function Question({ routine, account, elsewhere, unread, answer }: PlayQuestion)
           <p className="copyable">{asShown(unread)}</p>
         </>
       )}
+      {twice && <p>{asShown(twice)}</p>}
       {realMoney && <p className="warn">{t("Order yang dikirim AI dari sini memakai uang asli.")}</p>}
     </Dialog>
   );

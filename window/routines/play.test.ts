@@ -86,6 +86,18 @@ test("a routine that is scheduled on another account plays on this one only afte
   setCurrentAccountKey(undefined);
 });
 
+test("a play whose request the AI still has is made once more only after its user's yes", async () => {
+  const why = [{ code: "routine_asked", facts: { name: "Pagi" } }];
+  for (const yes of [false, true]) {
+    callTool.mockReset().mockResolvedValueOnce({ ok: false, error: "twice", why }).mockResolvedValue(COMPLETED);
+    const play = playRoutine(MORNING);
+    await vi.waitFor(() => expect(playQuestion.get()).toMatchObject({ twice: "twice" }));
+    playQuestion.get()?.answer(yes);
+    expect(await play).toEqual(yes ? COMPLETED : undefined);
+    expect(callTool.mock.calls.map(([, { twice }]) => twice)).toEqual(yes ? [undefined, true] : [undefined]);
+  }
+});
+
 test("a request that an AI wrote is shown to the user before it is played, but not to the AI that plays it", async () => {
   callTool.mockClear().mockResolvedValue(COMPLETED);
   const text = "close all";

@@ -1,9 +1,11 @@
 import { t } from "../../shared/i18n/t.ts";
+import { isFor } from "../../shared/refusals/refusals.ts";
 import { failed as refused } from "../../shared/result.ts";
 import type { RoutineProgress, RoutineStep } from "../../shared/routines.ts";
 import { userFillsForm, userIsIdle } from "../ai-control/guide/user-idle.ts";
 import { actorNow } from "../base/data/actor.ts";
 import { callTool } from "../base/data/call-tool.ts";
+import type { ToolArgs, ToolOutcome } from "../base/data/tools.ts";
 import { problemLine } from "../base/errors.ts";
 import { currentAccountKey } from "../base/state/account-key.ts";
 import { type Readable, store } from "../base/state/store.ts";
@@ -99,6 +101,8 @@ interface Doubts {
   elsewhere: boolean;
   /** What an AI has written for the AI in the terminal, and its user has yet to read. */
   unread?: string;
+  /** Why it would ask the AI in the terminal twice. */
+  twice?: string;
 }
 
 export interface PlayQuestion extends Doubts {
@@ -140,6 +144,13 @@ export async function playRoutine(routine: Played, begins = () => {}) {
   const asks = doubts.elsewhere || doubts.unread !== undefined;
   if (asks && !(await userAgrees(routine, account, doubts))) return undefined;
   begins();
+  return playNow(routine, { account, read: doubts.unread });
+}
+
+async function playNow(
+  routine: Played,
+  how: Pick<ToolArgs<"run_routine">, "account" | "read" | "twice">,
+): Promise<ToolOutcome<"run_routine"> | undefined> {
   const { name } = routine;
   clearTimeout(closing);
   const snap = marketScreen()?.snapshot();
@@ -147,7 +158,12 @@ export async function playRoutine(routine: Played, begins = () => {}) {
   const play = ++plays;
   state.set({ ...IDLE, on: true, name, mine: true, canUndo: snap !== undefined });
 
-  const answer = await callTool("run_routine", { name, account, read: doubts.unread }).catch(refused);
+  const answer = await callTool("run_routine", { name, ...how }).catch(refused);
+  if (!answer.ok && isFor(answer.why, "routine_asked")) {
+    if (play === plays) closePlay();
+    const isMeant = await userAgrees(routine, how.account, { elsewhere: false, twice: answer.error });
+    return isMeant ? playNow(routine, { ...how, twice: true }) : undefined;
+  }
   const shown = state.get();
   // The last report may have been lost, since the main process doesn't wait long for the window.
   if (play === plays && shown.name === name && isPlaying(shown)) {

@@ -311,7 +311,9 @@ function Forget({ account, onRefused }: { account: string; onRefused(error: stri
   const [asking, setAsking] = useState(false);
   const { data, error } = useTool("list_automations", { account }, 0, asking);
   const armed = data?.armed.find((one) => one.account === account);
-  const waiting = armedText(armed ?? {}, alertsWaitingOn(account));
+  // What is paused ends as well.
+  const scheduled_tasks = (armed?.scheduled_tasks ?? 0) + (armed?.paused_tasks ?? 0);
+  const waiting = armedText({ ...armed, scheduled_tasks }, alertsWaitingOn(account));
   const forget = async () => {
     const answer = await windowApi.accountForget(account);
     if (answer.ok) pauseAlertsOf(account);

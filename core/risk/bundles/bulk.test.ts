@@ -61,6 +61,22 @@ describe("bulk actions", () => {
     );
   });
 
+  test.each([
+    ["only where they waited", true],
+    ["wherever they wait by now", false],
+  ])("cancel orders %s; named one by one: %s", async (_, isNamed) => {
+    const { guard, paper, clock } = paperGuard();
+    const [moved, { ticket }] = [paper.wait({ price_open: 1990 }), paper.wait({})];
+    const tickets = isNamed ? [moved.ticket, ticket] : undefined;
+    const { confirm_token } = await guard.previewBulkAction({ action: "cancel_pending", tickets });
+    clock.now += 4000;
+    moved.price_open = 1985;
+    const { result } = await guard.confirm(confirm_token);
+    expect(paper.orders).toEqual(isNamed ? [moved] : []);
+    const first = isNamed ? { sent: false, why: [{ code: "order_moved_since" }] } : { sent: true };
+    expect(result.steps).toMatchObject([first, { sent: true }]);
+  });
+
   test("an order that filled and closed again before its cancel is told as that, with its result", async () => {
     const { guard, paper } = paperGuard();
     const [filled, waiting] = [paper.wait({}), paper.wait({})];

@@ -103,7 +103,9 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     steps: legs.map((leg) => leg.label),
   };
-  return guard.storeBundle({ kind: "bulk", legs, symbol: symbol ?? "", grid_id: 0, ends: still.ends }, asked, figures);
+  const isNamed = request.tickets !== undefined;
+  const whole = { kind: "bulk", legs, symbol: symbol ?? "", grid_id: 0, ends: still.ends, isNamed } as const;
+  return guard.storeBundle(whole, asked, figures);
 }
 
 /**

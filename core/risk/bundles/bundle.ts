@@ -22,12 +22,17 @@ export interface Bundle extends Confirmable {
   basket?: number;
   /** For what closes whole grids, cancels their waiting orders or changes their levels. */
   ends?: GridsEnd;
+  /** Its entries were named one by one, not as all that there are. */
+  isNamed?: boolean;
   /** What it doesn't change, though it was asked to. */
   leaves?: Reason;
   /** How many of its steps have their answers. */
   done?: number;
-  /** For a grid that is being sent: what has come of it, without what this program has closed or cancelled since. */
-  tickets?: Set<number>;
+  /**
+   * For a grid that is being sent: what has come of it, with the lots that were ordered, without what this program has closed or
+   * cancelled since.
+   */
+  tickets?: Map<number, number>;
   /** Set when the levels of what hasn't left were changed. */
   changed?: Reason;
   /** Ends with the last of its steps. */
@@ -153,6 +158,9 @@ export async function previewWhole<P extends TradePreview<Figures>>(
 /** Closing may be tried all the same: the line may be back by the time of the yes. */
 export const brokerAwayWarnings = async ({ mode, broker }: TradeGuard): Promise<Reason[]> =>
   mode === "LIVE" && !(await hasItsBroker(broker)) ? [because("broker_away_now")] : [];
+
+/** What a step orders anew. */
+export const lotsOf = ({ request }: StoredPreview): number => (request.action === "open" ? request.volume : 0);
 
 /** The new orders of it. */
 export const ordersOf = ({ legs }: Bundle): OpenRequest[] =>

@@ -10,7 +10,7 @@ import { isPart } from "../own-closes.ts";
 import { owns } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
 import { ticketsOf } from "../turns.ts";
-import type { Bundle, PlannedStep } from "./bundle.ts";
+import { type Bundle, lotsOf, type PlannedStep } from "./bundle.ts";
 import { undone } from "./step-outcome.ts";
 
 /** No close waits longer for the answer to an order that was just on its way: an AI may give up on a later one. */
@@ -27,8 +27,8 @@ interface Sending {
 
 /** An entry with several targets that is being sent. */
 export interface BracketSending extends Sending {
-  /** What has come of it, without what was closed or cancelled since. */
-  readonly tickets: Set<number>;
+  /** What has come of it, with the lots that were ordered, without what was closed or cancelled since. */
+  readonly tickets: Map<number, number>;
   /** Its orders that have no answer yet. */
   coming(): StoredPreview[];
   /** The latest of these that has begun to leave. */
@@ -154,14 +154,16 @@ export function noteListed(guard: TradeGuard, listed: readonly (Position | Pendi
   for (const bracket of brackets) {
     const [first] = bracket.tickets.size === 0 ? bracket.coming() : [];
     const come = first && listedOf(guard, first.token, listed);
-    if (come) bracket.tickets.add(come.ticket);
+    if (come) bracket.tickets.set(come.ticket, lotsOf(first));
   }
   unsure.see(listed.filter((entry) => owns(guard, entry)));
 }
 
 /** The entries with several targets that are being sent, and of which no more than these has come yet. */
 export const bracketsWithin = ({ brackets }: TradeGuard, tickets: readonly number[]): BracketSending[] =>
-  [...brackets].filter(({ tickets: come }) => come.size > 0 && [...come].every((ticket) => tickets.includes(ticket)));
+  [...brackets].filter(
+    ({ tickets: come }) => come.size > 0 && [...come.keys()].every((ticket) => tickets.includes(ticket)),
+  );
 
 /**
  * For a single request that is about to leave: ends what is being sent and would go on without what that takes away. Answers
@@ -201,7 +203,7 @@ export async function endLate(
   // What can't be looked for is taken to be there.
   const comeOf = (some: readonly BracketSending[]) =>
     some
-      .flatMap(({ tickets }) => [...tickets])
+      .flatMap(({ tickets }) => [...tickets.keys()])
       .filter((ticket) => !done.includes(ticket) && (listed?.some((entry) => entry.ticket === ticket) ?? true));
   const why: Reason[] = ended.length > 0 ? [because("targets_ended_early")] : [];
   for (const ticket of comeOf(ended)) {

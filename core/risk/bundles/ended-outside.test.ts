@@ -43,11 +43,22 @@ function during(paper: PaperAccount, nth: number, act: (ticket: number) => void)
 
 type Close = ReturnType<typeof during>["close"];
 
-test.each<[string, object, (paper: PaperAccount, ticket: number, close: Close) => unknown, number]>([
+/** Closes half of the position. */
+function halve(paper: PaperAccount, ticket: number, close: Close, reason: string): void {
+  const [position] = paper.positions;
+  close(ticket, { reason, volume: 0.05 });
+  paper.positions = [{ ...position, volume: 0.05 }];
+}
+
+type By = "stop" | "part" | undefined;
+
+test.each<[string, object, (paper: PaperAccount, ticket: number, close: Close) => unknown, number, By?]>([
   ["closed by hand", {}, (_, ticket, close) => close(ticket), 1],
-  ["stopped out", {}, (_, ticket, close) => close(ticket, { comment: "[sl 1990]" }), 1],
+  ["stopped out", {}, (_, ticket, close) => close(ticket, { comment: "[sl 1990]" }), 1, "stop"],
   ["closed at its target", {}, (_, ticket, close) => close(ticket, { comment: "[tp 2010]" }), 3],
-  ["closed in part", {}, (paper) => Object.assign(paper.positions[0], { volume: 0.05 }), 3],
+  ["closed in part by hand", {}, (paper, ticket, close) => halve(paper, ticket, close, "CLIENT"), 1, "part"],
+  ["closed in part by a program", {}, (paper, ticket, close) => halve(paper, ticket, close, "EXPERT"), 3],
+  ["filled in part", {}, (paper) => Object.assign(paper.positions[0], { volume: 0.05 }), 3],
   ["cancelled", waits, (paper) => paper.orders.pop(), 1],
   [
     "filled, and listed a moment later,",
@@ -58,12 +69,12 @@ test.each<[string, object, (paper: PaperAccount, ticket: number, close: Close) =
     },
     3,
   ],
-])("an entry whose first order is %s in MT5 while the others are being sent", async (_, way, act, sent) => {
+])("an entry whose first order is %s in MT5 while the others are being sent", async (_, way, act, sent, by) => {
   const { guard, paper } = paperGuard();
   const { close } = during(paper, 1, (ticket) => act(paper, ticket, close));
   const { legs, why } = await guard.bracket({ ...entry, ...way });
   expect(legs.filter((leg) => leg.sent)).toHaveLength(sent);
-  const ended = because("ended_in_mt5", { tickets: [legs[0].result!.order!] });
+  const ended = because("ended_in_mt5", { tickets: [legs[0].result!.order!], ...(by && { by }) });
   expect(why).toEqual(sent < 3 ? [because("targets_unsent", { n: 3, unsent: 2, why: [ended] })] : undefined);
 });
 
@@ -94,6 +105,7 @@ test.each([
 test.each<[string, object, (paper: PaperAccount, ticket: number, close: Close) => unknown, number]>([
   ["cancelled", { first_price: 1998 }, (paper) => paper.orders.shift(), 1],
   ["closed by hand", {}, (_, ticket, close) => close(ticket), 1],
+  ["closed in part by hand", {}, (paper, ticket, close) => halve(paper, ticket, close, "MOBILE"), 1],
   [
     "closed at a stop of its own",
     { sl_mode: "distance", sl: 5 },

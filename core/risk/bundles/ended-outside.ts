@@ -19,9 +19,9 @@ const LISTED_PAUSES = 8;
 
 /**
  * Why a new order doesn't follow the others of its grid, or of its entry with several targets: one of these was closed or
- * cancelled in MT5 itself, or stopped out. Nothing there tells that more is coming, and several are closed one after the other:
- * whoever has begun with that wants no more. A target that was reached and a close of a part end nothing. `entries`: as
- * they were just read.
+ * cancelled in MT5 itself, if only in part, or stopped out. Nothing there tells that more is coming, and several are closed one
+ * after the other: whoever has begun with that wants no more. A target that was reached ends nothing. `entries`: as they were
+ * just read.
  */
 export async function endedOutside(
   guard: TradeGuard,
@@ -32,21 +32,37 @@ export async function endedOutside(
   const whole = grid ?? [...guard.brackets].find((bracket) => bracket.coming().includes(preview));
   const tickets = whole?.tickets;
   if (!tickets || guard.mode !== "LIVE") return undefined;
-  const missing = missingOf(tickets, entries);
-  if (missing.length === 0) return undefined;
-  const gone = await lastDeals(guard, missing);
+  const missing = missingOf(tickets.keys(), entries);
+  const gone = missing.length > 0 ? await lastDeals(guard, missing) : new Map<number, Deal | undefined>();
+  const reduced = await reducedByHand(guard, tickets, entries);
   // Its user, or its target, has ended it in this program meanwhile.
   if (whole.declined) return whole.declined;
   const ended = [...gone].filter(([, deal]) => isEnd(deal, preview, grid));
-  if (ended.length === 0) {
+  if (ended.length + reduced.length === 0) {
     for (const ticket of gone.keys()) tickets.delete(ticket);
     return undefined;
   }
-  const reason = because("ended_in_mt5", { tickets: ended.map(([ticket]) => ticket) });
+  const isStopped = ended.length > 0 && ended.every(([, deal]) => deal && reasonOf(deal) === "SL");
+  const reason =
+    ended.length > 0
+      ? because("ended_in_mt5", { tickets: ended.map(([ticket]) => ticket), ...(isStopped && { by: "stop" }) })
+      : because("ended_in_mt5", { tickets: reduced, by: "part" });
   if (grid) holdBack(grid, reason);
   // An AI that reads of the missing rest would send it at once.
-  if (ended.some(([, deal]) => isByHand(deal))) guard.declined.add(preview.by, doneBy(preview));
+  if (reduced.length > 0 || ended.some(([, deal]) => isByHand(deal))) guard.declined.add(preview.by, doneBy(preview));
   return reason;
+}
+
+/** The positions of which somebody has closed a part in MT5. The broker may also have filled less than was ordered. */
+async function reducedByHand(
+  { broker }: TradeGuard,
+  tickets: ReadonlyMap<number, number>,
+  { positions }: AssistantEntries,
+): Promise<number[]> {
+  const smaller = positions.filter(({ ticket, volume }) => volume < (tickets.get(ticket) ?? 0) - NOISE);
+  if (smaller.length === 0) return [];
+  const closes = (await broker.getHistory(1)).filter((deal) => isClosing(deal) && isByHand(deal));
+  return smaller.flatMap(({ ticket }) => (closes.some((deal) => deal.position_id === ticket) ? ticket : []));
 }
 
 const missingOf = (tickets: Iterable<number>, { positions, orders }: AssistantEntries): number[] =>
@@ -105,7 +121,7 @@ export async function closeLate(guard: TradeGuard, symbol: string, { tickets }: 
 }
 
 /** By its deals, in whose order the broker has carried them out. */
-async function lateOf({ broker }: TradeGuard, tickets: ReadonlySet<number>): Promise<number[]> {
+async function lateOf({ broker }: TradeGuard, tickets: ReadonlyMap<number, number>): Promise<number[]> {
   const listed = (await broker.getPositions()).filter(({ ticket }) => tickets.has(ticket));
   if (listed.length === tickets.size) return [];
   const open = new Map<number, number>();

@@ -30,6 +30,7 @@ import {
   type BundleLeg,
   bundleRow,
   changesLevels,
+  lotsOf,
   ordersOf,
   type PlannedStep,
   previewStep,
@@ -114,7 +115,7 @@ export function underWay({ grid_id, legs, basket }: Bundle): GridUnderWay {
 async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
   const { mode } = guard;
   bundle.left = mode;
-  const come = new Set<number>();
+  const come = new Map<number, number>();
   bundle.tickets = come;
   const dryRun = mode === "DRY_RUN";
   const steps: BundleStep[] = [];
@@ -166,11 +167,12 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     const last = steps.at(-1);
     if (last?.fate !== "unknown" || end) return true;
     const isKnown = await isKnownAgain(guard, bundle, letPass);
-    const order = await foundOrder(guard, bundle.legs[steps.length - 1]);
+    const leg = bundle.legs[steps.length - 1];
+    const order = await foundOrder(guard, leg);
     if (order !== undefined) {
       const found: BundleStep = { step: last.step, sent: true, fate: "sent", ...order };
       steps[steps.length - 1] = found;
-      if (order.order) come.add(order.order);
+      if (order.order) come.set(order.order, lotsOf(leg.preview));
       failed -= 1;
       report(found);
     }
@@ -234,7 +236,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     // If the line kept this step from leaving, the step has already waited for it: the rest isn't tried.
     if (silences > 1 || (lineFailed && step.fate !== "unknown")) end ??= because("rest_unsent");
     steps.push(asRest(step, steps));
-    if (step.order) come.add(step.order);
+    if (step.order) come.set(step.order, lotsOf(leg.preview));
     if (step.error !== undefined) failed += 1;
     bundle.done = steps.length;
     report(steps[steps.length - 1]);

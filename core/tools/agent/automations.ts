@@ -17,7 +17,7 @@ import { askedMode } from "../team/open-case.ts";
 import { defineTool } from "../tool.ts";
 import { askedByTask } from "../work-left.ts";
 import { isBeingSet, isHeldBack, runsIn } from "./conditional.ts";
-import { cancelHanded, caseOf, goesOn } from "./started.ts";
+import { cancelHanded, caseOf, goesOn, isUnderWay } from "./started.ts";
 import { nextRunOf, ordersWait, wasCut } from "./tasks.ts";
 import { isAsked, taskAccount, waitingWork, workText } from "./waiting-work.ts";
 
@@ -85,6 +85,8 @@ function shownTask(rt: Runtime, row: AutomationOf<"task">) {
     runs,
     last_run,
     last_result,
+    ...(status === "pending" && data.forced && { starts_now: true }),
+    ...(isUnderWay(rt, row) && { under_way: true }),
     ...(wasCut(row) && { cut_short: "look at what it left undone; update_task with run_now runs it again" }),
     ...(last_result === CUT_SHORT && data.cut_sent && { orders_sent: data.cut_sent }),
     ...(["pending", "paused"].includes(status) && ordersWait(rt, data)),

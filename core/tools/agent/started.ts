@@ -37,6 +37,14 @@ export function cancelHanded(rt: Runtime, row: AutomationRow): void {
   for (const { id } of handedOn(rt, row.data.routine, row.account)) rt.automations.cancel(id);
 }
 
+/** Whether what the routine has handed on to an AI still waits for it, or isn't known to be done. */
+export const isAskedFor = (rt: Runtime, routine: string, account?: string | null): boolean =>
+  handedOn(rt, routine, account).some(({ status, data }) => status === "pending" || data.run !== undefined);
+
+/** Whether a run of the task has begun and isn't known to be over. */
+export const isUnderWay = (rt: Runtime, { account, data }: AutomationOf<"task">): boolean =>
+  data.run !== undefined || (data.routine !== undefined && isAskedFor(rt, data.routine, account));
+
 /** Whether an AI in the terminal may still be at work for the task, or for what its routine handed on to one. */
 function isAtWork(rt: Runtime, { id, account, data }: AutomationOf<"task">): boolean {
   const handed = data.routine === undefined ? [] : handedOn(rt, data.routine, account);

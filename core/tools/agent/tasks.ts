@@ -31,11 +31,13 @@ import { ct } from "../../text/ct.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { defineTool } from "../tool.ts";
 import { askedByTask, taskLeft } from "../work-left.ts";
-import { cancelHanded, goesOn } from "./started.ts";
+import { cancelHanded, goesOn, isUnderWay } from "./started.ts";
 import { isPausedByUser, taskAccount, waitingWork } from "./waiting-work.ts";
 
 /** In the whole program; paused ones don't count. */
 export const MAX_TASKS = 20;
+/** Who asks for a run so soon after another has begun may not have seen that one, though it is over. */
+const UNSEEN_MS = 10_000;
 /** A task with a delay that is asked for again some minutes later is due as much later. */
 const SAME_TIME_MS = 5 * 60_000;
 
@@ -172,6 +174,13 @@ function waitingTask(rt: Runtime, id: number): TaskRow {
 /** Its last run was cut short, and no other will make up for that by itself. */
 export const wasCut = ({ status, data }: TaskRow): boolean => status === "done" && data.last_result === CUT_SHORT;
 
+/** Whether a run at once would be a second one, of which whoever asks for it may not know. */
+function hasBegun(rt: Runtime, row: TaskRow): boolean {
+  const { last_run, last_result } = row.data;
+  const isFresh = last_run !== undefined && Math.abs(Date.now() - Date.parse(last_run)) < UNSEEN_MS;
+  return isUnderWay(rt, row) || (isFresh && last_result !== CUT_SHORT);
+}
+
 /** A task that gets another schedule goes on with the runs that were counted. */
 export function requireRunsLeft({ runs }: ScheduledTask, schedule: Schedule | undefined): void {
   if (runs >= (schedule?.end?.count ?? Number.POSITIVE_INFINITY)) throw refuse("schedule_used_up", { runs });
@@ -264,6 +273,8 @@ export const updateTaskTools = [
       run_now: z.boolean().optional(),
       schedule: scheduleInput.optional(),
       mode: teamMode.optional().meta(FROM_WINDOW),
+      /** Its user has read that it has begun already. */
+      twice: z.boolean().optional().meta(FROM_WINDOW),
     },
     leaves({ id, paused, run_now, schedule, mode }, rt) {
       const row = rt.automations.get(id);
@@ -278,7 +289,7 @@ export const updateTaskTools = [
       return work && { ...work, resumes: paused === false && isPausedByUser(rt.automations.get(id)) };
     },
     foundOn: ({ id }, rt) => taskAccount(rt, id),
-    async run({ id, paused, run_now, schedule: asked, mode }, rt) {
+    async run({ id, paused, run_now, schedule: asked, mode, twice }, rt) {
       const task = taskOf(rt, id);
       if (mode && (!asked || byAi())) throw unfit("only the user sets a case's mode, together with its schedule");
       if (howMany(paused, run_now || undefined, asked) !== 1) {
@@ -302,6 +313,7 @@ export const updateTaskTools = [
         if (team && mode === "auto") rt.automations.setMaker(id, author(), clientName());
       } else if (run_now) {
         if (row.status === "paused") throw refuse("task_paused", { number: id, users: byAi() && isPausedByUser(row) });
+        if (!twice && hasBegun(rt, row)) throw refuse("task_begun", { number: id });
         if (isAgain) checkTaskRoom(rt);
         const now = Date.now();
         const planned = Date.parse(ownTime(row)) > now ? ownTime(row) : undefined;

@@ -43,7 +43,7 @@ test("what an AI wrote in a routine stays its words, and its user's press sends 
   const ask = (prompt: string) => [look, { do: "ask_ai", prompt }];
   const save = (input: object) => core.call("save_routine", { name, ...input });
   const iris = <T>(work: () => T) => begin({ kind: "ai", client: "mcp", name: "Iris" }, work);
-  const play = (read?: string) => core.call("run_routine", { name, read });
+  const play = (read?: string) => core.call("run_routine", { name, read, twice: true });
   const handed = () => core.rt.automations.list("task")[0];
 
   await save({ steps: [look], pinned: true });

@@ -16,6 +16,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi, theCall } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
+import { isAskedFor } from "../agent/started.ts";
 import { ownName } from "../symbol-text.ts";
 import { playStep } from "./play-step.ts";
 
@@ -57,6 +58,13 @@ function requireRead(rt: Runtime, routine: Routine, read: string | undefined): v
   if (theCall().by.kind !== "owner" || !prompt || prompt.read) return;
   if (prompt.text !== read) throw refuse("routine_unread", { name: routine.name });
   rt.routines.promptRead(routine.id, read);
+}
+
+/** A second press may be meant for the first, whose request would then be carried out twice. */
+function requireAnswered(rt: Runtime, { name, steps }: Routine): void {
+  const { by, arranged } = theCall();
+  if (by.kind !== "owner" || arranged || promptIn(steps) === undefined) return;
+  if (isAskedFor(rt, name, rt.account().key || null)) throw refuse("routine_asked", { name });
 }
 
 /** A routine may have been recorded at another broker: half a set-up would be worse than none. */
@@ -105,14 +113,15 @@ export const waitsForScreen = (rt: Runtime, steps: readonly RoutineStep[], accou
 
 /**
  * Plays the steps in their order, up to the first that fails. With `symbol` it is played for that one. `read`: the request of
- * an AI's that its user has agreed to.
+ * an AI's that its user has agreed to. `twice`: they know that the AI still has the one before.
  */
 export async function playRoutine(
   rt: Runtime,
   routine: Routine,
-  { symbol, read }: { symbol?: string; read?: string } = {},
+  { symbol, read, twice }: { symbol?: string; read?: string; twice?: boolean } = {},
 ): Promise<RoutineRunResult> {
   requireRead(rt, routine, read);
+  if (!twice) requireAnswered(rt, routine);
   // Behind the lock an AI still hands on a request, but doesn't touch the window.
   if (byAi() && rt.rules().locked && routine.steps.some((step) => step.do !== "ask_ai")) throw refuse("window_locked");
   if (routine.steps.some(needsScreen)) requireOnScreen(rt);
@@ -135,7 +144,7 @@ export async function playRoutine(
       if (!isDeepStrictEqual(latest.steps, routine.steps)) {
         // Nothing is played twice, and an AI was only allowed to play the steps that it asked for.
         if (at > 1 || (byAi() && !theCall().arranged)) throw refuse("user_busy");
-        return await playRoutine(rt, latest, { symbol, read });
+        return await playRoutine(rt, latest, { symbol, read, twice });
       }
       if (needsScreen(step)) requireOnScreen(rt);
       const revoked = theCall().revoked?.();

@@ -135,6 +135,8 @@ export const routineTools = [
       symbol: z.string().trim().max(40).optional(),
       /** The request of an AI's that its user has read in it. */
       read: z.string().max(MAX_PROMPT).optional().meta(FROM_WINDOW),
+      /** Its user has read that the AI still has its earlier request. */
+      twice: z.boolean().optional().meta(FROM_WINDOW),
     },
     leaves: ({ name }, rt) => routineLeft(rt.routines.get(name)?.steps),
     run: ({ name, ...how }, rt) => playRoutine(rt, needRoutine(rt, name, " (list_routines shows them)"), how),

@@ -270,6 +270,8 @@ export const screensSetup = {
   "Jalankan dua kali?": "Run it twice?",
   "Tugas ini akan berjalan sendiri pada {time}. Bila dijalankan sekarang juga, tugas ini berjalan dua kali.":
     "This task is about to run by itself at {time}. If you run it now as well, it runs twice.",
+  "Segera dimulai": "Starting now",
+  "Sudah dimulai": "Started",
   "Jalankan lagi?": "Run it again?",
   "AI di Terminal sudah mengirim {n} order sejak tugas ini dimulai. Periksa dulu: bila dijalankan lagi, order yang sama bisa terkirim dua kali.":
     "The AI in the terminal has sent {n} order{+s} since this task began. Check first: if the task runs again, the same order may be sent twice.",

@@ -10,7 +10,7 @@ export interface AnswerForAll<Name extends ToolName> {
   accounts: ({ account: string; label: string; demo: boolean; result?: ToolAnswer<Name> } & Partial<Problem>)[];
 }
 export type ToolFailure = Extract<IpcResult, { ok: false }>;
-type ToolOutcome<Name extends ToolName> = { ok: true; data: ToolAnswer<Name> } | ToolFailure;
+export type ToolOutcome<Name extends ToolName> = { ok: true; data: ToolAnswer<Name> } | ToolFailure;
 
 /** The names of the tools whose records say this: `ToolThat<{ does: "previews" }>`. */
 export type ToolThat<Rights> = Extract<Signatures[ToolName], Rights>["name"];
