@@ -314,7 +314,7 @@ export class WatchDesk {
     if (typeof own === "string") return refuseAction(this.#books, action, own);
     const account = this.#connected(own.account);
     if (!account) return refuseAction(this.#books, action, notConnected());
-    await this.#lane(account, (job) => act(job, action));
+    await this.#lane(account, (job) => act(job, action, this.#looks));
   }
 
   async #flying<T>(id: number, work: () => Promise<T>): Promise<T> {
