@@ -601,10 +601,15 @@ describe("an order that fills in part", () => {
     );
   });
 
-  test.each(["its AI", "the void level"])("keeps that part when %s ends the rest", async (who) => {
-    const { acted, gold, on, terminal, look, note } = await inPart();
+  test.each(["its AI", "its user", "the void level"])("keeps that part when %s ends the rest", async (who) => {
+    const { acted, gold, on, terminal, look, note, call, watches } = await inPart();
     if (who === "its AI") expect((await acted(gold, { do: "cancel_order", ...on })).status).toBe("done");
-    else terminal.setPrice("XAUUSD", 1996);
+    else if (who === "the void level") terminal.setPrice("XAUUSD", 1996);
+    else {
+      const { confirm_token } = await call("preview_cancel_order", { ticket: on.ticket });
+      await call("confirm_trade", { confirm_token });
+    }
+    expect(watches.tickets.openOf(gold.id)).toHaveLength(1);
     expect(await look()).toEqual([1, 0, 1]);
     await look();
     expect(note()).toContain("terisi 0,04 lot di 2.005,00.");
