@@ -200,6 +200,9 @@ export const ticketLevels = z.object({
   tp: z.number(),
   /** The lots that are left; earlier versions didn't note them. */
   volume: z.number().optional(),
+  /** Of an order that filled in part: the lots that it has opened, and those that still wait. */
+  part: z.number().optional(),
+  waits: z.number().optional(),
   /** The end that its order had when it was first seen, in the broker's time; 0 for none. */
   end: z.number().optional(),
   /** From its order's price to its stop, while it last waited. */

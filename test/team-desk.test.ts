@@ -726,6 +726,27 @@ describe("a waiting entry", () => {
     expect([position.sl, terminal.expert.autos.size]).toEqual([sl, 0]);
   });
 
+  test.each(["seen open", "closed before anybody looked"])(
+    "that fills in part and then stops out, %s, doesn't leave its rest waiting",
+    async (when) => {
+      const { id, desk, terminal, orders } = await waiting({ tps: [2010] });
+      const { account } = terminal;
+      const [{ ticket, volume }] = orders;
+      terminal.fillPart(ticket, 0.01);
+      if (when === "seen open") {
+        expect([(await desk.track(id)).status, account.orders.size]).toEqual(["active", 1]);
+      }
+      terminal.close(ticket, undefined, "SL");
+      expect(volume).toBeGreaterThan(0.01);
+      expect(await desk.track(id)).toMatchObject({
+        status: "reviewing",
+        outcome: "executed",
+        execution: { lot: 0.01 },
+      });
+      expect([account.orders.size, account.positions.size]).toEqual([0, 0]);
+    },
+  );
+
   test("of which the user deleted one order has the lots of the others, also in its result", async () => {
     const { id, desk, terminal, orders } = await waiting();
     terminal.account.orders.delete(orders[0].ticket);

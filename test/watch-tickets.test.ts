@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { asProgram } from "../core/call/call.ts";
 import { lookForMissing } from "../core/risk/missing-levels.ts";
 import { outcomeOf } from "../core/watch/outcome.ts";
@@ -579,6 +579,57 @@ test("an order that its watch's AI has moved is still cancelled at the void leve
   await acted(gold, { do: "modify_order", price: 1990, sl: 1982, ...on });
   terminal.setPrice("XAUUSD", 1996);
   await tickUntil(() => terminal.account.orders.size === 0);
+});
+
+describe("an order that fills in part", () => {
+  async function inPart() {
+    const core = await watchCore();
+    const gold = core.watch({ sizing: { mode: "lot", lot: 0.1 } });
+    const [{ id, ticket }] = await core.found(gold, {
+      ...GOLD_BUY,
+      order_type: "stop",
+      entry: 2005,
+      void_beyond: 1997,
+    });
+    const on = { ticket: ticket!, reason };
+    core.terminal.fillPart(on.ticket, 0.04);
+    const look = async () => {
+      await asProgram(() => core.desk.tick());
+      const { account } = core.terminal;
+      return [account.positions.size, account.orders.size, core.watches.tickets.openOf(gold.id).length];
+    };
+    const note = () => core.watches.findings.get(id)!.status_note;
+    expect([await look(), note()]).toEqual([
+      [1, 1, 1],
+      "Buy Stop 0,10 lot XAUUSD baru terisi 0,04 lot di 2.005,00; 0,06 lot masih menunggu.",
+    ]);
+    return { ...core, gold, on, look, note };
+  }
+
+  test.each(["its AI", "its stop"])("leaves nothing waiting once %s has closed that part", async (who) => {
+    const { acted, gold, on, terminal, look, watches, note } = await inPart();
+    if (who === "its AI") expect((await acted(gold, { do: "close", ...on })).status).toBe("done");
+    else terminal.close(on.ticket, undefined, "SL");
+    expect(await look()).toEqual([0, 0, 0]);
+    expect(watches.tickets.settled(gold.id, 1)[0].outcome).toMatchObject({ lot: 0.04 });
+    expect(note()).toBe(
+      `Buy Stop 0,10 lot XAUUSD terisi 0,04 lot di 2.005,00. Sisa order ${on.ticket} yang belum terisi dibatalkan aplikasi: Bagian yang sudah terisi telah ditutup.`,
+    );
+  });
+
+  test.each(["its AI", "its user", "the void level"])("keeps that part when %s ends the rest", async (who) => {
+    const { acted, gold, on, terminal, look, note, call, watches } = await inPart();
+    if (who === "its AI") expect((await acted(gold, { do: "cancel_order", ...on })).status).toBe("done");
+    else if (who === "the void level") terminal.setPrice("XAUUSD", 1996);
+    else {
+      const { confirm_token } = await call("preview_cancel_order", { ticket: on.ticket });
+      await call("confirm_trade", { confirm_token });
+    }
+    expect(watches.tickets.openOf(gold.id)).toHaveLength(1);
+    expect(await look()).toEqual([1, 0, 1]);
+    await look();
+    expect(note()).toContain("terisi 0,04 lot di 2.005,00.");
+  });
 });
 
 test("an order whose void level was met for a moment is cancelled, also in the minute in which it was placed", async () => {

@@ -11,19 +11,10 @@ test("whoever cancels or changes an order of which a part has filled meanwhile i
   const terminal = await core.terminal();
   terminal.setPrice("XAUUSD", 4900, 20);
   const gold = { symbol: "XAUUSD", own: true } as const;
-  /** The position has its order's number, and the rest goes on waiting. */
-  const fillPart = (ticket: number) => {
-    const { orders, positions } = terminal.account;
-    const order = orders.get(ticket)!;
-    const { ticket: opened } = terminal.open({ ...gold, side: "SELL", volume: 0.2, sl: order.sl });
-    positions.set(ticket, { ...positions.get(opened)!, ticket });
-    positions.delete(opened);
-    order.volume = 0.05;
-  };
   const place = () => terminal.place({ ...gold, type: "SELL_STOP", volume: 0.25, price: 4840, sl: 4950 }).ticket;
   const confirm = async (tool: string, args: Record<string, unknown>, ticket: number) => {
     const { confirm_token } = await core.call(tool, args);
-    fillPart(ticket);
+    terminal.fillPart(ticket, 0.2);
     return (await core.call("confirm_trade", { confirm_token })) as ConfirmResult<TradeReply>;
   };
   const facts = (ticket: number) => ({ ticket, type: "SELL", volume: 0.2, symbol: "XAUUSD" });
@@ -42,6 +33,23 @@ test("whoever cancels or changes an order of which a part has filled meanwhile i
   expect(await confirm("preview_bulk_action", many, ofMany)).toMatchObject({
     result: { done: 2, failed: 0, why: [{ code: "order_part_filled", facts: facts(ofMany) }] },
   });
+  await core.stop();
+});
+
+test("whoever closes what a part of an order has opened is told that its rest still waits", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4900, 20);
+  const order = { symbol: "XAUUSD", type: "SELL_STOP", volume: 0.25, price: 4840, own: true } as const;
+  const [{ ticket }] = [terminal.place(order), terminal.place(order)];
+  terminal.fillPart(ticket, 0.2);
+  const close = async (volume?: number) => {
+    const { confirm_token } = await core.call("preview_close_position", { ticket, volume });
+    return ((await core.call("confirm_trade", { confirm_token })) as ConfirmResult<TradeReply>).result.why;
+  };
+  expect(await close(0.1)).toBeUndefined();
+  const facts = { ticket, volume: 0.05, symbol: "XAUUSD", price: 4840 };
+  expect(await close()).toEqual([{ code: "order_rest_waits", facts }]);
   await core.stop();
 });
 

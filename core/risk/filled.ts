@@ -20,7 +20,7 @@ import type { TradeGuard } from "./guard.ts";
 import { lossInUsd } from "./loss.ts";
 import { mended, setMissing, untried, wasLeftOut, whyClosed } from "./missing-levels.ts";
 import type { StoredPreview } from "./open-previews.ts";
-import { isPart } from "./own-closes.ts";
+import { closing, isPart } from "./own-closes.ts";
 import { oppositeWarnings } from "./previews/beside.ts";
 import type { NewOrder } from "./previews/new-order.ts";
 import { holdingsOn, marginCallWarnings } from "./stop-out.ts";
@@ -111,6 +111,16 @@ async function unreachedParts(
     opts.log?.("whether a part of a waiting order had filled could not be read:", errorText(error));
     return undefined;
   }
+}
+
+/** Of the orders whose positions were closed: those of which only a part had filled, and the rest still waits. */
+async function waitingRests(guard: TradeGuard, closed: readonly number[]): Promise<Reason[]> {
+  if (closed.length === 0) return [];
+  return lookBriefly(guard, "whether a part of a closed order still waits", async ({ broker }) =>
+    (await broker.getPendingOrders()).flatMap(({ ticket, volume, symbol, price_open: price }) =>
+      closed.includes(ticket) ? because("order_rest_waits", { ticket, volume, symbol, price }) : [],
+    ),
+  );
 }
 
 /** An order may fill right after its change, and then opens with it. */
@@ -303,9 +313,15 @@ export async function noteConfirmed(
   });
   if (result.steps) noteTold(guard, carried);
   const goBack = previews.flatMap((each, i) => (each?.goesBack && !result.steps?.[i]?.error ? each.goesBack : []));
+  const closed = previews.flatMap((each) => {
+    const { request, held } = each ?? {};
+    return !request || (request.action === "close" && isPart(request, held)) ? [] : closing(request);
+  });
+  const [filled, rests] = await Promise.all([noteFilled(guard, carried), waitingRests(guard, closed)]);
   const why = [
     ...(result.steps && goBack.length > 0 ? [because("auto_stops_move_back", { n: goBack.length })] : goBack),
-    ...(await noteFilled(guard, carried)),
+    ...filled,
+    ...rests,
     ...(single?.action === "open" ? await joinTarget(guard, single.symbol, single.comment) : []),
   ];
   if (why.length === 0) return;

@@ -4,7 +4,7 @@ import { lotsOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Deal, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
-import { dealResult, inRisk, moneyAtRisk } from "../desks/deal-result.ts";
+import { allClosed, dealResult, inRisk, isEntry, moneyAtRisk } from "../desks/deal-result.ts";
 import { fixed } from "../risk/volume.ts";
 
 export type PlannedCase = TeamCase & { plan: TeamPlan };
@@ -73,14 +73,6 @@ export function stopSetBy(one: PlannedCase, position: Position): SetBy {
 /** The same for its stop and its target together. */
 export const setBy = (one: PlannedCase, position: Position): SetBy =>
   isTeamsTarget(one, position) ? stopSetBy(one, position) : "user";
-
-const isEntry = ({ entry }: Deal) => entry === "IN";
-
-/** Whether these deals close all that they opened. */
-export function allClosed(deals: readonly Deal[]): boolean {
-  const exits = deals.filter((deal) => !isEntry(deal));
-  return exits.length > 0 && lotsOf(exits) >= lotsOf(deals.filter(isEntry)) - NOISE;
-}
 
 /** What has filled, its money, and what that is in multiples of the money that the filled orders put at risk. */
 export function resultOf({ plan, execution }: SentCase, deals: readonly Deal[], info: SymbolInfo | undefined) {

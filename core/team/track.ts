@@ -3,10 +3,12 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { inTimeOrder, isClosing, wasAskedFor } from "../analysis/deals.ts";
 import { groupBy } from "../analysis/group-by.ts";
 import { lotsOf } from "../analysis/positions.ts";
+import { NOISE } from "../analysis/round.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { hasItsBroker, lineBroke } from "../broker/line.ts";
 import { infoIfAny } from "../broker/symbol-infos.ts";
 import { completeFill } from "../desks/complete-fill.ts";
+import { allClosed } from "../desks/deal-result.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { isSecured, knownRules } from "../risk/auto-stops.ts";
 import { untried, whyClosed } from "../risk/missing-levels.ts";
@@ -17,7 +19,7 @@ import { carryOut, type Job } from "./job.ts";
 import { closed, filled, isGuardDecision, noticeOnce, remember, seenWith, standing, unruled } from "./moves/order.ts";
 import { end, notice } from "./moves/turns.ts";
 import { protectIn } from "./protect.ts";
-import { allClosed, atBroker, hasRule, resultOf, type SentCase, userMovedOrder } from "./readings.ts";
+import { atBroker, hasRule, resultOf, type SentCase, userMovedOrder } from "./readings.ts";
 import { tellOpened } from "./send.ts";
 import { areOrdersMoved, areOrdersTaken, isCaseTaken, isTakenOver } from "./taken-over.ts";
 
@@ -107,7 +109,9 @@ async function look(job: Job, { execution, status }: SentCase): Promise<Seen> {
   const ours = ({ ticket }: { ticket: number }) => execution.tickets.includes(ticket);
   const orders = (await broker.getPendingOrders()).filter(ours);
   const positions = (await broker.getPositions()).filter(ours);
-  if (positions.length > 0 || orders.length === execution.tickets.length) return { orders, positions, deals: [] };
+  // What waits may be the rest of an order whose filled part has closed again: it has fewer lots than were sent.
+  const allWait = orders.length === execution.tickets.length && lotsOf(orders) >= execution.lot - NOISE;
+  if (positions.length > 0 || (allWait && status === "waiting_entry")) return { orders, positions, deals: [] };
   const history = await broker.getHistory(daysSince(execution.sent_at, job.now())).catch(async (error) => {
     // Without deals, only an active case can go on: its result stays unknown. A waiting one may have filled.
     if (status !== "active" || (await lineBroke(job.broker, error))) throw error;
@@ -120,7 +124,8 @@ async function look(job: Job, { execution, status }: SentCase): Promise<Seen> {
 async function noteFills(job: Job, sent: SentCase, found: Seen): Promise<Seen> {
   const { orders, positions: opened, deals } = found;
   const price = opened[0]?.price_open ?? deals.find(({ entry }) => entry === "IN")?.price;
-  if (price === undefined && orders.length > 0) job.move(standing(lotsOf(orders)));
+  const isOneGone = orders.length > 0 && orders.length < sent.execution.tickets.length;
+  if (price === undefined && isOneGone) job.move(standing(lotsOf(orders)));
   const isNew = job.read().status === "waiting_entry";
   if (price !== undefined && isNew) {
     const late = await lateFill(job, sent, opened[0] ?? deals.find(({ entry }) => entry === "IN"));

@@ -6,7 +6,7 @@ import { going } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
 import { noteFilled } from "../risk/filled.ts";
 import { ct } from "../text/ct.ts";
-import { follow, noteShown, settle, withRuledStop } from "./care.ts";
+import { type Looks, lookAfter, noteShown, settle, withRuledStop } from "./care.ts";
 import { asWatch, type Books, changedMeanwhile, holds, type Job, readHeld, type WatchEvent } from "./job.ts";
 import { unreadable } from "./send.ts";
 import { type Step, stepFor } from "./steps.ts";
@@ -54,7 +54,7 @@ async function stepNow(job: Job, row: WatchAction): Promise<Step | string> {
 }
 
 /** Carries out one action, once. */
-export async function act(job: Job, row: WatchAction): Promise<void> {
+export async function act(job: Job, row: WatchAction, looks: Looks): Promise<void> {
   let whyNot = unreadable;
   /** The checks take time, in which the user may switch the watch off or move the stop. */
   const takenOver = async () => {
@@ -98,7 +98,7 @@ export async function act(job: Job, row: WatchAction): Promise<void> {
     const held = await readHeld(job.broker);
     // It may have closed before anybody could see it changed.
     if (step.leaves && !holds(held, own.ticket)) noteShown(job, own, step.leaves);
-    else await follow(job, own, held);
+    else await lookAfter(job, own, held, looks);
   };
   await update().catch(() => {});
 }

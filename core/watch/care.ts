@@ -5,12 +5,14 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TicketLevels, WatchFinding, WatchTicket } from "../../shared/watch.ts";
 import { loosens } from "../analysis/changed-since.ts";
 import { levelsOf } from "../analysis/deals.ts";
+import { NOISE } from "../analysis/round.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { infoIfAny } from "../broker/symbol-infos.ts";
 import { going } from "../call/call.ts";
 import { completeFill } from "../desks/complete-fill.ts";
+import { allClosed } from "../desks/deal-result.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { metSince } from "../desks/void-level.ts";
 import { iso } from "../iso.ts";
@@ -80,11 +82,7 @@ export async function careFor(job: Job, looks: Looks): Promise<void> {
   for (const own of open) {
     if (holds(held, own.ticket)) {
       missing.delete(keyOf(own));
-      await follow(job, own, held);
-      const order = held.orders.get(own.ticket);
-      if (order && !held.positions.has(own.ticket)) {
-        await cancelStale(job, own, order, looks).catch((error) => job.log(`ticket ${own.ticket}:`, errorText(error)));
-      }
+      await lookAfter(job, own, held, looks);
     } else if (missing.delete(keyOf(own))) {
       closeGone(job, own, looks);
     } else {
@@ -99,6 +97,17 @@ export async function careFor(job: Job, looks: Looks): Promise<void> {
     job.changed();
   }
   await settle(job, SETTLE_MS);
+}
+
+/** Follows what the broker holds of a ticket, and cancels what should wait no longer. */
+export async function lookAfter(job: Job, own: WatchTicket, held: Held, looks: Looks): Promise<void> {
+  await follow(job, own, held);
+  const order = held.orders.get(own.ticket);
+  if (!order) return;
+  const isOpen = held.positions.has(own.ticket);
+  await cancelStale(job, own, order, isOpen, looks).catch((error) =>
+    job.log(`ticket ${own.ticket}:`, errorText(error)),
+  );
 }
 
 /**
@@ -190,10 +199,14 @@ export function noteShown(books: Books, own: WatchTicket, { orders, positions }:
     watches.tickets.setOwn(own, level, isOwn ? is : null);
   }
   const { price_open: price, sl, tp, volume } = shown;
+  const rest = position && orders.get(own.ticket)?.volume;
+  const part = rest === undefined ? own.levels?.part && Math.max(own.levels.part, volume) : volume;
   const end = own.levels?.end ?? orders.get(own.ticket)?.time_expiration;
   const risk = position || sl === 0 ? own.levels?.risk : Math.abs(price - sl);
   const levels = {
     ...{ filled: position !== undefined, price, sl, tp, volume },
+    ...(position && part !== undefined && { part }),
+    ...(rest !== undefined && { waits: rest }),
     ...(end !== undefined && { end }),
     ...(risk !== undefined && { risk }),
   };
@@ -267,6 +280,13 @@ export async function endedByPrice(job: Job, finding: WatchFinding, looks = new 
   return level === finding.void_beyond ? voidEnding(level) : stopEnding(level);
 }
 
+/** Whether what waits is the rest of an order whose filled part has closed again. Only by filling does one lose lots. */
+async function isTradeOver({ broker, now }: Job, own: WatchTicket, { lot }: WatchFinding, { volume }: PendingOrder) {
+  if (!own.levels?.filled && !(lot !== null && volume < lot - NOISE)) return false;
+  const deals = await broker.getHistory(daysSince(own.opened_at, now()));
+  return allClosed(deals.filter(({ position_id }) => position_id === own.ticket));
+}
+
 async function whyStale(job: Job, finding: WatchFinding, order: PendingOrder, looks: Looks) {
   if (isOverdue(job, finding)) return ct("Masa berlakunya habis sebelum harga sampai.");
   const level = await voidSince(job, finding, order.time_setup, looks);
@@ -285,14 +305,22 @@ function isUsersToEnd(job: Job, own: WatchTicket, finding: WatchFinding, order: 
 }
 
 /** The program's own act, so it also works while trading by AI is paused. In simulation nothing real is touched. */
-async function cancelStale(job: Job, own: WatchTicket, order: PendingOrder, looks: Looks): Promise<void> {
+async function cancelStale(
+  job: Job,
+  own: WatchTicket,
+  order: PendingOrder,
+  isOpen: boolean,
+  looks: Looks,
+): Promise<void> {
   const { watches, guard } = job;
   const { ticket, watch_id } = own;
   const finding = watches.findings.get(own.finding_id);
   if (!finding) return;
   if (isUsersToEnd(job, own, finding, order)) return void looks.void.delete(keyOf(own));
   const left = looks.void.get(keyOf(own));
-  const why = left?.why ?? (await whyStale(job, finding, order, looks));
+  const isOver = !isOpen && (await isTradeOver(job, own, finding, order));
+  const over = isOver ? ct("Bagian yang sudah terisi telah ditutup.") : undefined;
+  const why = left?.why ?? over ?? (await whyStale(job, finding, order, looks));
   if (!why) return;
   if (guard.mode !== "LIVE") {
     // What is overdue the broker removes by itself.
@@ -318,9 +346,12 @@ async function cancelStale(job: Job, own: WatchTicket, order: PendingOrder, look
     return noteRefused(job, finding, order, stale, error);
   }
   looks.void.delete(keyOf(own));
-  const text = ct("Order {ticket} dibatalkan aplikasi: {why}", { ticket, why });
-  watches.tickets.closeTicket(own, job.now());
-  watches.findings.noteFinding(finding.id, text);
+  const isRest = isOpen || isOver;
+  const text = isRest
+    ? ct("Sisa order {ticket} yang belum terisi dibatalkan aplikasi: {why}", { ticket, why })
+    : ct("Order {ticket} dibatalkan aplikasi: {why}", { ticket, why });
+  if (!isOpen) watches.tickets.closeTicket(own, job.now());
+  watches.findings.noteFinding(finding.id, isRest ? `${finding.status_note ?? ""} ${text}`.trim() : text);
   job.tell("cancelled", { watch_id, finding: finding.id }, text);
 }
 
@@ -362,15 +393,18 @@ export async function settle(job: Job, ago = JUST_CLOSED_MS): Promise<void> {
   for (const own of closed) {
     const info = await infoIfAny(broker, own.symbol);
     const why = whyClosed(guard, own.ticket);
-    const byUs = why !== undefined || watches.actions.hasClosed(own);
-    const outcome = outcomeOf(own, watches.findings.get(own.finding_id), deals, account, now(), info, byUs);
+    const byUs = why !== undefined || watches.actions.hasClosed(own, ["close"]);
+    const finding = watches.findings.get(own.finding_id);
+    const outcome = outcomeOf(own, finding, deals, account, now(), info, byUs);
     if (!outcome) continue;
     noteMended(watches, own, why);
     // It may have filled, or its stop may have moved, since the last look.
     if (own.levels && outcome.entry !== null) {
       const { sl = own.levels.sl } = levelsOf(deals, own.ticket);
       const price = own.levels.filled ? own.levels.price : outcome.entry;
-      noteLevels(job, own, { ...own.levels, filled: true, price, sl });
+      const { waits: _, part: _seen, ...levels } = own.levels;
+      const isPart = outcome.lot !== undefined && outcome.lot < (finding?.lot ?? 0) - NOISE;
+      noteLevels(job, own, { ...levels, filled: true, price, sl, ...(isPart && { part: outcome.lot }) });
     }
     watches.tickets.setOutcome(own, outcome);
     if (outcome.kind !== "not_filled") {

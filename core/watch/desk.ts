@@ -182,7 +182,8 @@ export class WatchDesk {
     const { watches, now, changed } = this.#books;
     return this.#logged(async () => {
       const own = watches.tickets.openTickets(account).find((one) => one.ticket === ticket);
-      if (!own) return;
+      // What has filled of it is still open.
+      if (!own || own.levels?.filled) return;
       watches.tickets.closeTicket(own, now());
       watches.findings.decline(own.finding_id, iso(now()));
       if (own.finding_id) watches.findings.noteFinding(own.finding_id, ct("Order {ticket} dibatalkan.", { ticket }));
@@ -314,7 +315,7 @@ export class WatchDesk {
     if (typeof own === "string") return refuseAction(this.#books, action, own);
     const account = this.#connected(own.account);
     if (!account) return refuseAction(this.#books, action, notConnected());
-    await this.#lane(account, (job) => act(job, action));
+    await this.#lane(account, (job) => act(job, action, this.#looks));
   }
 
   async #flying<T>(id: number, work: () => Promise<T>): Promise<T> {

@@ -122,13 +122,14 @@ export interface Held {
 }
 
 /**
- * Orders first: one that fills between the two reads is then met twice, and not never. Fails for a terminal without its
- * broker, whose lists prove nothing.
+ * Orders first: one that fills between the two reads is then met twice, and not never. What is in both lists and still waits
+ * is the rest of an order that has filled in part. Fails for a terminal without its broker, whose lists prove nothing.
  */
 export async function readHeld(broker: Broker): Promise<Held> {
   const byTicket = <T extends { ticket: number }>(list: T[]) => new Map(list.map((one) => [one.ticket, one]));
-  const orders = byTicket(await broker.getPendingOrders());
+  let orders = byTicket(await broker.getPendingOrders());
   const positions = byTicket(await broker.getPositions());
+  if ([...orders.keys()].some((ticket) => positions.has(ticket))) orders = byTicket(await broker.getPendingOrders());
   if ((await broker.getAccount()).broker_connected === false) throw new LineError();
   return { orders, positions };
 }

@@ -22,8 +22,13 @@ export const orderText = (finding: WatchFinding, lot: number) =>
   `${orderName(finding)} ${lots(lot)} lot ${finding.symbol}`;
 
 /** How a waiting order stands, by its levels of now. */
-export function placedText(what: string, manual: boolean, { filled, price, sl }: Omit<TicketLevels, "tp">): string {
+export function placedText(what: string, manual: boolean, levels: Omit<TicketLevels, "tp">): string {
+  const { filled, price, sl, part, waits } = levels;
   const facts = { what, price: priceText(price), sl: priceText(sl) };
+  const inPart = part !== undefined && { ...facts, part: lots(part) };
+  if (inPart && waits !== undefined)
+    return ct("{what} baru terisi {part} lot di {price}; {rest} lot masih menunggu.", { ...inPart, rest: lots(waits) });
+  if (inPart) return ct("{what} terisi {part} lot di {price}.", inPart);
   if (filled) return ct("{what} terisi di {price}.", facts);
   if (manual) return ct("{what} terpasang di {price} tanpa SL dan TP (keluar manual).", facts);
   return ct(sl === 0 ? "{what} terpasang di {price} tanpa SL." : "{what} terpasang di {price}, SL {sl}.", facts);

@@ -72,12 +72,30 @@ const OF_OTHERS = {
 /** The step, or why the program's rules refuse it, whatever the AI asked. */
 export function stepFor(job: Job, own: WatchTicket, action: TicketAction, held: Held): Step | string {
   const position = held.positions.get(own.ticket);
-  if (position) return positionStep(job, own, action, position);
   const order = held.orders.get(own.ticket);
+  if (position && order && action.do === "cancel_order") return restStep(job, own, action, position);
+  if (position) return positionStep(job, own, action, position, order !== undefined);
   return order ? orderStep(job, own, action, order) : ct("Tiket ini tidak ada lagi di MT5.");
 }
 
-function positionStep(job: Job, own: WatchTicket, action: TicketAction, position: Position): Step | string {
+/** Cancels what still waits of an order that has filled in part. */
+function restStep({ guard }: Job, { ticket, symbol }: WatchTicket, { reason }: TicketAction, opened: Position): Step {
+  return {
+    kind: "cancelled",
+    text: ct("Sisa order {ticket} ({symbol}) yang belum terisi dibatalkan AI: {reason}", { ticket, symbol, reason }),
+    preview: () => guard.previewCancel(ticket),
+    shows: ({ orders, positions }) =>
+      !orders.has(ticket) && (positions.get(ticket)?.volume ?? 0) <= opened.volume + NOISE,
+  };
+}
+
+function positionStep(
+  job: Job,
+  own: WatchTicket,
+  action: TicketAction,
+  position: Position,
+  restWaits: boolean,
+): Step | string {
   const { ticket, symbol } = own;
   const { reason } = action;
   if (action.do === "move_sl") {
@@ -125,16 +143,24 @@ function positionStep(job: Job, own: WatchTicket, action: TicketAction, position
         },
       ),
     preview: () => job.guard.previewClose(ticket),
-    ...ending(job, own, (deal) => closedByBroker(deal) !== undefined),
+    ...ending(job, own, (deal) => closedByBroker(deal) !== undefined, restWaits),
   };
 }
 
-/** `isOther`: whether such a deal tells that the ticket has ended otherwise. */
-const ending = (job: Job, own: WatchTicket, isOther: (deal: Deal) => boolean): Pick<Step, "shows" | "after"> => ({
+/**
+ * `isOther`: whether such a deal tells that the ticket has ended otherwise. `restWaits`: a part of its order still waits, and
+ * the next look ends that.
+ */
+const ending = (
+  job: Job,
+  own: WatchTicket,
+  isOther: (deal: Deal) => boolean,
+  restWaits = false,
+): Pick<Step, "shows" | "after"> => ({
   shows: async (held) =>
-    !holds(held, own.ticket) &&
+    !(restWaits ? held.positions.has(own.ticket) : holds(held, own.ticket)) &&
     !(await historyOf(job, own)).some((deal) => deal.position_id === own.ticket && isOther(deal)),
-  after: () => job.watches.tickets.closeTicket(own, job.now()),
+  ...(!restWaits && { after: () => job.watches.tickets.closeTicket(own, job.now()) }),
 });
 
 function orderStep(job: Job, own: WatchTicket, action: TicketAction, order: PendingOrder): Step | string {

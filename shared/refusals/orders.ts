@@ -736,6 +736,11 @@ export const ORDER_REASONS = {
     id: "Order #{ticket} sudah terisi sebagian: Anda sekarang punya posisi {type} {volume} lot {symbol}. Posisi ini tidak ikut dibatalkan.",
     en: "Order #{ticket} has filled in part: you now hold {type} {volume} lot {symbol}. Cancelling the order does not close this position.",
   }),
+  order_rest_waits: wording<{ ticket: number; volume: number; symbol: string; price: number }>({
+    ai: "WARNING: order {ticket} had filled only in part, and closing that does NOT cancel the rest: {volume} lots {symbol} still wait at {price} and can open a position again. Tell the user; preview_cancel_order cancels them",
+    id: "Order #{ticket} baru terisi sebagian: sisanya {volume} lot {symbol} masih menunggu di {price} dan bisa membuka posisi lagi. Sisa ini tidak ikut ditutup.",
+    en: "Order #{ticket} had filled only in part: the rest, {volume} lot {symbol}, still waits at {price} and can open a position again. Closing the position does not cancel it.",
+  }),
   order_part_unchanged: wording<{ ticket: number; type: string; volume: number; symbol: string }>({
     ai: "WARNING: a part of order {ticket} has filled, and a change of the order does NOT reach it: the position {ticket}, {type} {volume} lots {symbol}, keeps its own SL and TP. Tell the user; preview_modify_position changes them",
     id: "Order #{ticket} sudah terisi sebagian: Anda sekarang punya posisi {type} {volume} lot {symbol}. Perubahan order tidak berlaku untuk posisi ini: SL dan TP-nya tetap.",

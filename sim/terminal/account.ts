@@ -43,7 +43,7 @@ export interface Fill {
 }
 
 export const cents = (money: number): number => Math.round(money * 100) / 100;
-const lots = (volume: number): number => Math.round(volume * 1e6) / 1e6;
+export const lots = (volume: number): number => Math.round(volume * 1e6) / 1e6;
 
 /**
  * An account at the broker, whose balance is the sum of its deals. Every fill is a position of its own, unless the
@@ -144,7 +144,10 @@ export class Account {
   fill(fill: Fill): { position: OpenPosition; deal: BookedDeal } {
     const ticket = fill.ticket ?? this.ticket();
     const time = fill.time ?? this.#market.clock.server();
-    const held = this.options.netting && [...this.positions.values()].find(({ symbol }) => symbol === fill.symbol);
+    // On any account, what an order fills later adds to what it has opened before.
+    const held = this.options.netting
+      ? [...this.positions.values()].find(({ symbol }) => symbol === fill.symbol)
+      : this.positions.get(ticket);
     if (held) return { position: held, deal: this.#net(held, fill, ticket, time) };
     const position: OpenPosition = {
       ticket,

@@ -4,6 +4,7 @@ import {
   type AccountOptions,
   type DealReason,
   type Fill,
+  lots,
   type OpenPosition,
   type WaitingOrder,
 } from "./account.ts";
@@ -228,6 +229,16 @@ export class SimulatedTerminal {
     };
     this.account.orders.set(waiting.ticket, waiting);
     return waiting;
+  }
+
+  /** The broker fills so many lots of a waiting order at its price; the rest goes on waiting. */
+  fillPart(ticket: number, volume: number): OpenPosition {
+    const order = this.account.orders.get(ticket);
+    if (!order || volume >= order.volume) throw new Error(`no order to fill in part: ${ticket}`);
+    order.volume = lots(order.volume - volume);
+    const side = order.type.startsWith("BUY") ? "BUY" : "SELL";
+    const reason = order.own ? "EXPERT" : "CLIENT";
+    return this.account.fill({ ...order, side, volume, price: order.price_open, time: undefined, reason }).position;
   }
 
   close(ticket: number, volume?: number, reason: DealReason = "CLIENT"): void {

@@ -14,7 +14,7 @@ export const reopeningNotes = ({ why = [] }: TradePreview<{ why?: readonly Reaso
 
 /**
  * What whoever has closed the last position of a symbol, or of all, must know. On a netting account, orders that were to
- * take lots out of it open a new one instead.
+ * take lots out of it open a new one instead. The rest of the closed one's own order, if that filled in part, always counts.
  */
 export async function stillWaitingOn({ symbol, ticket }: ListedPosition, account: string, { call }: CloseOutside) {
   const [positions, pending, automations] = await Promise.all([
@@ -24,8 +24,9 @@ export async function stillWaitingOn({ symbol, ticket }: ListedPosition, account
   ]);
   if (!positions.ok || !pending.ok) return [];
   const open = positions.data.positions.filter((other) => other.ticket !== ticket);
-  if (open.some((other) => other.symbol === symbol)) return [];
-  const isMeant = (order: { symbol: string }) => open.length === 0 || order.symbol === symbol;
+  const isLast = !open.some((other) => other.symbol === symbol);
+  const isMeant = (order: { symbol: string; ticket?: number }) =>
+    order.ticket === ticket || (isLast && (open.length === 0 || order.symbol === symbol));
   const conditionals = automations.ok ? automations.data.conditional_orders : [];
   const text = mayOpenText(pending.data.orders.filter(isMeant).length, {
     conditional_orders: conditionals.filter(isMeant).length,

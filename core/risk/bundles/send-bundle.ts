@@ -288,7 +288,7 @@ async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResu
     const leg = bundle.legs[i];
     if (fate === "unknown" && !sent) void followStep(guard, leg.preview, bundle.token, hanging.get(leg));
   }
-  const told = toldOnce([...steps, ...(rest?.refused ?? [])]);
+  const told = toldOnce([...steps, ...(rest?.refused ?? [])], await restsLeft(guard, bundle, steps));
 
   const basket =
     bundle.basket === undefined
@@ -347,6 +347,19 @@ const isExit = ({ preview: { request } }: BundleLeg): boolean =>
 
 /** The positions that had their turn. */
 const closedBy = (legs: readonly BundleLeg[]) => new Set(legs.flatMap(({ preview: { request } }) => closing(request)));
+
+/** The orders that filled in part, whose position was to close, and whose rest the broker hasn't cancelled. */
+async function restsLeft({ broker }: TradeGuard, { legs }: Bundle, steps: readonly BundleStep[]): Promise<number[]> {
+  const closed = closedBy(legs);
+  const uncancelled = legs.flatMap(({ preview: { request } }, i) =>
+    request.action === "cancel" && steps[i].error !== undefined && closed.has(request.ticket) ? request.ticket : [],
+  );
+  if (uncancelled.length === 0) return [];
+  const listed = broker.prime({}).then(() => broker.getPendingOrders());
+  const orders = await listed.catch(() => undefined);
+  // What can't be looked for is taken to be there.
+  return uncancelled.filter((ticket) => orders?.some((order) => order.ticket === ticket) ?? true);
+}
 
 /** The price may fill more orders of a grid than are cancelled in the same time: these close together, and not one by one. */
 async function previewFilled(guard: TradeGuard, { ends, legs }: Bundle): Promise<BundleLeg[]> {

@@ -77,9 +77,13 @@ export function asRest<Step extends Partial<Problem>>(step: Step, before: Parame
 
 const numbersIn = ({ step }: BundleStep): readonly string[] => step.match(/\d+/g) ?? [];
 
-/** Each order once, by its last step; one that had filled before its cancel as the position that was closed instead. */
-export function toldOnce(steps: readonly BundleStep[]): BundleStep[] {
+/**
+ * Each order once, by its last step; one that had filled before its cancel as the position that was closed instead. Of those
+ * that filled only in part, `waiting` are still there.
+ */
+export function toldOnce(steps: readonly BundleStep[], waiting: readonly number[]): BundleStep[] {
   const closed = new Set(steps.filter(({ step }) => step.startsWith("position")).flatMap(numbersIn));
+  for (const ticket of waiting) closed.delete(String(ticket));
   const lasts = new Map(steps.map((one) => [one.step, one]));
   return steps.filter(
     (one) => lasts.get(one.step) === one && !(one.step.startsWith("order") && closed.has(numbersIn(one)[0])),

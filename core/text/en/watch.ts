@@ -35,6 +35,9 @@ export const watch = {
   "{what} dibuka, SL {sl}.": "{what} opened, SL {sl}.",
   "{what} dibuka.": "{what} opened.",
   "{what} terisi di {price}.": "{what} filled at {price}.",
+  "{what} terisi {part} lot di {price}.": "{what}: {part} lot filled at {price}.",
+  "{what} baru terisi {part} lot di {price}; {rest} lot masih menunggu.":
+    "{what}: only {part} lot filled at {price} so far; {rest} lot still waiting.",
   "{what} terpasang di {price} tanpa SL.": "{what} placed at {price} without SL.",
   "{what} terpasang di {price}, SL {sl}.": "{what} placed at {price}, SL {sl}.",
   "{what} dibuka tanpa SL dan TP (keluar manual).": "{what} opened without SL or TP (manual exit).",
@@ -120,6 +123,11 @@ export const watch = {
   "Harga melewati batas batal ({level}).": "The price went past the void level ({level}).",
   "Order {ticket} dibatalkan.": "Order {ticket} was cancelled.",
   "Order {ticket} dibatalkan aplikasi: {why}": "Order {ticket} was cancelled by the app: {why}",
+  "Sisa order {ticket} yang belum terisi dibatalkan aplikasi: {why}":
+    "The unfilled rest of order {ticket} was cancelled by the app: {why}",
+  "Sisa order {ticket} ({symbol}) yang belum terisi dibatalkan AI: {reason}":
+    "The unfilled rest of order {ticket} ({symbol}) was cancelled by the AI: {reason}",
+  "Bagian yang sudah terisi telah ditutup.": "The part that had filled is closed.",
   "Order {ticket} semestinya dibatalkan: {why} Simulasi tidak menyentuhnya: batalkan di MT5, atau aktifkan LIVE.":
     "Order {ticket} should be cancelled: {why} The simulation doesn't touch it: cancel it in MT5, or enable LIVE.",
   "Order {ticket} sudah gugur, tetapi belum bisa dibatalkan dan masih bisa terisi; aplikasi terus mencobanya. {why} {refusal}":

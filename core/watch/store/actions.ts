@@ -44,9 +44,12 @@ export class Actions {
   }
 
   /** Whether a round has closed this ticket, or may have. */
-  hasClosed({ watch_id, ticket }: Pick<WatchTicket, "watch_id" | "ticket">): boolean {
+  hasClosed(
+    { watch_id, ticket }: Pick<WatchTicket, "watch_id" | "ticket">,
+    by: readonly TicketAction["do"][] = ["close", "cancel_order"],
+  ): boolean {
     const ended = "watch_id = ? AND json_extract(data, '$.ticket') = ? AND status IN ('done', 'unknown')";
-    return this.#where(ended, watch_id, ticket).some(({ action }) => ["close", "cancel_order"].includes(action.do));
+    return this.#where(ended, watch_id, ticket).some(({ action }) => by.includes(action.do));
   }
 
   /** Whether an action of which nobody knows what came of it was to put this level of the ticket there. */
