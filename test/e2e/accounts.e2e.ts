@@ -482,7 +482,7 @@ test("what is changed for all accounts says what it means for the one that isn't
   await button("Buy, 1 click").click();
   await page.getByText("The active account is 1002. Click Buy once more").waitFor();
   expect([lots(cent), lots(real)]).toEqual([[], []]);
-  await page.waitForTimeout(600);
+  await page.waitForTimeout(900);
   await button("Buy, 1 click").click();
   await expect.poll(() => lots(real)).toHaveLength(1);
 });

@@ -169,7 +169,7 @@ test("a press that meets Buy or a close because an AI has changed the screen ask
   await press();
   await page.getByText("The screen has just changed. Click Buy once more to send.").waitFor();
   expect(positions.size).toBe(0);
-  await page.waitForTimeout(600);
+  await page.waitForTimeout(900);
   await press();
   await expect.poll(() => positions.size).toBe(1);
 

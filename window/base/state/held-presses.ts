@@ -13,8 +13,8 @@ const NEW_MS = 2500;
 const READ_MS = 500;
 /** A hand that was at it already when the change came reads nothing before it has paused for this long. */
 const PAUSE_MS = 1000;
-/** Between two presses of one that are made fast on purpose. */
-const ROW_MS = 500;
+/** Who orders at one press must have read why the one before was held: a sooner one belongs to the same row. */
+const ROW_MS = 700;
 /** From the beginning of a press to its click. */
 const CLICK_MS = 100;
 
@@ -53,7 +53,7 @@ export async function holdUntilHere(place: Place, change: Promise<unknown>): Pro
  *
  * What always holds: right after a change the first press does nothing real, nor does any that follows before the reason can
  * be seen; the next one does, however fast the presses come. Only a row of presses that began before the change does nothing
- * until it pauses; `inRows`: so does every row, where people press again and again. A key does nothing real on a button to
+ * until it pauses; `inRows`: so does every row, where one press orders at the market. A key does nothing real on a button to
  * which the keyboard has only come back, nor does the pointer on one that has just taken another's place.
  */
 export function isPressHeld(place: Place, inRows = false): boolean {

@@ -28,7 +28,7 @@ import { QuickOrders, type QuickPress } from "./quick-orders.ts";
 
 setLang("id");
 const ORDER = { account: "main", symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1 };
-/** In Beast, where people click again and again. */
+/** What comes before anybody has read that doesn't count. */
 const PAUSE = " Tunggu sebentar dulu: klik yang beruntun tidak dihitung.";
 const previewed = (mode = "LIVE"): IpcResult => ({ ok: true, data: { mode, confirm_token: "token" } });
 
@@ -277,7 +277,7 @@ test.each(["one", "beast"] as const)(
     }
     expect(out()).toBe(before);
     const said = "Akun aktif baru berganti. Klik Buy sekali lagi untuk mengirim ke akun ini.";
-    expect(askAgain).toHaveBeenLastCalledWith(mode === "beast" ? said + PAUSE : said);
+    expect(askAgain).toHaveBeenLastCalledWith(said + PAUSE);
     vi.advanceTimersByTime(800);
     press({ mode });
     expect(out()).toBe(before + 1);
@@ -291,7 +291,7 @@ test("on an account that its user only went to look at, the first click sends no
   vi.advanceTimersByTime(600_000);
   press({}, "looked at");
   press({}, "looked at");
-  const asked = ["Akun aktif sekarang Utama. Klik Buy sekali lagi untuk mengirim ke akun ini."];
+  const asked = [`Akun aktif sekarang Utama. Klik Buy sekali lagi untuk mengirim ke akun ini.${PAUSE}`];
   expect([calls, askAgain.mock.calls]).toEqual([[], [asked, asked]]);
   vi.advanceTimersByTime(700);
   press({}, "looked at");
@@ -317,7 +317,7 @@ test("the question about an AI's lot is answered by the same click soon after, a
     return calls.length;
   });
   expect([sent, askAgain.mock.calls.length]).toEqual([[0, 0, 0, 1], 3]);
-  expect(askAgain).toHaveBeenLastCalledWith("Lot 0,10 diatur oleh AI. Klik Sell sekali lagi untuk mengirim.");
+  expect(askAgain).toHaveBeenLastCalledWith(`Lot 0,10 diatur oleh AI. Klik Sell sekali lagi untuk mengirim.${PAUSE}`);
 });
 
 test("what sends at once since practice asks once more on each account after LIVE was switched on, however late", () => {
@@ -328,7 +328,7 @@ test("what sends at once since practice asks once more on each account after LIV
   press({ mode: "beast" }, "second");
   expect([calls, enqueue.mock.calls]).toEqual([[], []]);
   expect(askAgain.mock.calls[0]).toEqual([
-    "LIVE aktif: order benar-benar dikirim ke broker. Klik Buy sekali lagi untuk mengirim 0,10 lot XAUUSD ke akun Utama.",
+    `LIVE aktif: order benar-benar dikirim ke broker. Klik Buy sekali lagi untuk mengirim 0,10 lot XAUUSD ke akun Utama.${PAUSE}`,
   ]);
   vi.advanceTimersByTime(3000);
   press();
@@ -336,22 +336,18 @@ test("what sends at once since practice asks once more on each account after LIV
   expect([calls.length, enqueue.mock.calls.length]).toEqual([1, 1]);
 });
 
-test.each([
-  [150, 4],
-  [350, 2],
-  [500, 1],
-  [700, 1],
-])(
-  "of clicks every %i ms after another chart became active, the first to send is number %i after the held one",
-  (ms, n) => {
+test.each([150, 350, 600])(
+  "clicks every %i ms after another chart became active send nothing until they pause",
+  (ms) => {
     const { press, calls } = openButtons();
     holdPresses("chart");
-    const sent = Array.from({ length: n + 1 }, (_, click) => {
-      press({ repeated: click > 0 && ms < 500 });
+    for (let clicks = 0; clicks < 20; clicks++) {
+      press({ repeated: clicks > 0 && ms < 500 });
       vi.advanceTimersByTime(ms);
-      return calls.length;
-    });
-    expect(sent).toEqual([...Array(n).fill(0), 1]);
+    }
+    expect(calls).toEqual([]);
+    vi.advanceTimersByTime(700);
+    press();
     // What comes after it in the same row is no second order.
     press({ repeated: true });
     expect(calls).toHaveLength(1);
@@ -406,7 +402,7 @@ test("the first click on a symbol that came with its account asks, however long 
     press({ mode: "beast" }, "own");
   }
   expect(enqueue).toHaveBeenCalledTimes(3);
-  vi.advanceTimersByTime(500);
+  vi.advanceTimersByTime(700);
   press({ mode: "beast" }, "own");
   expect(enqueue).toHaveBeenCalledTimes(4);
   // Nor does one that was only zoomed.

@@ -183,7 +183,7 @@ export class QuickOrders {
     if (mode === "slip") return openSlip(slipOf(click));
     // The choice of a mode is the account's, so the account comes first.
     if (asksForAccount()) return;
-    this.#wasHeld = this.#isHung(click, age) || this.#isHeld(click, accountName, mode === "beast");
+    this.#wasHeld = this.#isHung(click, age) || this.#isHeld(click, accountName);
     if (this.#wasHeld) return this.#outside.held(click);
     this.#outside.hush();
     if (mode === "beast" && !seen) return this.asking.set(true);
@@ -229,7 +229,7 @@ export class QuickOrders {
    * Whether the buttons have just come under the hand, or to belong to another account, chart or symbol, or to send real
    * orders or the lot of an AI.
    */
-  #isHeld(click: QuickClick, accountName: string, inRows: boolean): boolean {
+  #isHeld(click: QuickClick, accountName: string): boolean {
     const { account, symbol, side, lot } = click;
     if (isStrayKey()) {
       this.#outside.askAgain(strayKeyText());
@@ -242,17 +242,16 @@ export class QuickOrders {
       this.#asked.set(account, { click, at: Date.now(), news });
     };
     hold(unmet.filter(({ place }) => place !== "lot"));
+    // Where the first click seems to have done nothing, the next ones follow before anybody has read why.
     const askAgain = (text: string) =>
-      this.#outside.askAgain(
-        inRows ? `${text} ${t("Tunggu sebentar dulu: klik yang beruntun tidak dihitung.")}` : text,
-      );
+      this.#outside.askAgain(`${text} ${t("Tunggu sebentar dulu: klik yang beruntun tidak dihitung.")}`);
     // Ask about all at once: asked only at the next click, the second would hold that one too.
     const places = ["mode", "symbol", "account", "chart", "screen"] as const;
-    const [place] = places.filter((one) => isPressHeld(one, inRows));
+    const [place] = places.filter((one) => isPressHeld(one, true));
     const name = sideName(side);
     if (!place) {
       hold(unmet);
-      if (!isPressHeld("lot", inRows)) {
+      if (!isPressHeld("lot", true)) {
         for (const { meet } of unmet) meet(click);
         this.#asked.delete(account);
         return false;
