@@ -317,6 +317,26 @@ describe("how much may I risk", () => {
     ]);
   });
 
+  test("a Stop Limit that a move triggers only places a limit order, and fills nothing", async () => {
+    const terminal = await core.terminal({ login: 9 });
+    onTestFinished(() => terminal.stop());
+    const on = { account: "9", ...XAUUSD };
+    terminal.setPrice("XAUUSD", 4000, 0);
+    terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+    const order = { ...on, side: "BUY", type: "stop_limit", volume: 0.5, price: 4010, limit_price: 4004 };
+    const { confirm_token } = await core.call("preview_order", order);
+    await core.call("confirm_trade", { confirm_token });
+    const { rows } = await core.call("get_stress_test", { ...on, moves: [45] });
+    const grid = await core.call("analyze_grid", { ...on, target_price: 4045 });
+    expect(grid).toMatchObject({ pending_orders: { count: 1 }, result_at_target: { result: 450 } });
+    expect(grid).not.toHaveProperty("result_with_waiting_orders");
+
+    terminal.setPrice("XAUUSD", 4010, 0);
+    terminal.setPrice("XAUUSD", 4045, 0);
+    expect([...terminal.account.orders.values()]).toMatchObject([{ type: "BUY_LIMIT", price_open: 4004 }]);
+    expect(rows).toMatchObject([{ filled_orders: 0, equity: terminal.account.info().equity }]);
+  });
+
   test("the terminal's equity after a move is what the stress test and the grid said", async () => {
     const { rows, stop_out_price } = await core.call("get_stress_test", { ...XAUUSD, moves: [-20, -60] });
     const grid = await core.call("analyze_grid", { ...XAUUSD, target_price: 3980 });
