@@ -317,6 +317,44 @@ describe("how much may I risk", () => {
     ]);
   });
 
+  test("a Stop Limit that a move triggers only places a limit order, and fills nothing", async () => {
+    const terminal = await core.terminal({ login: 9 });
+    onTestFinished(() => terminal.stop());
+    const on = { account: "9", ...XAUUSD };
+    terminal.setPrice("XAUUSD", 4000, 0);
+    terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+    const order = { ...on, side: "BUY", type: "stop_limit", volume: 0.5, price: 4010, limit_price: 4004 };
+    const { confirm_token } = await core.call("preview_order", order);
+    await core.call("confirm_trade", { confirm_token });
+    const { rows } = await core.call("get_stress_test", { ...on, moves: [45] });
+    const grid = await core.call("analyze_grid", { ...on, target_price: 4045 });
+    expect(grid).toMatchObject({ pending_orders: { count: 1 }, result_at_target: { result: 450 } });
+    expect(grid).not.toHaveProperty("result_with_waiting_orders");
+
+    terminal.setPrice("XAUUSD", 4010, 0);
+    terminal.setPrice("XAUUSD", 4045, 0);
+    expect([...terminal.account.orders.values()]).toMatchObject([{ type: "BUY_LIMIT", price_open: 4004 }]);
+    expect(rows).toMatchObject([{ filled_orders: 0, equity: terminal.account.info().equity }]);
+  });
+
+  test("an AI reads beside the profit of a close what the broker takes in commission", async () => {
+    const terminal = await core.terminal({ login: 10, commission: 7 });
+    onTestFinished(() => terminal.stop());
+    const account = { account: "10" };
+    const open = () => terminal.open({ symbol: "EURUSD", side: "BUY", volume: 1 }).ticket;
+    const preview = (tool: string, input: object) =>
+      begin({ kind: "ai", client: "mcp" }, () => core.call(tool, { ...account, ...input }));
+    terminal.setPrice("EURUSD", 1.1, 0);
+    const tickets = [open(), open()];
+    terminal.setPrice("EURUSD", 1.10004, 0);
+    const many = () => preview("preview_close_positions", { tickets, only_profit: true });
+    expect(await many()).not.toHaveProperty("commission");
+    terminal.close(open());
+    expect(await many()).toMatchObject({ estimated_result: 8, commission: 28 });
+    const half = { ticket: tickets[0], volume: 0.5 };
+    expect(await preview("preview_close_position", half)).toMatchObject({ estimated_result: 2, commission: 7 });
+  });
+
   test("the terminal's equity after a move is what the stress test and the grid said", async () => {
     const { rows, stop_out_price } = await core.call("get_stress_test", { ...XAUUSD, moves: [-20, -60] });
     const grid = await core.call("analyze_grid", { ...XAUUSD, target_price: 3980 });

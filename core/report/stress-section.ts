@@ -15,7 +15,7 @@ export function stressSection(data: RiskReportData): Html {
     "st",
     ct("Uji tekanan"),
     ct(
-      "Jika harga bergerak sejauh ini, berapa equity dan margin level? Pending order dan order bersyarat yang tersentuh ikut dihitung terisi. Posisi yang mencapai take profit, atau yang gridnya mencapai target total, dihitung tertutup; stop loss tidak diterapkan. Simbol lain dianggap diam; swap dan pelebaran spread tidak dihitung.",
+      "Jika harga bergerak sejauh ini, berapa equity dan margin level? Pending order dan order bersyarat yang tersentuh ikut dihitung terisi, kecuali yang baru memasang order limit, seperti Stop Limit. Posisi yang mencapai take profit, atau yang gridnya mencapai target total, dihitung tertutup; stop loss tidak diterapkan. Simbol lain dianggap diam; swap dan pelebaran spread tidak dihitung.",
     ),
     now.positions + data.pending === 0 && empty(ct("Tidak ada posisi terbuka, jadi tidak ada yang perlu diuji.")),
     withoutMargin &&

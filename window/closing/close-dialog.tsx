@@ -5,13 +5,14 @@ import { t } from "../../shared/i18n/t.ts";
 import { mayOpenText, waitingText } from "../account/armed.ts";
 import { UsdNote } from "../account/figures.tsx";
 import { liveSummary } from "../account/live-equity.ts";
+import { useTradeProfit } from "../account/use-trade-profit.ts";
 import { AccountTag } from "../account/widgets.tsx";
 import { alertsForTeam } from "../alerts/store.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { actorNow } from "../base/data/actor.ts";
 import { useTool, useToolForAll } from "../base/data/use-tool.ts";
-import { formatNumber, formatSigned, lotText } from "../base/format.ts";
+import { formatAmount, formatNumber, formatSigned, lotText } from "../base/format.ts";
 import { isPressHeld, newAccountText, whyHeld } from "../base/state/held-presses.ts";
 import { aiConfirm, aiTrades } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -28,6 +29,7 @@ import { LATE_MS } from "../slip/session.ts";
 import { askText, type CloseAsk, type CloseOffer, closeOffer, confirmedAsk, profitSum } from "./close-ask.ts";
 import type { CloseProgress } from "./close-many.ts";
 import { closeWithReceipt } from "./close-one.ts";
+import { closingCommission } from "./commission.ts";
 import { useGridRests } from "./grid-rest.ts";
 import { entriesText, isGain, type ListedPosition, sideArrowText, sidesText } from "./position-rules.ts";
 import { pushCloseReceipt } from "./receipts.ts";
@@ -79,6 +81,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   const isSeen = useArmed(asksNoMore ? "by itself" : "by a press");
   const offer = closeOffer(ask, list, progress);
   const gridRests = useGridRests(offer.offered);
+  const commission = closingCommission(offer.offered, list, useTradeProfit()?.deals ?? []);
   // Where it read TAKE CUAN a moment ago, a press may still be meant for that.
   const hasTurned = useSeen(offer.title) !== offer.title && offer.amount <= 0;
   const isLate = useLate(progress?.done);
@@ -189,6 +192,11 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
         )}
         {amount}
         <Details {...props} offer={offer} />
+        {commission > 0 && (
+          <p className={offer.amount > 0 && offer.amount <= commission ? "warn" : "muted"}>
+            {t("Belum dipotong komisi, seperti terakhir kali")}: {formatAmount(commission)} {currency}
+          </p>
+        )}
         {gridRests.map((text) => (
           <p key={text} className="warn">
             {text}

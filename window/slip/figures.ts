@@ -153,7 +153,7 @@ function ruleFigures({ break_even, trailing, replaces }: SlipPreview, digits: nu
   ];
 }
 
-/** Beside what a stop or a target brings, which leaves it out. */
+/** Beside what a stop, a target or a close brings, which leaves it out. */
 const commissionFigure = ({ commission }: SlipPreview, units: SlipUnits): SlipFigure[] =>
   isNumber(commission) ? [amount(t("Komisi, seperti terakhir kali"), commission, units)] : [];
 
@@ -276,5 +276,6 @@ export function bulkFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
   count(t("Dilewati, bukan milik asisten"), left_out);
   if (isNumber(preview.closed_result)) rows.push(result(t("Sudah ditutup sebelumnya"), preview.closed_result, units));
   if (isNumber(estimated_result)) rows.push(resultNow(estimated_result, units));
+  rows.push(...commissionFigure(preview, units));
   return rows;
 }

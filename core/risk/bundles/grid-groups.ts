@@ -9,6 +9,7 @@ import { assertGone } from "../../broker/line.ts";
 import { knownRules, movedByRules } from "../auto-stops.ts";
 import { gridStopFigures, gridStopProblems } from "../change.ts";
 import { stopProblems } from "../checks.ts";
+import { closingCommission } from "../closing-commission.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
@@ -127,7 +128,11 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
     warnings.push(because("grid_orders_stay", { orders: grid.waiting, coming: grid.coming }));
   }
   const closes = action === "close" || action === "close_all";
-  const [told] = closes ? await Promise.race([withClosed(guard, [grid]), sleep(LOOK_MS, [], { ref: false })]) : [];
+  const lots = grid.positions.map(({ volume }) => ({ symbol, volume }));
+  const [[told], commission] = await Promise.all([
+    closes ? Promise.race([withClosed(guard, [grid]), sleep(LOOK_MS, [], { ref: false })]) : [],
+    closingCommission(guard, lots, !closes),
+  ]);
   const figures = {
     order: `${ACTION_WORDS[action]} grid ${grid_id} ${symbol}`,
     grid_id,
@@ -140,6 +145,7 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     ...(typeof told?.closed_result === "number" && { closed_result: told.closed_result }),
     ...(closes && { estimated_result: grid.floating }),
+    ...commission,
     steps: legs.map((leg) => leg.label),
   };
   const gridNow = async () => (await listGrids(guard)).find((each) => each.grid_id === grid_id);

@@ -12,6 +12,7 @@ import { bracketsWithin, noteListed } from "../bundles/end-sending.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { memberProblems, ownHandWarnings, positionRiskProblems } from "../change.ts";
 import { ruleInsideSpreadWarnings, stopProblems } from "../checks.ts";
+import { closingCommission } from "../closing-commission.ts";
 import { distanceProblems, FAR, farLevelWarnings, levelProblems, unreachedProblems } from "../distances.ts";
 import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -65,8 +66,9 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   };
   const parts = partsOf(volume, info);
   const closing = new Map([[ticket, volume]]);
-  const [broker_check, gridRest, unhedged] = await Promise.all([
+  const [broker_check, commission, gridRest, unhedged] = await Promise.all([
     exitCheck(guard, { ...request, ...(isKnown && { volume: parts[0] }) }, symbol, unread),
+    closingCommission(guard, [{ symbol, volume }], unread),
     unread ? [] : gridRestWarnings(guard, closing),
     unread ? [] : unhedgedWarnings(guard, symbol, closing),
   ]);
@@ -91,6 +93,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     sl: position.sl || null,
     tp: position.tp || null,
     estimated_result: fixed((floatingOf(position) * volume) / position.volume, 2),
+    ...commission,
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
@@ -147,8 +150,9 @@ export async function prepareCloseMany(
   };
   const counted = onlyProfit ? allowed.filter((position) => position.profit > 0) : allowed;
   const closing = lotsByTicket(counted);
-  const [broker_check, gridRest, ...unhedged] = await Promise.all([
+  const [broker_check, commission, gridRest, ...unhedged] = await Promise.all([
     exitCheck(guard, request, symbol, unread),
+    closingCommission(guard, counted, unread),
     unread ? [] : gridRestWarnings(guard, closing),
     ...(unread ? [] : symbols.map((each) => unhedgedWarnings(guard, each, closing))),
   ]);
@@ -171,6 +175,7 @@ export async function prepareCloseMany(
     left_out: leftOut.length,
     ...(leftOut.length > 0 && { left_out_tickets: leftOut }),
     estimated_result: fixed(sum(counted, floatingOf), 2),
+    ...commission,
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };

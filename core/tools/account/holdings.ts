@@ -62,13 +62,16 @@ async function gridTargets(guard: TradeGuard, symbol: string): Promise<GridTarge
   });
 }
 
+/** At its trigger it only places a limit order, which fills only if the price turns back. */
+const isStopLimit = ({ type }: PendingOrder): boolean => type.endsWith("_STOP_LIMIT");
+
 /**
- * What a moving price finds on the symbol: the conditional orders as well, and as take profit of a grid's members where it
- * reaches its total target.
+ * What a moving price fills or closes on the symbol: the conditional orders as well, and as take profit of a grid's members
+ * where it reaches its total target.
  */
 export async function onTheWay(rt: Runtime, info: SymbolInfo, { positions, orders }: Omit<Holdings, "account">) {
   const { symbol } = info;
-  const held = { positions, orders: [...orders, ...conditionalOrders(rt)] };
+  const held = { positions, orders: [...orders.filter((order) => !isStopLimit(order)), ...conditionalOrders(rt)] };
   const mine = positions.filter((position) => position.symbol === symbol);
   const listed = [...mine, ...orders.filter((order) => order.symbol === symbol)];
   if (!listed.some(({ comment }) => gridIdOf(comment) !== undefined)) return held;

@@ -1,0 +1,22 @@
+import { expect, test } from "vitest";
+import type { HistoryDeal } from "../account/closed-profit.ts";
+import { closingCommission } from "./commission.ts";
+
+const lots = (ticket: number, volume: number, symbol = "XAUUSD") => ({ ticket, symbol, volume });
+
+const closed = (position_id: number, volume: number, cost: number, symbol = "XAUUSD") =>
+  ({ position_id, symbol, volume, entry: "OUT", profit: 50, swap: -3, net: 47 - cost }) as HistoryDeal;
+
+test("a close costs what the last position of its symbol did that was closed whole", () => {
+  const deals = [
+    closed(1, 1, 20),
+    // In two parts, of which the first carries what it cost to open both.
+    closed(2, 0.1, 7.7),
+    closed(2, 0.9, 6.3),
+    // The rest of it is still open.
+    closed(3, 0.1, 7.7),
+  ];
+  const open = [lots(3, 0.9), lots(4, 0.5), lots(5, 1, "EURUSD")];
+  expect(closingCommission(open.slice(1), open, deals)).toBe(7);
+  expect(closingCommission(open, open, [])).toBe(0);
+});
