@@ -16,7 +16,7 @@ function question({ held }: UnknownDeskOrders, whose: string | undefined): Messa
     listed.length > 0 &&
       [t("Ini tidak dijaga lagi oleh Pantau dan Tim Trading AI, jadi jaga sendiri:"), ...listed].join("\n"),
     t(
-      "ZUV menjeda order AI dan order bersyarat di semua akun, supaya yang sudah terkirim tidak terkirim lagi. Periksa dulu alert, jadwal, pantauan, dan order bersyarat yang masih aktif, lalu lanjutkan di Pengaturan > AI.",
+      "ZUV menjeda order AI dan order bersyarat di semua akun, supaya yang sudah terkirim tidak terkirim lagi. Periksa dulu mode, batas risiko, serta alert, jadwal, pantauan, dan order bersyarat yang masih aktif, lalu lanjutkan di Pengaturan > AI.",
     ),
   ];
   return {

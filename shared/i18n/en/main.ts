@@ -116,8 +116,8 @@ export const main = {
     "MT5 has orders of the watches or the AI Trading Team that ZUV's data doesn't know. This happens when an older copy of the data folder was put back.",
   "Ini tidak dijaga lagi oleh Pantau dan Tim Trading AI, jadi jaga sendiri:":
     "The watches and the AI Trading Team no longer look after these, so see to them yourself:",
-  "ZUV menjeda order AI dan order bersyarat di semua akun, supaya yang sudah terkirim tidak terkirim lagi. Periksa dulu alert, jadwal, pantauan, dan order bersyarat yang masih aktif, lalu lanjutkan di Pengaturan > AI.":
-    "ZUV has paused AI orders and conditional orders on all accounts, so that nothing is sent a second time. First check the alerts, schedules, watches and conditional orders that are still active, then resume in Settings > AI.",
+  "ZUV menjeda order AI dan order bersyarat di semua akun, supaya yang sudah terkirim tidak terkirim lagi. Periksa dulu mode, batas risiko, serta alert, jadwal, pantauan, dan order bersyarat yang masih aktif, lalu lanjutkan di Pengaturan > AI.":
+    "ZUV has paused AI orders and conditional orders on all accounts, so that nothing is sent a second time. First check the mode, your risk limits, and the alerts, schedules, watches and conditional orders that are still active, then resume in Settings > AI.",
   "EA melupakan aturan otomatis": "The EA has forgotten automatic rules",
   "Ini terjadi bila MT5 dipasang ulang, dipindah ke komputer lain, login ke akun lain saat ZUV tertutup, atau terputus saat aturannya dikirim.":
     "This happens when MT5 was installed anew, moved to another computer, logged in to another account while ZUV was closed, or disconnected while the rule was being sent.",
