@@ -113,10 +113,10 @@ test("other arguments of the same account keep the old data until their own good
   expect(look()).toEqual({ data: [2], of: gold, error: undefined });
 });
 
-test("a failure keeps the last good data, stays until the next answer, and is not tried again", async () => {
+test("a failure keeps the last good data, stays until the next answer, and is soon asked again, but not at once", async () => {
   const { look } = asker(A, 60_000);
   await refuse(0, "not ready");
-  await pass(59_000);
+  await pass(4000);
   expect(calls).toHaveLength(1);
   await pass(1000);
   expect(look().error).toBe("not ready");
@@ -124,7 +124,7 @@ test("a failure keeps the last good data, stays until the next answer, and is no
   const { data } = look();
   await pass(60_000);
   calls[2].fail(new Error("channel closed"));
-  await pass(60_001);
+  await pass(5001);
   expect(look()).toMatchObject({ data: [1], error: "channel closed" });
   await answer(3, [1]);
   expect(look().error).toBeUndefined();

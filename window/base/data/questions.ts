@@ -41,13 +41,17 @@ async function ask(question: Question): Promise<Reply> {
   return { data: queries.getQueryData<Reply>(keyOf(question))?.data, error: answer.error };
 }
 
+/** What wasn't answered is asked again by then at the latest: meanwhile, a loss may be missing in what is shown. */
+const UNANSWERED_MS = 5000;
+
 /** Asks at once, then `intervalMs` after each answer (0: only once) while the window is visible. */
 export const polling = (question: Question, intervalMs: number, enabled: boolean) =>
   queryOptions({
     queryKey: keyOf(question),
     queryFn: () => ask(question),
     enabled,
-    refetchInterval: intervalMs > 0 && intervalMs,
+    refetchInterval: ({ state }) =>
+      intervalMs > 0 && (state.data?.error === undefined ? intervalMs : Math.min(intervalMs, UNANSWERED_MS)),
     refetchOnWindowFocus: intervalMs > 0,
     notifyOnChangeProps: ["data"],
   });
