@@ -181,6 +181,8 @@ const hand = z.object({
   withdrawing: z
     .object({ outcome: z.enum(["cancelled", "expired"]), why: z.string(), by: z.enum(["app", "user"]) })
     .optional(),
+  /** How often the broker has refused to cancel them, and when last (ms). */
+  uncancelled: z.object({ tries: z.number(), at: z.number() }).optional(),
 });
 export type DeskHand = z.infer<typeof hand>;
 

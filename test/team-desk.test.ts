@@ -598,6 +598,39 @@ describe("a waiting entry", () => {
     expect(terminal.account.orders.size).toBe(0);
   });
 
+  test.each([
+    ["at its end", "belum bisa dibatalkan", { outcome: "expired" }],
+    ["for its user", "no", { outcome: "cancelled", summary: "no" }],
+  ])("that the broker doesn't let go %s is cancelled as soon as it does", async (when, text, ended) => {
+    const { id, desk, terminal, clock, rt } = await waiting();
+    const refuse = "order rejected by the broker: retcode 10029 Order or position frozen";
+    const mend = terminal.fault("trade", { refuse, match: cancels });
+    const tries = () => terminal.commands("trade").filter(({ params }) => cancels(params)).length;
+    if (when === "for its user") await expect(desk.cancel(id, "no")).rejects.toThrow("goes on cancelling it");
+    else clock.ahead = 3_600_000;
+    for (let i = 0; i < 3; i++) {
+      const { status, summary } = await desk.track(id);
+      expect([status, summary, tries()]).toEqual(["waiting_entry", expect.stringContaining(text), 2]);
+    }
+    mend();
+    rt.setDryRun(true);
+    clock.ahead += 10_000;
+    expect([(await desk.track(id)).status, terminal.account.orders.size]).toEqual(["waiting_entry", 2]);
+    rt.setDryRun(false);
+    expect([await desk.track(id), terminal.account.orders.size]).toEqual([expect.objectContaining(ended), 0]);
+  });
+
+  test("that fills after its cancel was refused is an open position with the plan's rule", async () => {
+    const { id, desk, terminal, clock } = await waiting({ tps: [2010], breakeven_at: 5, trail_distance: 6 });
+    const refuse = "order rejected by the broker: retcode 10029 Order or position frozen";
+    terminal.fault("trade", { refuse, match: cancels });
+    clock.ahead = 3_600_000;
+    await desk.track(id);
+    terminal.setPrice("XAUUSD", 1995);
+    expect(await desk.track(id)).toMatchObject({ status: "active", summary: null });
+    expect(terminal.expert.autos.size).toBe(1);
+  });
+
   test("is cancelled at once while another case sends its orders", async () => {
     const { id, approved, desk, terminal, opens, team } = await waiting();
     terminal.setPrice("EURUSD", 1.1, 0);

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { askedRisk } from "../../shared/asked-risk.ts";
-import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
+import { because, refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { DeskHand, TeamCase } from "../../shared/team.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
@@ -176,15 +176,16 @@ export class TeamDesk {
       await recover(job);
       if (job.read().status === "waiting_entry") {
         if (!job.broker.ready) throw new BridgeNotConnectedError();
-        job.move(remember({ withdrawing }));
-        const look = await this.#look(id, job)
-          .then((first) => (first.empty ? sleep(job.lostMs).then(() => this.#look(id, job)) : first))
+        job.move(remember({ withdrawing, uncancelled: undefined }));
+        const look = await this.#look(id, job, true)
+          .then((first) => (first.empty ? sleep(job.lostMs).then(() => this.#look(id, job, true)) : first))
           .catch(async (error) => {
             // It is asked for by now, and done with the next look.
             throw (await lineBroke(job.broker, error)) ? refuse("case_cancel_waits", { number: id }) : error;
           });
         if (job.read().status === "waiting_entry") {
-          throw refuse("case_order_stands", { number: id, why: look.refusal?.why ?? [] });
+          const goesOn = job.read().hand.withdrawing ? [because("case_cancel_goes_on")] : [];
+          throw refuse("case_order_stands", { number: id, why: [...(look.refusal?.why ?? []), ...goesOn] });
         }
       }
       const { status, plan, execution } = job.read();
@@ -194,8 +195,8 @@ export class TeamDesk {
     });
   }
 
-  async #look(id: number, job: Job): Promise<Look> {
-    const look = await track(job, this.#missed.delete(id));
+  async #look(id: number, job: Job, isAsked = false): Promise<Look> {
+    const look = await track(job, this.#missed.delete(id), isAsked);
     if (look.empty) this.#missed.add(id);
     return look;
   }

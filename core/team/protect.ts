@@ -14,8 +14,8 @@ import { notice } from "./moves/turns.ts";
 import { type PlannedCase, stopSetBy } from "./readings.ts";
 import { isTakenSince, type Opened } from "./taken-over.ts";
 
-/** The first and the longest. */
-const PAUSES_MS = [10_000, 120_000] as const;
+/** Between two tries of what the broker refuses: the first and the longest. */
+export const PAUSES_MS = [10_000, 120_000] as const;
 
 /** The order brought its break-even along, and the plan's whole rule replaces that. One with other distances is its user's. */
 const isUsers = ({ be_trigger, be_offset, trail }: EaAutoRule, { breakeven_at = 0, trail_distance = 0 }: TeamPlan) =>

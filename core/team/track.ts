@@ -1,3 +1,4 @@
+import { isPausing } from "../../shared/pause.ts";
 import { because, reasonsOf, refusedFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { inTimeOrder, isClosing, wasAskedFor } from "../analysis/deals.ts";
@@ -10,15 +11,26 @@ import { infoIfAny } from "../broker/symbol-infos.ts";
 import { completeFill } from "../desks/complete-fill.ts";
 import { allClosed } from "../desks/deal-result.ts";
 import { daysSince } from "../desks/find-order.ts";
+import { stillVoid } from "../desks/still-void.ts";
 import { isSecured, knownRules } from "../risk/auto-stops.ts";
 import { untried, whyClosed } from "../risk/missing-levels.ts";
 import { isStopOwed } from "../risk/overdue-stops.ts";
 import { ct } from "../text/ct.ts";
 import { noteGuarding } from "./guarding.ts";
 import { carryOut, type Job } from "./job.ts";
-import { closed, filled, isGuardDecision, noticeOnce, remember, seenWith, standing, unruled } from "./moves/order.ts";
+import {
+  closed,
+  filled,
+  isGuardDecision,
+  noticeOnce,
+  remember,
+  seenWith,
+  standing,
+  unruled,
+  unsure,
+} from "./moves/order.ts";
 import { end, notice } from "./moves/turns.ts";
-import { protectIn } from "./protect.ts";
+import { PAUSES_MS, protectIn } from "./protect.ts";
 import { atBroker, hasRule, resultOf, type SentCase, userMovedOrder } from "./readings.ts";
 import { tellOpened } from "./send.ts";
 import { areOrdersMoved, areOrdersTaken, isCaseTaken, isTakenOver } from "./taken-over.ts";
@@ -49,8 +61,11 @@ export interface Look {
   refusal?: Uncancelled;
 }
 
-/** Brings a case in line with what the broker shows, and cancels the orders that should wait no longer. */
-export async function track(job: Job, emptyBefore: boolean): Promise<Look> {
+/**
+ * Brings a case in line with what the broker shows, and cancels the orders that should wait no longer. `isAsked`: for somebody
+ * who cancels the case now, and is told if that is refused.
+ */
+export async function track(job: Job, emptyBefore: boolean, isAsked = false): Promise<Look> {
   const one = job.read();
   if (!atBroker(one)) return one.hand.owed ? settleRules(job, one.hand.owed, emptyBefore) : { empty: false };
   let seen = await noteFills(job, one, await look(job, one));
@@ -66,7 +81,9 @@ export async function track(job: Job, emptyBefore: boolean): Promise<Look> {
   if (!atBroker(now)) return { empty: false };
   if (seen.orders.length + seen.positions.length > 0) {
     noteGuarding(job, seen.positions);
-    if (refusal && seen.orders.length > 0) return refused(job, now, refusal);
+    if (refusal && seen.orders.length > 0) return refused(job, now, refusal, isAsked);
+    // A cancelled case isn't given back for what its user had changed before.
+    if (now.status === "waiting_entry" && now.hand.withdrawing?.outcome === "cancelled") return { empty: false };
     await yieldToUser(job, now, seen);
     return { empty: false };
   }
@@ -215,6 +232,8 @@ async function withdraw(job: Job, seen: Seen): Promise<Withdrawal | undefined> {
   if (orders.length === 0 || !atBroker(one)) return undefined;
   const { withdrawing } = one.hand;
   if (!withdrawing && !isLate(job, one) && !allClosed(deals)) return undefined;
+  const { tries, at } = one.hand.uncancelled ?? { tries: 0, at: 0 };
+  if (isPausing(tries, job.now() - at, PAUSES_MS)) return undefined;
   if (withdrawing?.outcome === "cancelled") return cancelOrders(job, orders, async () => false);
   if (await areOrdersMoved(job, one, seen)) return undefined;
   if (!withdrawing && one.status === "waiting_entry") job.move(remember({ withdrawing: waitedInVain(one) }));
@@ -244,18 +263,30 @@ async function cancelOrders(
   return done;
 }
 
-const facts = ({ ticket, why }: Uncancelled) => ({ order: ticket, why: why.map(toUser).join(" ") });
+const leftStanding = ({ ticket, why }: Uncancelled) => {
+  const facts = { order: ticket, why: why.map(toUser).join(" ") };
+  return noticeOnce(ct("Order {order} belum terisi dan tidak bisa dibatalkan. Batalkan di MT5. {why}", facts));
+};
 
-const leftStanding = (refusal: Uncancelled) =>
-  noticeOnce(ct("Order {order} belum terisi dan tidak bisa dibatalkan. Batalkan di MT5. {why}", facts(refusal)));
-
-function refused(job: Job, { status, hand }: SentCase, refusal: Uncancelled): Look {
-  if (status === "active") job.move(leftStanding(refusal));
-  else if (hand.withdrawing?.outcome === "cancelled") job.move(remember({ withdrawing: undefined }));
-  else {
-    const text = "Harga tidak sampai, tetapi order {order} tidak bisa dibatalkan. Batalkan di MT5. {why}";
-    job.move(end("failed", ct(text, facts(refusal)).slice(0, 380)));
+/** The order may still fill: the case goes on until it is gone, and says so. */
+function refused(job: Job, one: SentCase, refusal: Uncancelled, isAsked: boolean): Look {
+  const { status, hand, summary } = one;
+  const { withdrawing, uncancelled } = hand;
+  // What the broker refuses now it may take in a moment. Any other refusal leaves a case as it was for whoever has asked.
+  const isBrokers = refusal.why.some(({ facts }) => "retcode" in facts);
+  if (isAsked && !isBrokers) {
+    if (summary === null) job.move(remember({ withdrawing: undefined }));
+    return { empty: false, refusal };
   }
+  // In simulation nothing has left.
+  const tries = (uncancelled?.tries ?? 0) + 1;
+  if (job.guard.mode === "LIVE") job.move(remember({ uncancelled: { tries, at: job.now() } }));
+  const over = isLate(job, one)
+    ? ct("Masa berlakunya habis sebelum harga sampai.")
+    : ct("Bagian yang sudah terisi telah ditutup.");
+  const why = withdrawing?.outcome === "cancelled" ? withdrawing.why : over;
+  const text = stillVoid({ ticket: refusal.ticket, why, refusal: refusal.why.map(toUser).join(" ") });
+  job.move(status === "active" ? noticeOnce(text) : unsure(text));
   return { empty: false, refusal };
 }
 
@@ -351,7 +382,10 @@ async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
   }
   // The broker removes by itself what has waited too long.
   const withdrawing = one.hand.withdrawing ?? (isLate(job, one) && waitedInVain(one));
-  if (withdrawing) return void job.move(end(withdrawing.outcome, withdrawing.why, withdrawing.by));
+  if (withdrawing) {
+    if (withdrawing.by === "user") job.declined();
+    return void job.move(end(withdrawing.outcome, withdrawing.why, withdrawing.by));
+  }
   job.declined();
   const why = ct("Order tim sudah tidak ada di MT5 (dibatalkan di luar tim). Tim berhenti.");
   job.move(end("taken_over", why, "user"));

@@ -14,6 +14,7 @@ import { going } from "../call/call.ts";
 import { completeFill } from "../desks/complete-fill.ts";
 import { allClosed } from "../desks/deal-result.ts";
 import { daysSince } from "../desks/find-order.ts";
+import { stillVoid } from "../desks/still-void.ts";
 import { metSince } from "../desks/void-level.ts";
 import { iso } from "../iso.ts";
 import { whyClosed } from "../risk/missing-levels.ts";
@@ -369,10 +370,7 @@ async function noteRefused(job: Job, finding: WatchFinding, order: PendingOrder,
   const isClosed = pause === LONGEST_PAUSE_MS && isRefusedFor(error, [MARKET_CLOSED]);
   const closedAt = isClosed ? (await job.broker.getSymbolInfo(symbol)).bid : undefined;
   stale.again = { at: job.now() + pause, pause, closedAt };
-  const text = ct(
-    "Order {ticket} sudah gugur, tetapi belum bisa dibatalkan dan masih bisa terisi; aplikasi terus mencobanya. {why} {refusal}",
-    { ticket, why: stale.why, refusal: userWords(error) },
-  );
+  const text = stillVoid({ ticket, why: stale.why, refusal: userWords(error) });
   // After a restart the card may tell it already.
   if (finding.status_note === text) return;
   job.watches.findings.noteFinding(finding.id, text);

@@ -9,6 +9,7 @@ const TITLES = {
   sent: "Tim: posisi {symbol} dibuka",
   guard: "Tim: penjaga bertindak di posisi {symbol}",
   unruled: "Tim: SL {symbol} belum sesuai rencana",
+  still_void: "Tim: order {symbol} belum bisa dibatalkan",
   filled: "Tim: entry {symbol} terisi",
   closed: "Tim: posisi {symbol} ditutup",
   failed: "Tim: peluang {symbol} gagal",
@@ -27,6 +28,7 @@ const WITH_SUMMARY: readonly Kind[] = [
   "sent",
   "filled",
   "unruled",
+  "still_void",
   "failed",
   "unsure",
   "expired",
@@ -55,6 +57,7 @@ export function eventKind(before: TeamCase | undefined, now: TeamCase): Kind | u
   if (now.hand.sending) return now.summary && now.summary !== before?.summary ? "unsure" : undefined;
   if (waitsForUser(now) && !waitsForUser(before)) return "approved";
   if (status === before?.status) {
+    if (status === "waiting_entry") return now.summary && !before.summary ? "still_void" : undefined;
     const isTold = status === "active" ? now.summary && !before.summary : now.hand.unruled && !before.hand.unruled;
     return isTold ? "unruled" : undefined;
   }

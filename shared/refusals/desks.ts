@@ -78,12 +78,14 @@ const TEAM_REASONS = {
     en: "MT5 cannot be reached now. The order of case #{number} will be cancelled as soon as MT5 is back.",
   }),
   case_order_stands: wording<{ number: number; why: readonly Reason[] }>({
-    ai: ({ number, why }, say) =>
-      `team case ${number} still has its order in MT5: ${why.map(say).join("; ") || "the app goes on cancelling it"}`,
-    id: ({ number, why }, say) =>
-      `Order peluang #${number} masih ada di MT5. ${why.map(say).join(" ") || "Aplikasi terus mencoba membatalkannya."}`,
-    en: ({ number, why }, say) =>
-      `Case #${number} still has its order in MT5. ${why.map(say).join(" ") || "The app goes on cancelling it."}`,
+    ai: ({ number, why }, say) => `team case ${number} still has its order in MT5: ${why.map(say).join("; ")}`,
+    id: ({ number, why }, say) => `Order peluang #${number} masih ada di MT5. ${why.map(say).join(" ")}`,
+    en: ({ number, why }, say) => `Case #${number} still has its order in MT5. ${why.map(say).join(" ")}`,
+  }),
+  case_cancel_goes_on: wording({
+    ai: "the app goes on cancelling it",
+    id: "Aplikasi terus mencoba membatalkannya.",
+    en: "The app goes on cancelling it.",
   }),
   case_taken_over: wording<{ number: number }>({
     ai: "the user has taken over the orders and positions of team case {number} meanwhile, so this was not sent. Leave them alone",

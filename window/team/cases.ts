@@ -20,6 +20,10 @@ export const hasUnknownFate = ({ sending, summary }: Pick<TeamBoardCase, "sendin
 export const lacksRule = ({ status, summary }: Pick<TeamBoardCase, "status" | "summary">): boolean =>
   status === "active" && summary !== null;
 
+/** The order should be gone, and the broker hasn't let go of it yet; the summary says why. */
+export const isStillVoid = ({ status, summary }: Pick<TeamBoardCase, "status" | "summary">): boolean =>
+  status === "waiting_entry" && summary !== null;
+
 /** While its orders are being sent, a cancel holds back those that have not left yet. */
 export const canCancel = ({ status }: Pick<Standing, "status">): boolean =>
   status !== "done" && status !== "active" && status !== "reviewing";

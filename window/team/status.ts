@@ -5,7 +5,7 @@ import { CASE_ENDED, type ReportRole } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { dayClockText } from "../base/format.ts";
-import { hasUnknownFate, lacksRule, type ShownCase, waitsForUser } from "./cases.ts";
+import { hasUnknownFate, isStillVoid, lacksRule, type ShownCase, waitsForUser } from "./cases.ts";
 import { stageRole } from "./roles.ts";
 import { levelValues, numberText, orderText, resultValues, signedText } from "./texts.ts";
 
@@ -42,6 +42,7 @@ export function teamShortStatus(
 ): ShortStatus {
   const { status, outcome, r } = one;
   if (hasUnknownFate(one)) return { role: "executor", tone: "no", text: t("Order mungkin sudah terkirim") };
+  if (isStillVoid(one)) return { role: "executor", tone: "no", text: t("Order belum bisa dibatalkan") };
   if (lacksRule(one)) return { role: "guard", tone: "no", text: t("SL belum sesuai rencana") };
   if (status === "active" && held) return { role: "guard", tone: "run", text: held };
   if (status !== "done" && status !== "reviewing") {
@@ -101,6 +102,7 @@ export function teamCaseStatusLine(
       );
     }
     case "waiting_entry": {
+      if (isStillVoid(one)) return { tone: "bad", text: why };
       const price = plan ? numberText(plan.entry_from) : "";
       const until = plan && execution && Date.parse(execution.sent_at) + plan.valid_minutes * 60_000;
       return waiting(

@@ -95,6 +95,12 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
     "ok skip ok now pending pending",
   ],
   [
+    { status: "waiting_entry", execution: sent, summary: "Belum bisa dibatalkan." },
+    "Order belum bisa dibatalkan",
+    "Belum bisa dibatalkan.",
+    "ok skip ok now pending pending",
+  ],
+  [
     { status: "waiting_entry", execution: sent, plan: { ...plan, valid_minutes: 1440 } },
     "Menunggu entry",
     "BUY limit 0,06 XAUUSD di 1.995 terpasang. Menunggu harga. batal sendiri 6 Jan, 09.30",

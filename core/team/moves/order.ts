@@ -41,7 +41,7 @@ export const noticeOnce =
   (now, at) =>
     at.notes().some((note) => note.text === flat(text, SENTENCE)) ? undefined : notice(text)(now, at);
 
-/** The order can't be looked for now: the case says so, and waits. */
+/** The order can't be looked for, or cancelled, now: the case says so, and waits. */
 export const unsure =
   (text: string): Move =>
   (now, at) =>
@@ -109,6 +109,7 @@ export const filled =
     if (now.status !== "waiting_entry" || !now.execution) throw elsewhere(now, "is not waiting for an entry");
     return {
       status: "active",
+      summary: null,
       execution: { ...now.execution, price, filled_at: iso(time) },
       notes: [{ role: "app", kind: "filled", text: `Filled at ${price}`, data: { price } }],
     };

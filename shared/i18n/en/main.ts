@@ -11,6 +11,7 @@ export const main = {
   "Mengirim order market satu langkah": "Sending a one-step market order",
   "Peluang tim {symbol} tidak dibuka: {why}": "The team case for {symbol} was not opened: {why}",
   "Tim: SL {symbol} belum sesuai rencana": "Team: the SL of {symbol} is not as planned yet",
+  "Tim: order {symbol} belum bisa dibatalkan": "Team: the {symbol} order could not be cancelled yet",
   "Tim: penjaga bertindak di posisi {symbol}": "Team: the guard acted on the {symbol} position",
   "Penjaga posisi tidak bisa dimintai keputusan: {why}. Posisi tetap dijaga SL dan aturan di EA.":
     "The position guard could not be asked for a decision: {why}. The position stays protected by its SL and the rules in the EA.",

@@ -51,6 +51,7 @@ export const team = {
   "Anda ambil alih": "You took over",
   "Ditolak risiko": "Risk rejected it",
   "SL belum sesuai rencana": "SL not as planned yet",
+  "Order belum bisa dibatalkan": "Order not cancelled yet",
   "Harga tidak sampai": "Price never got there",
   "Mengirim order": "Sending order",
   "Menunggu Eksekusi Anda": "Waiting for your Execute",
