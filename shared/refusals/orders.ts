@@ -742,9 +742,9 @@ export const ORDER_REASONS = {
     en: "Order #{ticket} had filled only in part: the rest, {volume} lot {symbol}, still waits at {price} and can open a position again. Closing the position does not cancel it.",
   }),
   order_part_unchanged: wording<{ ticket: number; type: string; volume: number; symbol: string }>({
-    ai: "WARNING: a part of order {ticket} has filled, and a change of the order does NOT reach it: the position {ticket}, {type} {volume} lots {symbol}, keeps its own SL and TP. Tell the user; preview_modify_position changes them",
-    id: "Order #{ticket} sudah terisi sebagian: Anda sekarang punya posisi {type} {volume} lot {symbol}. Perubahan order tidak berlaku untuk posisi ini: SL dan TP-nya tetap.",
-    en: "Order #{ticket} has filled in part: you now hold {type} {volume} lot {symbol}. A change of the order does not reach this position, which keeps its SL and TP.",
+    ai: "WARNING: a part of order {ticket} has filled, and a change of the order does NOT reach it before the rest fills: until then the position {ticket}, {type} {volume} lots {symbol}, keeps its own SL and TP. Tell the user; preview_modify_position changes them",
+    id: "Order #{ticket} sudah terisi sebagian: Anda sekarang punya posisi {type} {volume} lot {symbol}. Perubahan order tidak berlaku untuk posisi ini: SL dan TP-nya tetap sampai sisa order terisi.",
+    en: "Order #{ticket} has filled in part: you now hold {type} {volume} lot {symbol}. A change of the order does not reach this position, which keeps its SL and TP until the rest fills.",
   }),
   order_rest_changed: wording<{ ticket: number; volume: number; symbol: string }>({
     ai: "order {ticket} had filled only in part: the rest, {volume} lots {symbol}, still waits and was given the same levels, since the whole position gets the order's once that fills",
