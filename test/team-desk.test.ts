@@ -780,6 +780,29 @@ describe("a waiting entry", () => {
     },
   );
 
+  test("that fills in part keeps the stop that its guard then sets, also once the rest has filled", async () => {
+    const { id, desk, terminal, orders, call } = await waiting({ tps: [2010] });
+    const [{ ticket, volume }] = orders;
+    terminal.fillPart(ticket, 0.01);
+    await desk.track(id);
+    await begin(callerNamed(`team:guard:${id}`), () => call("guard_move_stop", { sl: 1988, reason: "tighter" }));
+    expect((await desk.track(id)).status).toBe("active");
+    terminal.setPrice("XAUUSD", 1995, 0);
+    expect([...terminal.account.positions.values()]).toMatchObject([{ volume, sl: 1988 }]);
+    expect((await desk.track(id)).status).toBe("active");
+  });
+
+  test("that fills in part, and whose position its user then changes, doesn't leave its rest waiting", async () => {
+    const { id, desk, terminal, orders, rt, key } = await waiting({ tps: [2010] });
+    const [{ ticket }] = orders;
+    terminal.fillPart(ticket, 0.01);
+    await desk.track(id);
+    const { guard } = rt.resolve(key);
+    await guard.confirm((await guard.previewModify(ticket, 1988)).confirm_token);
+    expect(orders[0].sl).toBe(1988);
+    expect([(await desk.track(id)).outcome, terminal.account.orders.size]).toEqual(["taken_over", 0]);
+  });
+
   test("of which the user deleted one order has the lots of the others, also in its result", async () => {
     const { id, desk, terminal, orders } = await waiting();
     terminal.account.orders.delete(orders[0].ticket);

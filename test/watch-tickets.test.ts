@@ -617,6 +617,17 @@ describe("an order that fills in part", () => {
     );
   });
 
+  test("keeps the stop that its AI has moved once the rest fills, and its AI may move it on", async () => {
+    const { acted, gold, on, terminal, look } = await inPart();
+    expect((await acted(gold, { do: "move_sl", sl: 1995, ...on })).status).toBe("done");
+    expect(await look()).toEqual([1, 1, 1]);
+    terminal.setPrice("XAUUSD", 2006);
+    expect(await look()).toEqual([1, 0, 1]);
+    const position = terminal.account.positions.get(on.ticket)!;
+    expect([position.volume, position.sl]).toEqual([0.1, 1995]);
+    expect((await acted(gold, { do: "move_sl", sl: 1996, ...on })).status).toBe("done");
+  });
+
   test.each(["its AI", "its user", "the void level"])("keeps that part when %s ends the rest", async (who) => {
     const { acted, gold, on, terminal, look, note, call, watches } = await inPart();
     if (who === "its AI") expect((await acted(gold, { do: "cancel_order", ...on })).status).toBe("done");

@@ -36,6 +36,38 @@ test("whoever cancels or changes an order of which a part has filled meanwhile i
   await core.stop();
 });
 
+test("whoever changes the stop of an order's filled part keeps it when the rest fills", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const { positions, orders } = terminal.account;
+  terminal.setPrice("GBPUSD", 1.3, 10);
+  const place = () => {
+    const order = { symbol: "GBPUSD", type: "BUY_LIMIT", volume: 0.05, price: 1.298, sl: 1.29, own: true } as const;
+    const { ticket } = terminal.place(order);
+    terminal.fillPart(ticket, 0.02);
+    return ticket;
+  };
+  const change = async (ticket: number, sl: number) => {
+    const { confirm_token } = await core.call("preview_modify_position", { ticket, sl });
+    return ((await core.call("confirm_trade", { confirm_token })) as ConfirmResult<TradeReply>).result.why;
+  };
+  const rest = { volume: 0.03, symbol: "GBPUSD" };
+
+  const [changed, refused] = [place(), place()];
+  expect(await change(changed, 1.295)).toEqual([{ code: "order_rest_changed", facts: { ticket: changed, ...rest } }]);
+  // Above the price at which the rest waits.
+  expect(await change(refused, 1.299)).toMatchObject([
+    { code: "order_rest_unchanged", facts: { ticket: refused, ...rest } },
+  ]);
+  expect([positions.get(refused)?.sl, orders.get(refused)?.sl]).toEqual([1.299, 1.29]);
+  const { confirm_token } = await core.call("preview_bulk_action", { action: "clear_sl", tickets: [refused] });
+  const { result } = (await core.call("confirm_trade", { confirm_token })) as ConfirmResult<TradeReply>;
+  expect([result.why, positions.get(refused)?.sl, orders.get(refused)?.sl]).toEqual([undefined, 0, 0]);
+  terminal.setPrice("GBPUSD", 1.2978, 10);
+  expect(positions.get(changed)).toMatchObject({ volume: 0.05, sl: 1.295 });
+  await core.stop();
+});
+
 test("whoever closes what a part of an order has opened is told that its rest still waits", async () => {
   const core = await startCore();
   const terminal = await core.terminal();

@@ -29,9 +29,11 @@ import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
 import { corrects } from "./corrected.ts";
 import { confirmNoted } from "./cut-requests.ts";
 import { Declined, doneBy, isUsersYes } from "./declined.ts";
+import { addWarnings } from "./filled.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason } from "./halt.ts";
 import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previews.ts";
+import { changeRests } from "./order-rest.ts";
 import { OthersEntries } from "./others-entries.ts";
 import { OwnCloses } from "./own-closes.ts";
 import { type NewOrder, prepareOpen } from "./previews/new-order.ts";
@@ -348,6 +350,7 @@ export class TradeGuard {
         try {
           const answer = await this.#send(preview, checked, clicked, shown);
           ({ fate } = answer);
+          addWarnings(answer.result, await changeRests(this, preview));
           return answer;
         } catch (error) {
           fate = fateOf(error);

@@ -3,7 +3,7 @@ import type { SentOrder } from "../../shared/orders.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
-import type { TradeRequest } from "../bridge/records.ts";
+import type { PendingOrder, TradeRequest } from "../bridge/records.ts";
 import { type Call, type Caller, lastingName, type Press } from "../call/call.ts";
 import { isSame } from "../call/may.ts";
 import { newOrderOf, type Sender, senderName, withSent } from "./also-sent.ts";
@@ -77,6 +77,8 @@ export interface StoredPreview extends Confirmable {
   byRisk?: boolean;
   /** For a change: what the entry had. */
   seen?: OrderChange;
+  /** For a change of a position: what still waited of its order right before. */
+  rest?: PendingOrder;
   /** For an automatic stop: the rule that the position had; none if that wasn't to be read. */
   ruled?: AutoRule;
   /** For a change: the entry would have more to lose. */

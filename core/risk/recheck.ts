@@ -206,7 +206,7 @@ export async function recheckGrid(
 export async function recheckChange(
   guard: TradeGuard,
   request: ChangeRequest,
-  preview: Pick<StoredPreview, "seen" | "ofGrid">,
+  preview: Pick<StoredPreview, "seen" | "ofGrid" | "rest">,
 ): Promise<Reason[]> {
   const { broker } = guard;
   const { ofGrid } = preview;
@@ -216,6 +216,7 @@ export async function recheckChange(
   if (request.action === "modify") {
     const position = (await broker.getPositions()).find((each) => each.ticket === ticket);
     if (position) {
+      preview.rest = (await broker.getPendingOrders()).find((each) => each.ticket === ticket);
       const problems = await positionRiskProblems(guard, position, request.sl);
       problems.push(...(await ofWhole(position)));
       return problems.length > 0 ? problems : changedProblems(position, request, preview);

@@ -45,14 +45,25 @@ const hasOtherEnd = ({ hand }: TeamCase, { ticket, time_expiration: now }: Pendi
   return end !== undefined && now !== end;
 };
 
-export const userMovedOrder = (one: SentCase, orders: readonly PendingOrder[]): boolean =>
-  orders.some(
+/**
+ * Whoever changes a position changes the rest of its order with it, which tells no more than the position does. `positions`: those
+ * of the case.
+ */
+export function userMovedOrder(
+  one: SentCase,
+  orders: readonly PendingOrder[],
+  positions: readonly Position[],
+): boolean {
+  const { plan, hand } = one;
+  const hasItsLevels = ({ ticket, sl, tp }: PendingOrder) =>
+    positions.some((position) => position.ticket === ticket && position.sl === sl && position.tp === tp);
+  return orders.some(
     (order) =>
-      !samePrice(one, order.price_open, one.plan.entry_from) ||
-      !samePrice(one, order.sl, one.plan.sl) ||
-      !isTeamsTarget(one, order) ||
-      hasOtherEnd(one, order),
+      !samePrice(one, order.price_open, plan.entry_from) ||
+      hasOtherEnd(one, order) ||
+      !(hasItsLevels(order) || (isAmong(one, order.sl, [plan.sl, ...(hand.stops ?? [])]) && isTeamsTarget(one, order))),
   );
+}
 
 type SetBy = "team" | "user" | "rule or user";
 

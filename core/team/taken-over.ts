@@ -26,7 +26,7 @@ interface Entries {
 
 /** Whether anybody but the team has changed one of the case's orders, whether it still waits or has filled since. */
 export async function areOrdersMoved(job: Job, one: SentCase, { orders, positions }: Entries): Promise<boolean> {
-  if (userMovedOrder(one, orders)) return true;
+  if (userMovedOrder(one, orders, positions)) return true;
   for (const position of positions) if (await wasOrderMoved(job, one, position)) return true;
   return false;
 }

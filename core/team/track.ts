@@ -297,7 +297,7 @@ function refused(job: Job, one: SentCase, refusal: Uncancelled, isAsked: boolean
 async function yieldToUser(job: Job, one: SentCase, seen: Seen): Promise<void> {
   const { orders, positions } = seen;
   if (await areOrdersMoved(job, one, seen)) {
-    const why = userMovedOrder(one, orders)
+    const why = userMovedOrder(one, orders, positions)
       ? ct("Order tim diubah di luar tim. Tim berhenti; order itu sekarang milik Anda.")
       : ct("Order tim diubah di luar tim sebelum terisi. Tim berhenti; posisinya sekarang milik Anda.");
     const owed = await owedRules(job, one, orders, positions);

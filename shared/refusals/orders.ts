@@ -742,9 +742,19 @@ export const ORDER_REASONS = {
     en: "Order #{ticket} had filled only in part: the rest, {volume} lot {symbol}, still waits at {price} and can open a position again. Closing the position does not cancel it.",
   }),
   order_part_unchanged: wording<{ ticket: number; type: string; volume: number; symbol: string }>({
-    ai: "WARNING: a part of order {ticket} has filled, and a change of the order does NOT reach it: the position {ticket}, {type} {volume} lots {symbol}, keeps its own SL and TP. Tell the user; preview_modify_position changes them",
-    id: "Order #{ticket} sudah terisi sebagian: Anda sekarang punya posisi {type} {volume} lot {symbol}. Perubahan order tidak berlaku untuk posisi ini: SL dan TP-nya tetap.",
-    en: "Order #{ticket} has filled in part: you now hold {type} {volume} lot {symbol}. A change of the order does not reach this position, which keeps its SL and TP.",
+    ai: "WARNING: a part of order {ticket} has filled, and a change of the order does NOT reach it before the rest fills: until then the position {ticket}, {type} {volume} lots {symbol}, keeps its own SL and TP. Tell the user; preview_modify_position changes them",
+    id: "Order #{ticket} sudah terisi sebagian: Anda sekarang punya posisi {type} {volume} lot {symbol}. Perubahan order tidak berlaku untuk posisi ini: SL dan TP-nya tetap sampai sisa order terisi.",
+    en: "Order #{ticket} has filled in part: you now hold {type} {volume} lot {symbol}. A change of the order does not reach this position, which keeps its SL and TP until the rest fills.",
+  }),
+  order_rest_changed: wording<{ ticket: number; volume: number; symbol: string }>({
+    ai: "order {ticket} had filled only in part: the rest, {volume} lots {symbol}, still waits and was given the same levels, since the whole position gets the order's once that fills",
+    id: "Order #{ticket} baru terisi sebagian: sisanya {volume} lot {symbol} masih menunggu, dan SL/TP sisa itu ikut diubah.",
+    en: "Order #{ticket} had filled only in part: the rest, {volume} lot {symbol}, still waits, and its SL/TP was changed as well.",
+  }),
+  order_rest_unchanged: wording<{ ticket: number; volume: number; symbol: string; why: readonly Reason[] }>({
+    ai: "WARNING: order {ticket} had filled only in part, and the rest, {volume} lots {symbol}, was NOT given the same levels: {why}. Once it fills, the whole position may get the order's old SL and TP. Tell the user; preview_cancel_order cancels the rest",
+    id: "Order #{ticket} baru terisi sebagian, dan SL/TP sisanya ({volume} lot {symbol}) tidak ikut berubah. Begitu sisa itu terisi, SL/TP seluruh posisi bisa kembali ke yang lama: batalkan sisanya, atau periksa lagi posisi itu nanti. {why}",
+    en: "Order #{ticket} had filled only in part, and the SL/TP of the rest ({volume} lot {symbol}) was not changed. Once that fills, the whole position may go back to the old SL/TP: cancel the rest, or check the position again later. {why}",
   }),
   order_closed: wording<{ ticket: number; result: number; currency: string }>({
     ai: "order {ticket} waits no more: it had filled, and its position has closed since with a result of {result} {currency}. Tell the user; get_trade_history has its deals",
