@@ -3,6 +3,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import { type SimulatedTerminal, startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { asProgram } from "../call/call.ts";
+import { setLateRules } from "./cut-brackets.ts";
 import { lookForLate } from "./filled.ts";
 import "../../test/owners-call.ts";
 
@@ -53,4 +54,21 @@ test("a position that is listed long after its order's answer gets its stop, als
   expect(terminal.account.positions.get(open)).toMatchObject({ sl: 4010 });
   const told = second.rt.events.recent({ kind: "warning" }).map(({ data }) => data.why);
   expect(told).toEqual([[because("levels_set_late", { tickets: [open] })]]);
+}, 20_000);
+
+test("an entry whose positions are listed late is sent as a whole, and they get their break-even once they are", async () => {
+  const core = await startCore({ hooks: { lostMs: 20 } });
+  onTestFinished(core.stop);
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 2000);
+  const list = holdBack(terminal);
+  const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.02, sl: 1980, tps: [2010, 2020], be_trigger: 5 };
+  const { legs, why } = await core.call("place_bracket_order", entry);
+  expect([legs.map(({ sent }: { sent: boolean }) => sent), why]).toEqual([[true, true], undefined]);
+  const look = () => asProgram(() => setLateRules(core.rt, core.rt.online()[0]));
+  await look();
+  list();
+  const ruled = () => look().then(() => [...terminal.expert.autos.keys()]);
+  await expect.poll(ruled).toEqual([...terminal.account.positions.keys()]);
+  expect(core.rt.audit.outgoing.lateRules(core.rt.active!)).toEqual([]);
 }, 20_000);
