@@ -10,6 +10,7 @@ import { closeReached } from "./risk/bundles/reached-grids.ts";
 import { setLateRules } from "./risk/cut-brackets.ts";
 import { tellUnsure } from "./risk/cut-unsure.ts";
 import { lookForDropped } from "./risk/dropped-orders.ts";
+import { lookForLate } from "./risk/filled.ts";
 import { noteIdleRules, setOwedTargets, setRefusedBack } from "./risk/lost-rules.ts";
 import { lookForMissing } from "./risk/missing-levels.ts";
 import { lookForOthers } from "./risk/others-entries.ts";
@@ -59,6 +60,7 @@ const REPEATED: readonly Repeated[] = [
   },
   owed("waiting orders", 2000, lookForDropped),
   owed("missing levels", 2000, (_, account) => lookForMissing(account)),
+  owed("positions that were listed late", 2000, (_, account) => lookForLate(account)),
   owed("grids at their target", 1000, (_, { guard }) => closeReached(guard)),
   owed("what others open", 1000, (_, { guard }) => lookForOthers(guard)),
   owed("late break-even rules", 2000, setLateRules),

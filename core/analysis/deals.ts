@@ -1,6 +1,6 @@
 import type { Deal, Side } from "../bridge/records.ts";
 import { groupBy } from "./group-by.ts";
-import { round } from "./round.ts";
+import { NOISE, round } from "./round.ts";
 import { exact, sum } from "./sum.ts";
 
 const TRADE_TYPES: ReadonlySet<string> = new Set(["BUY", "SELL"]);
@@ -99,6 +99,12 @@ export function filledWith<One extends Filling>(deals: readonly One[], ticket: n
       ? order === named.order
       : position_id === named.position_id && entry === named.entry && (entry === "IN" || time === named.time),
   );
+}
+
+/** Whether all that was open of this position has closed. */
+export function hasClosed(deals: readonly Deal[], ticket: number): boolean {
+  const own = deals.filter((deal) => deal.position_id === ticket && isTrade(deal));
+  return own.some(isClosing) && sum(own, (deal) => (isClosing(deal) ? -deal.volume : deal.volume)) <= NOISE;
 }
 
 /** A copy in the order in which they happened. */

@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import { because, refuse } from "../../shared/refusals/refusals.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
+import type { Deal } from "../bridge/records.ts";
 import { begin, callerNamed } from "../call/call.ts";
 import type { BracketRequest } from "./bracket.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -95,13 +96,19 @@ describe("a bracket", () => {
     expect(break_even_notes).toEqual([expect.stringContaining("target 2: break-even not set (MT5 gave no ticket")]);
   });
 
-  test("promises no break-even to a position that has closed again", async () => {
+  test.each([
+    ["has closed again", true, undefined],
+    ["isn't listed yet", false, 3],
+  ])("whose positions can't get their break-even says when they get it: one that %s", async (_, hasClosed, notes) => {
     const { guard, paper } = paperGuard();
     paper.onAsk = (command, request) => {
-      if (command === "trade" && request?.action === "auto")
-        throw refuse("ea_position_gone", { ticket: request.ticket });
+      if (command !== "trade" || request?.action !== "auto") return;
+      const { ticket } = request;
+      if (hasClosed) paper.deals.push({ position_id: ticket, type: "SELL", entry: "OUT", volume: 0.02 } as Deal);
+      throw refuse("ea_position_gone", { ticket });
     };
-    expect((await guard.bracket({ ...bracket, be_trigger: 5 })).break_even_notes).toBeUndefined();
+    const { break_even_notes } = await guard.bracket({ ...bracket, be_trigger: 5 });
+    expect(break_even_notes?.length).toBe(notes);
   });
 
   test("leaves a position the automatic stop that somebody has given it meanwhile, and says so", async () => {

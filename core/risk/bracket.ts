@@ -27,7 +27,7 @@ import { bareProblems, completeOpened, whyClosed } from "./missing-levels.ts";
 import { ruleOnTicks } from "./off-tick.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { moveOverdueStops } from "./overdue-stops.ts";
-import { entriesBeforeOrder } from "./ownership.ts";
+import { entriesBeforeOrder, unclosed } from "./ownership.ts";
 import { guardPersistence } from "./persistence.ts";
 import { DEFAULT_COMMENT, entryPrice } from "./previews/new-order.ts";
 import { autoProblems } from "./previews/position.ts";
@@ -392,6 +392,15 @@ interface Unruled {
   owed?: BracketLeg;
 }
 
+/** Whether the terminal may only be late to list this position. */
+async function isLate(guard: TradeGuard, ticket = 0): Promise<boolean> {
+  const open = await unclosed(guard, [ticket]).catch((error) => {
+    guard.opts.log?.(`whether ${ticket} has closed again could not be read:`, errorText(error));
+    return [ticket];
+  });
+  return open.length > 0;
+}
+
 /** Sets the break-even rule on the position of this order, if it has one; answers why that failed. */
 async function setBreakEven(
   guard: TradeGuard,
@@ -399,8 +408,8 @@ async function setBreakEven(
   leg: BracketLeg,
 ): Promise<Unruled | undefined> {
   if (!(be_trigger > 0) || type !== "market" || (!leg.sent && leg.fate !== "unknown")) return undefined;
+  const ticket = leg.result?.order;
   try {
-    const ticket = leg.result?.order;
     if (typeof ticket !== "number") throw new Error("MT5 gave no ticket");
     // Whatever its user has declined since, what has been sent gets the protection that it was asked for with.
     const setRule = async () => {
@@ -413,8 +422,10 @@ async function setBreakEven(
     return undefined;
   } catch (error) {
     // It has closed again, or its target comes before the rule would set in, as with a break-even at the first target.
-    if (refusedFor(error, "beyond_target", "position_gone", "ea_position_gone")) return undefined;
-    const note = `target ${leg.target}: break-even not set (${errorText(error)})`;
+    const isUnlisted = refusedFor(error, "position_gone", "ea_position_gone");
+    if (refusedFor(error, "beyond_target") || (isUnlisted && !(await isLate(guard, ticket)))) return undefined;
+    const cause = isUnlisted ? "MT5 does not list its position yet" : errorText(error);
+    const note = `target ${leg.target}: break-even not set (${cause})`;
     if (refusedFor(error, "auto_stop_set_since", "changed_since")) return { note };
     const next = refusedFor(error, "ai_paused")
       ? "unless that is resumed within seconds, the app leaves it unset for good, and tells the user"

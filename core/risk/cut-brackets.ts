@@ -16,6 +16,7 @@ import { aiStopReason } from "./halt.ts";
 import { findAmongOthers, noteLostOrders } from "./lost-orders.ts";
 import { ownMagics } from "./magic.ts";
 import { isStopMoved, moveOverdueStops, type ToldOverdue } from "./overdue-stops.ts";
+import { unclosed } from "./ownership.ts";
 import { Refused } from "./refused.ts";
 import { tellEach } from "./tell-each.ts";
 
@@ -51,7 +52,7 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
     const { sent, found } = come;
     const targets = request.legs.map(({ token, tp }) => ({ tp, state: stateOf(found, sent.get(token)) }));
     correctUnsure(rt, account, bracket, targets.filter(({ state }) => state !== "unsent").length);
-    const { set, missing, later, paused, overdue } = await setRules(rt, known, request, found);
+    const { set, missing, later, paused, overdue } = await setRules(rt, known, request, come);
     const isOwed = missing.length + later.length > 0;
     const rule = isOwed || paused.length > 0 ? "missing" : set.length > 0 ? "set" : undefined;
     if (isOwed && !request.waits) {
@@ -91,7 +92,7 @@ export async function setLateRules(rt: Runtime, known: TradingAccount): Promise<
     try {
       const come = await lookFor(rt, known, bracket);
       if (!come) continue;
-      const { set, missing, later, paused, overdue } = await setRules(rt, known, request, come.found);
+      const { set, missing, later, paused, overdue } = await setRules(rt, known, request, come);
       const isMissing = missing.length > 0 && later.length === 0;
       // What was told of an overdue stop says so, too.
       const late = set.filter((ticket) => !overdue.some(({ tickets }) => tickets.includes(ticket)));
@@ -152,14 +153,14 @@ function stateOf(
 
 /**
  * Sets the break-even rule on the positions that lack it. Answers the tickets of those that have it now, of those that can't
- * have it, of those that the line has kept from it, and of those that a pause of AIs keeps without it; and what the user was told
- * of those for which it came too late.
+ * have it, of those that the line or a late list has kept from it, and of those that a pause of AIs keeps without it; and what
+ * the user was told of those for which it came too late.
  */
 async function setRules(
   rt: Runtime,
   account: TradingAccount,
   { break_even, waits, by_ai }: BracketUnderWay,
-  { positions, orders }: FoundOrder,
+  { sent, found: { positions, orders } }: NonNullable<Awaited<ReturnType<typeof lookFor>>>,
 ) {
   const [set, missing, later]: number[][] = [[], [], []];
   const none = { set, missing, later, paused: [] as number[], overdue: [] as ToldOverdue[] };
@@ -173,8 +174,14 @@ async function setRules(
       setsInBeforeTarget(position, break_even.be_trigger),
   );
   if (waits) return { ...none, missing: [...bare, ...orders].map(({ ticket }) => ticket) };
+  const unlisted = [...sent.values()].flatMap((ticket) =>
+    !ticket || positions.some((position) => position.ticket === ticket) ? [] : ticket,
+  );
+  later.push(...(await unclosed(guard, unlisted)));
   const asAsked = <T>(work: () => T): T => asProgram(() => (by_ai ? arrangedBy(PROGRAM, work) : work()), account);
-  if (asAsked(() => aiStopReason(guard))) return { ...none, paused: bare.map(({ ticket }) => ticket) };
+  if (asAsked(() => aiStopReason(guard))) {
+    return { ...none, later: [], paused: [...bare.map(({ ticket }) => ticket), ...later] };
+  }
   for (const position of bare) {
     const { ticket, price_current, sl } = position;
     try {

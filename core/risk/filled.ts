@@ -5,6 +5,7 @@ import type { ConfirmResult } from "../../shared/orders.ts";
 import { filledInPart } from "../../shared/refusals/filled-in-part.ts";
 import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import type { TradingAccount } from "../accounts/trading-account.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { NOISE } from "../analysis/round.ts";
 import { exact, sum } from "../analysis/sum.ts";
@@ -14,6 +15,7 @@ import { onceBack } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { byAi } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
+import { Turns } from "../desks/turns.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import { joinTarget } from "./bundles/grid-target.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -21,6 +23,7 @@ import { lossInUsd } from "./loss.ts";
 import { mended, setMissing, untried, wasLeftOut, whyClosed } from "./missing-levels.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { closing, isPart } from "./own-closes.ts";
+import { unclosed } from "./ownership.ts";
 import { oppositeWarnings } from "./previews/beside.ts";
 import type { NewOrder } from "./previews/new-order.ts";
 import { holdingsOn, marginCallWarnings } from "./stop-out.ts";
@@ -34,6 +37,8 @@ const SET_MS = 4000;
 const AGAIN_MS = 2000;
 /** So often a terminal that tells nothing is asked: by then it has come back, or is told of as away. */
 const TRIES = 10;
+
+const lateLooks = new Turns<TradeGuard>();
 
 interface Carried {
   reply: Pick<TradeReply, "order" | "deal" | "deals" | "filled_volume" | "realized_result" | "left_open">;
@@ -153,12 +158,14 @@ async function lookAt(
       return promised.map((one) => ({ ...one, position: positions.find(({ ticket }) => ticket === one.reply.order) }));
     };
     let open = await look();
-    const isUnlisted = ({ reply, position }: (typeof open)[number]) =>
-      hasFilled(reply) && !position && !whyClosed(guard, reply.order ?? 0);
-    if (again && open.some(isUnlisted)) {
+    const unlisted = open.flatMap(({ reply: { order = 0, ...reply }, position }) =>
+      hasFilled(reply) && !position && !whyClosed(guard, order) ? order : [],
+    );
+    if (again && unlisted.length > 0) {
       setTimeout(() => void lookAt(guard, promised, isNews, false), AGAIN_MS).unref();
       return [];
     }
+    const late = await unclosed(guard, unlisted);
     const tickets = promised.flatMap(({ reply }) => reply.order ?? []);
     const done = await setMissing(guard, open);
     // An order that was sent right after them may have had their levels set first.
@@ -180,7 +187,11 @@ async function lookAt(
     // Whoever has heard from another search that a level is missing hears that it is set.
     const news = isNews || done.length > 0 ? [...done, ...why] : [];
     if (news.length > 0) opts.onTrouble?.({ event: "warning", symbol, why: news });
-    noteSeen(guard, tickets);
+    noteSeen(
+      guard,
+      tickets.filter((ticket) => !late.includes(ticket)),
+    );
+    noteLate(guard, late);
     return [...all, ...why];
   } catch (error) {
     opts.log?.(`what was just opened on ${symbol} could not be read:`, errorText(error));
@@ -190,12 +201,35 @@ async function lookAt(
 }
 
 /** Without this note, they are looked at once more when the terminal comes back. */
-export function noteSeen({ audit, opts }: Pick<TradeGuard, "audit" | "opts">, tickets: readonly number[]): void {
+function noteSeen({ audit, opts }: Pick<TradeGuard, "audit" | "opts">, tickets: readonly number[]): void {
   try {
     audit.owed.seenLevels(opts.accountKey ?? "", tickets);
   } catch (error) {
     opts.log?.(`that ${tickets.join(", ")} was looked at could not be noted:`, errorText(error));
   }
+}
+
+/** The terminal doesn't list these positions yet: what they were to open with is looked at once it does. */
+export function noteLate({ audit, opts }: TradeGuard, tickets: readonly number[]): void {
+  if (tickets.length === 0) return;
+  try {
+    audit.owed.keepLate(opts.accountKey ?? "", tickets);
+  } catch (error) {
+    opts.log?.(`that ${tickets.join(", ")} isn't listed yet could not be noted:`, errorText(error));
+  }
+}
+
+/** Sets what the broker has left out of positions that their terminal was late to list, and tells their user. */
+export function lookForLate({ key, guard }: TradingAccount): Promise<void> {
+  const { audit } = guard;
+  return lateLooks.take(guard, async () => {
+    const late = audit.owed.lateLevels(key);
+    if (late.length === 0) return;
+    // One by one: each may be an order of its own.
+    for (const [ticket, order] of audit.askedWith(key, late)) {
+      await lookAt(guard, [{ ...order, reply: { order: ticket, filled_volume: order.volume } }], true, false, 1);
+    }
+  });
 }
 
 /** The loss at the stops, as the orders were filled; one that is closed already loses nothing more. */

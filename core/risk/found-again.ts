@@ -13,7 +13,7 @@ import { daysSince, type FoundOrder, foundTickets } from "../desks/find-order.ts
 import { lookUntil } from "../desks/looks.ts";
 import { conditionalOf } from "../store/audit.ts";
 import type { Fill, UnansweredOrder } from "../store/lost-orders.ts";
-import { noteFilled, noteForReaders, noteSeen, noteTrouble } from "./filled.ts";
+import { noteFilled, noteForReaders, noteLate, noteTrouble } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { mended } from "./missing-levels.ts";
@@ -68,8 +68,10 @@ export async function lookForLost(guard: TradeGuard, isLast = false): Promise<bo
     const news = [...(await takeNews(guard, { orders, positions, closed })), ...unseen];
     // One by one: each may be an order of its own.
     for (const position of positions) if (news.includes(position.ticket)) await compare(guard, [position], true);
-    const ended = unseen.filter((ticket) => !positions.some((position) => position.ticket === ticket));
-    if (ended.length > 0) noteSeen(guard, ended);
+    noteLate(
+      guard,
+      unseen.filter((ticket) => !positions.some((position) => position.ticket === ticket)),
+    );
     noteClosed(guard, lost, closed, news);
     if (late.length > 0 && isClear && isLinked && (await hasItsBroker(broker))) noteAbsent(guard, late);
     return unsettled(guard).length === 0;

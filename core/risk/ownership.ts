@@ -2,7 +2,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TicketWatch } from "../../shared/watch.ts";
-import { dealNet, isClosing } from "../analysis/deals.ts";
+import { dealNet, hasClosed, isClosing } from "../analysis/deals.ts";
 import { round } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
@@ -124,6 +124,16 @@ export async function closedAgain({ broker }: TradeGuard, ticket: number): Promi
   if (!deals.some(isClosing)) return undefined;
   const { currency } = await broker.getAccount();
   return because("order_closed", { ticket, result: round(sum(deals, dealNet)), currency });
+}
+
+/**
+ * Those of these positions that no deal has closed. Where the terminal doesn't list them either, it is late: nobody may take them
+ * for closed.
+ */
+export async function unclosed({ broker }: TradeGuard, tickets: readonly number[]): Promise<number[]> {
+  if (tickets.length === 0) return [];
+  const deals = await broker.getHistory(HISTORY_DAYS);
+  return tickets.filter((ticket) => !hasClosed(deals, ticket));
 }
 
 export async function ownOrder(guard: TradeGuard, ticket: number, asked: Asked): Promise<PendingOrder> {

@@ -6,6 +6,8 @@ import { addColumns, type Db, sql } from "./db.ts";
 
 /** A terminal that can't be read at once is asked for this long. */
 const LOOKING_MS = 30_000;
+/** What isn't listed by then never will be. */
+const LISTED_MS = 7 * 86_400_000;
 
 /** A grid that the expert has closed at its target. */
 export interface ReachedGrid {
@@ -29,6 +31,8 @@ export class Owed {
       ticket INTEGER NOT NULL,
       PRIMARY KEY (account, ticket)
     )`);
+    // Its terminal was late to list it: nobody else looks for that one.
+    addColumns(db, "unseen_levels", { late: "INTEGER NOT NULL DEFAULT 0" });
     // The stops and targets that a broker has left out, until the program has set them.
     db.exec(`CREATE TABLE IF NOT EXISTS missing_levels (
       account TEXT NOT NULL,
@@ -65,9 +69,24 @@ export class Owed {
    */
   unseenLevels(account: string, lookingMs = LOOKING_MS): number[] {
     const before = Math.max(this.#since, Date.now() - lookingMs);
-    return sql<{ ticket: number }>(this.#db, "SELECT ticket FROM unseen_levels WHERE account = ? AND at <= ?")
+    return sql<{ ticket: number }>(
+      this.#db,
+      "SELECT ticket FROM unseen_levels WHERE account = ? AND at <= ? AND NOT late",
+    )
       .all(account, before)
       .map(({ ticket }) => ticket);
+  }
+
+  /** The positions that their terminal was late to list, and that nobody has seen since. */
+  lateLevels(account: string): number[] {
+    return sql<{ ticket: number }>(this.#db, "SELECT ticket FROM unseen_levels WHERE account = ? AND late AND at > ?")
+      .all(account, Date.now() - LISTED_MS)
+      .map(({ ticket }) => ticket);
+  }
+
+  keepLate(account: string, tickets: readonly number[]): void {
+    const text = "UPDATE unseen_levels SET late = 1 WHERE account = ? AND ticket IN (SELECT value FROM json_each(?))";
+    sql(this.#db, text).run(account, JSON.stringify(tickets));
   }
 
   seenLevels(account: string, tickets: readonly number[]): void {

@@ -17,6 +17,8 @@ export function startChat(shell: Program): ChatEngine {
   const { offers } = shell;
   const store = new ChatStore(join(shell.app.userData, "data", "chat.sqlite"));
   const provider = () => providers!.customProvider();
+  /** The calls that have no answer yet, such as a click whose order is on its way. */
+  const calls = new Set<string>();
   const chat: ChatEngine = new ChatEngine({
     tools: tools!,
     store,
@@ -31,8 +33,10 @@ export function startChat(shell: Program): ChatEngine {
     called: (tool, args, answer) => shell.ai.called(callReport("chat", tool, args, answer)),
     emit(event) {
       heard(shell, event);
-      // Also after a tool that has outlasted its stopped answer.
-      if (!chat.answers) shell.ai.ended("chat");
+      if (event.type === "tool" && event.status === "running") calls.add(event.id);
+      else if (event.type === "tool") calls.delete(event.id);
+      // A tool may outlast its stopped answer: until then nobody knows whether that ended without an order.
+      if (!chat.answers && calls.size === 0) shell.ai.ended("chat");
     },
     offer: (offer) => offers.show(offer),
     outcomeOf(token, byClick) {

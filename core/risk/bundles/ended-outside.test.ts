@@ -59,6 +59,7 @@ test.each<[string, object, (paper: PaperAccount, ticket: number, close: Close) =
   ["closed in part by hand", {}, (paper, ticket, close) => halve(paper, ticket, close, "CLIENT"), 1, "part"],
   ["closed in part by a program", {}, (paper, ticket, close) => halve(paper, ticket, close, "EXPERT"), 3],
   ["filled in part", {}, (paper) => Object.assign(paper.positions[0], { volume: 0.05 }), 3],
+  ["not listed before the last is sent", {}, (paper) => paper.positions.pop(), 3],
   ["cancelled", waits, (paper) => paper.orders.pop(), 1],
   [
     "filled, and listed a moment later,",
@@ -76,6 +77,13 @@ test.each<[string, object, (paper: PaperAccount, ticket: number, close: Close) =
   expect(legs.filter((leg) => leg.sent)).toHaveLength(sent);
   const ended = because("ended_in_mt5", { tickets: [legs[0].result!.order!], ...(by && { by }) });
   expect(why).toEqual(sent < 3 ? [because("targets_unsent", { n: 3, unsent: 2, why: [ended] })] : undefined);
+});
+
+test("a position that was listed and is gone has closed, though no deal tells so yet", async () => {
+  const { guard, paper } = paperGuard();
+  during(paper, 2, () => paper.positions.pop());
+  const { legs } = await guard.bracket(entry);
+  expect(legs.map(({ sent }) => sent)).toEqual([true, true, false]);
 });
 
 test("an AI whose entry was closed by hand in MT5 meanwhile has to ask before its next one", async () => {

@@ -17,6 +17,9 @@ import { type BracketSending, holdBack } from "./end-sending.ts";
 /** A second, with the usual pause: so much later a terminal may list what has opened or filled, and its deal. */
 const LISTED_PAUSES = 8;
 
+/** The tickets, of those that have come of each whole, that were listed at a look. */
+const listed = new WeakMap<ReadonlyMap<number, number>, Set<number>>();
+
 /**
  * Why a new order doesn't follow the others of its grid, or of its entry with several targets: one of these was closed or
  * cancelled in MT5 itself, if only in part, or stopped out. Nothing there tells that more is coming, and several are closed one
@@ -33,7 +36,12 @@ export async function endedOutside(
   const tickets = whole?.tickets;
   if (!tickets || guard.mode !== "LIVE") return undefined;
   const missing = missingOf(tickets.keys(), entries);
+  const seen = listed.get(tickets) ?? new Set();
+  listed.set(tickets, seen);
+  for (const ticket of tickets.keys()) if (!missing.includes(ticket)) seen.add(ticket);
   const gone = missing.length > 0 ? await lastDeals(guard, missing) : new Map<number, Deal | undefined>();
+  const unseen = [...gone].flatMap(([ticket, deal]) => (deal || seen.has(ticket) ? [] : ticket));
+  for (const ticket of await openedOf(guard, unseen)) gone.delete(ticket);
   const reduced = await reducedByHand(guard, tickets, entries);
   // Its user, or its target, has ended it in this program meanwhile.
   if (whole.declined) return whole.declined;
@@ -79,6 +87,16 @@ async function lastDeals(guard: TradeGuard, tickets: readonly number[]): Promise
     await guard.broker.prime({});
     missing = missingOf(missing, await entriesBeforeOrder(guard));
   }
+}
+
+/** Those of these tickets that have opened a position, which the terminal is then only late to list: no deal has closed it. */
+async function openedOf({ audit, broker, opts }: TradeGuard, tickets: readonly number[]): Promise<number[]> {
+  if (tickets.length === 0) return [];
+  const asked = audit.askedWith(opts.accountKey ?? "", tickets);
+  const deals = await broker.getHistory(1);
+  return tickets.filter(
+    (ticket) => asked.get(ticket)?.type === "market" || deals.some((deal) => deal.position_id === ticket),
+  );
 }
 
 const reasonOf = (deal: Deal): string | undefined => closedByBroker(deal) ?? deal.reason;

@@ -107,11 +107,24 @@ test("a click of an AI that waits behind others is answered once it went out, or
   const queue = new BeastQueue({ call: tool.call, now: Date.now, onDone: () => {} });
   const [first, second] = [{ source: "chat" }, { source: "chat" }] as const;
   for (const actor of [first, second]) asActor(actor, () => queue.push(CLICK));
-  const outcomes = Promise.all([first, second].map(outcomeOf));
+  const outcomes = Promise.all([first, second].map((actor) => outcomeOf(actor)));
   queue.withdraw(() => true);
   await tool.answer(filled(2350.2));
   await vi.advanceTimersByTimeAsync(100);
   expect((await outcomes)[1]).toMatchObject({ done: false, why_not: expect.stringContaining("was not sent") });
+});
+
+test.each([
+  ["an order is on its way", setOff, true],
+  ["an order is only being checked", setOffUnsent, false],
+])("whoever stops an AI while %s is told whether that may still come", async (_, begin, isOut) => {
+  const actor = { source: "chat", granted: "order" } as const;
+  asActor(actor, () => begin(new Promise(() => {})));
+  const onStop = vi.fn();
+  void outcomeOf(actor, 7, onStop);
+  dropWaiting(7);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(onStop.mock.calls).toEqual([[isOut]]);
 });
 
 test.each([

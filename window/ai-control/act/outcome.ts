@@ -39,8 +39,13 @@ export const dropWaiting = (work: unknown): void => awaited.get(work)?.();
 /**
  * What came of the orders, closes and the like that an AI's press has set off. What always holds: once this has answered,
  * no order of the press waits in the window any more. No list would show it, so its AI would press again, and have two.
+ * `onStop`: its AI was stopped meanwhile, and whether some of it had left by then.
  */
-export async function outcomeOf(actor: AiActor, work?: unknown): Promise<Partial<UiActionAnswer>> {
+export async function outcomeOf(
+  actor: AiActor,
+  work?: unknown,
+  onStop?: (isOut: boolean) => void,
+): Promise<Partial<UiActionAnswer>> {
   const press = setOffBy(actor);
   const nothing = actor.granted === "order" || actor.granted === "position" ? { outcome: NOTHING_SENT } : {};
   if (!press) return nothing;
@@ -48,7 +53,10 @@ export async function outcomeOf(actor: AiActor, work?: unknown): Promise<Partial
     for (const one of press.drops) one();
   };
   const begun = Date.now();
-  awaited.set(work, drop);
+  awaited.set(work, () => {
+    drop();
+    void wait(NEXT_STEP_MS).then(() => onStop?.(press.sending > 0));
+  });
   for (const end of [begun + IN_QUEUE_MS, begun + LONGEST_MS]) {
     while (press.underWay > 0 && Date.now() < end) {
       await until(() => press.underWay === 0, end - Date.now());

@@ -8,7 +8,7 @@ import {
 } from "../../../shared/ui-control.ts";
 import { touchAs } from "../../base/data/actor.ts";
 import { whyNotTaken } from "../../base/state/untaken-presses.ts";
-import { checkStillWanted, showGuide, showUndone } from "../guide/guide.ts";
+import { checkStillWanted, showCutShort, showGuide, showUndone } from "../guide/guide.ts";
 import { ensureInView } from "../guide/in-view.ts";
 import { clearHighlight, clearHighlightAfter, pointAt, pressCursor } from "../guide/pointer.ts";
 import { besideUser, userWentOn, waitUserIdle } from "../guide/user-idle.ts";
@@ -97,7 +97,8 @@ export async function performUiAction(
     perform(request, action, examined, checkWanted),
   );
   // Others go on meanwhile: a broker may be slow.
-  const outcome = answer.done && actor ? await outcomeOf(actor, request.work) : {};
+  const onStop = (isOut: boolean) => showCutShort(request, action.line, isOut);
+  const outcome = answer.done && actor ? await outcomeOf(actor, request.work, onStop) : {};
   const place = screenPlace();
   const told = { ...answer, ...outcome };
   if (!told.done) showUndone(request, action.line);

@@ -10,6 +10,7 @@ import {
   holdUndoOffers,
   noteRead,
   resumeGuide,
+  showCutShort,
   showGuide,
   showStoppedResult,
   showUndoResult,
@@ -316,6 +317,15 @@ test("an AI that is stopped in its chat leaves no question; its work can be put 
   expect(guideNow()).toMatchObject({ on: false, ask: undefined, stopped: [{ ai: "Chat" }] });
   show();
   expect(guideNow().on).toBe(true);
+});
+
+test("the bar of an AI that was stopped after its click says so, and that the order may still come", () => {
+  GUIDE_OPS.ui_note({ label: "Chat", undo: true });
+  showCutShort({}, "Buy", true);
+  expect(guideNow()).toMatchObject({ on: true, line: expect.stringMatching(/^Buy\. Dihentikan.*Mungkin/) });
+  expect(isNotice(guideNow())).toBe(true);
+  showCutShort({}, "Buy", false);
+  expect(guideNow().on).toBe(false);
 });
 
 test("whoever has read that something wasn't done has stopped nobody, and isn't asked the same again", async () => {

@@ -194,6 +194,19 @@ export function showUndone(request: WindowRequest, what: string): void {
   if (on && who === whoAsks(request) && !ask) setGuide({ line: t("Tidak dilakukan: {what}", { what }), undone: true });
 }
 
+/** The AI was stopped after this had begun. `isOut`: it is on its way to the broker, and nothing takes it back. */
+export function showCutShort(request: WindowRequest, what: string, isOut: boolean): void {
+  const { on, who, ask } = guideNow();
+  if (!on || who !== whoAsks(request) || ask) return;
+  if (!isOut) {
+    stopGuide(false, "stopped");
+    return;
+  }
+  keepGuide();
+  const unknown = t("Dihentikan sebelum hasilnya diketahui. Mungkin sudah terjadi: periksa dulu.");
+  setGuide({ line: `${what}. ${unknown}`, undone: true });
+}
+
 /**
  * To be called after every wait that follows showing the guide. Once the guide has ended, or is another AI's, nothing
  * may be pointed at, asked or done: it would happen unseen, or on another account than was meant.

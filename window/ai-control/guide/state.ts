@@ -43,7 +43,7 @@ export interface AiGuideState {
   label: string;
   /** What it does. */
   line: string;
-  /** The last thing that it wanted was not done, and `line` says so. */
+  /** The last thing that it wanted was not done, or it was stopped before anybody knew, and `line` says so. */
   undone: boolean;
   target?: Element;
   /** The note beside the target. */

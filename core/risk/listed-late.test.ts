@@ -1,0 +1,74 @@
+import { expect, onTestFinished, test } from "vitest";
+import { because } from "../../shared/refusals/refusals.ts";
+import { type SimulatedTerminal, startTerminal } from "../../sim/terminal/terminal.ts";
+import { startCore } from "../../test/core-runtime.ts";
+import { asProgram } from "../call/call.ts";
+import { setLateRules } from "./cut-brackets.ts";
+import { lookForLate } from "./filled.ts";
+import "../../test/owners-call.ts";
+
+/** What opens from now on is listed only once this is called. */
+function holdBack({ account: { positions } }: SimulatedTerminal): () => void {
+  const late: (() => void)[] = [];
+  const set = positions.set.bind(positions);
+  positions.set = (ticket, position) => {
+    if (positions.has(ticket)) set(ticket, position);
+    else late.push(() => set(ticket, position));
+    return positions;
+  };
+  return () => {
+    for (const list of late.splice(0)) list();
+  };
+}
+
+test("a position that is listed long after its order's answer gets its stop, also after the program's next start", async () => {
+  const first = await startCore();
+  const port = Number(first.rt.bridge.address.split(":")[1]);
+  const terminal = await startTerminal({ port, reconnectEvery: 20 });
+  await expect.poll(() => first.rt.online().length).toBe(1);
+  terminal.account.takesLevels = false;
+  const list = holdBack(terminal);
+  const tickets: number[] = [];
+  for (const sl of [4000, 4010]) {
+    const { confirm_token } = await first.call("preview_order", { symbol: "XAUUSD", side: "BUY", volume: 0.04, sl });
+    tickets.push((await first.call("confirm_trade", { confirm_token })).result.order);
+  }
+  const account = first.rt.active!;
+  await expect.poll(() => first.rt.audit.owed.lateLevels(account), { timeout: 5000 }).toEqual(tickets);
+  await first.stop();
+
+  const cfg = { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } };
+  const second = await startCore({ folder: first.folder, cfg });
+  onTestFinished(async () => {
+    await second.stop();
+    await terminal.stop();
+  });
+  await expect.poll(() => second.rt.online().length).toBe(1);
+  const look = () => asProgram(() => lookForLate(second.rt.online()[0]), second.rt.online()[0]);
+  await look();
+  expect(second.rt.audit.owed.lateLevels(account)).toEqual(tickets);
+  list();
+  const [closed, open] = tickets;
+  terminal.close(closed);
+  await expect.poll(() => look().then(() => second.rt.audit.owed.lateLevels(account))).toEqual([]);
+  expect(terminal.account.positions.get(open)).toMatchObject({ sl: 4010 });
+  const told = second.rt.events.recent({ kind: "warning" }).map(({ data }) => data.why);
+  expect(told).toEqual([[because("levels_set_late", { tickets: [open] })]]);
+}, 20_000);
+
+test("an entry whose positions are listed late is sent as a whole, and they get their break-even once they are", async () => {
+  const core = await startCore({ hooks: { lostMs: 20 } });
+  onTestFinished(core.stop);
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 2000);
+  const list = holdBack(terminal);
+  const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.02, sl: 1980, tps: [2010, 2020], be_trigger: 5 };
+  const { legs, why } = await core.call("place_bracket_order", entry);
+  expect([legs.map(({ sent }: { sent: boolean }) => sent), why]).toEqual([[true, true], undefined]);
+  const look = () => asProgram(() => setLateRules(core.rt, core.rt.online()[0]));
+  await look();
+  list();
+  const ruled = () => look().then(() => [...terminal.expert.autos.keys()]);
+  await expect.poll(ruled).toEqual([...terminal.account.positions.keys()]);
+  expect(core.rt.audit.outgoing.lateRules(core.rt.active!)).toEqual([]);
+}, 20_000);
