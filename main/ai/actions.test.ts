@@ -235,6 +235,37 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(waiting()).toEqual(before.with(3, "pinned 09:00 terminal"));
   });
 
+  test("an AI's routine stays with the schedule that somebody else has changed since", async () => {
+    await core.terminal();
+    const call = await tools();
+    const scheduled = () => core.rt.automations.list("task", { status: "pending" });
+    const all = () => [core.rt.routines.list().map(({ name }) => name), scheduled().map(({ data }) => data.routine)];
+    const change = (routine: string, time = "20:00") =>
+      call("update_task", {
+        id: scheduled().find(({ data }) => data.routine === routine)?.id,
+        schedule: { kind: "repeat", days: [1], times: [time] },
+      });
+    const save = (name: string, also: object) =>
+      call("save_routine", { name, steps: [{ do: "screen", screen: "pasar" }], ...also });
+
+    for (const name of ["by AI", "by user", "left"]) await asAi(() => save(name, { schedule: { at_wib: "18:00" } }));
+    await change("by user");
+    await asAi(() => change("by AI"), "chat");
+    expect(await actions.undoAi(keyOf("terminal"))).toMatchObject({ parts: ["routines"], kept: 2, heirs: ["AI Chat"] });
+    expect(all()).toEqual([
+      ["by AI", "by user"],
+      ["by user", "by AI"],
+    ]);
+    await actions.undoAi(keyOf("chat"));
+    expect(all()).toEqual([["by user"], ["by user"]]);
+
+    // Its old name would leave the schedule without a routine.
+    await asAi(() => save("renamed", { renames: "by user" }));
+    await change("renamed", "21:00");
+    await expect(actions.undoAi(keyOf("terminal"))).rejects.toThrow("Semuanya sudah diubah lagi sesudahnya");
+    expect(all()).toEqual([["renamed"], ["renamed"]]);
+  });
+
   test("the tasks that an AI has scheduled go, and its user's wait again as they did", async () => {
     await core.terminal();
     const call = await tools();

@@ -7,7 +7,7 @@ import { isOfRoutine, restoreTasks, type WaitingTask, waitingTasks } from "../..
 import { eaAlertText } from "../../shared/alert-kinds.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { Changes, type OfAll, type PutBack } from "./undo-changes.ts";
+import { Changes, type OfAll, type PutBack, same } from "./undo-changes.ts";
 
 const STORES = ["drawings", "journal", "watchlists", "scripts", "routines", "watches"] as const;
 export type DataStore = (typeof STORES)[number];
@@ -117,7 +117,9 @@ export class AccountChanges {
     for (const store of STORES) {
       const changes = this.#rows[store];
       if (changes.size === 0) continue;
-      const restored = this.#core[store].restore(changes.before, this.#account, changes.after);
+      const stay = store === "routines" ? this.#keepScheduled(tasks) : [];
+      const after = changes.after.filter((row) => !stay.includes(rowId(row)));
+      const restored = this.#core[store].restore(changes.before, this.#account, after);
       const kept = changes.unlikeBefore(this.#core[store].snapshot(this.#account));
       if (store === "routines") keptRoutines = kept;
       if (restored > 0) tell(store);
@@ -133,6 +135,26 @@ export class AccountChanges {
     const alerts = await this.#putBackAlerts();
     if (alerts.done > 0) tell("alerts");
     return { done: back.done + alerts.done, kept: back.kept + alerts.kept, later: alerts.later, heirs };
+  }
+
+  /**
+   * A schedule that somebody has set or changed since is theirs, and would find no routine where that goes, or gets back the
+   * name that it had: such a one stays. Answers their ids.
+   */
+  #keepScheduled(now: readonly WaitingTask[]): string[] {
+    const { before, after } = this.#rows.routines;
+    const isTheirs = (task: WaitingTask) =>
+      task.data.routine !== undefined && !this.#tasks.after.some((left) => same(left, task));
+    return after.flatMap((row) => {
+      const old = before.filter(({ id }) => id === row.id);
+      const schedule = now.find((task) => task.of === row.id && isTheirs(task));
+      if (!schedule || old.some(({ name }) => name === row.name)) return [];
+      // With the undo of another AI that has changed the schedule, both go.
+      for (const [, others] of this.#ofAll())
+        if (others !== this && others.#tasks.after.some((left) => same(left, schedule)))
+          others.#rows.routines.note(old, [row]);
+      return rowId(row);
+    });
   }
 
   /**
