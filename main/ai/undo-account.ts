@@ -4,6 +4,7 @@ import type { MadeAlert } from "../../core/automation/records.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import type { StoredRow } from "../../core/store/snapshot.ts";
 import { isOfRoutine, restoreTasks, type WaitingTask, waitingTasks } from "../../core/tools/agent/waiting-tasks.ts";
+import type { AlertTrigger } from "../../core/tools/chart/alert-triggers.ts";
 import { eaAlertText } from "../../shared/alert-kinds.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -108,17 +109,18 @@ export class AccountChanges {
     };
   }
 
-  /** What anybody changed after the AI stays as it is. */
-  async putBack(tell: (part: DataPart) => void): Promise<PutBack> {
+  /** What anybody changed after the AI stays as it is. `triggers`: the window's alerts that go on. */
+  async putBack(tell: (part: DataPart) => void, triggers: () => Promise<AlertTrigger[]>): Promise<PutBack> {
+    const watched = await this.#keepWatched(triggers);
     const back = { done: 0, kept: 0 };
     const heirs: string[] = [];
     const tasks = waitingTasks(this.#core);
+    const stay: Partial<Record<DataStore, string[]>> = { ...watched, routines: this.#keepScheduled(tasks) };
     let keptRoutines: readonly string[] = [];
     for (const store of STORES) {
       const changes = this.#rows[store];
       if (changes.size === 0) continue;
-      const stay = store === "routines" ? this.#keepScheduled(tasks) : [];
-      const after = changes.after.filter((row) => !stay.includes(rowId(row)));
+      const after = changes.after.filter((row) => !stay[store]?.includes(rowId(row)));
       const restored = this.#core[store].restore(changes.before, this.#account, after);
       const kept = changes.unlikeBefore(this.#core[store].snapshot(this.#account));
       if (store === "routines") keptRoutines = kept;
@@ -135,6 +137,21 @@ export class AccountChanges {
     const alerts = await this.#putBackAlerts();
     if (alerts.done > 0) tell("alerts");
     return { done: back.done + alerts.done, kept: back.kept + alerts.kept, later: alerts.later, heirs };
+  }
+
+  /** Without the line or the script that the AI has made, somebody's alert on it would never fire: that stays, too. */
+  async #keepWatched(triggers: () => Promise<AlertTrigger[]>) {
+    const made = (store: DataStore) => {
+      const old = this.#rows[store].before.map(rowId);
+      return this.#rows[store].after.map(rowId).filter((id) => !old.includes(id));
+    };
+    const [drawings, scripts] = [made("drawings"), made("scripts")];
+    if (drawings.length + scripts.length === 0) return {};
+    const alerts = await triggers();
+    return {
+      drawings: drawings.filter((id) => alerts.some((alert) => alert.drawings.includes(Number(id)))),
+      scripts: scripts.filter((id) => alerts.some((alert) => alert.scripts.includes(Number(id)))),
+    };
   }
 
   /**
