@@ -58,7 +58,7 @@ beforeEach(async () => {
   userData = freshFolder();
   screen = { minimized: false };
   asked = [];
-  answers = {};
+  answers = { snapshot: () => [] };
   questions = [];
   notes = [];
   whilePrinting = undefined;
@@ -233,6 +233,37 @@ describe("what an AI changes can be put back, and only that", () => {
     await call("save_routine", { name: "pinned", steps: steps("light"), pinned: true });
     expect(await actions.undoAi()).toMatchObject({ parts: ["routines"] });
     expect(waiting()).toEqual(before.with(3, "pinned 09:00 terminal"));
+  });
+
+  test("an AI's routine stays with the schedule that somebody else has changed since", async () => {
+    await core.terminal();
+    const call = await tools();
+    const scheduled = () => core.rt.automations.list("task", { status: "pending" });
+    const all = () => [core.rt.routines.list().map(({ name }) => name), scheduled().map(({ data }) => data.routine)];
+    const change = (routine: string, time = "20:00") =>
+      call("update_task", {
+        id: scheduled().find(({ data }) => data.routine === routine)?.id,
+        schedule: { kind: "repeat", days: [1], times: [time] },
+      });
+    const save = (name: string, also: object) =>
+      call("save_routine", { name, steps: [{ do: "screen", screen: "pasar" }], ...also });
+
+    for (const name of ["by AI", "by user", "left"]) await asAi(() => save(name, { schedule: { at_wib: "18:00" } }));
+    await change("by user");
+    await asAi(() => change("by AI"), "chat");
+    expect(await actions.undoAi(keyOf("terminal"))).toMatchObject({ parts: ["routines"], kept: 2, heirs: ["AI Chat"] });
+    expect(all()).toEqual([
+      ["by AI", "by user"],
+      ["by user", "by AI"],
+    ]);
+    await actions.undoAi(keyOf("chat"));
+    expect(all()).toEqual([["by user"], ["by user"]]);
+
+    // Its old name would leave the schedule without a routine.
+    await asAi(() => save("renamed", { renames: "by user" }));
+    await change("renamed", "21:00");
+    await expect(actions.undoAi(keyOf("terminal"))).rejects.toThrow("Semuanya sudah diubah lagi sesudahnya");
+    expect(all()).toEqual([["renamed"], ["renamed"]]);
   });
 
   test("the tasks that an AI has scheduled go, and its user's wait again as they did", async () => {
@@ -780,6 +811,41 @@ describe("what an AI changes can be put back, and only that", () => {
     await asAi(() => call("save_chart_drawing", { id, ...points(1.2) }));
     expect(await actions.undoAi()).toMatchObject({ data: 2, parts: ["drawings", "alerts"] });
     expect(alerts).toEqual([alert]);
+  });
+
+  test("a line and a script of an AI's stay with an alert that its user has set on them", async () => {
+    await core.terminal();
+    const call = await tools();
+    let alerts: object[] = [];
+    const setAlert = (id: string, on: object) => {
+      alerts = [...alerts, { id, state: "active", created: 1, ...on }];
+    };
+    answers.snapshot = () => alerts;
+    answers.create = () => {
+      setAlert("AI's", { line: { drawing: lines[1] } });
+      const words = { condition: "", trigger: "once", name: "", message: "", title: "", note: "" };
+      const never = { value: null, expires: null, last_fired: null, created: null, fired_count: 0 };
+      return { id: "AI's", symbol: "EURUSD", timeframe: "H1", op: "cross", state: "active", ...words, ...never };
+    };
+    answers.restore = ({ list }) => {
+      alerts = list as object[];
+      return { changed: 1 };
+    };
+    const lines: number[] = [];
+    for (const p of [1.1, 1.2, 1.3]) {
+      const line = { symbol: "EURUSD", kind: "hline", points: [{ t: 1, p }] };
+      lines.push((await asAi(() => call("save_chart_drawing", line))).id);
+    }
+    const { id: script } = await asAi(() => call("save_chart_script", { name: "AI's", code: "pane()" }));
+    const condition = { op: "cross", line_drawing_id: lines[1] };
+    await asAi(() => call("set_alert", { symbol: "EURUSD", condition }));
+    setAlert("on the line", { line: { drawing: lines[0] } });
+    setAlert("on the script", { and: [{ source: { type: `script:${script}` } }] });
+
+    expect(await actions.undoAi()).toMatchObject({ parts: ["drawings", "alerts"], data: 3, kept: 2 });
+    expect(alerts).toMatchObject([{ id: "on the line" }, { id: "on the script" }]);
+    expect(core.rt.drawings.snapshot(ACCOUNT).map(({ id }) => id)).toEqual([lines[0]]);
+    expect(core.rt.scripts.list()).toHaveLength(1);
   });
 
   test("an alert that its user has set again since an AI deleted it doesn't come back beside that", async () => {

@@ -4,10 +4,11 @@ import type { MadeAlert } from "../../core/automation/records.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import type { StoredRow } from "../../core/store/snapshot.ts";
 import { isOfRoutine, restoreTasks, type WaitingTask, waitingTasks } from "../../core/tools/agent/waiting-tasks.ts";
+import type { AlertTrigger } from "../../core/tools/chart/alert-triggers.ts";
 import { eaAlertText } from "../../shared/alert-kinds.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { Changes, type OfAll, type PutBack } from "./undo-changes.ts";
+import { Changes, type OfAll, type PutBack, same } from "./undo-changes.ts";
 
 const STORES = ["drawings", "journal", "watchlists", "scripts", "routines", "watches"] as const;
 export type DataStore = (typeof STORES)[number];
@@ -108,16 +109,19 @@ export class AccountChanges {
     };
   }
 
-  /** What anybody changed after the AI stays as it is. */
-  async putBack(tell: (part: DataPart) => void): Promise<PutBack> {
+  /** What anybody changed after the AI stays as it is. `triggers`: the window's alerts that go on. */
+  async putBack(tell: (part: DataPart) => void, triggers: () => Promise<AlertTrigger[]>): Promise<PutBack> {
+    const watched = await this.#keepWatched(triggers);
     const back = { done: 0, kept: 0 };
     const heirs: string[] = [];
     const tasks = waitingTasks(this.#core);
+    const stay: Partial<Record<DataStore, string[]>> = { ...watched, routines: this.#keepScheduled(tasks) };
     let keptRoutines: readonly string[] = [];
     for (const store of STORES) {
       const changes = this.#rows[store];
       if (changes.size === 0) continue;
-      const restored = this.#core[store].restore(changes.before, this.#account, changes.after);
+      const after = changes.after.filter((row) => !stay[store]?.includes(rowId(row)));
+      const restored = this.#core[store].restore(changes.before, this.#account, after);
       const kept = changes.unlikeBefore(this.#core[store].snapshot(this.#account));
       if (store === "routines") keptRoutines = kept;
       if (restored > 0) tell(store);
@@ -133,6 +137,41 @@ export class AccountChanges {
     const alerts = await this.#putBackAlerts();
     if (alerts.done > 0) tell("alerts");
     return { done: back.done + alerts.done, kept: back.kept + alerts.kept, later: alerts.later, heirs };
+  }
+
+  /** Without the line or the script that the AI has made, somebody's alert on it would never fire: that stays, too. */
+  async #keepWatched(triggers: () => Promise<AlertTrigger[]>) {
+    const made = (store: DataStore) => {
+      const old = this.#rows[store].before.map(rowId);
+      return this.#rows[store].after.map(rowId).filter((id) => !old.includes(id));
+    };
+    const [drawings, scripts] = [made("drawings"), made("scripts")];
+    if (drawings.length + scripts.length === 0) return {};
+    const alerts = await triggers();
+    return {
+      drawings: drawings.filter((id) => alerts.some((alert) => alert.drawings.includes(Number(id)))),
+      scripts: scripts.filter((id) => alerts.some((alert) => alert.scripts.includes(Number(id)))),
+    };
+  }
+
+  /**
+   * A schedule that somebody has set or changed since is theirs, and would find no routine where that goes, or gets back the
+   * name that it had: such a one stays. Answers their ids.
+   */
+  #keepScheduled(now: readonly WaitingTask[]): string[] {
+    const { before, after } = this.#rows.routines;
+    const isTheirs = (task: WaitingTask) =>
+      task.data.routine !== undefined && !this.#tasks.after.some((left) => same(left, task));
+    return after.flatMap((row) => {
+      const old = before.filter(({ id }) => id === row.id);
+      const schedule = now.find((task) => task.of === row.id && isTheirs(task));
+      if (!schedule || old.some(({ name }) => name === row.name)) return [];
+      // With the undo of another AI that has changed the schedule, both go.
+      for (const [, others] of this.#ofAll())
+        if (others !== this && others.#tasks.after.some((left) => same(left, schedule)))
+          others.#rows.routines.note(old, [row]);
+      return rowId(row);
+    });
   }
 
   /**

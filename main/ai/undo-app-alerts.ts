@@ -72,10 +72,16 @@ export class AppAlertChanges {
     for (const { id } of after) this.#left.add(id);
   }
 
+  /** The window's alerts as they will be once the AI's changes are put back. */
+  async undone(): Promise<AppAlert[]> {
+    const { before, after } = this.#changes;
+    return putBack(await this.#read(), before, after, (alert) => !this.#left.has(alert.id));
+  }
+
   async putBack(): Promise<PutBack> {
     if (this.size === 0) return { done: 0, kept: 0 };
     const { before, after } = this.#changes;
-    const list = putBack(await this.#read(), before, after, (alert) => !this.#left.has(alert.id));
+    const list = await this.undone();
     const { changed } = (await this.#ask({ op: "restore", list, log: this.#cleared })) as { changed: number };
     const heirs = this.#changes.clear();
     this.#cleared = [];

@@ -14,6 +14,7 @@ import type { UiSource } from "../../shared/settings.ts";
 import type { AiActor } from "../../shared/ui-control.ts";
 import { type ToolRegistry, wrapTools } from "../mcp/wrap-tools.ts";
 import type { AppSettings, SettingsPatch } from "../settings/schema.ts";
+import { alertTriggersAmong } from "../team/alerts.ts";
 import { aiKey, keyOf } from "./ai-key.ts";
 import type { AiOrders, OrdersLeft } from "./ai-orders.ts";
 import { AccountChanges, type DataPart, type DataStore } from "./undo-account.ts";
@@ -341,7 +342,10 @@ export class AiUndo {
     let data = 0;
     for (const [account, changes] of accounts)
       data += await putBack(`data (${account})`, async () => {
-        const back = await changes.putBack((part) => noteBack(part, [account]));
+        const back = await changes.putBack(
+          (part) => noteBack(part, [account]),
+          async () => alertTriggersAmong(await appAlerts.undone()),
+        );
         if (back.later?.length) backOn.get(account)?.add("alerts");
         return back;
       });

@@ -37,8 +37,9 @@ const level = z.object({
 const scriptOf = (type = ""): number[] => (type.startsWith("script:") ? [Number(type.slice("script:".length))] : []);
 
 /** One that is over counts only where it opens a team case: its user's press alone may have it fire again. */
-export function alertTriggersIn(texts: Record<string, string>): AlertTrigger[] {
-  return keptAlerts(texts, keptAlert).flatMap(({ state, and, notify, ...first }) => {
+export function alertTriggersAmong(alerts: readonly unknown[]): AlertTrigger[] {
+  const read = alerts.flatMap((alert) => keptAlert.safeParse(alert).data ?? []);
+  return read.flatMap(({ state, and, notify, ...first }) => {
     const opensCase = notify !== undefined;
     const waits = state === "active" || state === "paused";
     if (!opensCase && !waits) return [];
@@ -51,3 +52,6 @@ export function alertTriggersIn(texts: Record<string, string>): AlertTrigger[] {
     };
   });
 }
+
+export const alertTriggersIn = (texts: Record<string, string>): AlertTrigger[] =>
+  alertTriggersAmong(keptAlerts(texts, z.unknown()));

@@ -144,7 +144,13 @@ test("a key or a press that wasn't meant for the question to a close, which an A
   // What it prepares meanwhile doesn't come over the question, and its own key is meant for that.
   await askToClose();
   await prepare(ai);
-  await page.getByText("An AI waits for your answer: BUY MARKET").waitFor();
+  const note = page.locator(".work-bar", { hasText: "An AI waits for your answer: BUY MARKET" });
+  await note.waitFor();
+  const [bar, below, question] = await Promise.all(
+    [page.locator(".ai-bar"), note, dialog].map((one) => one.boundingBox()),
+  );
+  expect(below!.y).toBeGreaterThan(bar!.y + bar!.height);
+  expect(question!.y).toBeGreaterThan(below!.y + below!.height);
   expect(await page.locator(".slip").count()).toBe(0);
   await ask(ai, "ui_key", { key: "Enter" });
   await expect.poll(() => positions.size).toBe(0);

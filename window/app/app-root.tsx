@@ -33,6 +33,7 @@ import { PinGate } from "../pin/gate.tsx";
 import { RoutinePlayQuestion } from "../routines/play-question.tsx";
 import { RoutinePlayerBar } from "../routines/player-bar.tsx";
 import { RecorderBar } from "../routines/recorder-bar.tsx";
+import { SlipsHeldBack } from "../slip/held-back.tsx";
 import { SlipProvider } from "../slip/provider.tsx";
 import { selectedCase } from "../team/selection.ts";
 import { useAllShown } from "./all-shown.ts";
@@ -192,6 +193,7 @@ export function AppRoot() {
                   <AiOverlay />
                   <RoutinePlayerBar />
                   <RecorderBar />
+                  <SlipsHeldBack />
                 </WorkBars>
                 <CloseReceipts />
                 {/* The market screen has them above its charts, where they move no button under the hand. */}

@@ -200,6 +200,9 @@ export class SlipDesk {
   /** What else AIs ask its user, the next one first. */
   waiting = (): readonly SlipPreview[] => this.#asked(this.#waiting);
 
+  /** Of those, what no slip names: it comes once its user is through with what they have open. */
+  heldBack = (): readonly SlipPreview[] => (this.shown() ? [] : this.waiting());
+
   #asked = (slips: readonly SlipSession[]): readonly SlipPreview[] =>
     slips.flatMap((slip) => (slip.phase.at === "ready" && slip.isUnderWay ? slip.phase.preview : []));
 

@@ -1,17 +1,20 @@
-import { useSyncExternalStore } from "react";
+import { useContext, useSyncExternalStore } from "react";
 import { useNameElsewhere } from "../account/name-elsewhere.ts";
-import { Toast } from "../base/widgets/toast.tsx";
-import type { SlipDesk } from "./desk.ts";
+import { WorkBar } from "../base/widgets/work-bars.tsx";
 import { heldBackText } from "./instead.ts";
+import { SlipContext } from "./open-slip.ts";
 import "./held-back.css";
 
 /** Names the orders of AIs whose slips wait until their user is through with what they have open. */
-export function SlipsHeldBack({ desk }: { desk: SlipDesk }) {
+export function SlipsHeldBack() {
   const nameElsewhere = useNameElsewhere();
-  const text = useSyncExternalStore(desk.subscribe, () => heldBackText(desk.waiting(), nameElsewhere));
+  const slips = useContext(SlipContext);
+  const text = useSyncExternalStore(slips.subscribe, () => heldBackText(slips.heldBack(), nameElsewhere));
   return (
-    <div className="slips-held-back">
-      <Toast text={text} />
-    </div>
+    text && (
+      <WorkBar className="slips-held-back" tone="waiting">
+        <p>{text}</p>
+      </WorkBar>
+    )
   );
 }

@@ -1,6 +1,7 @@
 import { createContext, useContext, useSyncExternalStore } from "react";
 import type { SlipOffer } from "../../shared/orders.ts";
 import type { ToolArgs, ToolThat } from "../base/data/tools.ts";
+import type { SlipPreview } from "./preview.ts";
 import type { LevelsBefore } from "./undone-moves.ts";
 
 type PreviewTool = ToolThat<{ does: "previews" }>;
@@ -54,6 +55,8 @@ interface Slips {
   /** Whether its user has put aside the slip of the preview with this token. */
   isAside(token: string): boolean;
   showAgain(token: string): void;
+  /** What AIs ask while their user has something else open, the next one first. */
+  heldBack(): readonly SlipPreview[];
   subscribe(listener: () => void): () => void;
 }
 
@@ -62,6 +65,7 @@ export const SlipContext = createContext<Slips>({
   isUnanswered: () => false,
   isAside: () => false,
   showAgain: () => {},
+  heldBack: () => [],
   subscribe: () => () => {},
 });
 export const useSlip = (): Slips["open"] => useContext(SlipContext).open;

@@ -11,7 +11,6 @@ import { typing } from "../base/state/typing.ts";
 import { behindLock, topModal } from "../base/widgets/layers.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
 import { SlipDesk } from "./desk.ts";
-import { SlipsHeldBack } from "./held-back.tsx";
 import { SlipContext } from "./open-slip.ts";
 import { OrderSlip } from "./order-slip.tsx";
 import type { SlipSession } from "./session.ts";
@@ -134,7 +133,7 @@ export function SlipProvider({ children }: { children: ReactNode }) {
   return (
     <SlipContext value={desk}>
       {children}
-      {slip ? <SlipPlace key={slip.place} slip={slip} desk={desk} /> : <SlipsHeldBack desk={desk} />}
+      {slip && <SlipPlace key={slip.place} slip={slip} desk={desk} />}
     </SlipContext>
   );
 }
