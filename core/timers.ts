@@ -10,7 +10,7 @@ import { closeReached } from "./risk/bundles/reached-grids.ts";
 import { setLateRules } from "./risk/cut-brackets.ts";
 import { tellUnsure } from "./risk/cut-unsure.ts";
 import { lookForDropped } from "./risk/dropped-orders.ts";
-import { noteIdleRules, setOwedTargets, setRefusedBack } from "./risk/lost-rules.ts";
+import { lookForRenumbered, noteIdleRules, setOwedTargets, setRefusedBack } from "./risk/lost-rules.ts";
 import { lookForMissing } from "./risk/missing-levels.ts";
 import { lookForOthers } from "./risk/others-entries.ts";
 import { lookForOwedStops } from "./risk/overdue-stops.ts";
@@ -58,6 +58,7 @@ const REPEATED: readonly Repeated[] = [
     run: tellUnsure,
   },
   owed("waiting orders", 2000, lookForDropped),
+  owed("positions with another ticket", 1000, lookForRenumbered),
   owed("missing levels", 2000, (_, account) => lookForMissing(account)),
   owed("grids at their target", 1000, (_, { guard }) => closeReached(guard)),
   owed("what others open", 1000, (_, { guard }) => lookForOthers(guard)),
