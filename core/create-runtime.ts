@@ -47,6 +47,7 @@ import { noteExpert, tellLostRules } from "./risk/lost-rules.ts";
 import { outcomeOf } from "./risk/outcome.ts";
 import { putOutdatedRight, putRefusedRight } from "./risk/outdated-rules.ts";
 import { isOthersAlert } from "./risk/own-alerts.ts";
+import { withFirstTicket } from "./risk/renumbered.ts";
 import { notedUntilSent, tellUnsent } from "./risk/unsent.ts";
 import type { Runtime, RuntimeHooks } from "./runtime.ts";
 import { AuditLog } from "./store/audit.ts";
@@ -134,6 +135,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
 
   function makeAccount(key: string): TradingAccount {
     const broker = new Mt5BridgeBroker(bridge, key, (...read) => noteRead(rt, key, ...read));
+    for (const { first, now } of stores.audit.owed.renumbered(key)) broker.renumbered(first, now);
     const guard = new TradeGuard(broker, limitsFor(risk, key), stores.audit, {
       magic: cfg.magicNumber,
       dryRun,
@@ -493,7 +495,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       // It has done its work: a new terminal doesn't get it again.
       if (event.event === "alert") rt.audit.rules.drop(account, { action: "alert", id: Number(event.id) });
       const told = guard?.closes.marked(event, guard.now()) ?? event;
-      events.addPushed(withGridName(rt.audit, told, account), account);
+      events.addPushed(withFirstTicket(rt.audit, withGridName(rt.audit, told, account), account), account);
     } catch (error) {
       log("could not store event:", errorText(error));
     }

@@ -11,7 +11,7 @@ import { setLateRules } from "./risk/cut-brackets.ts";
 import { tellUnsure } from "./risk/cut-unsure.ts";
 import { lookForDropped } from "./risk/dropped-orders.ts";
 import { lookForLate } from "./risk/filled.ts";
-import { noteIdleRules, setOwedTargets, setRefusedBack } from "./risk/lost-rules.ts";
+import { lookForRenumbered, noteIdleRules, setOwedTargets, setRefusedBack } from "./risk/lost-rules.ts";
 import { lookForMissing } from "./risk/missing-levels.ts";
 import { lookForOthers } from "./risk/others-entries.ts";
 import { lookForOwedStops } from "./risk/overdue-stops.ts";
@@ -59,6 +59,7 @@ const REPEATED: readonly Repeated[] = [
     run: tellUnsure,
   },
   owed("waiting orders", 2000, lookForDropped),
+  owed("positions with another ticket", 1000, lookForRenumbered),
   owed("missing levels", 2000, (_, account) => lookForMissing(account)),
   owed("positions that were listed late", 2000, (_, account) => lookForLate(account)),
   owed("grids at their target", 1000, (_, { guard }) => closeReached(guard)),

@@ -64,6 +64,8 @@ export interface Broker {
   readonly checked: AccountReads;
   getAccount(): Promise<AccountInfo>;
   getPositions(): Promise<Position[]>;
+  /** The terminal lists the position that was opened as `first` under another ticket. Everywhere else it keeps the first. */
+  renumbered(first: number, now: number): void;
   /** Whether this position was seen with a stop, or a target, since the program began. */
   hadLevel(ticket: number, level: Level): boolean;
   getPendingOrders(): Promise<PendingOrder[]>;

@@ -39,6 +39,7 @@ import { DealHistory, type DealsStamp, HISTORY_DAYS } from "./deal-history.ts";
 import { type Level, LevelsSeen } from "./levels-seen.ts";
 import { NettingSigns } from "./netting.ts";
 import { checkedReads, tolerantReads } from "./readers.ts";
+import { RenumberedPositions } from "./renumbered-positions.ts";
 import { learnUsdRate } from "./usd-rates.ts";
 
 /** How long one snapshot answers the reads that follow it. */
@@ -95,6 +96,7 @@ export class Mt5BridgeBroker implements Broker {
   readonly checked = checkedReads(this.#raw);
   readonly #nettingSigns = new NettingSigns();
   readonly #levels = new LevelsSeen();
+  readonly #renumbered = new RenumberedPositions();
   /** As its expert has told last; not every one does. */
   #hedging: boolean | undefined;
   #learnt: Learnt | undefined;
@@ -118,6 +120,10 @@ export class Mt5BridgeBroker implements Broker {
 
   getPositions(): Promise<Position[]> {
     return this.#tolerant.getPositions();
+  }
+
+  renumbered(first: number, now: number): void {
+    this.#renumbered.note(first, now);
   }
 
   hadLevel(ticket: number, level: Level): boolean {
@@ -151,7 +157,8 @@ export class Mt5BridgeBroker implements Broker {
 
   async #readPositions(): Promise<Position[]> {
     const line = this.#line;
-    const positions = this.#levels.note(await this.#entries<Position>(this.#snapshot()?.positions, "positions"));
+    const listed = await this.#entries<Position>(this.#snapshot()?.positions, "positions");
+    const positions = this.#levels.note(this.#renumbered.asOpened(listed));
     line.positions = positions.length;
     return positions;
   }
@@ -241,7 +248,8 @@ export class Mt5BridgeBroker implements Broker {
   async prime({ symbol, ticket, history }: PrimeTarget): Promise<void> {
     const line = this.#line;
     line.primed = undefined;
-    const params = { symbol, ticket: symbol ? undefined : ticket, history: history ? HISTORY_DAYS : undefined };
+    const known = ticket && this.#renumbered.ticketNow(ticket);
+    const params = { symbol, ticket: symbol ? undefined : known, history: history ? HISTORY_DAYS : undefined };
     // Each read by itself would take longer than one more snapshot.
     for (let tries = 0; tries < PRIME_TRIES; tries++) {
       const changes = this.#changes;
@@ -291,15 +299,17 @@ export class Mt5BridgeBroker implements Broker {
 
   async trade(request: TradeRequest, dryRun: boolean): Promise<TradeReply> {
     if (!dryRun) this.#forgetSnapshot();
-    const reply = await this.#ask<TradeReply | undefined>("trade", { ...request, dry: dryRun ? 1 : 0 }, TRADE_MS);
+    const asked = this.#renumbered.requestNow(request);
+    const told = await this.#ask<TradeReply | undefined>("trade", { ...asked, dry: dryRun ? 1 : 0 }, TRADE_MS);
+    const reply = this.#renumbered.replyAsOpened(told);
     // The expert said yes: an answer without details must not make a sent order look like a failed one.
     if (typeof reply !== "object" || reply === null) return {};
     if (!dryRun && request.action === "open") this.#nettingSigns.sent(reply);
     return reply;
   }
 
-  getAutoRules(): Promise<EaAutoRule[]> {
-    return this.#list("autos");
+  async getAutoRules(): Promise<EaAutoRule[]> {
+    return this.#renumbered.asOpened(await this.#list<EaAutoRule>("autos"));
   }
 
   listAlerts(): Promise<EaAlert[]> {

@@ -21,6 +21,7 @@ import { outdatedStops } from "./outdated-rules.ts";
 import { moveOverdueStops } from "./overdue-stops.ts";
 import { isAlike, isOthersAlert, noteOwners, ownAlerts } from "./own-alerts.ts";
 import { Refused } from "./refused.ts";
+import { findRenumbered } from "./renumbered.ts";
 
 /** What a terminal no longer does by itself. */
 export interface LostRules {
@@ -46,6 +47,8 @@ const refused = new Refused<string>(500, 15_000);
 const TOLD_AFTER = 4;
 /** The accounts whose expert has greeted, and whose terminal may still list too little. */
 const unsettled = new Set<string>();
+/** When each account had been heard last before its expert greeted. */
+const lastHeard = new Map<string, string | undefined>();
 /** The accounts whose experts are being asked. */
 const looking = new Set<string>();
 /** What each account's user is being told of. That may take hours, and keeps no other rule from being set meanwhile. */
@@ -89,6 +92,18 @@ export async function tellLostRules(rt: Runtime, account: string): Promise<void>
   await tellLostRules(rt, account);
 }
 
+/** What the expert was to watch of a position goes with its old ticket, and is set again. */
+export async function lookForRenumbered(rt: Runtime, known: TradingAccount): Promise<void> {
+  // That look begins with the same, and what it has just read would wipe out what is noted here.
+  if (unsettled.has(known.key) || looking.has(known.key)) return;
+  try {
+    if (await findRenumbered(known)) await tellLostRules(rt, known.key);
+  } catch (error) {
+    // It is tried again once the line is back.
+    if (!isOfLine(error)) throw error;
+  }
+}
+
 /** A terminal that has connected since may still list too little, and gets a look of its own once it has settled. */
 const lookOf = ({ bridge }: Runtime, account: string): string =>
   `the look for what the EA has lost since ${bridge.infoOf(account).connectedAt?.toISOString()}`;
@@ -100,6 +115,8 @@ async function findLostRules(
   look: string,
 ): Promise<{ lost: LostRules; rules: readonly GuardingRule[] } | undefined> {
   const { key: account, broker } = known;
+  await findRenumbered(known, lastHeard.get(account));
+  const before = rt.audit.rules.of(account);
   const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
   const autos = await broker.getAutoRules();
   const outdated = outdatedStops(rt, account, rt.bridge.expertOf(account), autos);
@@ -110,7 +127,7 @@ async function findLostRules(
 
   const held: ExpertRule[] = [
     ...autos.map(({ ticket: id, be_trigger, be_offset, trail }) => {
-      const settled = { removing: undefined, setting: undefined, strayed: undefined };
+      const settled = { removing: undefined, setting: undefined, strayed: undefined, renumbered: undefined };
       return { action: "auto" as const, id, be_trigger, be_offset, trail, ...settled };
     }),
     ...baskets.map(({ id, target }) => ({ action: "basket" as const, id, target, strayed: undefined })),
@@ -125,6 +142,8 @@ async function findLostRules(
   const refusals: Refusal[] = [];
   for (const rule of [...rt.audit.rules.of(account), ...wereGone.filter((rule) => !isTold(rule))]) {
     if (rule.action === "alert" || (rule.action === "basket" && sending.includes(rule.id))) continue;
+    // What was set while the expert was asked may be missing in its answer.
+    if (!rule.gone && !before.some((one) => isSame(one, rule))) continue;
     const isHeld = held.some((one) => isSame(one, rule));
     if (rule.action === "auto" && (rule.removing || rule.setting === true) && !isHeld) {
       rt.audit.rules.drop(account, rule);
@@ -167,8 +186,8 @@ async function findLostRules(
   for (const rule of held) {
     // Its user has removed or changed it, and it isn't put right yet.
     if (rule.action === "auto" && outdated.some(({ ticket }) => ticket === rule.id)) continue;
-    const before = rt.audit.rules.of(account).find((one) => isSame(one, rule));
-    rt.audit.rules.keep(account, { ...before, ...rule });
+    const noted = rt.audit.rules.of(account).find((one) => isSame(one, rule));
+    rt.audit.rules.keep(account, { ...noted, ...rule });
   }
   // A terminal that can't tell its alerts mustn't keep its user from hearing of the stops.
   await putAlertsBack(rt, known).then(
@@ -340,6 +359,7 @@ function tellBack({ guard }: TradingAccount, rule: GuardingRule, symbol: string)
  */
 export function noteExpert({ audit, book, bridge }: Runtime, account: string): void {
   unsettled.add(account);
+  lastHeard.set(account, book.get(account)?.last_seen);
   const expert = bridge.expertOf(account)!;
   audit.rules.noteLeft(account, expert);
   const known = audit.rules.knownExpert(expert);
@@ -396,8 +416,9 @@ async function setBack(
   } finally {
     left();
   }
+  const isNews = !rule.renumbered || refused.times(guard, nameOf(rule)) >= TOLD_AFTER;
   refused.forget(guard, nameOf(rule));
-  tellBack(known, rule, symbol);
+  if (isNews) tellBack(known, rule, symbol);
   void moveOverdueStops(guard, [id], asked, rt.bridge.brokerTimeAt(key, Date.parse(rule.strayed)));
   return true;
 }

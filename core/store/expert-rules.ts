@@ -29,6 +29,8 @@ export type ExpertRule =
       idle?: Idle;
       /** When its account lost the expert that had it, which is on another account or was: it may have dropped it there. */
       strayed?: string;
+      /** It dropped it since the position has another ticket, of which its user has been told. */
+      renumbered?: true;
     }
   /** The profit of a whole grid; the id is the grid's. */
   | {

@@ -50,6 +50,13 @@ export class Owed {
       PRIMARY KEY (account, id)
     )`);
     addColumns(db, "reached_grids", { tickets: "TEXT" });
+    // The positions that have another ticket in the terminal than the one under which they were opened.
+    db.exec(`CREATE TABLE IF NOT EXISTS renumbered_positions (
+      account TEXT NOT NULL,
+      first INTEGER NOT NULL,
+      now INTEGER NOT NULL,
+      PRIMARY KEY (account, first)
+    )`);
   }
 
   noteOpened(account: string, { action, request, detail }: AuditRecord): void {
@@ -114,6 +121,16 @@ export class Owed {
 
   dropMissing(account: string, ticket: number): void {
     sql(this.#db, "DELETE FROM missing_levels WHERE account = ? AND ticket = ?").run(account, ticket);
+  }
+
+  renumbered(account: string): { first: number; now: number }[] {
+    const text = "SELECT first, now FROM renumbered_positions WHERE account = ?";
+    return sql<{ first: number; now: number }>(this.#db, text).all(account);
+  }
+
+  keepRenumbered(account: string, first: number, now: number): void {
+    const text = "INSERT OR REPLACE INTO renumbered_positions (account, first, now) VALUES (?, ?, ?)";
+    sql(this.#db, text).run(account, first, now);
   }
 
   /** The grids of which nothing may stay, and since when. */

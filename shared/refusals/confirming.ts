@@ -424,6 +424,15 @@ export const CONFIRMING_REASONS = {
     en: ({ tickets }) =>
       `The EA has forgotten the automatic stop (break-even or trailing stop) of ${firstOf(tickets)}: the SL stays where it is. Set it again if you still need it.`,
   }),
+  /** `now`: the ticket that MT5 shows. */
+  positions_renumbered: wording<{ positions: readonly { ticket: number; now: number }[] }>({
+    ai: ({ positions }) =>
+      `the broker has given open positions another ticket: ${positions.map(({ ticket, now }) => `${ticket} is ${now} in MT5 now`).join(", ")}. Here they keep the first one, and the app gives the EA again whatever it was to watch of them`,
+    id: ({ positions }) =>
+      `Broker mengganti nomor posisi yang terbuka: ${positions.map(({ ticket, now }) => `#${ticket} sekarang #${now} di MT5`).join(", ")}. Di sini nomornya tetap, dan stop otomatisnya dipasang lagi.`,
+    en: ({ positions }) =>
+      `The broker has renumbered open positions: ${positions.map(({ ticket, now }) => `#${ticket} is #${now} in MT5 now`).join(", ")}. Here they keep their number, and any automatic stop is set again.`,
+  }),
   limits_on_new_account: wording<{ most: number }>({
     ai: "this account is new to the app, and the default risk limits hold on it too: up to {most} lots for each order. Tell the user: limits for this account alone are set in Settings > MT5 accounts",
     id: ({ most }) =>
@@ -440,11 +449,11 @@ export const CONFIRMING_REASONS = {
       `MT5 blocks trading on this account: ${why.map(say).join(" ")} What doesn't work until that is solved: ${listed([stops, targets, orders], ["automatic stops", "grid targets", "conditional orders"])}.`,
   }),
   auto_stop_waits: wording<{ tickets: readonly number[]; why: readonly Reason[] }>({
-    ai: "WARNING: since MT5 was logged in to another account, the EA does not have the automatic stop rule (break-even or trailing stop) of {tickets}, and it refuses to take it back: {why}. The stop loss stays where it is meanwhile. The app sets the rule again as soon as the EA takes it. Tell the user at once",
+    ai: "WARNING: the EA has lost the automatic stop rule (break-even or trailing stop) of {tickets}, and refuses to take it back: {why}. The stop loss stays where it is meanwhile. The app sets the rule again as soon as the EA takes it. Tell the user at once",
     id: ({ tickets, why }, say) =>
-      `Sejak MT5 login ke akun lain, stop otomatis (break-even atau trailing stop) ${firstOf(tickets)} belum terpasang lagi: ${why.map(say).join(" ")} Sementara itu SL-nya tetap di tempat terakhir. ZUV memasangnya lagi begitu MT5 menerimanya.`,
+      `EA kehilangan stop otomatis (break-even atau trailing stop) ${firstOf(tickets)}, dan belum terpasang lagi: ${why.map(say).join(" ")} Sementara itu SL-nya tetap di tempat terakhir. ZUV memasangnya lagi begitu MT5 menerimanya.`,
     en: ({ tickets, why }, say) =>
-      `Since MT5 was logged in to another account, the automatic stop (break-even or trailing stop) of ${firstOf(tickets)} is not set again yet: ${why.map(say).join(" ")} The SL stays where it is meanwhile. ZUV sets it again as soon as MT5 accepts it.`,
+      `The EA has lost the automatic stop (break-even or trailing stop) of ${firstOf(tickets)}, and it is not set again yet: ${why.map(say).join(" ")} The SL stays where it is meanwhile. ZUV sets it again as soon as MT5 accepts it.`,
   }),
   auto_stop_back: wording<{ ticket: number }>({
     ai: "the EA has the automatic stop rule of position {ticket} again, which it had lost: it moves the stop loss on as the price gains. Tell the user",

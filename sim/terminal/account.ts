@@ -64,6 +64,8 @@ export class Account {
   /** False at a broker that opens market orders without their stop and target. */
   takesLevels = true;
   readonly stopOutLevel = 50;
+  /** The tickets under which the positions were opened: their deals keep it. */
+  readonly #identifiers = new WeakMap<OpenPosition, number>();
   readonly #market: Market;
   readonly #booked: (deal: BookedDeal) => void;
   #order: number;
@@ -85,6 +87,16 @@ export class Account {
 
   ticket(): number {
     return ++this.#order;
+  }
+
+  /** Gives a position another ticket, as some brokers do overnight. */
+  renumber(ticket: number): OpenPosition {
+    const position = this.positions.get(ticket);
+    if (!position) throw new Error(`position not found: ${ticket}`);
+    this.positions.delete(ticket);
+    position.ticket = this.ticket();
+    this.positions.set(position.ticket, position);
+    return position;
   }
 
   instrument(entry: { symbol: string }): Instrument {
@@ -166,6 +178,7 @@ export class Account {
       own: fill.own ?? false,
     };
     this.positions.set(ticket, position);
+    this.#identifiers.set(position, ticket);
     const deal = this.#book(position, {
       order: ticket,
       type: fill.side,
@@ -287,7 +300,7 @@ export class Account {
     const commission = -cents(this.options.commission * deal.volume) || 0;
     const booked: BookedDeal = {
       ticket: ++this.#deal,
-      position_id: position.ticket,
+      position_id: this.#identifiers.get(position) ?? position.ticket,
       symbol: position.symbol,
       magic: position.magic,
       own: position.own,

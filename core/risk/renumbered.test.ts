@@ -1,0 +1,94 @@
+import { expect, onTestFinished, test } from "vitest";
+import { startTerminal } from "../../sim/terminal/terminal.ts";
+import { startCore } from "../../test/core-runtime.ts";
+import "../../test/owners-call.ts";
+
+/** A terminal with a grid of buys at 2000, opened at once, and a core that may be closed for a while. */
+async function start(targets: readonly number[]) {
+  const hooks = { settledMs: 100, waitingOrdersMs: 50 };
+  let core = await startCore({ hooks });
+  const port = Number(core.rt.bridge.address.split(":")[1]);
+  const terminal = await startTerminal({ port, reconnectEvery: 20 });
+  onTestFinished(() => Promise.all([core.stop(), terminal.stop()]).then(() => {}));
+  await expect.poll(() => core.rt.online().length).toBe(1);
+  terminal.setPrice("XAUUSD", 2000, 0);
+  const time = terminal.market.clock.server() - 60;
+  const leg = { symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, comment: "ZUV grid 7", own: true, time } as const;
+  const tickets = targets.map((tp) => {
+    const { ticket } = terminal.open({ ...leg, tp });
+    const request = { ...leg, action: "open", type: "market", tp, deviation: 0 } as const;
+    core.rt.audit.record("executed", { action: "open", request, detail: { order: ticket }, account: core.rt.active });
+    return ticket;
+  });
+  const confirm = async (tool: string, args: object) =>
+    core.call("confirm_trade", { confirm_token: (await core.call(tool, { ...args })).confirm_token });
+  for (const ticket of tickets) await confirm("preview_auto_stop", { ticket, be_trigger: 5, be_offset: 0.5 });
+  return {
+    terminal,
+    tickets,
+    confirm,
+    rules: () => [...terminal.expert.autos.values()].map(({ ticket, be_trigger }) => [ticket, be_trigger]),
+    listed: async () => (await core.call("get_positions")).positions,
+    rt: () => core.rt,
+    news: () => core.rt.events.recent({ kind: "warning" }).flatMap(({ data }) => data.why),
+    async whileClosed(run: () => void) {
+      await core.stop();
+      run();
+      const cfg = { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } };
+      core = await startCore({ folder: core.folder, cfg, hooks });
+    },
+  };
+}
+
+test.each(["open", "closed"])(
+  "what the expert watches goes on for positions that were renumbered while the program was %s",
+  async (program) => {
+    // Nothing else tells them apart.
+    const { terminal, tickets, confirm, rules, listed, rt, news, whileClosed } = await start([2050, 0]);
+    const key = rt().active!;
+    const basket = { action: "basket", id: 7, target: 900, tickets: tickets.join(",") } as const;
+    await rt().accounts.get(key)!.broker.trade(basket, false);
+    rt().audit.record("executed", { action: "basket", request: basket, account: key });
+    const now: number[] = [];
+    const renumber = () => {
+      for (const ticket of tickets.toReversed()) now.unshift(terminal.account.renumber(ticket).ticket);
+      terminal.step();
+    };
+    if (program === "closed") await whileClosed(renumber);
+    else renumber();
+    await expect.poll(rules, { timeout: 10_000 }).toEqual(expect.arrayContaining(now.map((ticket) => [ticket, 5])));
+    await expect
+      .poll(() => terminal.expert.baskets.get(7)?.tickets, { timeout: 10_000 })
+      .toEqual(expect.arrayContaining(now));
+    const positions = tickets.map((ticket, i) => ({ ticket, now: now[i] }));
+    expect(news()).toEqual([
+      { code: "grid_target_late", facts: { target: 900 } },
+      { code: "positions_renumbered", facts: { positions: expect.arrayContaining(positions) } },
+    ]);
+    expect((await listed()).map(({ ticket, tp }: { ticket: number; tp: number }) => [ticket, tp])).toEqual(
+      expect.arrayContaining([
+        [tickets[0], 2050],
+        [tickets[1], 0],
+      ]),
+    );
+    terminal.setPrice("XAUUSD", 2006, 0);
+    expect([...terminal.account.positions.values()].map(({ sl }) => sl)).toEqual([2000.5, 2000.5]);
+    const moved = () =>
+      rt()
+        .events.recent({ kind: "auto_sl" })
+        .map(({ data }) => data.ticket);
+    await expect.poll(moved).toEqual(expect.arrayContaining(tickets));
+    const { result } = await confirm("preview_close_positions", { tickets });
+    expect(result.sent.map(({ ticket }: { ticket: number }) => ticket).sort()).toEqual(tickets);
+    expect(terminal.account.positions.size).toBe(0);
+  },
+  30_000,
+);
+
+test("where a renumbered position can't be told for sure, its user hears that its automatic stop is gone", async () => {
+  const { terminal, tickets, rules, news } = await start([0]);
+  await expect.poll(rules).toHaveLength(1);
+  // The broker has opened it again at a price with the swap.
+  terminal.account.renumber(tickets[0]).price_open = 2000.12;
+  await expect.poll(news, { timeout: 10_000 }).toEqual([{ code: "auto_stop_lost", facts: { tickets } }]);
+});

@@ -1,0 +1,150 @@
+import { because } from "../../shared/refusals/refusals.ts";
+import type { TradingAccount } from "../accounts/trading-account.ts";
+import { inTimeOrder, isClosing, isTrade } from "../analysis/deals.ts";
+import { groupBy } from "../analysis/group-by.ts";
+import { NOISE } from "../analysis/round.ts";
+import { sum } from "../analysis/sum.ts";
+import type { Deal, EaEvent, Position } from "../bridge/records.ts";
+import { HISTORY_DAYS } from "../broker/deal-history.ts";
+import { Turns } from "../desks/turns.ts";
+import type { AuditLog } from "../store/audit.ts";
+import type { TradeGuard } from "./guard.ts";
+
+const DAY_S = 86_400;
+/** So long after it was opened, a terminal surely lists a position with its deal, and all that was opened with it. */
+const LISTED_S = 30;
+
+interface Listed {
+  position: Position;
+  /** When it was listed last. */
+  at: string;
+}
+
+interface Renumbered {
+  /** The ticket under which it was opened. */
+  ticket: number;
+  now: number;
+  symbol: string;
+}
+
+const turns = new Turns<TradeGuard>();
+/** The positions of each account that are known by their ticket. */
+const known = new WeakMap<TradeGuard, Map<number, Listed>>();
+
+/**
+ * Finds the positions to which their broker has given another ticket, as when it charges the swap overnight. No event tells of
+ * it, and the expert drops what it keeps for the earlier one. Their deals still have the first, and from now on the program
+ * knows them by that again. Answers whether the expert is to get one of their automatic stops anew. `lastHeard`: when the
+ * account was heard before its terminal connected.
+ */
+export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard?: string): Promise<boolean> {
+  return turns.take(guard, async () => {
+    const positions = await broker.getPositions();
+    const seen = known.get(guard) ?? new Map<number, Listed>();
+    known.set(guard, seen);
+    const note = (position: Position) => seen.set(position.ticket, { position, at: new Date().toISOString() });
+    const strange = positions.filter(({ ticket }) => !seen.has(ticket));
+    for (const position of positions) if (!strange.includes(position)) note(position);
+    if (strange.length === 0) return false;
+
+    const { server_time, broker_connected } = await broker.getAccount();
+    if (broker_connected === false) return false;
+    const { audit, opts } = guard;
+    const listed = new Set(positions.map(({ ticket }) => ticket));
+    const unheld = audit.rules.of(key).filter(({ action, id }) => action === "auto" && !listed.has(id));
+    // Whoever was to see to a position has seen it listed.
+    const wasListed = new Set([
+      ...seen.keys(),
+      ...unheld.map(({ id }) => id),
+      ...audit.owed.missingLevels(key).map(({ ticket }) => ticket),
+    ]);
+    const days = Math.ceil((server_time - Math.min(...strange.map(({ time }) => time))) / DAY_S) + 1;
+    // A long history takes long, and is read only where an automatic stop may hang on it.
+    const deals = await broker.getHistory(unheld.length > 0 ? days : Math.min(days, HISTORY_DAYS));
+    const opened = groupBy(inTimeOrder(deals.filter(isTrade)), (deal) => deal.position_id);
+
+    const found: Renumbered[] = [];
+    for (const position of strange) {
+      const { ticket: now, symbol, tp, time } = position;
+      if (opened.has(now) || audit.askedWith(key, [now]).size > 0) {
+        note(position);
+        continue;
+      }
+      const isOld = server_time - time >= LISTED_S;
+      const alike = [...opened.keys()].filter(
+        (id) => !listed.has(id) && (isOld || wasListed.has(id)) && haveLeft(opened.get(id)!, position),
+      );
+      // Those of one entry may differ in their target alone, which no rule moves.
+      const hasTarget = (id: number) => {
+        const last = seen.get(id)?.position ?? audit.askedWith(key, [id]).get(id);
+        return last !== undefined && Math.abs((last.tp ?? 0) - tp) <= NOISE;
+      };
+      const ticket = alike.length > 1 ? alike.find(hasTarget) : alike[0];
+      if (ticket !== undefined) {
+        listed.add(ticket);
+        found.push({ ticket, now, symbol });
+      } else if (isOld) {
+        note(position);
+        // It may be that of a rule which has lost its position.
+        const tickets = unheld.flatMap(({ id }) => (isLikely(opened.get(id), position) ? id : []));
+        const why = [because("auto_stop_lost", { tickets })];
+        if (tickets.length > 0) opts.onTrouble?.({ event: "warning", symbol, why });
+      }
+    }
+    const lostAt = (ticket: number) => seen.get(ticket)?.at ?? lastHeard ?? new Date().toISOString();
+    // First what can fail: a position that has its ticket back isn't looked at again.
+    const hasStops = noteLost(guard, key, found, lostAt);
+    for (const { ticket, now } of found) {
+      audit.owed.keepRenumbered(key, ticket, now);
+      broker.renumbered(ticket, now);
+    }
+    for (const [symbol, those] of groupBy(found, (one) => one.symbol)) {
+      const why = [because("positions_renumbered", { positions: those.map(({ ticket, now }) => ({ ticket, now })) })];
+      opts.onTrouble?.({ event: "warning", symbol, why });
+    }
+    return hasStops;
+  });
+}
+
+/** Has the rules of these positions set again; answers whether one is an automatic stop. */
+function noteLost(
+  { audit }: TradeGuard,
+  account: string,
+  found: readonly Renumbered[],
+  lostAt: (ticket: number) => string,
+): boolean {
+  const isFound = (id: number) => found.some(({ ticket }) => ticket === id);
+  let hasStops = false;
+  for (const rule of audit.rules.of(account)) {
+    if (rule.action === "auto" && isFound(rule.id)) {
+      audit.rules.keep(account, { ...rule, idle: undefined, strayed: lostAt(rule.id), renumbered: true });
+      hasStops = true;
+    } else if (rule.action === "basket" && rule.tickets?.split(",").some((ticket) => isFound(Number(ticket)))) {
+      audit.rules.keep(account, { ...rule, idle: undefined, unset: rule.unset ?? "unsure" });
+    }
+  }
+  return hasStops;
+}
+
+/** The expert names a position by its ticket of now. */
+export function withFirstTicket<Event extends EaEvent>({ owed }: AuditLog, event: Event, account: string): Event {
+  if (event.ticket === undefined) return event;
+  const position = owed.renumbered(account).find(({ now }) => now === event.ticket);
+  return position ? { ...event, ticket: position.first } : event;
+}
+
+const leftOf = (deals: readonly Deal[]): number => sum(deals, (deal) => (isClosing(deal) ? -deal.volume : deal.volume));
+
+/** Whether these deals of one position, the oldest first, have left this one. */
+function haveLeft(deals: readonly Deal[], { symbol, type, volume, price_open, time }: Position): boolean {
+  const entries = deals.filter((deal) => !isClosing(deal));
+  if (entries[0]?.time !== time || Math.abs(leftOf(deals) - volume) > NOISE) return false;
+  if (entries.some((deal) => deal.symbol !== symbol || deal.type !== type)) return false;
+  const price = sum(entries, (deal) => deal.price * deal.volume) / sum(entries, (deal) => deal.volume);
+  // The terminal may round the mean of several.
+  return Math.abs(price - price_open) <= price_open * 1e-6;
+}
+
+/** Whether these deals have left a position that isn't listed any more, of the same symbol and side. */
+const isLikely = (deals: readonly Deal[] = [], { symbol, type }: Position): boolean =>
+  leftOf(deals) > NOISE && deals[0].symbol === symbol && deals[0].type === type;
