@@ -126,7 +126,7 @@ test("one whose user said yes to a loss doesn't send the order at a price where 
 
 test("one that gets no answer to its order is told whether it may have left", async () => {
   const order = { ...BUY, volume: 0.02, sl: 1.07, tps: [1.09, 1.1], account: "Demo:1" };
-  for (const ticket of demo.account.positions.keys()) demo.close(ticket);
+  demo.account.positions.clear();
   for (const [dry, sent, told] of [
     [1, 0, "Nothing was sent: try again"],
     [0, 1, "MAY have been executed"],

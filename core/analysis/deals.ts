@@ -70,6 +70,12 @@ const ASKED = ["CLIENT", "MOBILE", "WEB", "EXPERT"];
 
 export const wasAskedFor = ({ reason = "" }: Pick<Deal, "reason">): boolean => ASKED.includes(reason);
 
+/** What has closed a position, also where only the deal's comment tells it. */
+export const closedFor = (deal: Deal): string | undefined => closedByBroker(deal) ?? deal.reason;
+
+/** Whether somebody has made it in MT5 itself. */
+export const isByHand = (deal: Deal): boolean => ["CLIENT", "MOBILE", "WEB"].includes(closedFor(deal) ?? "");
+
 /** Where the stop stood that closed a position, as the deal's comment tells it. */
 export function stopHit(deal: Pick<Deal, "entry" | "comment">): number | undefined {
   if (closedByBroker(deal) !== "SL") return undefined;

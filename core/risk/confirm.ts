@@ -17,6 +17,7 @@ import { addWarnings } from "./filled.ts";
 import { followLost } from "./found-again.ts";
 import type { TradeGuard } from "./guard.ts";
 import { haltReasons } from "./halt.ts";
+import { recheckReopens } from "./just-closed.ts";
 import { noteOwnLevels } from "./left-to-user.ts";
 import { loosenedProblems } from "./loosened-stops.ts";
 import { magicProblem } from "./magic.ts";
@@ -211,6 +212,7 @@ async function recheck(
       ...(await recheckClicked(guard, preview)),
     ];
     if (problems.length === 0) problems = await recheckAgainst(guard, preview);
+    if (problems.length === 0) problems = await recheckReopens(guard, preview);
   }
   if (request.action === "modify" || request.action === "modify_order") {
     problems = await recheckChange(guard, request, preview);

@@ -59,6 +59,8 @@ export interface Confirmable {
   corrected?: Pick<Confirmable, "token" | "order">;
   /** For a new order: the open positions that it goes against, as its reader was told. */
   against?: readonly Pick<Holding, "ticket" | "side" | "volume">[];
+  /** For a new order: the positions like it that others had just closed, as its reader was told. */
+  reopened?: readonly number[];
   /** For what closes: the profit that its preview told, and when. */
   gain?: { result: number; at: number };
 }

@@ -298,11 +298,11 @@ export function agreeTo(preview: StoredPreview, shown: ShownLots): void {
 
 /**
  * Whether it goes on asking, as nothing has left: the press was held up for too long, its AI has tried what only its user may
- * send or didn't know yet that the position which it goes against has closed, or the positions hold something else than the
- * slip showed, which it does by now.
+ * send or didn't know yet that the position which it goes against, or which it would open again, has closed, or the positions
+ * hold something else than the slip showed, which it does by now.
  */
 export function asksAgain(preview: StoredPreview | Bundle, why: readonly Reason[]): boolean {
-  if (isFor(why, "click_too_old", "user_loosens_stop", "opposite_closed")) return true;
+  if (isFor(why, "click_too_old", "user_loosens_stop", "opposite_closed", "reopens_closed")) return true;
   if ("legs" in preview || byAi() || !(preview.held ?? preview.heldEach)?.inSlip) return false;
   return isFor(why, "part_closed_since", "position_grown") && !isFor(why, "position_turned");
 }

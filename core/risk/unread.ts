@@ -7,6 +7,7 @@ import { type LostOrder, talkOf, theCall } from "../call/call.ts";
 import { steadyNow } from "../steady-clock.ts";
 import type { Costly } from "./costly.ts";
 import type { TradeGuard } from "./guard.ts";
+import { asKnown, justClosed, reopens } from "./just-closed.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { entriesBeforeOrder } from "./ownership.ts";
 import { addingWarnings, conditionalsLike, doubtsOf, oppositeWarnings, unsureLike } from "./previews/beside.ts";
@@ -70,7 +71,7 @@ const keyOf = ({ symbol, side }: Pick<OpenRequest, "symbol" | "side">, call: Unr
 /** What an order of this side adds to, or goes against. */
 async function beside(guard: TradeGuard, request: Pick<OpenRequest, "symbol" | "side">) {
   const { symbol, side } = request;
-  await guard.broker.prime({ symbol });
+  await guard.broker.prime({ symbol, history: true });
   const unsure = guard.mode === "LIVE" ? unsureLike(guard, request, await entriesBeforeOrder(guard)) : undefined;
   const holdings = await holdingsOn(guard.broker, symbol);
   const same = [
@@ -103,13 +104,16 @@ export async function unreadBeside(
     guard.broker.checked.getAccount(),
     guard.broker.checked.getSymbolInfo(symbol),
   ]);
+  const closed = await justClosed(guard, request);
   const price = request.price ?? (side === "BUY" ? ask : bid);
   const why = [
     ...(unsure ? doubtsOf(guard, request, unsure, true) : []),
     ...addingWarnings(guard, side, symbol, price, holdings, server_time),
     ...oppositeWarnings(request, symbol, holdings),
+    ...reopens(request, closed),
   ];
-  return { why, all: [...same, ...holdings.filter((held) => held.side !== side).map(({ ticket }) => ticket)], price };
+  const opposite = holdings.filter((held) => held.side !== side).map(({ ticket }) => ticket);
+  return { why, all: [...same, ...opposite, ...closed.map(asKnown)], price };
 }
 
 /**

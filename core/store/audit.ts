@@ -55,6 +55,17 @@ const OF_BRACKET = `${TAKEN} AND json_extract(detail, '$.bracket') IS NOT NULL`;
 /** Those of changes to a position's stop and target, or to a waiting order. */
 const CHANGED = "action IN ('modify', 'modify_order') AND outcome = 'executed'";
 
+/**
+ * The latest rows (`done`) of whatever has closed or cancelled one of these tickets (`ended`). Whoever closed a part has ended
+ * nothing, unless they count as well.
+ */
+const ENDINGS = `(SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000) AS done, json_each(?) AS ended
+  WHERE ${LEFT} AND (
+    action IN ('cancel', 'close') AND request ->> 'ticket' = ended.value AND (? OR NOT EXISTS (
+      SELECT 1 FROM audit AS asked WHERE asked.token = done.token AND asked.detail ->> 'stays_open' > 0))
+    OR action = 'close_many' AND ',' || (request ->> 'tickets') || ',' LIKE '%,' || ended.value || ',%' AND NOT EXISTS (
+      SELECT 1 FROM json_each(done.detail, '$.skipped') AS kept WHERE kept.value ->> 'ticket' = ended.value))`;
+
 const COLUMNS = "id, at, outcome, token, action, symbol, request, detail, account, source, client";
 
 export interface AuditEntry {
@@ -473,17 +484,23 @@ export class AuditLog {
     const endings = sql<{ ai: string; ticket: number }>(
       this.#db,
       `SELECT DISTINCT source || coalesce(':' || client, '') AS ai, ended.value AS ticket
-       FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000) AS done, json_each(?) AS ended
-       WHERE ${LEFT} AND source IS NOT NULL AND (
-         action IN ('cancel', 'close') AND request ->> 'ticket' = ended.value AND (? OR NOT EXISTS (
-           SELECT 1 FROM audit AS asked WHERE asked.token = done.token AND asked.detail ->> 'stays_open' > 0))
-         OR action = 'close_many' AND ',' || (request ->> 'tickets') || ',' LIKE '%,' || ended.value || ',%' AND NOT EXISTS (
-           SELECT 1 FROM json_each(done.detail, '$.skipped') AS kept WHERE kept.value ->> 'ticket' = ended.value))`,
+       FROM ${ENDINGS} AND source IS NOT NULL`,
     ).all(account, JSON.stringify(tickets), Number(inPart));
     const isTold = tickets.every((each) => endings.some(({ ticket }) => ticket === each));
     const ais = isTold ? [...new Set(endings.map(({ ai }) => ai))] : [];
     const waited = [...this.askedWith(account, tickets).values()].some(({ type }) => type !== "market");
     return { ...(ais.length > 0 && { ais }), ...(waited && { waited }) };
+  }
+
+  /** By whom the position was lately closed through the gate: the AI that had prepared it, whoever sent it, or null for others. */
+  closersOf(account: string, ticket: number): (string | null)[] {
+    return sql<{ ai: string | null }>(
+      this.#db,
+      `SELECT DISTINCT (SELECT source || coalesce(':' || client, '') FROM audit AS asked
+         WHERE asked.token = done.token ORDER BY id LIMIT 1) AS ai FROM ${ENDINGS}`,
+    )
+      .all(account, JSON.stringify([ticket]), 0)
+      .map(({ ai }) => ai);
   }
 
   /** The automatic stops that the position was lately given, also those that it no longer has. */

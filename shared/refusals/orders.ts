@@ -680,6 +680,22 @@ export const ORDER_REASONS = {
         ? `${held} ${number(volume)} lot ${symbol}, which this order goes against, has closed in part meanwhile. ${number(left)} lot is left.`
         : `${held} ${number(volume)} lot ${symbol}, which this order goes against, has closed meanwhile. This order no longer hedges anything: it opens a position of its own.`,
   }),
+  /** Others have closed these positions, and this order would open them again. `since`: after its preview. */
+  reopens_closed: wording<{
+    symbol: string;
+    side: Side;
+    volume: number;
+    tickets: readonly number[];
+    ais?: readonly string[];
+    since?: true;
+  }>({
+    ai: ({ symbol, side, volume, tickets, ais, since }) =>
+      `${since ? "nothing was sent yet: " : ""}${side} ${volume} ${symbol} (${firstOf(tickets)}) was closed ${since ? "after the preview" : "a moment ago"}${ais ? ` by ${aisText(ais, "ai")}` : ""}, not by its stop loss or take profit, and this order opens such a position again. ${since ? "Tell the user. If they still want this order, confirm this same token again" : "Send it only if the user wants to be back in that trade"}`,
+    id: ({ symbol, side, volume, ais }) =>
+      `${side} ${number(volume)} lot ${symbol} baru saja ditutup${ais ? ` oleh ${aisText(ais, "id")}` : ""}. Order ini membukanya lagi. Kirim yang ini hanya kalau Anda mau masuk lagi.`,
+    en: ({ symbol, side, volume, ais }) =>
+      `${side} ${number(volume)} lot ${symbol} was closed a moment ago${ais ? ` by ${aisText(ais, "en")}` : ""}. This order opens it again. Send this one only if you want to be back in that trade.`,
+  }),
   opposite_waits: wording<{ symbol: string; waits: "BUY" | "SELL"; price: number }>({
     ai: "a {waits} STOP at {price} waits on {symbol} as well: when one of them fills, the other isn't cancelled and may fill too",
     id: "{waits} STOP {symbol} di {price} juga menunggu. Kalau salah satu terisi, yang lain tidak dibatalkan dan bisa ikut terisi.",

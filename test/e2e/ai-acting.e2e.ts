@@ -53,7 +53,7 @@ test("an order is that of whoever clicked, however late it leaves; one that wait
   await sent("mcp", "user");
   // Once more, and it is told first what is there.
   expect(await act("ui_click", "Buy, Beast")).toMatchObject({ done: false, fate: "refused" });
-  for (const ticket of terminal.account.positions.keys()) terminal.close(ticket);
+  terminal.account.positions.clear();
 
   // The user takes over between the preview and the confirmation that the AI's key set off.
   await set(page, { quickBeast: false, oneClick: true });

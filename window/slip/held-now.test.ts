@@ -29,17 +29,24 @@ test("of the orders that it adds to, those are told that are still there", () =>
   });
   const adds = (...orders: ReturnType<typeof group>[]) => [because("adds_to_recent", { symbol, orders })];
   const why = adds(group("BUY", 0.1, [1, 2]), group("BUY_LIMIT", 0.02, [3], [140]));
-  expect(heldNow({ about, why }, [position(2, "BUY"), position(4, "BUY")], [waiting])).toEqual(
-    adds(group("BUY", 0.05, [2]), group("BUY_LIMIT", 0.02, [3], [140])),
-  );
-  expect(heldNow({ about, why }, [position(3, "BUY", 0.02)], [])).toEqual(adds(group("BUY", 0.02, [3])));
-  expect(heldNow({ about, why }, [], [])).toEqual([]);
+  const closed = (volume: number, ...tickets: number[]) =>
+    because("reopens_closed", { symbol, side: "BUY", volume, tickets });
+  expect(heldNow({ about, why }, [position(2, "BUY"), position(4, "BUY")], [waiting])).toEqual([
+    ...adds(group("BUY", 0.05, [2]), group("BUY_LIMIT", 0.02, [3], [140])),
+    closed(0.05, 1),
+  ]);
+  expect(heldNow({ about, why }, [position(3, "BUY", 0.02)], [])).toEqual([
+    ...adds(group("BUY", 0.02, [3])),
+    closed(0.1, 1, 2),
+  ]);
+  expect(heldNow({ about, why }, [], [])).toEqual([closed(0.1, 1, 2)]);
 
   const [recent, before] = [[group("BUY", 0.05, [2])], [group("BUY", 0.05, [1])]];
   const both = [because("adds_to_recent", { symbol, orders: recent, before })];
   expect(heldNow({ about, why: both }, [position(1, "BUY"), position(2, "BUY")], [])).toEqual(both);
-  expect(heldNow({ about, why: both }, [position(2, "BUY")], [])).toEqual(adds(...recent));
+  expect(heldNow({ about, why: both }, [position(2, "BUY")], [])).toEqual([...adds(...recent), closed(0.05, 1)]);
   expect(heldNow({ about, why: both }, [position(1, "BUY")], [])).toEqual([
     because("adds_to_held", { symbol, orders: before }),
+    closed(0.05, 2),
   ]);
 });

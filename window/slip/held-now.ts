@@ -55,13 +55,31 @@ export function heldNow(
             orders,
           ),
         );
-        if (left.length === 0) return before.length > 0 ? because("adds_to_held", { symbol, orders: before }) : [];
-        return because(reason.code, { symbol, orders: left, ...(before.length > 0 && { before }) });
+        const open = [...(told.orders ?? []), ...(told.before ?? [])].filter(({ type }) => type === side);
+        const closed = reopened({ symbol, side: side as "BUY" | "SELL" }, open, positions);
+        if (left.length > 0) {
+          return [because(reason.code, { symbol, orders: left, ...(before.length > 0 && { before }) }), ...closed];
+        }
+        return [...(before.length > 0 ? [because("adds_to_held", { symbol, orders: before })] : []), ...closed];
       }
       default:
         return reason;
     }
   });
+}
+
+/** The order was to add to these positions, and some have closed since. */
+function reopened(
+  order: { symbol: string; side: "BUY" | "SELL" },
+  told: readonly HeldOrders[],
+  positions: readonly Position[],
+): Reason[] {
+  const before = told.flatMap(({ tickets }) => tickets);
+  const left = positions.filter(({ ticket }) => before.includes(ticket));
+  const tickets = before.filter((ticket) => !left.some((open) => open.ticket === ticket));
+  if (tickets.length === 0) return [];
+  const volume = exact(sum(told, (one) => one.volume) - sum(left, (one) => one.volume));
+  return [because("reopens_closed", { ...order, volume, tickets })];
 }
 
 /** A waiting order that has filled is a position of its number. */

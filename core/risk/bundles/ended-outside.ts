@@ -2,7 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../../shared/error-text.ts";
 import { because, reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import { closedByBroker, inTimeOrder, isClosing, stopHit, wasAskedFor } from "../../analysis/deals.ts";
+import { closedFor, inTimeOrder, isByHand, isClosing, stopHit, wasAskedFor } from "../../analysis/deals.ts";
 import { NOISE } from "../../analysis/round.ts";
 import type { Deal } from "../../bridge/records.ts";
 import { inNameOf, PROGRAM } from "../../call/call.ts";
@@ -50,14 +50,15 @@ export async function endedOutside(
     for (const ticket of gone.keys()) tickets.delete(ticket);
     return undefined;
   }
-  const isStopped = ended.length > 0 && ended.every(([, deal]) => deal && reasonOf(deal) === "SL");
+  const isStopped = ended.length > 0 && ended.every(([, deal]) => deal && closedFor(deal) === "SL");
   const reason =
     ended.length > 0
       ? because("ended_in_mt5", { tickets: ended.map(([ticket]) => ticket), ...(isStopped && { by: "stop" }) })
       : because("ended_in_mt5", { tickets: reduced, by: "part" });
   if (grid) holdBack(grid, reason);
   // An AI that reads of the missing rest would send it at once.
-  if (reduced.length > 0 || ended.some(([, deal]) => isByHand(deal))) guard.declined.add(preview.by, doneBy(preview));
+  if (reduced.length > 0 || ended.some(([, deal]) => !deal || isByHand(deal)))
+    guard.declined.add(preview.by, doneBy(preview));
   return reason;
 }
 
@@ -99,12 +100,8 @@ async function openedOf({ audit, broker, opts }: TradeGuard, tickets: readonly n
   );
 }
 
-const reasonOf = (deal: Deal): string | undefined => closedByBroker(deal) ?? deal.reason;
-
-const isByHand = (deal?: Deal): boolean => !deal || ["CLIENT", "MOBILE", "WEB"].includes(reasonOf(deal) ?? "");
-
 function isEnd(deal: Deal | undefined, { request }: StoredPreview, grid?: Bundle): boolean {
-  const reason = deal && reasonOf(deal);
+  const reason = deal && closedFor(deal);
   if (!deal || reason === "TP") return !deal;
   if (!grid) return true;
   // The expert closes it at its total target, and tells so.

@@ -9,6 +9,7 @@ import { unitsPerUsdWith, usdBeside } from "../../broker/usd-rates.ts";
 import { insideSpreadWarnings, nettingProblems } from "../checks.ts";
 import { distanceProblems, gridDistanceWarnings } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
+import { justClosed, reopens } from "../just-closed.ts";
 import { dayLossAtStops } from "../loss.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
 import { openAgainst, oppositeWarnings } from "../previews/beside.ts";
@@ -101,6 +102,8 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
       ...(type === "limit" && { waits: `${request.side}_LIMIT` }),
     }),
   );
+  const closed = await justClosed(guard, { symbol, side: request.side });
+  warnings.push(...reopens({ symbol, side: request.side }, closed));
   warnings.push(...oppositeWarnings({ type: legs[0].type, side: request.side }, symbol, holdings));
   warnings.push(...insideSpreadWarnings(info, ofGrid));
   const spread = fixed(moneyPerPrice(info, Math.min(...legs.map(({ volume }) => volume))) * (info.ask - info.bid), 2);
@@ -163,6 +166,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     grid_id,
     basket,
     against: openAgainst(request.side, holdings),
+    reopened: closed.map(({ ticket }) => ticket),
   } as const;
   return guard.storeBundle(bundle, asked, figures, request.expires_in_minutes);
 }

@@ -16,6 +16,7 @@ import { addWarnings } from "../filled.ts";
 import { openedInGrid } from "../grid-rest.ts";
 import type { TradeGuard } from "../guard.ts";
 import { aiStopReason } from "../halt.ts";
+import { recheckReopens } from "../just-closed.ts";
 import { loosenedProblems } from "../loosened-stops.ts";
 import { bareProblems } from "../missing-levels.ts";
 import { closing } from "../own-closes.ts";
@@ -430,6 +431,7 @@ async function refuseMovedPrice(guard: TradeGuard, bundle: Bundle, clicked?: num
   };
   await refuseFor(guard, bundle, check);
   await refuseFor(guard, bundle, () => recheckAgainst(guard, bundle));
+  await refuseFor(guard, bundle, () => recheckReopens(guard, bundle));
 }
 
 /** Its stops are judged together: some of them may come nearer. */

@@ -29,6 +29,7 @@ import { costlyWarnings } from "../costly.ts";
 import { farLevelWarnings, levelProblems } from "../distances.ts";
 import { lookForLost } from "../found-again.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
+import { justClosed, reopens } from "../just-closed.ts";
 import {
   atStop,
   type DayResult,
@@ -160,11 +161,15 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const doubts = unsure ? doubtsOf(guard, request, unsure, quick) : [];
   // No preview tells of these: whoever clicks is asked by the slip first. An AI client has to look instead.
   if (quick && doubts.length > 0 && !theCall().thread) throw guard.refusal(asked, symbol, doubts);
+  // Of what nobody reads, the gate tells right before it leaves.
+  const isRead = !ofGrid && !order.unread && !order.bracket;
+  const closedBefore = isRead ? await justClosed(guard, request) : [];
   const absent = unsure && guard.unsure.absentLike(request);
   const warnings = [
     ...doubts,
     ...(absent?.count ? [because("order_absent", { symbol, side, ...absent })] : []),
     ...(ofGrid ? [] : addingWarnings(guard, side, symbol, request.price ?? entry, holdings, account.server_time)),
+    ...reopens(request, closedBefore),
     ...(type === "market" ? [] : marginWarnings(before, before.marginPerLot * lots, entry)),
     ...(ofGrid || typeof broker_check !== "object"
       ? []
@@ -207,7 +212,8 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const ofUnread = unread && { unread, costly: { why: costly, by: [order.price, order.sl, order.rule] } };
   const { earlier, closed } = unsure ?? {};
   const against = ofGrid || bracket ? [] : openAgainst(side, holdings);
-  return { request, symbol, figures, removedAfter, bracket, check, earlier, closed, against, ...atMarket, ...ofUnread };
+  const beside = { earlier, closed, against, ...(isRead && { reopened: closedBefore.map(({ ticket }) => ticket) }) };
+  return { request, symbol, figures, removedAfter, bracket, check, ...beside, ...atMarket, ...ofUnread };
 }
 
 /** The broker drops a waiting order if no margin is free for it when its price comes. */

@@ -19,6 +19,7 @@ import { nearProblems } from "../../risk/checks.ts";
 import { costlyWarnings } from "../../risk/costly.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { aiStopReason } from "../../risk/halt.ts";
+import { asKnown, justClosed, reopens } from "../../risk/just-closed.ts";
 import { dayLossAtStops, dayResult, lossAtStops } from "../../risk/loss.ts";
 import { inDigits, offTickProblems } from "../../risk/off-tick.ts";
 import { entriesBeforeOrder } from "../../risk/ownership.ts";
@@ -263,10 +264,12 @@ export const conditionalTools = [
       const standing = { account, info, holdings, marginPerLot: 0 };
       const costly = costlyWarnings(standing, { ...order, from });
       const held = holdings.filter(({ isOpen }) => isOpen);
+      const ended = await justClosed(guard, { symbol, side: order.side });
       const standsBeside = [
         // One like it may just have come true.
         ...heldWarnings(order.side, symbol, from, holdings, now),
         ...oppositeWarnings({ type: waits, side: order.side }, symbol, held),
+        ...reopens({ symbol, side: order.side }, ended),
       ];
       warnings.push(...standsBeside);
 
@@ -304,7 +307,7 @@ export const conditionalTools = [
         guard,
         planned.order,
         { why: costly, by: [condition, order.price, sl] },
-        { why: standsBeside, all: holdings.map(({ ticket }) => ticket) },
+        { why: standsBeside, all: [...holdings.map(({ ticket }) => ticket), ...ended.map(asKnown)] },
       );
       if (unmeant.length > 0) {
         throw guard.refusal({ action: "conditional", ...order, symbol, condition: type, level }, symbol, unmeant);

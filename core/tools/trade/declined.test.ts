@@ -89,6 +89,8 @@ function show({ confirm_token }: { confirm_token: string }, seconds: number): vo
 const closeAll = () => {
   for (const ticket of terminal.account.positions.keys()) terminal.close(ticket);
   terminal.account.orders.clear();
+  // No AI is to be told of these.
+  for (const deal of terminal.account.deals) deal.time -= 3600;
 };
 
 const call = (tool: string, input: Record<string, unknown>, by = name, client: "mcp" | "chat" = "mcp") =>

@@ -355,7 +355,7 @@ test("an AI's order without a preview is asked about with what is there at its t
   await click;
   expect(positions.size).toBe(1);
 
-  for (const ticket of positions.keys()) terminal.close(ticket);
+  positions.clear();
   terminal.fault("trade", { refuse: "rejected: retcode 10012", times: 1, match: sent });
   await expect(send("Knight")).rejects.toThrow("MAY have been executed");
   await expect(send("Rook")).rejects.toThrow("an earlier BUY order of XAUUSD had no answer yet");
@@ -595,6 +595,68 @@ test("an AI's order against a position is stopped once when that has closed sinc
     const sent = call("confirm_trade", { confirm_token: against.confirm_token });
     if (isClosed) await expect(sent).rejects.toThrow("which this order goes against, has closed since the preview");
     else expect(await sent).toMatchObject({ executed: true });
+  }
+  await core.stop();
+});
+
+test("an AI reads that its order opens again what others have just closed, and is stopped once where it can't", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const { positions, orders } = terminal.account;
+  terminal.setPrice("XAUUSD", 4800);
+  const by = (name: string) => (tool: string, input?: Record<string, unknown>) =>
+    begin(callerNamed("mcp", name), () => core.call(tool, input), { thread: {} });
+  const [ben, cal] = [by("Ben"), by("Cal")];
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.05 };
+  const open = () => terminal.open({ ...buy, side: "BUY", sl: 4700, own: true }).ticket;
+  const close = async (ticket: number, ask = core.call, press = ask) => {
+    const { confirm_token } = await ask("preview_close_position", { ticket });
+    await press("confirm_trade", { confirm_token });
+  };
+  const stopOut = (ticket: number) => {
+    terminal.setPrice("XAUUSD", 4690);
+    expect(positions.has(ticket)).toBe(false);
+    terminal.setPrice("XAUUSD", 4800);
+  };
+
+  const grid = { ...buy, kind: "limit", orders: 2, step: 5 };
+  // Its own closes are no news to it, and of a stop the events tell.
+  for (const [end, isTold, input = buy] of [
+    [stopOut, false],
+    [(ticket: number) => close(ticket, ben), false],
+    [(ticket: number) => close(ticket, ben, core.call), false],
+    [(ticket: number) => close(ticket), true],
+    [(ticket: number) => close(ticket, cal), true],
+    [(ticket: number) => terminal.close(ticket), true],
+    [(ticket: number) => terminal.close(ticket), true, grid],
+  ] as const) {
+    const ticket = open();
+    const { confirm_token } = await ben(input === buy ? "preview_order" : "preview_grid", input);
+    await end(ticket);
+    const confirm = () => ben("confirm_trade", { confirm_token });
+    if (isTold) await expect(confirm()).rejects.toThrow(`BUY 0.05 XAUUSD (#${ticket}) was closed after the preview`);
+    expect(await confirm()).toMatchObject({ executed: true });
+    for (const ticket of positions.keys()) await close(ticket, ben);
+    orders.clear();
+  }
+
+  const told = "was closed a moment ago";
+  expect((await ben("preview_order", buy)).warnings).toEqual([expect.stringContaining(told), expect.anything()]);
+  expect((await ben("preview_order", { ...buy, side: "SELL" })).warnings).toHaveLength(1);
+  expect((await core.call("preview_order", buy)).warnings).toHaveLength(1);
+  const bracket = { ...buy, sl: 4700, tps: [4900] };
+  const adding = open();
+  await expect(ben("quick_order", buy)).rejects.toThrow("the user already has BUY 0.05");
+  terminal.close(adding);
+  const conditional = { ...buy, condition: "price_above", level: 4900, sl: 4700 };
+  for (const [tool, input] of [
+    ["quick_order", buy],
+    ["place_bracket_order", bracket],
+    ["set_conditional_order", conditional],
+  ] as const) {
+    await expect(ben(tool, input)).rejects.toThrow(told);
+    await ben(tool, input);
+    for (const ticket of positions.keys()) await close(ticket, ben);
   }
   await core.stop();
 });

@@ -1,0 +1,86 @@
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import { closedType, inTimeOrder, isByHand, isClosing } from "../analysis/deals.ts";
+import { groupBy } from "../analysis/group-by.ts";
+import { exact, sum } from "../analysis/sum.ts";
+import type { OpenRequest } from "../bridge/records.ts";
+import { lastingName, theCall } from "../call/call.ts";
+import { newOrderOf } from "./also-sent.ts";
+import type { Bundle } from "./bundles/bundle.ts";
+import type { TradeGuard } from "./guard.ts";
+import type { StoredPreview } from "./open-previews.ts";
+
+/** Whoever opens the same later than this has thought of it anew. */
+const RECENT_MS = 10 * 60_000;
+
+/** A position that somebody has closed. */
+export interface JustClosed {
+  ticket: number;
+  volume: number;
+  /** The AI that did. */
+  ai?: string;
+}
+
+/**
+ * What others than the present AI have closed on this side lately: its order would put the user back into that trade. What has
+ * ended at its stop or target isn't among it.
+ */
+export async function justClosed(
+  { audit, broker, opts }: TradeGuard,
+  { symbol, side }: Pick<OpenRequest, "symbol" | "side">,
+  ms = RECENT_MS,
+): Promise<JustClosed[]> {
+  const { by, arranged } = theCall();
+  if (by.kind !== "ai" || arranged) return [];
+  const [deals, { server_time: now }] = await Promise.all([broker.getHistory(1), broker.getAccount()]);
+  const isLike = (deal: (typeof deals)[number]) =>
+    deal.symbol === symbol &&
+    isClosing(deal) &&
+    closedType(deal).position_type === side &&
+    deal.time >= now - ms / 1000;
+  const closes = groupBy(inTimeOrder(deals).filter(isLike), (deal) => deal.position_id);
+  if (closes.size === 0) return [];
+  const open = new Set((await broker.getPositions()).map(({ ticket }) => ticket));
+  return [...closes].flatMap(([ticket, parts]) => {
+    if (open.has(ticket)) return [];
+    const closers = isByHand(parts.at(-1)!) ? [null] : audit.closersOf(opts.accountKey ?? "", ticket);
+    const others = closers.filter((ai) => ai !== lastingName(by));
+    if (others.length === 0) return [];
+    const [ai] = others;
+    return { ticket, volume: exact(sum(parts, ({ volume }) => volume)), ...(ai && { ai }) };
+  });
+}
+
+/** Who knows of the open position doesn't know of this yet. */
+export const asKnown = ({ ticket }: JustClosed): string => `closed ${ticket}`;
+
+/** `since`: they have closed since the order's preview, so it wasn't sent. */
+export function reopens(
+  { symbol, side }: Pick<OpenRequest, "symbol" | "side">,
+  closed: readonly JustClosed[],
+  since?: true,
+): Reason[] {
+  if (closed.length === 0) return [];
+  const ais = closed.flatMap(({ ai }) => ai ?? []);
+  const facts = {
+    ...{ symbol, side, since },
+    volume: exact(sum(closed, ({ volume }) => volume)),
+    tickets: closed.map(({ ticket }) => ticket),
+    ...(ais.length === closed.length && { ais }),
+  };
+  return [because("reopens_closed", facts)];
+}
+
+/** An AI whose preview knew nothing yet of such a close is told of it once. */
+export async function recheckReopens(guard: TradeGuard, preview: StoredPreview | Bundle): Promise<Reason[]> {
+  const { by } = theCall();
+  const { symbol, reopened, standsFor, expiresAt } = preview;
+  if (by.kind !== "ai" || by.click || !reopened) return [];
+  const { side } = newOrderOf(preview)!.about as Pick<OpenRequest, "side">;
+  await guard.broker.prime({ symbol, history: true });
+  const age = guard.now() - (expiresAt - standsFor * 1000);
+  const closed = await justClosed(guard, { symbol, side }, Math.max(age, RECENT_MS));
+  const news = closed.filter(({ ticket }) => !reopened.includes(ticket));
+  preview.reopened = closed.map(({ ticket }) => ticket);
+  return reopens({ symbol, side }, news, true);
+}
