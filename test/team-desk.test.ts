@@ -163,8 +163,10 @@ describe("sending", () => {
       const hand = { symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, tp: 2010 } as const;
       terminal.open({ ...hand, time: terminal.market.clock.server() - 60 });
       const id = await approved({}, { mode });
-      terminal.open({ ...hand, side: "SELL", sl: 2010, tp: 1990 });
-      terminal.open(hand);
+      // Its times are whole seconds.
+      const time = terminal.market.clock.server() + 1;
+      terminal.open({ ...hand, time, side: "SELL", sl: 2010, tp: 1990 });
+      terminal.open({ ...hand, time });
       const press = () => desk.execute(id, { byUser: true });
       if (mode === "advisor") await expect(press()).rejects.toThrow("already has BUY 0.1 XAUUSD");
       else {

@@ -218,8 +218,10 @@ test.each([
   const hand = { symbol: "XAUUSD", volume: 0.05 } as const;
   terminal.open({ ...hand, side: "BUY", time: terminal.market.clock.server() - 60 });
   const report = reported(watch(), [like.entry, { side: "sell", sl: 2010, tp: 1990 }]);
-  if (like.entry === GOLD_LIMIT) terminal.place({ ...hand, type: "BUY_LIMIT", price: 1995 });
-  else terminal.open({ ...hand, side: "BUY" });
+  // Its times are whole seconds.
+  const time = terminal.market.clock.server() + 1;
+  if (like.entry === GOLD_LIMIT) terminal.place({ ...hand, time, type: "BUY_LIMIT", price: 1995 });
+  else terminal.open({ ...hand, time, side: "BUY" });
   await asProgram(() => desk.onReport(report));
   const [{ id }, other] = report.findings;
   expect([id, other.id].map((one) => watches.findings.get(one)!.status)).toEqual(["waiting", "sent"]);

@@ -121,9 +121,8 @@ export async function heldSince(
 ): Promise<HeldOrders[]> {
   const [holdings, { server_time: now }] = await Promise.all([holdingsOn(checked, symbol), checked.getAccount()]);
   const isOfDesk = (ticket: number) => opts.isTeams?.(ticket) || opts.watchOf?.(ticket) !== undefined;
-  // The broker's times are whole seconds: what was opened in the second in which the work began counts.
-  const from = Math.floor(now - ms / 1000);
-  const isNew = ({ ticket, since = 0 }: Holding) => since >= from && !told.includes(ticket!) && !isOfDesk(ticket!);
+  const isNew = ({ ticket, since = 0 }: Holding) =>
+    since >= now - ms / 1000 && !told.includes(ticket!) && !isOfDesk(ticket!);
   return byType(side)(holdings.filter((held) => held.side === side && isNew(held)));
 }
 
