@@ -1,5 +1,17 @@
 import { availableParallelism } from "node:os";
 import { defineConfig } from "vitest/config";
+import { BaseSequencer, type TestSpecification } from "vitest/node";
+
+/** By themselves, the largest files come first. These take long though they are small: at the end, all others would wait for them. */
+const LONG = /\b(day|routines)\.e2e\.ts$/;
+
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const sorted = await super.sort(files);
+    const isLong = ({ moduleId }: TestSpecification) => LONG.test(moduleId);
+    return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))];
+  }
+}
 
 /** Each test drives the built program in a real browser, which keeps up to two processors busy. */
 export default defineConfig({
@@ -8,6 +20,7 @@ export default defineConfig({
     isolate: false,
     include: ["test/e2e/**/*.e2e.ts"],
     maxWorkers: Math.max(1, Math.round(availableParallelism() / 2)),
+    sequence: { sequencer: LongestFirst },
     globalSetup: "scripts/test-run.mjs",
     // A report carries its style sheet as text.
     css: { include: [/\?raw$/] },
