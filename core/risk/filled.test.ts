@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { ConfirmResult } from "../../shared/orders.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import type { TradeReply } from "../bridge/records.ts";
-import { asProgram } from "../call/call.ts";
+import { asProgram, begin } from "../call/call.ts";
 import { lookForMissing } from "./missing-levels.ts";
 import "../../test/owners-call.ts";
 
@@ -68,7 +68,7 @@ test("whoever changes the stop of an order's filled part keeps it when the rest 
   await core.stop();
 });
 
-test("whoever closes what a part of an order has opened is told that its rest still waits", async () => {
+test("an AI that closes what a part of an order has opened is told that its rest still waits", async () => {
   const core = await startCore();
   const terminal = await core.terminal();
   terminal.setPrice("XAUUSD", 4900, 20);
@@ -79,9 +79,10 @@ test("whoever closes what a part of an order has opened is told that its rest st
     const { confirm_token } = await core.call("preview_close_position", { ticket, volume });
     return ((await core.call("confirm_trade", { confirm_token })) as ConfirmResult<TradeReply>).result.why;
   };
-  expect(await close(0.1)).toBeUndefined();
+  const byAi = <T>(work: () => T) => begin({ kind: "ai", client: "mcp" }, work);
+  expect(await byAi(() => close(0.1))).toBeUndefined();
   const facts = { ticket, volume: 0.05, symbol: "XAUUSD", price: 4840 };
-  expect(await close()).toEqual([{ code: "order_rest_waits", facts }]);
+  expect(await byAi(() => close())).toEqual([{ code: "order_rest_waits", facts }]);
   await core.stop();
 });
 

@@ -347,7 +347,8 @@ export async function noteConfirmed(
   });
   if (result.steps) noteTold(guard, carried);
   const goBack = previews.flatMap((each, i) => (each?.goesBack && !result.steps?.[i]?.error ? each.goesBack : []));
-  const closed = previews.flatMap((each) => {
+  // The window tells its user by itself, and no close of theirs waits for one more look.
+  const closed = (preview?.by.kind === "ai" ? previews : []).flatMap((each) => {
     const { request, held } = each ?? {};
     return !request || (request.action === "close" && isPart(request, held)) ? [] : closing(request);
   });
