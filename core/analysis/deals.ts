@@ -107,11 +107,12 @@ export function filledWith<One extends Filling>(deals: readonly One[], ticket: n
   );
 }
 
-/** Whether all that was open of this position has closed. */
-export function hasClosed(deals: readonly Deal[], ticket: number): boolean {
-  const own = deals.filter((deal) => deal.position_id === ticket && isTrade(deal));
-  return own.some(isClosing) && sum(own, (deal) => (isClosing(deal) ? -deal.volume : deal.volume)) <= NOISE;
-}
+/** The lots that these deals have left open. */
+export const lotsLeft = (deals: readonly Deal[]): number =>
+  sum(deals.filter(isTrade), (deal) => (isClosing(deal) ? -deal.volume : deal.volume));
+
+/** Whether these deals close all that they opened. */
+export const allClosed = (deals: readonly Deal[]): boolean => deals.some(isClosing) && lotsLeft(deals) <= NOISE;
 
 /** A copy in the order in which they happened. */
 export const inTimeOrder = (deals: readonly Deal[]): Deal[] =>

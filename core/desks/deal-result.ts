@@ -1,16 +1,7 @@
 import { dealNet } from "../analysis/deals.ts";
 import { moneyPerPrice } from "../analysis/money-per-price.ts";
-import { lotsOf } from "../analysis/positions.ts";
-import { NOISE, roundOrNull } from "../analysis/round.ts";
+import { roundOrNull } from "../analysis/round.ts";
 import type { Deal, SymbolInfo } from "../bridge/records.ts";
-
-export const isEntry = ({ entry }: Deal): boolean => entry === "IN";
-
-/** Whether these deals close all that they opened. */
-export function allClosed(deals: readonly Deal[]): boolean {
-  const exits = deals.filter((deal) => !isEntry(deal));
-  return exits.length > 0 && lotsOf(exits) >= lotsOf(deals.filter(isEntry)) - NOISE;
-}
 
 /** What these deals brought, with every cost: many brokers charge their commission on the entry. */
 export const dealResult = (deals: readonly Deal[]): number => deals.reduce((sum, deal) => sum + dealNet(deal), 0);

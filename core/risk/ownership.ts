@@ -2,7 +2,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TicketWatch } from "../../shared/watch.ts";
-import { dealNet, hasClosed, isClosing } from "../analysis/deals.ts";
+import { allClosed, dealNet, isClosing } from "../analysis/deals.ts";
 import { round } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
@@ -133,7 +133,7 @@ export async function closedAgain({ broker }: TradeGuard, ticket: number): Promi
 export async function unclosed({ broker }: TradeGuard, tickets: readonly number[]): Promise<number[]> {
   if (tickets.length === 0) return [];
   const deals = await broker.getHistory(HISTORY_DAYS);
-  return tickets.filter((ticket) => !hasClosed(deals, ticket));
+  return tickets.filter((ticket) => !allClosed(deals.filter(({ position_id }) => position_id === ticket)));
 }
 
 export async function ownOrder(guard: TradeGuard, ticket: number, asked: Asked): Promise<PendingOrder> {

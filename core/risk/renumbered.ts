@@ -1,6 +1,6 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
-import { inTimeOrder, isClosing, isTrade } from "../analysis/deals.ts";
+import { inTimeOrder, isClosing, isTrade, lotsLeft } from "../analysis/deals.ts";
 import { groupBy } from "../analysis/group-by.ts";
 import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
@@ -133,12 +133,10 @@ export function withFirstTicket<Event extends EaEvent>({ owed }: AuditLog, event
   return position ? { ...event, ticket: position.first } : event;
 }
 
-const leftOf = (deals: readonly Deal[]): number => sum(deals, (deal) => (isClosing(deal) ? -deal.volume : deal.volume));
-
 /** Whether these deals of one position, the oldest first, have left this one. */
 function haveLeft(deals: readonly Deal[], { symbol, type, volume, price_open, time }: Position): boolean {
   const entries = deals.filter((deal) => !isClosing(deal));
-  if (entries[0]?.time !== time || Math.abs(leftOf(deals) - volume) > NOISE) return false;
+  if (entries[0]?.time !== time || Math.abs(lotsLeft(deals) - volume) > NOISE) return false;
   if (entries.some((deal) => deal.symbol !== symbol || deal.type !== type)) return false;
   const price = sum(entries, (deal) => deal.price * deal.volume) / sum(entries, (deal) => deal.volume);
   // The terminal may round the mean of several.
@@ -147,4 +145,4 @@ function haveLeft(deals: readonly Deal[], { symbol, type, volume, price_open, ti
 
 /** Whether these deals have left a position that isn't listed any more, of the same symbol and side. */
 const isLikely = (deals: readonly Deal[] = [], { symbol, type }: Position): boolean =>
-  leftOf(deals) > NOISE && deals[0].symbol === symbol && deals[0].type === type;
+  lotsLeft(deals) > NOISE && deals[0].symbol === symbol && deals[0].type === type;

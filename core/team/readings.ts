@@ -1,10 +1,11 @@
 import type { TeamCase, TeamExecution, TeamPlan } from "../../shared/team.ts";
 import { loosens } from "../analysis/changed-since.ts";
+import { allClosed } from "../analysis/deals.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Deal, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
-import { allClosed, dealResult, inRisk, isEntry, moneyAtRisk } from "../desks/deal-result.ts";
+import { dealResult, inRisk, moneyAtRisk } from "../desks/deal-result.ts";
 import { fixed } from "../risk/volume.ts";
 
 export type PlannedCase = TeamCase & { plan: TeamPlan };
@@ -88,7 +89,7 @@ export const setBy = (one: PlannedCase, position: Position): SetBy =>
 /** What has filled, its money, and what that is in multiples of the money that the filled orders put at risk. */
 export function resultOf({ plan, execution }: SentCase, deals: readonly Deal[], info: SymbolInfo | undefined) {
   const money = dealResult(deals);
-  const entries = deals.filter(isEntry);
+  const entries = deals.filter(({ entry }) => entry === "IN");
   const lot = lotsOf(entries) || execution.lot;
   if (!allClosed(deals) || !Number.isFinite(money)) return { lot, profit: null, r: null };
   const fills = entries.length > 0 ? entries : [{ volume: execution.lot, price: execution.price ?? plan.entry_from }];

@@ -1,7 +1,7 @@
 import { isPausing } from "../../shared/pause.ts";
 import { because, reasonsOf, refusedFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { inTimeOrder, isClosing, wasAskedFor } from "../analysis/deals.ts";
+import { allClosed, inTimeOrder, isClosing, wasAskedFor } from "../analysis/deals.ts";
 import { groupBy } from "../analysis/group-by.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
@@ -9,7 +9,6 @@ import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { hasItsBroker, lineBroke } from "../broker/line.ts";
 import { infoIfAny } from "../broker/symbol-infos.ts";
 import { completeFill } from "../desks/complete-fill.ts";
-import { allClosed } from "../desks/deal-result.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { stillVoid } from "../desks/still-void.ts";
 import { isSecured, knownRules } from "../risk/auto-stops.ts";
