@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { begin, callerNamed } from "../core/call/call.ts";
+import { begin, callerNamed, type Thread } from "../core/call/call.ts";
 import { PAPER_RULES } from "../core/risk/paper-account.ts";
 import type { AlertTrigger } from "../core/tools/chart/alert-triggers.ts";
 import { askWords } from "../main/ai/ask-user.ts";
@@ -267,4 +267,47 @@ test("a yes is void once its user has changed what the call would overwrite or d
   ]);
   meanwhile = () => {};
   for (const [, name, input] of cases) await byAi(name, input);
+});
+
+test("whoever saves a watchlist changes only what they meant to, whatever others have made of it since they read it", async () => {
+  const name = "Tour";
+  const [euro, pound, gold, yen] = ["EURUSD", "GBPUSD", "XAUUSD", "USDJPY"];
+  const saves = (symbols: string[], was?: string[]) => core.call("save_watchlist", { name, symbols, was });
+  const thread: Thread = {};
+  const reader = <T>(work: () => T) => begin(callerNamed("mcp"), work, { thread });
+  const held = async () => (await core.call("list_watchlists")).watchlists[0]?.symbols;
+  const all = [euro, pound, gold];
+  const cases = [
+    { users: [euro, gold], ais: [...all, yen], left: [euro, gold, yen] },
+    { users: [...all, yen], ais: [gold, euro], left: [gold, euro, yen] },
+    { users: [gold, pound, euro], ais: [euro, gold], left: [gold, euro] },
+    { users: [yen, ...all], ais: all, left: [yen, ...all] },
+  ];
+  for (const { users, ais, left } of cases) {
+    for (const order of ["the AI last", "the user last", "at once"]) {
+      await saves(all);
+      await reader(() => core.call("list_watchlists"));
+      const steps = [() => saves(users, all), () => reader(() => saves(ais))];
+      if (order === "the user last") steps.reverse();
+      if (order === "at once") await Promise.all(steps.map((step) => step()));
+      else for (const step of steps) await step();
+      expect((await held()).toSorted(), order).toEqual(left.toSorted());
+      if (order === "the AI last") expect(await held()).toEqual(left);
+    }
+  }
+
+  await saves(all);
+  await reader(() => core.call("list_watchlists"));
+  await saves([euro, gold], all);
+  expect(await reader(() => saves(all))).toMatchObject({
+    symbols: [euro, gold],
+    note: expect.stringContaining("Others"),
+  });
+  expect(await reader(() => saves(all))).not.toHaveProperty("note");
+  expect(await held()).toEqual(all);
+  await core.call("delete_watchlist", { name });
+  await expect(reader(() => saves(all))).rejects.toThrow("deleted or renamed since you read it");
+  await expect(saves([euro], all)).rejects.toThrow('no watchlist named "Tour"');
+  await reader(() => saves(all));
+  expect(await held()).toEqual(all);
 });

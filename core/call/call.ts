@@ -105,6 +105,8 @@ export interface Thread {
   readonly asked?: number;
   /** What its user wished when the client last read of that, if it has. */
   wishes?: readonly UserWish[];
+  /** The symbols of each watchlist as the client last read them, by account and name in small letters. */
+  lists?: Map<string, readonly string[]>;
   /** When the model began the reply that its present calls stand in: none of them has read what came of another. */
   read?: number;
   /** When its talk had last looked for all its lost orders, by accounts; and when in one whole list, by account and tool. */

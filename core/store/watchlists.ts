@@ -19,12 +19,12 @@ const symbolList = z.array(z.string());
 export class WatchlistStore {
   readonly #db: Db;
   readonly #scope: AccountScope;
-  readonly #listener: ((account: string) => void) | undefined;
+  readonly #listeners = new Set<(account: string) => void>();
 
   constructor(file: string, scope: AccountScope, listener?: (account: string) => void) {
     this.#db = openDb(file);
     this.#scope = scope;
-    this.#listener = listener;
+    if (listener) this.watch(listener);
     this.#db.exec(`CREATE TABLE IF NOT EXISTS watchlists (
       account TEXT NOT NULL,
       name TEXT NOT NULL,
@@ -32,6 +32,12 @@ export class WatchlistStore {
       updated_at TEXT NOT NULL,
       PRIMARY KEY (account, name)
     )`);
+  }
+
+  /** The listener hears of each change at once, within the work that made it. Answers how to stop. */
+  watch(listener: (account: string) => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
   }
 
   list(): Watchlist[] {
@@ -51,7 +57,7 @@ export class WatchlistStore {
   }
 
   /** Creates the list, or replaces the symbols of the one that has this name in any letter case. */
-  save(name: string, symbols: string[]): Watchlist {
+  save(name: string, symbols: readonly string[]): Watchlist {
     const account = this.#account();
     const wanted = checkName(name);
     const kept = [...new Set(symbols.map((symbol) => symbol.trim()).filter(Boolean))];
@@ -119,10 +125,12 @@ export class WatchlistStore {
   }
 
   #notify(account: string): void {
-    try {
-      this.#listener?.(account);
-    } catch {
-      // The change is stored; a listener can't take it back.
+    for (const listener of this.#listeners) {
+      try {
+        listener(account);
+      } catch {
+        // The change is stored; a listener can't take it back.
+      }
     }
   }
 }

@@ -177,6 +177,19 @@ describe("what an AI changes can be put back, and only that", () => {
     await expect(actions.undoAi()).rejects.toThrow("Tidak ada yang bisa dikembalikan.");
   });
 
+  test("what the user takes out of a list while an AI's save of it waits for the terminal stays out", async () => {
+    const terminal = await core.terminal();
+    const call = await tools();
+    const [name, all] = ["Majors", ["EURUSD", "GBPUSD"]];
+    await call("save_watchlist", { name, symbols: all });
+    const takeOut = () => core.rt.withAccount(ACCOUNT, () => core.rt.watchlists.save(name, ["EURUSD"]));
+    terminal.fault("symbols", { delay: 50, times: 1, match: () => Boolean(takeOut()) });
+    const { symbols } = await asAi(() => call("save_watchlist", { name, symbols: [...all, "XAUUSD"] }));
+    expect(symbols).toEqual(["EURUSD", "XAUUSD"]);
+    await actions.undoAi();
+    expect(core.rt.withAccount(ACCOUNT, () => core.rt.watchlists.list())).toMatchObject([{ symbols: ["EURUSD"] }]);
+  });
+
   test("a script of the user's that an AI rewrote or deleted comes back, though it has run meanwhile", async () => {
     await core.terminal();
     const call = await tools();

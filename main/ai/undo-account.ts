@@ -79,15 +79,15 @@ export class AccountChanges {
   }
 
   /**
-   * Like `watchStore`, but change by change: a tool may wait for candles, and what the user draws meanwhile is not the
-   * AI's. `byTheAi` is asked within the work that made the change.
+   * Like `watchStore`, but change by change: a tool may wait for the terminal, and what the user changes meanwhile is not
+   * the AI's. `byTheAi` is asked within the work that made the change.
    */
-  watchDrawings(byTheAi: () => boolean): () => void {
-    const { drawings } = this.#core;
-    let before = drawings.snapshot(this.#account);
-    return drawings.watch(() => {
-      const after = drawings.snapshot(this.#account);
-      if (byTheAi()) this.#rows.drawings.note(before, after);
+  watchChanges(part: "drawings" | "watchlists", byTheAi: () => boolean): () => void {
+    const store = this.#core[part];
+    let before = store.snapshot(this.#account);
+    return store.watch(() => {
+      const after = store.snapshot(this.#account);
+      if (byTheAi()) this.#rows[part].note(before, after);
       before = after;
     });
   }

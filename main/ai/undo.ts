@@ -408,9 +408,9 @@ export class AiUndo {
     const runtime = this.#hooks.runtime();
     if (!runtime) return;
     const { data, work, told } = this.#beginData(runtime, source, account);
-    if (part === "drawings")
+    if (part === "drawings" || part === "watchlists")
       call.push(
-        data.watchDrawings(() => callIfAny()?.atEnd === call),
+        data.watchChanges(part, () => callIfAny()?.atEnd === call),
         told,
       );
     else if (part === "expert") call.push(await data.watchAlerts(told));

@@ -29,7 +29,7 @@ export async function addToActiveWatchlist(symbol: string, suffix: string): Prom
   if (symbols.includes(symbol) || symbols.includes(symbol + suffix)) {
     return { text: t("{symbol} sudah ada di {name}.", { symbol, name }), failed: false };
   }
-  const saved = await callTool("save_watchlist", { account, name, symbols: [...symbols, symbol] });
+  const saved = await callTool("save_watchlist", { account, name, symbols: [...symbols, symbol], was: symbols });
   if (!saved.ok) return { text: saved.error, failed: true };
   return { text: t("{symbol} ditambahkan ke {name}.", { symbol, name }), failed: false };
 }

@@ -30,7 +30,12 @@ test("changes build on each other at once, outlast an older reading, and fall ba
   const { session, calls, shown, message } = begin();
   const added = session.add("USDJPY");
   const removed = session.remove("EURUSDm");
-  expect(calls[1].args).toEqual({ account: "k", name: "Forex", symbols: ["GBPUSDm", "USDJPY"] });
+  expect(calls[1].args).toEqual({
+    account: "k",
+    name: "Forex",
+    symbols: ["GBPUSDm", "USDJPY"],
+    was: [...FOREX.symbols, "USDJPY"],
+  });
   const first = { name: "Forex", symbols: [...FOREX.symbols, "USDJPYm"] };
   calls[0].answer({ ok: true, data: first });
   await added;

@@ -115,16 +115,17 @@ export class WatchlistSession {
 
   /** Changes the symbols of the shown list, and shows them at once. */
   async setSymbols(symbols: string[]): Promise<void> {
-    const name = this.#shown?.name;
-    if (!name) return;
+    const shown = this.#shown;
+    if (!shown) return;
+    const { name } = shown;
     this.state.patch({ optimistic: { name, symbols }, message: undefined });
-    const list = await this.#save(name, symbols);
+    const list = await this.#save(name, symbols, shown.symbols);
     // The answer has the broker's own names of the symbols. If another change is under way, that one is newer.
     if (list && this.#inFlight === 0) this.state.patch({ optimistic: list });
   }
 
   async #create(name: string, symbols: readonly string[], adding: boolean): Promise<void> {
-    const list = await this.#save(name, [...symbols]);
+    const list = await this.#save(name, [...symbols], []);
     if (!list) return;
     this.state.patch({ optimistic: list });
     this.select(list.name);
@@ -141,8 +142,10 @@ export class WatchlistSession {
     shownWatchlist(this.#acct).set(list.name);
   }
 
-  #save(name: string, symbols: string[]): Promise<Watchlist | undefined> {
-    return this.#runListChange(this.#call("save_watchlist", { account: this.#account, name, symbols }));
+  /** Only what differs from what was shown is changed: others may have changed the list meanwhile. */
+  #save(name: string, symbols: string[], shown: readonly string[]): Promise<Watchlist | undefined> {
+    const change = { name, symbols, was: [...shown] };
+    return this.#runListChange(this.#call("save_watchlist", { account: this.#account, ...change }));
   }
 
   async #runListChange<T>(call: Promise<Outcome<T>>): Promise<T | undefined> {

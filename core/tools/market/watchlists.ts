@@ -1,12 +1,11 @@
 import { z } from "zod";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { MAX_WATCHLIST_NAME, MAX_WATCHLIST_SYMBOLS } from "../../../shared/watchlists.ts";
-import { resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Runtime } from "../../runtime.ts";
+import { FROM_WINDOW } from "../listing.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool, type Subject } from "../tool.ts";
-import { SCAN_PARALLEL } from "./pick-symbols.ts";
-import { pool } from "./rows.ts";
+import { forgetList, noteRead, whatBecomes } from "./watchlist-change.ts";
 
 const listName = z.string().min(1).max(MAX_WATCHLIST_NAME);
 
@@ -17,6 +16,9 @@ const writesLists = {
   undo: "watchlists",
   unasked: "never",
 } as const;
+
+const OVERTAKEN =
+  "Others have changed this list since you read it. That was kept beside your change, so it now holds these symbols. If the user wants others, save it again.";
 
 /** A list with what it holds, and what it would hold then. */
 function aboutList(rt: Runtime, name: string, then?: readonly string[]): Subject | undefined {
@@ -36,6 +38,7 @@ export const watchlistTools = [
     unasked: "always",
     run(_input, rt) {
       const watchlists = rt.watchlists.list();
+      for (const list of watchlists) noteRead(rt, list);
       return { count: watchlists.length, watchlists };
     },
   }),
@@ -47,17 +50,32 @@ export const watchlistTools = [
       "Create a watchlist or replace the symbols of an existing one (same name, letter case ignored). Up to 30 symbols per list and 20 lists per account. Symbols are checked against the broker and saved under this account's own names (XAUUSD becomes XAUUSDc on a cent account). It only saves a list: no alert and no order.",
     ...writesLists,
     repeatable: true,
-    input: { name: listName, symbols: z.array(symbolText.min(1)).min(1).max(MAX_WATCHLIST_SYMBOLS) },
-    about: ({ name, symbols }, rt) => aboutList(rt, name, symbols),
-    async run({ name, symbols: given }, rt) {
-      const { broker } = rt.account();
-      const offered = new Set((await broker.listSymbols(false)).map(({ symbol }) => symbol));
-      const symbols = await pool(given, SCAN_PARALLEL, (text) => resolveSymbol(broker, text));
-      const unknown = symbols.filter((symbol) => symbol && !offered.has(symbol));
+    input: {
+      name: listName,
+      symbols: z.array(symbolText.min(1)).min(1).max(MAX_WATCHLIST_SYMBOLS),
+      /** What the window showed of the list before this change; nothing of a new one. */
+      was: z.array(symbolText).optional().meta(FROM_WINDOW),
+    },
+    about: async (change, rt) => aboutList(rt, change.name, (await whatBecomes(rt, change)).result()),
+    async run(change, rt) {
+      const { name } = change;
+      const [{ given, was, result }, all] = await Promise.all([
+        whatBecomes(rt, change),
+        rt.account().broker.listSymbols(false),
+      ]);
+      const offered = new Set(all.map(({ symbol }) => symbol));
+      const unknown = given.filter((symbol) => symbol && !offered.has(symbol));
       if (unknown.length > 0) {
         throw refuse("not_offered", { symbols: unknown.join(", "), advice: "Check the names with list_symbols." });
       }
-      return rt.watchlists.save(name, symbols);
+      if (was.length > 0 && !rt.watchlists.get(name)) {
+        forgetList(rt, name);
+        const advice = "it was deleted or renamed since you read it. Save it again only if the user wants it back";
+        throw refuse("watchlist_gone", { name, advice });
+      }
+      const symbols = result();
+      const note = String(symbols) !== String(given) && OVERTAKEN;
+      return { ...noteRead(rt, rt.watchlists.save(name, symbols)), ...(note && { note }) };
     },
   }),
 
@@ -68,7 +86,7 @@ export const watchlistTools = [
     ...writesLists,
     input: { name: z.string().min(1), new_name: listName },
     about: ({ name, new_name }, rt) => ({ prompt: `${rt.watchlists.get(name)?.name ?? name} → ${new_name}` }),
-    run: ({ name, new_name }, rt) => rt.watchlists.rename(name, new_name),
+    run: ({ name, new_name }, rt) => noteRead(rt, rt.watchlists.rename(name, new_name)),
   }),
 
   defineTool({
@@ -82,6 +100,7 @@ export const watchlistTools = [
     about: ({ name }, rt) => aboutList(rt, name),
     run({ name }, rt) {
       const removed = rt.watchlists.remove(name);
+      forgetList(rt, name);
       return { removed, ...(removed && { which: name }) };
     },
   }),
