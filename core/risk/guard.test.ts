@@ -602,3 +602,14 @@ test("the budget tells an AI that the PIN lock holds its orders", async () => {
   expect(budget).toMatchObject({ can_open_now: false, blockers: [expect.stringContaining("locked with a PIN")] });
   expect(await guard.budget()).toMatchObject({ can_open_now: true });
 });
+
+test.each(["max_daily_loss_usd", "max_risk_per_trade_usd"] as const)(
+  "the budget tells that nothing opens while %s can't be held, as no rate is known",
+  async (limit) => {
+    const { guard, paper } = paperGuard({ max_daily_loss_usd: null, max_risk_per_trade_usd: null, [limit]: 100 });
+    paper.account.currency = "SEK";
+    const { can_open_now, blockers } = await guard.budget();
+    expect([can_open_now, blockers]).toEqual([false, [`${limit} is set but SEK cannot be converted to USD`]]);
+    await expect(guard.previewOpen({ ...buy, sl: 1990 })).rejects.toThrow(blockers[0]);
+  },
+);

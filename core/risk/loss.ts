@@ -69,6 +69,12 @@ export function movedStopProblems(
   return loss > most + NOISE ? [because("risk_at_new_stop", { limit: RISK, loss: lossBeyond(most, loss), most })] : [];
 }
 
+/** Why nothing new opens while no rate tells what the account's currency is worth: these limits are in USD. */
+export const notInUsd = (limits: RiskLimits, currency: string): Reason[] => [
+  ...(limits.max_daily_loss_usd === null ? [] : [because("day_loss_not_in_usd", { limit: DAY_LOSS, currency })]),
+  ...(limits.max_risk_per_trade_usd === null ? [] : [because("risk_not_in_usd", { limit: RISK, currency })]),
+];
+
 type Entries = Pick<AssistantEntries, "positions" | "orders">;
 
 /** In the account's currency. */

@@ -10,7 +10,7 @@ import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { allowedSymbols, nettingProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { aiStopReason } from "./halt.ts";
-import { dayResult, stillFilling } from "./loss.ts";
+import { dayResult, notInUsd, stillFilling } from "./loss.ts";
 import { type OrderMagic, orderMagic } from "./magic.ts";
 import { isCalendarEmpty } from "./news.ts";
 import { assistantEntries } from "./ownership.ts";
@@ -125,6 +125,7 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
   if (entriesLeft === 0) blockers.push("no entries left");
   if (lossLeft !== null && lossLeft <= 0) blockers.push("the daily loss limit is reached");
   if (maxSent !== null && sent >= maxSent) blockers.push("the orders-per-hour limit is reached");
+  if (!units) blockers.push(...notInUsd(limits, account.currency).map(toAi));
   if (!inside) blockers.push(`outside the trading hours ${hours} WIB`);
 
   const newsPause = limits.news_block_minutes;
