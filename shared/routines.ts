@@ -53,7 +53,7 @@ export type StepOf<Kind extends RoutineStep["do"]> = Extract<RoutineStep, { do: 
 export type RoutineProgress = {
   op: "routine_progress";
   name: string;
-  /** The step's number, from 1. */
+  /** The step's number, from 1; 0 where its failure is no step's. */
   at: number;
   of: number;
   step?: RoutineStep;

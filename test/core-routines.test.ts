@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { begin, callerNamed, going, OWNER } from "../core/call/call.ts";
+import { begin, callerNamed, going, OWNER, PROGRAM } from "../core/call/call.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import { playRoutine } from "../core/tools/routines/play.ts";
 import { because, unfit } from "../shared/refusals/refusals.ts";
@@ -151,6 +151,22 @@ test("after its wait a play goes by what is stored then, and plays nothing that 
   waitDuring(() => core.call("delete_routine", { name: "Morning" }));
   expect(await run()).toMatchObject({ completed: false, error: expect.stringContaining("no routine") });
   expect(played()).toEqual([]);
+});
+
+test.each([
+  ["waits where its user leaves its account before the first step", 1, 0, "Beralih ke akun Demo:1 agar berjalan."],
+  ["stops where they leave it later", 2, 2, "Ganti ke akun Demo:1, lalu coba lagi."],
+])("a scheduled routine %s, and says so", async (_, leavesAt, at, told) => {
+  await save(Array(2).fill({ do: "screen", screen: "pasar" }));
+  await core.terminal({ login: 2, server: "Demo" });
+  core.rt.setActive("Demo:1");
+  answer = (request) => {
+    if (request.op === "routine_progress" && request.at === leavesAt) core.rt.setActive("Demo:2");
+    return { stop: false };
+  };
+  const played = await begin(PROGRAM, () => run({ account: "1" }), { arranged: true });
+  expect(played).toMatchObject({ stopped_at: leavesAt, why: [{ code: "account_not_shown" }] });
+  expect(asked.at(-1)).toMatchObject({ at, failed: expect.stringContaining(told) });
 });
 
 test("a routine has one schedule: it stays, is replaced in its own place, or goes", async () => {

@@ -162,6 +162,12 @@ export const KEPT_REASONS = {
     id: "AI di Terminal masih mengerjakan permintaan rutinitas “{name}” yang sebelumnya. Bila diputar lagi sekarang, AI mengerjakannya dua kali.",
     en: "The AI in the Terminal still has the earlier request of the routine “{name}”. If you play it again now, the AI does it twice.",
   }),
+  /** Its time has come, and it begins by itself on its account. */
+  routine_waits: wording<{ account: string }>({
+    ai: 'the app window shows another account, so the routine waits. It plays by itself once "{account}" is shown',
+    id: "Layar menampilkan akun lain, jadi rutinitas ini menunggu. Beralih ke akun {account} agar berjalan.",
+    en: "The screen shows another account, so this routine waits. Switch to account {account} to let it run.",
+  }),
   routines_full: wording<{ most: number }>({
     ai: "{most} routines are already saved; delete one first",
     id: "Sudah ada {most} rutinitas. Hapus satu dulu.",

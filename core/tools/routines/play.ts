@@ -133,6 +133,7 @@ export async function playRoutine(
   const steps: RoutineRunResult["steps"] = [];
   for (const step of routine.steps) {
     const at = steps.length + 1;
+    let begun = at > 1;
     try {
       if (!(await mayStep(rt, routine, { at, step }))) {
         await tell(rt, routine, { at, step, failed: "stopped by the user" });
@@ -149,12 +150,16 @@ export async function playRoutine(
       if (needsScreen(step)) requireOnScreen(rt);
       const revoked = theCall().revoked?.();
       if (revoked) throw new Refusal([revoked]);
+      begun = true;
       steps.push({ n: at, step: stepText(step), ...(await playStep(rt, latest, step, playedFor)) });
     } catch (error) {
       const failure = refusedFor(error, "unfit_inputs")
         ? refuse("routine_step_unfit", { give: errorText(error) })
         : error;
-      await tell(rt, routine, { at, step, failed: userWords(failure) });
+      // A scheduled run that hasn't begun yet isn't over: it waits until its account is on the screen again.
+      const waits = !begun && theCall().arranged && refusedFor(error, "account_not_shown");
+      const told = waits ? refuse("routine_waits", { account: rt.book.nameOf(rt.account().key) }) : failure;
+      await tell(rt, routine, { at: waits ? 0 : at, step, failed: userWords(told) });
       return { name, completed: false, stopped_at: at, ...problemOf(failure), steps, ...rules };
     }
   }
