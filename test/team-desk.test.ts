@@ -869,6 +869,19 @@ describe("a waiting entry", () => {
     expect([terminal.expert.autos.size, team.need(id).summary, team.followed()]).toEqual([2, summary, []]);
   });
 
+  test("that its user changed gets the plan's rule also where its position is listed late", async () => {
+    const { id, desk, orders, terminal } = await waiting({ tps: [2010], breakeven_at: 5 });
+    await desk.track(id);
+    orders[0].tp = 2012;
+    expect((await desk.track(id)).outcome).toBe("taken_over");
+    const list = terminal.fault("positions", { answer: [] });
+    terminal.setPrice("XAUUSD", 1993);
+    for (let look = 0; look < 4; look++) await desk.track(id);
+    list();
+    await desk.track(id);
+    expect(terminal.expert.autos.size).toBe(1);
+  });
+
   const STOP = { order_type: "stop", entry_from: 2005, entry_to: 2005 } as const;
   test.each<[string, Partial<TeamPlan>, number | undefined, { fill: number; before: number }, string | null]>([
     ["limit, moved nearer,", {}, 1999, { fill: 1999, before: 2000 }, "taken_over"],
@@ -960,6 +973,21 @@ describe("an open position", () => {
       terminal.fault("positions", { answer: [], times: 1 });
       expect([(await desk.track(id)).status, (await desk.track(id)).status]).toEqual(["active", "active"]);
     }
+  });
+
+  test.each(["its deals", "nothing"])("that is listed late lives, with %s told meanwhile", async (told) => {
+    const { approved, desk, terminal, rt, key } = await teamCore();
+    const id = await approved({ breakeven_at: 5 });
+    const undo = [terminal.fault("positions", { answer: [] })];
+    if (told === "nothing") undo.push(terminal.fault("history", { answer: [] }));
+    await desk.execute(id);
+    await expect.poll(() => rt.audit.owed.lateLevels(key).length, { timeout: 5000 }).toBe(2);
+    for (let look = 0; look < 4; look++) expect((await desk.track(id)).status).toBe("active");
+    for (const end of undo) end();
+    await desk.track(id);
+    expect(terminal.expert.autos.size).toBe(2);
+    terminal.setPrice("XAUUSD", 2020);
+    expect(await desk.track(id)).toMatchObject({ status: "reviewing", execution: { profit: expect.any(Number) } });
   });
 
   test.each([

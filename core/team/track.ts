@@ -1,11 +1,12 @@
 import { isPausing } from "../../shared/pause.ts";
 import { because, reasonsOf, refusedFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { allClosed, inTimeOrder, isClosing, wasAskedFor } from "../analysis/deals.ts";
+import { allClosed, inTimeOrder, isClosing, lotsLeft, wasAskedFor } from "../analysis/deals.ts";
 import { groupBy } from "../analysis/group-by.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
+import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, lineBroke } from "../broker/line.ts";
 import { infoIfAny } from "../broker/symbol-infos.ts";
 import { completeFill } from "../desks/complete-fill.ts";
@@ -92,10 +93,18 @@ export async function track(job: Job, emptyBefore: boolean, isAsked = false): Pr
   if (!explained) {
     // A terminal without its broker shows empty lists for as long as that lasts.
     if ((await job.broker.getAccount()).broker_connected === false) return { empty: false };
+    if (isListedLate(job, tickets, seen.deals)) return { empty: false };
     if (!emptyBefore) return { empty: true };
   }
   await conclude(job, now, seen.deals);
   return { empty: false };
+}
+
+/** Whether one of these positions lives although the terminal doesn't list it yet: it was opened, and no deal has closed it. */
+function isListedLate({ guard, read }: Job, tickets: readonly number[], deals: readonly Deal[]): boolean {
+  const late = guard.audit.owed.lateLevels(read().account);
+  const ours = deals.filter(({ position_id }) => tickets.includes(position_id));
+  return lotsLeft(ours) > NOISE || tickets.some((ticket) => late.includes(ticket));
 }
 
 /** Answers whether something was amiss with what has just filled, so that it may be another position by now. */
@@ -349,10 +358,11 @@ async function settleRules(job: Job, owed: readonly number[], emptyBefore: boole
   const { ruled = [] } = job.read().hand;
   const left = owed.filter((ticket) => !ruled.includes(ticket));
   const listed = [...orders, ...positions].map(({ ticket }) => ticket);
-  const isGone = left.some((ticket) => !listed.includes(ticket));
+  const gone = left.filter((ticket) => !listed.includes(ticket));
   // As for a running case, one look that finds too little proves nothing.
-  if (isGone && (!emptyBefore || !(await hasItsBroker(broker)))) return { empty: true };
-  const still = left.filter((ticket) => listed.includes(ticket));
+  if (gone.length > 0 && (!emptyBefore || !(await hasItsBroker(broker)))) return { empty: true };
+  const deals = gone.length > 0 ? await broker.getHistory(HISTORY_DAYS) : [];
+  const still = left.filter((ticket) => !gone.includes(ticket) || isListedLate(job, [ticket], deals));
   if (still.length < owed.length) job.move(remember({ owed: still.length > 0 ? still : undefined }));
   return { empty: false };
 }
