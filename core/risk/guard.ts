@@ -562,8 +562,8 @@ export class TradeGuard {
     return guardStatus(this);
   }
 
-  budget(): Promise<RiskBudget> {
-    return riskBudget(this);
+  budget(asked?: Parameters<typeof riskBudget>[1]): Promise<RiskBudget> {
+    return riskBudget(this, asked);
   }
 
   bracket(request: BracketRequest): Promise<Bracket> {

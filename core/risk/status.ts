@@ -10,7 +10,7 @@ import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { allowedSymbols, nettingProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { aiStopReason } from "./halt.ts";
-import { dayResult, notInUsd, stillFilling } from "./loss.ts";
+import { dayLossAtStops, dayResult, notInUsd, stillFilling } from "./loss.ts";
 import { type OrderMagic, orderMagic } from "./magic.ts";
 import { isCalendarEmpty } from "./news.ts";
 import { assistantEntries } from "./ownership.ts";
@@ -94,7 +94,11 @@ export interface RiskBudget {
   note: string;
 }
 
-export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
+/** `asked`: a new order that its user reads of. They are warned of what the day would lose at its stop and all others. */
+export async function riskBudget(
+  guard: TradeGuard,
+  asked?: { symbol: string; sl: number; loss: number },
+): Promise<RiskBudget> {
   const { limits, broker, opts } = guard;
   await guard.broker.prime({ history: true });
   const [entries, account] = await Promise.all([assistantEntries(guard), broker.checked.getAccount()]);
@@ -130,7 +134,9 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
 
   const newsPause = limits.news_block_minutes;
   const isBlind = newsPause !== null && (await isCalendarEmpty(broker, account.server_time).catch(() => true));
+  const atStop = asked && { ...asked, info: await broker.checked.getSymbolInfo(asked.symbol) };
   const warnings = [
+    ...(atStop ? await dayLossAtStops(guard, account.currency, day, entries, atStop) : []),
     ...(lossLeft !== null && lossLeft <= 0 ? stillFilling(day) : []),
     ...(isBlind ? [because("news_unread", { limit: "news_block_minutes", pause: newsPause })] : []),
   ];

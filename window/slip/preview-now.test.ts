@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
+import { because } from "../../shared/refusals/refusals.ts";
 import type { SlipPreview } from "./preview.ts";
-import { previewNow, type Surroundings } from "./preview-now.ts";
+import { lostAtStop, previewNow, type Surroundings } from "./preview-now.ts";
 
 const position = { ticket: 7, type: "BUY", volume: 0.1, price_open: 4800, price_current: 4790, sl: 0, tp: 4850 };
 const open = [
@@ -133,4 +134,19 @@ test("what closes of a grid is missing from neither figure: its closed result is
       ?.closed_result;
   expect(closedWith(open.slice(0, 2), -4)).toBeNaN();
   expect(closedWith(open.slice(1, 2), -108)).toBe(-108);
+});
+
+test("a new order is warned of the day's loss at the stops as that is by now, a grid with all its orders", () => {
+  const ofDay = (loss: number) =>
+    because("day_loss_at_stops", { limit: "max_daily_loss_usd", loss, most: 50, unstopped: 0 });
+  const news = because("news_unread", { limit: "news_block_minutes", pause: 5 });
+  const about = { action: "open", type: "market", side: "BUY", symbol: "EURUSD" };
+  const preview = { about, sl: 1.1, loss_if_sl: -25, why: [ofDay(60), news] } as unknown as SlipPreview;
+  const whyNow = (day: Surroundings["day"]) => previewNow(preview, { ...now, day })?.why;
+  expect([undefined, [], [ofDay(70)]].map(whyNow)).toEqual([preview.why, [news], [news, ofDay(70)]]);
+
+  expect(lostAtStop(preview)).toEqual({ symbol: "EURUSD", sl: 1.1, loss: 25 });
+  const grid = { about: { ...about, action: "grid" }, legs: [{ sl: 1.1 }, { sl: 1.09 }], loss_if_all_sl: -40 };
+  expect(lostAtStop(grid as unknown as SlipPreview)).toEqual({ symbol: "EURUSD", sl: 1.09, loss: 40 });
+  expect(lostAtStop({ ...preview, sl: null, loss_if_sl: null } as unknown as SlipPreview)).toBeUndefined();
 });

@@ -3,7 +3,7 @@ import { lostDistance } from "../../core/analysis/lost-distance.ts";
 import { type MoneyFacts, moneyPerPrice, moneyPerPriceAt } from "../../core/analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../../core/analysis/positions.ts";
 import { orNaN, round } from "../../core/analysis/round.ts";
-import { because } from "../../shared/refusals/refusals.ts";
+import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { isInProfit } from "./figures.ts";
@@ -31,9 +31,27 @@ export interface Surroundings {
   facts: SymbolFacts | undefined;
   /** The one that a yes closes. */
   grid: ListedGrid | undefined;
+  /** What speaks against a new order by the day's limit. */
+  day: readonly Reason[] | undefined;
   /** The account's. */
   currency: string;
 }
+
+/** A new order's stop, and what is lost there; of a grid, the farthest one and the loss of all its orders. */
+export function lostAtStop(preview: SlipPreview): { symbol: string; sl: number; loss: number } | undefined {
+  const { about, legs, sl, loss_if_sl, loss_if_all_sl } = preview;
+  const symbol = newOrderSymbol(preview);
+  const lost = legs ? loss_if_all_sl : loss_if_sl;
+  const stops = legs ? legs.flatMap((leg) => leg.sl ?? []) : typeof sl === "number" ? [sl] : [];
+  if (!symbol || typeof lost !== "number" || stops.length === 0) return undefined;
+  return { symbol, sl: about.side === "BUY" ? Math.min(...stops) : Math.max(...stops), loss: -lost };
+}
+
+const isOfDay = (reason: Reason) => isFor([reason], "day_loss_at_stops");
+
+/** What others have opened or closed since counts as well. */
+const dayNow = (why: readonly Reason[], day: Surroundings["day"]): readonly Reason[] =>
+  day ? [...why.filter((reason) => !isOfDay(reason)), ...day.filter(isOfDay)] : why;
 
 /** The tickets of the positions that a yes closes; a waiting order of a grid that fills meanwhile is closed as well. */
 export function closedTickets({ about, tickets, grid_action, steps }: SlipPreview): readonly number[] {
@@ -55,11 +73,11 @@ export const followsEntry = (preview: SlipPreview): boolean =>
  */
 export function previewNow(
   preview: SlipPreview,
-  { positions, orders, facts, grid, currency }: Surroundings,
+  { positions, orders, facts, grid, day, currency }: Surroundings,
 ): SlipPreview | undefined {
   const { about, estimated_result } = preview;
   if (newOrderSymbol(preview)) {
-    return positions && orders && { ...preview, why: heldNow(preview, positions, orders) };
+    return positions && orders && { ...preview, why: dayNow(heldNow(preview, positions, orders), day) };
   }
   if (preview.bulk_action) {
     const tickets = stepTickets(preview.steps);

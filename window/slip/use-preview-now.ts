@@ -1,10 +1,12 @@
 import { useRef } from "react";
 import { useTool } from "../base/data/use-tool.ts";
 import type { SlipPreview } from "./preview.ts";
-import { closedTickets, followsEntry, previewNow } from "./preview-now.ts";
+import { closedTickets, followsEntry, lostAtStop, previewNow } from "./preview-now.ts";
 import { previewOf, type SlipPhase } from "./session.ts";
 
 const EVERY_MS = 1000;
+/** The day's result takes more reading. */
+const DAY_EVERY_MS = 2000;
 
 /** What the slip shows: it follows its entry while it asks, and keeps what was shown when its button was pressed. */
 export function usePreviewNow(
@@ -27,6 +29,10 @@ export function usePreviewNow(
   const grids = useTool("list_grids", { account }, EVERY_MS, closesGrid).data;
   const grid = closesGrid ? grids?.find(({ grid_id }) => grid_id === preview.grid_id) : undefined;
   const facts = useTool("get_symbol_info", { symbol, account }, EVERY_MS, changes).data;
-  if (follows) shown.current = previewNow(phase.preview, { positions, orders, facts, grid, currency }) ?? shown.current;
+  const order = follows ? lostAtStop(phase.preview) : undefined;
+  const budget = useTool("get_risk_budget", { account, order }, DAY_EVERY_MS, order !== undefined);
+  const day = budget.data && !budget.stale ? (budget.data.why ?? []) : undefined;
+  const around = { positions, orders, facts, grid, day, currency };
+  if (follows) shown.current = previewNow(phase.preview, around) ?? shown.current;
   return preview && (shown.current ?? preview);
 }

@@ -192,6 +192,8 @@ test.each<[string, Partial<Position>, Partial<PendingOrder> | undefined, number?
   const facts = { limit: "max_daily_loss_usd", loss: 50, most: 50, unstopped };
   const told = why.filter(({ code }) => code !== "adds_to_held");
   expect([loss_if_sl, told]).toEqual([-25, unstopped === undefined ? [] : [{ code: "day_loss_at_stops", facts }]]);
+  // A slip that waits asks again.
+  expect((await guard.budget({ symbol: buy.symbol, sl: 1998, loss: 25 })).why ?? []).toEqual(told);
 });
 
 test("positions without a stop that hold each other lose nothing more by the day's end", async () => {

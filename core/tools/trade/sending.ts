@@ -3,6 +3,7 @@ import { because } from "../../../shared/refusals/refusals.ts";
 import { byAi, going, theCall } from "../../call/call.ts";
 import { addWarnings, heldAgainst, marginLeft, noteFilled } from "../../risk/filled.ts";
 import { steadyNow } from "../../steady-clock.ts";
+import { FROM_WINDOW } from "../listing.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { BUNDLE_LIMIT_MS, clickedPrice, leavesBy, lots, shownLots, side, waitsTurn } from "./inputs.ts";
@@ -95,7 +96,11 @@ export const sendingTools = [
     accounts: "one",
     unasked: "always",
     essential: true,
-    run: (_, rt) => rt.account().guard.budget(),
+    input: {
+      /** The new order of a slip, with what it loses at its stop in the account's currency. */
+      order: z.object({ symbol: symbolText, sl: z.number(), loss: z.number() }).optional().meta(FROM_WINDOW),
+    },
+    run: ({ order }, rt) => rt.account().guard.budget(order),
   }),
 
   defineTool({
