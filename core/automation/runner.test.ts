@@ -471,6 +471,9 @@ test("a limit order that was sent is told as it stands at the broker now", async
   expect(await standing()).toEqual(["waiting", "waiting"]);
   terminal.setPrice("XAUUSD", 2011);
   expect(await standing()).toEqual(["open", "waiting"]);
+  // Its position is listed late.
+  terminal.fault("positions", { answer: [], times: 1 });
+  expect(await standing()).toEqual(["open", "waiting"]);
   terminal.setPrice("XAUUSD", 2016);
   terminal.account.orders.clear();
   expect(await standing()).toEqual(["closed", "gone"]);

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { recordOf } from "../../shared/is-record.ts";
+import { allClosed } from "../analysis/deals.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker } from "../broker/line.ts";
 import type { Runtime } from "../runtime.ts";
@@ -35,12 +36,13 @@ export async function standingOrders(rt: Runtime, rows: readonly ConditionalRow[
     const open = new Set((await broker.getPositions()).map(({ ticket }) => ticket));
     const isOver = sent.some(({ ticket }) => !waiting.has(ticket) && !open.has(ticket));
     const deals = isOver ? await broker.getHistory(HISTORY_DAYS) : [];
-    const filled = new Set(deals.map((deal) => deal.position_id));
     if (!(await hasItsBroker(broker))) return none;
     const standing = (ticket: number): Standing => {
       if (open.has(ticket)) return "open";
       if (waiting.has(ticket)) return "waiting";
-      return filled.has(ticket) ? "closed" : "gone";
+      const own = deals.filter(({ position_id }) => position_id === ticket);
+      if (own.length === 0) return "gone";
+      return allClosed(own) ? "closed" : "open";
     };
     return new Map(sent.map(({ id, ticket }) => [id, standing(ticket)]));
   };
