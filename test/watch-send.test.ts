@@ -134,6 +134,18 @@ test("an order that nobody confirms isn't sent where its stop would end the day 
   ]);
 });
 
+test("entries without a stop go out until nothing of the day's loss limit is left where their idea is over", async () => {
+  const { watch, found, terminal } = await watchCore({ limits: { max_daily_loss_usd: 15 } });
+  const manual = watch({ exits: "manual" });
+  const statuses = async () =>
+    (await found(manual, {}, {}, {})).map(({ status, status_note }) => [status, status_note]);
+  const sent = ["sent", expect.stringContaining("tanpa SL")];
+  const none = /tidak bersisa.*XAUUSD.*sampai 1990.*menjadi −20 USD; batas rugi harian 15 USD/;
+  expect(await statuses()).toEqual([sent, sent, ["refused", expect.stringMatching(none)]]);
+  for (const position of terminal.account.positions.values()) position.sl = 2000;
+  expect((await statuses())[0]).toEqual(sent);
+});
+
 test("a symbol that takes no order with an end says so, and what to do", async () => {
   const { watch, found, terminal, opens } = await watchCore();
   const refuse = "broker check failed: retcode 10022 Invalid expiration";

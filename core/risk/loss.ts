@@ -188,6 +188,38 @@ export function beyondDay(
   return [because("day_loss_at_stops", { limit: DAY_LOSS, loss: fixed(loss, 2), most, unstopped })];
 }
 
+/** An order that nobody reads before it leaves. */
+interface UnreadOrder {
+  entry: number;
+  sl?: number;
+  volume: number;
+  /** Without a stop: where its idea is over. */
+  wrongAt?: number;
+}
+
+/**
+ * Why the day has no room for such an order. Without a stop it may lose any amount, which is what its user chose: it only
+ * waits until something of the limit is left, once the stops are hit and what has none is where the idea is over.
+ */
+export async function noRoomInDay(
+  guard: TradeGuard,
+  currency: string,
+  day: Pick<DayResult, "realized">,
+  entries: Entries,
+  info: SymbolInfo,
+  { entry, sl, volume, wrongAt }: UnreadOrder,
+): Promise<Reason[]> {
+  if (sl) return dayLossAtStops(guard, currency, day, entries, atStop(info, currency, entry, sl, volume), true);
+  const most = guard.limits.max_daily_loss_usd;
+  if (!wrongAt || most === null) return [];
+  const loss = await lossAtStops(guard, currency, day, entries, { info, sl: wrongAt, loss: 0 });
+  if (loss === undefined || fixed(most - loss, 2) > 0) return [];
+  const { symbol } = info;
+  const isCounted = [...entries.positions, ...entries.orders].some((one) => !one.sl && one.symbol === symbol);
+  const counted = isCounted && { symbol, at: wrongAt };
+  return [because("day_loss_none_left", { limit: DAY_LOSS, loss: fixed(loss, 2), most, ...counted })];
+}
+
 /**
  * The same for entries whose stop moves away, or a waiting order whose new price (`from`) does. Nothing that can't be read
  * keeps their user from moving it.

@@ -93,6 +93,8 @@ export interface StoredPreview extends Confirmable {
   bracket?: string;
   /** For a new order that nobody reads of before it is sent: the lots that enter with it, at the same stop. */
   unread?: number;
+  /** And without a stop: where its idea is over. */
+  wrongAt?: number;
   /** And what surely costs its owner. */
   costly?: Costly;
   /** And what an AI's adds to: its answer tells that. */

@@ -24,7 +24,7 @@ import {
   symbolAllowed,
 } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
-import { atStop, dailyLossProblems, dayLossAtStops, dayResult, lossInUsd } from "./loss.ts";
+import { dailyLossProblems, dayResult, lossInUsd, noRoomInDay } from "./loss.ts";
 import { movedOrderProblems } from "./moved-order.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { isPart } from "./own-closes.ts";
@@ -54,7 +54,7 @@ const GAIN_MS = 10_000;
 /** What may have changed since a new order was previewed. */
 export async function recheckOpen(guard: TradeGuard, request: OpenRequest, preview: StoredPreview): Promise<Reason[]> {
   const { limits, broker } = guard;
-  const { unread } = preview;
+  const { unread, wrongAt } = preview;
   const { symbol } = request;
   await guard.broker.prime({ symbol, history: limits.max_daily_loss_usd !== null });
   const netting = await nettingProblems(guard);
@@ -85,9 +85,9 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest, previ
     const day = await dayResult(guard, account.server_time, entries);
     problems.push(...dailyLossProblems(limits, account.currency, day, true));
     // Another that enters by itself may have taken the room.
-    if (problems.length === 0 && request.sl && unread) {
-      const together = atStop(info, account.currency, entryPrice(request, info), request.sl, unread);
-      problems.push(...(await dayLossAtStops(guard, account.currency, day, entries, together, true)));
+    if (problems.length === 0 && unread) {
+      const together = { entry: entryPrice(request, info), sl: request.sl, volume: unread, wrongAt };
+      problems.push(...(await noRoomInDay(guard, account.currency, day, entries, info, together)));
     }
   }
   return [...problems, ...(await timing(guard, info, account.server_time)).problems];

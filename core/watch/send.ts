@@ -115,8 +115,8 @@ export async function sendClaimed(job: Job, finding: WatchFinding): Promise<void
     whyNot = (error) => refusalText(error, finding);
     // What its user sends by themselves doesn't wait for this.
     await job.guard.opts.pauseIfOlder?.();
-    const send = () =>
-      sendSized(job, finding, sized, () => job.guard.previewOpen({ ...sized.order, unread: sized.order.volume }));
+    const order = { ...sized.order, unread: sized.order.volume, wrong_at: finding.sl };
+    const send = () => sendSized(job, finding, sized, () => job.guard.previewOpen(order));
     return { sized, answer: await going({ revoked, takenOver }, send) };
   };
   /** While the terminal checked it, the price may have left the one from which its lot was worked out. */

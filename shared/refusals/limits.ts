@@ -1,4 +1,4 @@
-import { money, wording } from "./wording.ts";
+import { money, number, wording } from "./wording.ts";
 
 /**
  * What the user's own risk limits refuse of a new order or a change. `limit` names the field of the limits. Those ending in
@@ -225,6 +225,21 @@ export const LIMIT_REASONS = {
       `Kalau stop loss ini dan milik posisi serta order pending yang lain kena, hasil asisten hari ini menjadi −${money(loss)} USD; batas rugi harian ${money(most)} USD.${unstopped ? ` Yang tanpa stop loss (${unstopped}) bisa rugi lebih banyak.` : ""}`,
     en: ({ loss, most, unstopped }) =>
       `If this stop loss and those of the other positions and pending orders are hit, the assistant will be ${money(loss)} USD down today; the daily limit is ${money(most)} USD.${unstopped ? ` Those without a stop loss (${unstopped}) may lose more.` : ""}`,
+  }),
+  /** `at`: where the positions and orders of its symbol that have no stop are counted to. */
+  day_loss_none_left: wording<{
+    limit: "max_daily_loss_usd";
+    loss: number;
+    most: number;
+    symbol?: string;
+    at?: number;
+  }>({
+    ai: ({ loss, most, symbol, at }) =>
+      `an order without a stop loss needs something left of the daily limit: with the stops of the open positions and pending orders hit${at ? ` (on ${symbol}, what has none is counted at ${at})` : ""}, the assistant would be ${loss} USD down today; the daily limit is ${most} USD`,
+    id: ({ loss, most, symbol, at }) =>
+      `Batas rugi harian tidak bersisa untuk order tanpa stop loss. Kalau semua stop loss posisi dan order pending kena${at ? ` (di ${symbol}, yang tanpa stop loss dihitung sampai ${number(at)})` : ""}, hasil asisten hari ini menjadi −${money(loss)} USD; batas rugi harian ${money(most)} USD.`,
+    en: ({ loss, most, symbol, at }) =>
+      `Nothing of the daily loss limit is left for an order without a stop loss. If the stop losses of all positions and pending orders are hit${at ? ` (on ${symbol}, those without one are counted at ${number(at)})` : ""}, the assistant will be ${money(loss)} USD down today; the daily limit is ${money(most)} USD.`,
   }),
   /** For an AI that would send it by itself. */
   user_loosens_stop: wording<{ limit: "max_daily_loss_usd"; most: number }>({

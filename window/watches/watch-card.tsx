@@ -116,6 +116,11 @@ function SwitchQuestion({ watch, real, commands }: WatchCardProps) {
             </ul>
           </>
         )}
+        {watch.config.exits === "manual" && entryNow(watch) !== "team" && (
+          <p>
+            {t("Batas rugi harian, kalau diisi, tidak menahan rugi entry tanpa SL: satu entry saja bisa melewatinya.")}
+          </p>
+        )}
         <p>
           {t(
             isReal
@@ -138,6 +143,7 @@ function EntryLine({ watch, maxLot }: WatchCardProps) {
   const { config, today } = watch;
   const { max_entries_day: most, sizing, exits } = config;
   const entry = entryNow(watch);
+  const unlimited = t(entry === "team" ? "tanpa batas peluang sehari" : "tanpa batas entry sehari");
   const cut = sizing.mode === "lot" && maxLot !== null && exceeds(sizing.lot, maxLot);
   return (
     <p className="watch-entry">
@@ -151,7 +157,7 @@ function EntryLine({ watch, maxLot }: WatchCardProps) {
       )}
       {(entry !== "ask" || most !== null) && (
         <>
-          {`, ${most === null ? t("tanpa batas harian") : t("Anda batasi {n} sehari", { n: most })}`}
+          {`, ${most === null ? unlimited : t("Anda batasi {n} sehari", { n: most })}`}
           {`, ${t("hari ini {n}", { n: today.entries })}`}
         </>
       )}

@@ -31,11 +31,11 @@ import { lookForLost } from "../found-again.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { justClosed, reopens } from "../just-closed.ts";
 import {
-  atStop,
   type DayResult,
   dailyLossProblems,
   dayLossAtStops,
   dayResult,
+  noRoomInDay,
   ordersInDay,
   riskProblems,
 } from "../loss.ts";
@@ -74,6 +74,8 @@ export interface NewOrder {
   bracket?: string;
   /** Nobody reads the preview before the order is sent: so many lots enter with it, at the same stop. */
   unread?: number;
+  /** And without a stop: where its idea is over. */
+  wrong_at?: number;
   /** The automatic stop that its position gets as it opens. */
   rule?: AutoRule;
 }
@@ -133,9 +135,9 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
     ...(day ? dailyLossProblems(limits, account.currency, day) : []),
     ...when.problems,
   ];
-  if (problems.length === 0 && day && order.sl && order.unread) {
-    const together = atStop(info, account.currency, entry, order.sl, order.unread);
-    problems.push(...(await dayLossAtStops(guard, account.currency, day, entries, together, true)));
+  if (problems.length === 0 && day && order.unread) {
+    const together = { entry, sl: order.sl, volume: order.unread, wrongAt: order.wrong_at };
+    problems.push(...(await noRoomInDay(guard, account.currency, day, entries, info, together)));
   }
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
@@ -208,8 +210,8 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const check: QuickCheck = { at, info, volume, covers: Math.min(most - entries.count, inDay), opens };
   const { clicked_price: clicked, worst_price: worst, by_risk: byRisk } = order;
   const atMarket = type === "market" && { entry, clicked, worst, byRisk };
-  const { expires_in_minutes: removedAfter, bracket, unread } = order;
-  const ofUnread = unread && { unread, costly: { why: costly, by: [order.price, order.sl, order.rule] } };
+  const { expires_in_minutes: removedAfter, bracket, unread, wrong_at: wrongAt } = order;
+  const ofUnread = unread && { unread, wrongAt, costly: { why: costly, by: [order.price, order.sl, order.rule] } };
   const { earlier, closed } = unsure ?? {};
   const against = ofGrid || bracket ? [] : openAgainst(side, holdings);
   const beside = { earlier, closed, against, ...(isRead && { reopened: closedBefore.map(({ ticket }) => ticket) }) };

@@ -54,6 +54,8 @@ export interface Prepared<F extends Figures = Figures> {
   bracket?: string;
   /** For a new order that nobody reads of before it is sent: the lots that enter with it, at the same stop. */
   unread?: number;
+  /** And without a stop: where its idea is over. */
+  wrongAt?: number;
   /** And what surely costs its owner. */
   costly?: Costly;
   /** The minutes after which the broker removes the order, counted from now. */

@@ -68,7 +68,8 @@ export const watch = {
   "hari ini {n}": "{n} today",
   "lot tetap {lot}": "fixed lot {lot}",
   "risiko {p}% ekuitas per entry": "risk {p}% of equity per entry",
-  "tanpa batas harian": "no daily limit",
+  "tanpa batas entry sehari": "no limit on entries a day",
+  "tanpa batas peluang sehari": "no limit on findings a day",
   "{n} order dari aturan lama masih di broker dan bisa terisi. Batalkan di kartunya, di Peluang, bila tidak lagi Anda inginkan.":
     "{n} order{+s} from the old rule can still fill at the broker. Cancel on the card, under Opportunities, what you no longer want.",
   "{n} order Tim dari aturan lama masih bisa terisi. Batalkan di Tim bila tidak lagi Anda inginkan.":
@@ -330,6 +331,8 @@ export const watch = {
     "Orders are sent without a stop loss and take profit; the loss is unlimited until you close them. Only with a fixed lot, and the AI does not look after the positions.",
   "Pastikan batas risiko per order di Pengaturan > Order dan risiko kosong; bila diisi, order tanpa SL ditolak.":
     "Make sure that the risk limit per order in Settings > Orders and risk is empty; if it is set, orders without an SL are refused.",
+  "Batas rugi harian, kalau diisi, tidak menahan rugi entry tanpa SL: satu entry saja bisa melewatinya.":
+    "A daily loss limit, if set, doesn't hold back the loss of an entry without an SL: a single one can go beyond it.",
 
   // Watch editor: checks on saving
   "Batas entry sehari diisi angka, atau dikosongkan untuk tanpa batas.":

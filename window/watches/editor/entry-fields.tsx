@@ -111,7 +111,8 @@ export function Switches({ form, change, usual, onExits }: SwitchesProps) {
         <p className="watch-warning">
           {t(
             "Pastikan batas risiko per order di Pengaturan > Order dan risiko kosong; bila diisi, order tanpa SL ditolak.",
-          )}
+          )}{" "}
+          {t("Batas rugi harian, kalau diisi, tidak menahan rugi entry tanpa SL: satu entry saja bisa melewatinya.")}
         </p>
       )}
       {sends && !form.manualExits && (
