@@ -96,10 +96,10 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
   const isChanged = JSON.stringify(form) !== JSON.stringify(saved);
   const isLeft = useLeft(typed, isChanged);
   const { limitsSaved } = useSettings();
-  const dayLossNote = useDayLossNote();
   const ownMoney = useOwnMoney();
   const old = useOldLimits();
   const { accounts, active } = useApp();
+  const dayLossNote = useDayLossNote(accounts.length > 1);
   const [outcome, setOutcome] = useState<{ error?: string; own?: OwnKept; elsewhere?: string }>();
   /** The limits that wait for their user's yes, since they loosen other accounts as well, or were typed earlier. */
   const [asked, setAsked] = useState<{ wanted: RiskLimits; loosened: Loosened[]; isLeft: boolean; from: Element[] }>();

@@ -471,6 +471,9 @@ export const screensFrame = {
   "Batas ini menolak order baru, tetapi tidak menutup posisi yang sudah terbuka: ruginya bisa melewati batas.":
     "This limit refuses new orders but doesn't close open positions: their loss can go beyond it.",
   "Hari baru mulai tengah malam menurut jam broker.": "A new day begins at midnight on the broker's clock.",
+  "Hari baru tiap akun mulai tengah malam menurut jam brokernya sendiri.":
+    "Each account's new day begins at midnight on its own broker's clock.",
+  "Di akun aktif itu pukul {time} WIB.": "On the active account that is {time} WIB.",
   "Hari baru mulai pukul {time} WIB, tengah malam menurut jam broker.":
     "A new day begins at {time} WIB, midnight on the broker's clock.",
   "Berlaku seketika. AI yang sedang berjalan di Terminal perlu dimulai ulang supaya membaca petunjuk barunya.":
