@@ -105,6 +105,7 @@ export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): v
         value={schedule}
         team={isTeam}
         ran={runs}
+        account={task.account}
         onChange={(changed, fields) => change(changedPart(changed, fields))}
       />
       {mode && !wantsNoOrder(team?.request ?? "") && (

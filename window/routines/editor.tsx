@@ -176,6 +176,7 @@ export function RoutineEditor({ initial, recorded, onClose }: Edited & { onClose
         <SchedulePicker
           value={form.schedule}
           ran={initial?.schedule?.runs}
+          account={initial?.schedule?.account}
           onChange={(schedule) => change({ schedule })}
         />
       )}

@@ -143,12 +143,14 @@ interface SchedulePickerProps {
   team?: boolean;
   /** How often it has run already: that counts towards its end. */
   ran?: number;
+  /** Whose broker's candles it follows; without it the active account's. */
+  account?: string | null;
 }
 
 /** Edits when something runs, and says at once what that means. Its host checks and sends. */
-export function SchedulePicker({ value, onChange, team = false, ran = 0 }: SchedulePickerProps) {
+export function SchedulePicker({ value, onChange, team = false, ran = 0, account }: SchedulePickerProps) {
   const part: PartProps = { value, change: (fields) => onChange({ ...value, ...fields }, fields) };
-  const offset = useServerOffset(value.kind === "candle");
+  const offset = useServerOffset(value.kind === "candle", account ?? undefined);
   const Fields = FIELDS[value.kind];
   return (
     <div className="schedule-picker">
