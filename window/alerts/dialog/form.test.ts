@@ -149,6 +149,9 @@ test("the expert gets a copy of a plain level only, and its refusal leaves the a
   expect(eaCopyOf(above, own, 2010)).toBeUndefined();
   const forTeam = { ...above, notify: { ...form.notify, team: "Look" } };
   expect(eaCopyOf(forTeam, own, 2010)).toMatchObject({ kind: undefined });
+  // Ticked while MT5 was there: it gets the copy once it is back.
+  expect(eaCopyOf({ ...form, eaCopy: true }, own, undefined)).toMatchObject({ kind: undefined, value: 2000 });
+  expect(eaCopyOf(form, own, undefined)).toBeUndefined();
   expect(eaCopyOf({ ...form, trigger: "every" }, gold, 2010)).toBeUndefined();
   expect(eaCopyOf({ ...form, main: { ...form.main, line: 7 } }, gold, 2010)).toBeUndefined();
 

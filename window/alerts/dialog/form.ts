@@ -84,10 +84,16 @@ export function eaCanKeep(form: AlertForm, choices: AlertChoices, bid: number | 
   return level !== undefined && (bid === undefined || copyKind(form.main.op, level, bid) !== undefined);
 }
 
-/** The copy that can be set with a new alert. It has no kind while the price must come back first. */
+/** The copy that can be set with a new alert. It has no kind while the price must come back first, or MT5 is away. */
 export function eaCopyOf(form: AlertForm, choices: AlertChoices, bid: number | undefined) {
   const value = eaLevelOf(form, choices);
-  if (choices.edit || bid === undefined || value === undefined || value === bid) return;
+  if (choices.edit || value === undefined || value === bid) return;
+  if (bid === undefined) {
+    // What was ticked while MT5 was there is wanted all the same.
+    return form.eaCopy && choices.account !== undefined
+      ? { kind: undefined, value, symbol: choices.symbol }
+      : undefined;
+  }
   const kind = copyKind(form.main.op, value, bid);
   // What holds already fires at once, and needs no copy, unless it has to wait for the team's sake.
   const waits = isHappening(form.main.op) || form.notify.team !== undefined;
@@ -221,10 +227,11 @@ export async function submitAlertDialog(
   const { symbol, kind, value } = copy;
   if (!kind) {
     if (account !== undefined) awaitCopy(alert.id, { account, symbol });
-    return {
-      ok: true,
-      text: `${saved} ${t("Di EA MetaTrader baru dipasang setelah harga kembali melewati levelnya.")}`,
-    };
+    const waits =
+      circumstances.bid === undefined
+        ? copyLagsText(alert.id)
+        : t("Di EA MetaTrader baru dipasang setelah harga kembali melewati levelnya.");
+    return { ok: true, text: joined(" ", saved, waits) };
   }
   const level = { kind, value };
   const set =
