@@ -12,6 +12,7 @@ import { leftClickProblems, lotProblems, spreadProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { addWarnings, noteConfirmed } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
+import { givenUp } from "./halt.ts";
 import { leftAlone, manageablePositions, OTHERS } from "./ownership.ts";
 import { openRequest, prepareOpen } from "./previews/new-order.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
@@ -211,6 +212,9 @@ async function closeAndEnd(guard: TradeGuard, onlyProfit: boolean): Promise<Clos
       throw guard.refusal({ action: "close_many" }, undefined, [because("declined_ask_first", { symbols })]);
     }
   }
+  // Nor does it end for an AI that was stopped meanwhile.
+  const gone = givenUp();
+  if (gone) throw guard.refusal({ action: "close_many" }, undefined, [gone]);
   const ended = onlyProfit ? [] : endAllSending(guard, theCall().by);
   const answer = await closeOpen(guard, onlyProfit);
   const why = await endLate(guard, ended, answer.known);
