@@ -54,7 +54,9 @@ export function setFirstRule(guard: TradeGuard, ticket: number, rule: AutoRule):
     guard.audit.hasRemovedRule(guard.opts.accountKey ?? "", ticket)
       ? because("changed_since", { what: "automatic stop", now: 0 })
       : undefined;
-  return going({ takenOver }, async () => guard.confirm((await guard.previewAuto(ticket, rule, {})).confirm_token));
+  return going({ takenOver, signal: undefined }, async () =>
+    guard.confirm((await guard.previewAuto(ticket, rule, {})).confirm_token),
+  );
 }
 
 /** Where the rule wants the position's stop at this price, if that is nearer to the price than `sl` (0: none). */

@@ -16,7 +16,7 @@ import { answerLost } from "./fate.ts";
 import { addWarnings } from "./filled.ts";
 import { followLost } from "./found-again.ts";
 import type { TradeGuard } from "./guard.ts";
-import { haltReasons } from "./halt.ts";
+import { givenUp, haltReasons } from "./halt.ts";
 import { recheckReopens } from "./just-closed.ts";
 import { noteOwnLevels } from "./left-to-user.ts";
 import { loosenedProblems } from "./loosened-stops.ts";
@@ -109,8 +109,8 @@ async function checkAndSend(
     if (opens && sleptSince()) refuseFor([because("computer_slept")]);
     // Whoever works by themselves may have prepared it a moment ago, for what they were asked in simulation.
     if (opens && theCall().begun.mode === "DRY_RUN" && guard.mode === "LIVE") refuseFor([because("simulation_ended")]);
-    // A client that gave up waiting asks again, and would have two orders.
-    if (opens && theCall().signal?.aborted) refuseFor([because("caller_gone")]);
+    const gone = givenUp(opens);
+    if (gone) refuseFor([gone]);
     const revoked = opens && theCall().revoked?.();
     if (revoked) refuseFor([revoked]);
     refuseFor(haltReasons(guard, preview));

@@ -1,6 +1,7 @@
 import { setImmediate } from "node:timers/promises";
 import { describe, expect, test } from "vitest";
 import { because, isFor, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { AiPause } from "../../shared/status.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
@@ -55,7 +56,7 @@ test("a preview sends nothing; its token sends the previewed request once", asyn
   expect(rows.map((row) => row.outcome)).toEqual(["previewed", "executed"]);
 });
 
-test("an order whose caller gave up waiting stays here; what has begun to leave goes as a whole", async () => {
+test("an order whose caller gave up waiting stays here; an entry that has begun to leave goes as a whole, a grid ends there", async () => {
   const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 5, volume: 0.1 } as const;
   const bracket = { ...buy, type: "market", sl: 1990, tps: [2010, 2020, 2030] } as const;
   /** How many orders leave when the caller gives up before that, or at the first one. */
@@ -78,8 +79,53 @@ test("an order whose caller gave up waiting stays here; what has begun to leave 
   for (const send of [...wholes, (guard: TradeGuard) => guard.quickOpen(buy)]) {
     expect(await sentBy(send, "before")).toBe(0);
   }
-  for (const send of wholes) expect(await sentBy(send, "meanwhile")).toBe(3);
+  expect(await Promise.all(wholes.map((send) => sentBy(send, "meanwhile")))).toEqual([3, 1]);
 });
+
+test("what an AI was stopped at amid its checks stays here: orders, closes and changes; what has left gets its rules", async () => {
+  const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 5, volume: 0.1 } as const;
+  const asAi = <T>(work: () => T, signal?: AbortSignal) => begin(callerNamed("mcp"), work, { signal });
+  const asked: ((guard: TradeGuard, ticket: number) => Promise<{ confirm_token: string }>)[] = [
+    (guard) => guard.previewOpen(buy),
+    (guard) => guard.previewGrid(grid),
+    (guard, ticket) => guard.previewClose(ticket, 0.1),
+    (guard, ticket) => guard.previewModify(ticket, 0),
+    (guard) => guard.previewBulkAction({ action: "clear_sl" }),
+  ];
+  for (const preview of [...asked, undefined]) {
+    const { guard, paper } = paperGuard();
+    const { ticket } = paper.hold({ volume: 0.2, sl: 1990 });
+    const token = preview && (await asAi(() => preview(guard, ticket))).confirm_token;
+    const stop = new AbortController();
+    paper.onAsk = () => stop.abort();
+    const answer = asAi(() => (token ? guard.confirm(token) : guard.closeAll()), stop.signal);
+    // Of several changes, each step tells it.
+    expect(await answer.then(JSON.stringify, String)).toContain("before it had left");
+    expect(paper.sent).toEqual([]);
+  }
+
+  const { guard, paper } = paperGuard();
+  const stop = new AbortController();
+  paper.onAsk = (command) => void (command === "trade" && stop.abort());
+  await asAi(() => guard.bracket({ ...buy, type: "market", sl: 1990, tps: [2010, 2020], be_trigger: 5 }), stop.signal);
+  expect(paper.sent.map(({ action }) => action).sort()).toEqual(["auto", "auto", "open", "open"]);
+});
+
+test.each([1, 3])(
+  "a grid that its AI's user stops at its order %i of 3 tells what was left out, if anything",
+  async (last) => {
+    const told: Reason[] = [];
+    const { guard, paper } = paperGuard({}, { onTrouble: ({ why }) => void told.push(...why) });
+    const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 5, volume: 0.1 } as const;
+    const stop = new AbortController();
+    paper.onAsk = (command) => void (command === "trade" && paper.sent.length === last - 1 && stop.abort());
+    const send = async () => guard.confirm((await guard.previewGrid(grid)).confirm_token);
+    const { result } = await begin(callerNamed("mcp"), send, { signal: stop.signal });
+    expect([result.done, paper.sent.length]).toEqual([last, last]);
+    const unsent = [because("steps_failed", { failed: 2, total: 3 }), because("caller_gone")];
+    expect(told).toEqual(last === 3 ? [] : unsent);
+  },
+);
 
 test("who confirms an order again that was sent, or just is, is told to look before preparing another", async () => {
   const { guard, paper } = paperGuard();

@@ -38,7 +38,7 @@ async function changeRest(guard: TradeGuard, request: Levels, rest: PendingOrder
   };
   try {
     // Whoever asks whether the position is still theirs to change would find it changed.
-    await going({ takenOver: undefined }, change);
+    await going({ takenOver: undefined, signal: undefined }, change);
     return [because("order_rest_changed", { ticket, volume, symbol })];
   } catch (error) {
     const unchanged = because("order_rest_unchanged", { ticket, volume, symbol, why: reasonsOf(error) });

@@ -34,6 +34,15 @@ interface PartClose extends LostClose {
   isLost?: boolean;
 }
 
+/** A close of everything by an AI. */
+interface CloseOfAll {
+  at: number;
+  /** What was open then. */
+  open: readonly number[];
+  /** It is still being sent. */
+  isOut: boolean;
+}
+
 /** The positions that this program has just asked to close: a deal tells only that some expert has done it. */
 export class OwnCloses {
   readonly #asked = new Map<number, number>();
@@ -41,8 +50,8 @@ export class OwnCloses {
   readonly #lost = new Map<number, Omit<LostClose, "ticket">>();
   /** By their tokens, those that were sent. */
   readonly #parts = new Map<string, PartClose>();
-  /** By an AI (`lastingName`), what was open when it last closed everything and had no answer. */
-  readonly #all = new Map<string, { at: number; open: readonly number[] }>();
+  /** By an AI (`lastingName`), its last close of everything of which it has heard no end. */
+  readonly #all = new Map<string, CloseOfAll>();
 
   note({ token, request, held, by }: StoredPreview, now: number): void {
     for (const [ticket, at] of this.#asked) if (now - at > LATE_MS) this.#asked.delete(ticket);
@@ -60,20 +69,27 @@ export class OwnCloses {
     this.#lost.set(request.ticket, { volume: request.volume ?? held.volume, held: held.volume });
   }
 
-  /** This AI has closed all that was `open`, and doesn't know what became of that. */
-  missAll(ai: string, open: readonly number[], now: number): void {
-    this.#all.set(ai, { at: now, open });
+  /**
+   * This AI closes all that is `open`. It may give up on that, and ask again before it is through. Answers what to call then:
+   * whether it knows by the answer that all is closed, or doesn't know what became of it, or that nothing was sent.
+   */
+  beginAll(ai: string, open: readonly number[], now: number): (end: "heard" | "missed" | "unsent", at: number) => void {
+    const before = this.#all.get(ai);
+    const all: CloseOfAll = { at: now, open, isOut: true };
+    this.#all.set(ai, all);
+    return (end, at) => {
+      Object.assign(all, { at, isOut: false });
+      if (end === "heard") this.#all.delete(ai);
+      if (end !== "unsent" || this.#all.get(ai) !== all) return;
+      if (before) this.#all.set(ai, before);
+      else this.#all.delete(ai);
+    };
   }
 
-  /** It knows by an answer that all of it is closed. */
-  endAll(ai: string): void {
-    this.#all.delete(ai);
-  }
-
-  /** What was open when this AI last closed everything, if it has had no answer since. */
-  missedAll(ai: string, now: number): readonly number[] | undefined {
+  /** The last time that this AI has closed everything, if it has had no answer since. */
+  missedAll(ai: string, now: number): Readonly<CloseOfAll> | undefined {
     const all = this.#all.get(ai);
-    return all && now - all.at < RECENT_MS ? all.open : undefined;
+    return all && (all.isOut || now - all.at < RECENT_MS) ? all : undefined;
   }
 
   /** For a start: these answers were lost with the program, or before its end. */

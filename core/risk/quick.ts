@@ -1,6 +1,6 @@
 import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { fateOf } from "../../shared/result.ts";
+import { fateOf, type OrderFate } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { Position, Side, SymbolInfo } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
@@ -12,6 +12,7 @@ import { leftClickProblems, lotProblems, spreadProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { addWarnings, noteConfirmed } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
+import { givenUp } from "./halt.ts";
 import { leftAlone, manageablePositions, OTHERS } from "./ownership.ts";
 import { openRequest, prepareOpen } from "./previews/new-order.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
@@ -157,53 +158,58 @@ type CloseAllResult = (
 };
 
 /**
- * An AI that had no answer to its close of everything asks again once it sees a position. Where the first one did close all,
- * what others have opened since is refused once.
+ * An AI that had no answer to its close of everything asks again once it sees a position. Where the first one did close all, or
+ * is still about to, what others have opened since is refused once.
  */
 async function othersSince(guard: TradeGuard, ai: string, open: readonly Position[]): Promise<Reason[]> {
   const { audit, closes, opts, toldFirst } = guard;
-  const closed = closes.missedAll(ai, guard.now());
-  if (!closed) return [];
-  const left = await manageablePositions(guard, open);
-  if (left.some(({ ticket }) => closed.includes(ticket))) return [];
+  const first = closes.missedAll(ai, guard.now());
+  if (!first) return [];
+  const { open: closed, isOut } = first;
+  const all = await manageablePositions(guard, open);
+  const left = all.filter(({ ticket }) => !closed.includes(ticket));
+  if (!isOut && left.length < all.length) return [];
   const isOwn = ({ ticket }: Position) =>
     audit
       .askedByAi(opts.accountKey ?? "", [ticket])
       .some(({ source, client }) => lastingName(callerNamed(source, client)) === ai);
   const tickets = left.filter((position) => !isOwn(position)).map(({ ticket }) => ticket);
   const call = `close_all_now ${talkOf()}`;
-  if (tickets.length === 0 || toldFirst.knows(call, guard.now(), theCall().begun.told ?? 0, [], 0)) return [];
-  toldFirst.tell(call, guard.now(), []);
-  return [because("all_closed_before", { tickets })];
+  if (tickets.length === 0 || toldFirst.knows(call, guard.now(), theCall().begun.told ?? 0, tickets, 0)) return [];
+  toldFirst.tell(call, guard.now(), tickets);
+  return [because("all_closed_before", { tickets, ...(isOut && { is_out: true }) })];
 }
 
-/** Closes everything that may be managed, in one call. Of what is being sent in several steps, the rest stays unsent. */
-export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {
-  const { by } = theCall();
+/**
+ * For a call that closes everything. An AI may give up on it before it has the whole answer, and ask again: what others have
+ * opened since the first call isn't what was to be closed.
+ */
+export async function closingAll<Answer extends Pick<CloseAllResult, "executed"> & { fate?: OrderFate }>(
+  guard: TradeGuard,
+  close: () => Promise<Answer>,
+): Promise<Answer> {
+  const { by, signal } = theCall();
   const ai = lastingName(by);
   // A click in the window has the user's permission for itself.
-  if (!ai || (by.kind === "ai" && by.click)) return closeAndEnd(guard, onlyProfit);
+  if (!ai || (by.kind === "ai" && by.click)) return close();
   const open = await guard.broker.getPositions();
   const why = await othersSince(guard, ai, open);
   if (why.length > 0) throw guard.refusal({ action: "close_many" }, undefined, why);
-  const miss = () =>
-    guard.closes.missAll(
-      ai,
-      open.map(({ ticket }) => ticket),
-      guard.now(),
-    );
+  const tickets = open.map(({ ticket }) => ticket);
+  const ended = guard.closes.beginAll(ai, tickets, guard.now());
   try {
-    const answer = await closeAndEnd(guard, onlyProfit);
-    if (answer.executed && (answer.fate === "unknown" || theCall().signal?.aborted)) miss();
-    else guard.closes.endAll(ai);
+    const answer = await close();
+    const isMissed = answer.fate === "unknown" || signal?.aborted;
+    ended(!isMissed ? "heard" : answer.executed ? "missed" : "unsent", guard.now());
     return answer;
   } catch (error) {
-    if (fateOf(error) === "unknown") miss();
+    ended(fateOf(error) === "unknown" ? "missed" : "unsent", guard.now());
     throw error;
   }
 }
 
-async function closeAndEnd(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {
+/** Closes everything that may be managed, in one call. Of what is being sent in several steps, the rest stays unsent. */
+export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {
   if (byAi() && !onlyProfit) {
     const symbols = [...new Set((await guard.broker.getPositions()).map(({ symbol }) => symbol))];
     // What is being sent goes on if this is refused.
@@ -211,6 +217,9 @@ async function closeAndEnd(guard: TradeGuard, onlyProfit: boolean): Promise<Clos
       throw guard.refusal({ action: "close_many" }, undefined, [because("declined_ask_first", { symbols })]);
     }
   }
+  // Nor does it end for an AI that was stopped meanwhile.
+  const gone = givenUp();
+  if (gone) throw guard.refusal({ action: "close_many" }, undefined, [gone]);
   const ended = onlyProfit ? [] : endAllSending(guard, theCall().by);
   const answer = await closeOpen(guard, onlyProfit);
   const why = await endLate(guard, ended, answer.known);

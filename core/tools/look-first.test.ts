@@ -273,6 +273,30 @@ test("what others have opened since an AI closed everything without an answer is
   expect(await call("close_all_now")).toMatchObject({ executed: true, positions: 1 });
 });
 
+test.each([
+  ["is still being sent", false],
+  ["had no answer, but it did close everything", true],
+])("so it is where the AI has given up on its close, which %s", async (state, isThrough) => {
+  const { terminal, client } = await aiCore();
+  const open = () => terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, own: true });
+  open();
+  terminal.fault("trade", { delay: 600, times: 1, match: LOST.match });
+  const stop = new AbortController();
+  const left = terminal.next("trade");
+  const first = client({}, stop.signal)("close_all_now");
+  await left;
+  stop.abort();
+  if (isThrough) await first;
+  const { ticket } = open();
+  const again = () => client()("close_all_now");
+  await expect(again()).rejects.toThrow(`${state}, and others have opened #${ticket} since`);
+  await first;
+  expect([...terminal.account.positions.keys()]).toEqual([ticket]);
+  const newer = open().ticket;
+  await expect(again()).rejects.toThrow(`#${newer} since`);
+  expect(await again()).toMatchObject({ executed: true, positions: 2 });
+});
+
 test("its refusal says whether the client's user knows of the lost order", async () => {
   const { core, terminal, client } = await aiCore();
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };

@@ -166,9 +166,9 @@ export const CONFIRMING_REASONS = {
     en: "The computer slept after you asked for this, so it was not done. Ask again if you still want it.",
   }),
   caller_gone: wording({
-    ai: "whoever asked for this order gave up waiting before it had left, so it was not sent",
-    id: "Order tidak dikirim: yang memintanya sudah berhenti menunggu.",
-    en: "No order was sent: whoever asked for it had stopped waiting.",
+    ai: "whoever asked for this was stopped or gave up waiting before it had left, so it was not sent",
+    id: "Tidak dikirim: yang memintanya dihentikan atau berhenti menunggu.",
+    en: "Not sent: whoever asked for it was stopped or had stopped waiting.",
   }),
   click_too_old: wording({
     ai: "the order waited longer than within_seconds, or may have while the app stood still, so it was not sent",

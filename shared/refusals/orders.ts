@@ -537,13 +537,14 @@ export const ORDER_REASONS = {
     id: "Order #{ticket} sudah dipindah dari {before} ke {now} sejak preview dibuat. Tidak ada yang dikirim; batalkan lagi kalau tetap diinginkan.",
     en: "Order #{ticket} was moved from {before} to {now} since the preview was made. Nothing was sent; cancel it again if you still want that.",
   }),
-  all_closed_before: wording<{ tickets: readonly number[] }>({
-    ai: ({ tickets }) =>
-      `nothing was closed now: your earlier close_all_now had no answer, but it did close everything, and others have opened ${firstOf(tickets)} since. If the user wants these closed, too, make the same call again`,
-    id: ({ tickets }) =>
-      `Tidak ada yang ditutup sekarang: permintaan tutup semua sebelumnya, yang jawabannya hilang, ternyata berhasil. ${firstOf(tickets)} baru dibuka setelah itu.`,
-    en: ({ tickets }) =>
-      `Nothing was closed now: the earlier request to close everything, whose answer was lost, did go through. ${firstOf(tickets)} opened after that.`,
+  /** `is_out`: the earlier request has no answer yet. */
+  all_closed_before: wording<{ tickets: readonly number[]; is_out?: true }>({
+    ai: ({ tickets, is_out }) =>
+      `nothing was closed now: your earlier close_all_now ${is_out ? "is still being sent" : "had no answer, but it did close everything"}, and others have opened ${firstOf(tickets)} since. If the user wants these closed, too, make the same call again`,
+    id: ({ tickets, is_out }) =>
+      `Tidak ada yang ditutup sekarang: permintaan tutup semua sebelumnya${is_out ? " masih sedang dikirim" : ", yang jawabannya hilang, ternyata berhasil"}. ${firstOf(tickets)} baru dibuka setelah itu.`,
+    en: ({ tickets, is_out }) =>
+      `Nothing was closed now: the earlier request to close everything${is_out ? " is still being sent" : ", whose answer was lost, did go through"}. ${firstOf(tickets)} opened after that.`,
   }),
   /** `ai`: who has changed it, if that was an AI. */
   level_changed_by_others: wording<{ what: keyof typeof CHANGED; now: number; to: number; ai?: string }>({

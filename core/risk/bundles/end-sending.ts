@@ -2,7 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { because, reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { PendingOrder, Position } from "../../bridge/records.ts";
-import type { Caller } from "../../call/call.ts";
+import { type Caller, going } from "../../call/call.ts";
 import type { TradeGuard } from "../guard.ts";
 import { listedOf } from "../lost-orders.ts";
 import type { StoredPreview } from "../open-previews.ts";
@@ -209,7 +209,8 @@ export async function endLate(
   for (const ticket of comeOf(ended)) {
     try {
       const preview = cancels ? guard.previewCancel(ticket) : guard.previewClose(ticket, undefined, true);
-      await guard.confirm((await preview).confirm_token);
+      const { confirm_token } = await preview;
+      await going({ signal: undefined }, () => guard.confirm(confirm_token));
     } catch (error) {
       why.push(because(cancels ? "order_refused" : "close_refused", { ticket, why: reasonsOf(error) }));
     }

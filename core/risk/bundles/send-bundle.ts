@@ -15,7 +15,7 @@ import { jointFate } from "../fate.ts";
 import { addWarnings } from "../filled.ts";
 import { openedInGrid } from "../grid-rest.ts";
 import type { TradeGuard } from "../guard.ts";
-import { aiStopReason } from "../halt.ts";
+import { aiStopReason, givenUp } from "../halt.ts";
 import { recheckReopens } from "../just-closed.ts";
 import { loosenedProblems } from "../loosened-stops.ts";
 import { bareProblems } from "../missing-levels.ts";
@@ -24,7 +24,7 @@ import { assistantEntries, goneOrder } from "../ownership.ts";
 import { guardPersistence, LOST_MS } from "../persistence.ts";
 import { asksAgain, recheckAgainst, recheckAgreed, recheckClicked, recheckGain, recheckGrid } from "../recheck.ts";
 import { HangingError } from "../shown-done.ts";
-import { requestsOf, ticketsOf } from "../turns.ts";
+import { goesAtOnce, requestsOf, ticketsOf } from "../turns.ts";
 import { closedUnanswered } from "../unclosed.ts";
 import {
   type Bundle,
@@ -39,7 +39,7 @@ import {
 } from "./bundle.ts";
 import { Crowd } from "./crowd.ts";
 import { targetEarly } from "./early-target.ts";
-import { endSending, hasEnded } from "./end-sending.ts";
+import { endSending, hasEnded, holdBack } from "./end-sending.ts";
 import { setBasket } from "./final-target.ts";
 import { closeReached } from "./reached-grids.ts";
 import { answeredStep, asRest, goneStep, shortfall, toldOnce, undone } from "./step-outcome.ts";
@@ -90,17 +90,34 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle, clicked?:
   const row = bundleRow(bundle);
   if (isNoted && bundle.kind === "grid") announce(guard, { ...row, request: underWay(bundle) }, true);
   else if (isNoted) announce(guard, row, false);
-  // What has begun to leave goes as a whole, also when its caller gives up meanwhile, and however long it takes.
+  const { signal } = theCall();
+  const giveUp = () => endGivenUp(bundle);
+  signal?.addEventListener("abort", giveUp);
+  // What has begun to leave goes on under conditions that would have kept it here, and however long it takes.
   const sending = going({ signal: undefined, revoked: undefined }, () => sendSteps(guard, bundle));
   bundle.sending = sending;
   if (isNoted) leaving.add(sending);
-  const result = await sending.finally(() => leaving.delete(sending));
+  const result = await sending.finally(() => {
+    leaving.delete(sending);
+    signal?.removeEventListener("abort", giveUp);
+  });
+  const { steps = [], why = [] } = result.result;
+  // Its caller reads no answer. Of levels that were kept, that tells by itself why.
+  if (result.executed && steps.some((step) => isFor(step.why, "caller_gone"))) {
+    const gone = bundle.kind === "grid" ? [because("caller_gone")] : [];
+    guard.opts.onTrouble?.({ event: "warning", symbol: bundle.symbol, why: [...why, ...gone] });
+  }
   if (bundle.declined && isFor([bundle.declined], "grid_target_reached")) {
     const unread = (error: unknown) => [because("grid_may_go_on"), ...reasonsOf(error)];
     addWarnings(result.result, await closeReached(guard).catch(unread));
   }
   if (isNoted) arrived(guard, bundle.token);
   return result;
+}
+
+/** Of a grid, or of changes that risk more, nothing more leaves. What closes or protects goes as a whole. */
+function endGivenUp(bundle: Bundle): void {
+  if (!bundle.declined && !goesAtOnce(bundle)) holdBack(bundle, because("caller_gone"));
 }
 
 export function underWay({ grid_id, legs, basket }: Bundle): GridUnderWay {
@@ -401,16 +418,13 @@ async function previewRest(
 }
 
 function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
-  const reason =
-    bundle.declined ??
-    aiStopReason(guard, bundle.kind === "grid") ??
-    (bundle.kind === "grid" && theCall().signal?.aborted ? because("caller_gone") : undefined) ??
-    guard.expired(bundle);
+  const reason = bundle.declined ?? aiStopReason(guard, bundle.kind === "grid") ?? guard.expired(bundle);
   if (reason) throw rejected(guard, bundle, [reason]);
 }
 
 function refuseRevoked(guard: TradeGuard, bundle: Bundle): void {
-  const revoked = bundle.kind === "grid" && theCall().revoked?.();
+  const isGrid = bundle.kind === "grid";
+  const revoked = givenUp(isGrid) ?? (isGrid && theCall().revoked?.());
   if (revoked) throw rejected(guard, bundle, [revoked]);
 }
 

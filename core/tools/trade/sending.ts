@@ -2,6 +2,7 @@ import { z } from "zod";
 import { because } from "../../../shared/refusals/refusals.ts";
 import { byAi, going, theCall } from "../../call/call.ts";
 import { addWarnings, heldAgainst, marginLeft, noteFilled } from "../../risk/filled.ts";
+import { closingAll } from "../../risk/quick.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -114,10 +115,13 @@ export const sendingTools = [
     unasked: "auto-orders",
     input: { only_profit: z.boolean().optional().describe("Close only those that are in profit") },
     async run({ only_profit }, rt) {
-      const { known, ...answer } = await rt.account().guard.closeAll(only_profit);
-      const opened_since = await openedSince(rt, known);
-      const still_waiting = await stillWaiting(rt);
-      return { ...answer, ...(opened_since && { opened_since }), ...(still_waiting && { still_waiting }) };
+      const { guard } = rt.account();
+      return closingAll(guard, async () => {
+        const { known, ...answer } = await guard.closeAll(only_profit);
+        const opened_since = await openedSince(rt, known);
+        const still_waiting = await stillWaiting(rt);
+        return { ...answer, ...(opened_since && { opened_since }), ...(still_waiting && { still_waiting }) };
+      });
     },
   }),
 ];
