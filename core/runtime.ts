@@ -116,6 +116,8 @@ export interface RuntimeHooks {
   askedOver: (request: ToolRequest) => void;
   /** Whether an AI in the terminal may still be at work on what this scheduled task gave it. */
   worksOnTask: (task: number) => boolean;
+  /** That AI is to trade nothing more for it. `asks`: its user is asked whether it goes on, and until they answer it waits. */
+  stopTask: (task: number, asks: boolean) => void;
   /** Without the next two there is no window, and the tools that need one say so. */
   app?: (request: AppRequest) => Promise<unknown>;
   appAlerts?: (request: AlertRequest) => Promise<unknown>;

@@ -117,6 +117,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, Pace> {
     notDone: shell.ai.notDone,
     askedOver: shell.ai.askedOver,
     worksOnTask: shell.ai.worksOnTask,
+    stopTask: shell.ai.stopTask,
     ...teamHooks(shell),
     ...watchHooks(shell),
   };
@@ -167,7 +168,7 @@ async function startMcpHost(shell: Program): Promise<McpHost> {
     onPreview: (offer) => offers.show(offer),
     terminalSends: () => terminalSends(shell),
     terminalAsks: ai.terminalAsks,
-    terminalTask: ai.scheduledAccount,
+    terminalTasks: ai.scheduledTasks,
     onTerminalCall: ai.terminalCalls,
     onBegun: ai.begun,
     onNote(source, note, session) {

@@ -30,9 +30,10 @@ let notes: unknown[];
 beforeEach(() => {
   userData = freshFolder();
   notes = [];
-  const terminalTask = (session: number) => ({ key: `Demo:${session}`, isSure: true });
+  const at = (session: number) => ({ id: 1, account: `Demo:${session}`, isSure: true });
+  const terminalTasks = { at, stopped: () => undefined, answered: async () => {}, told: () => {} };
   const onNote = (_: string, ...note: unknown[]) => void notes.push(note);
-  host = new McpHost({ userData, registerTools, terminalTask, onNote, log: () => {} });
+  host = new McpHost({ userData, registerTools, terminalTasks, onNote, log: () => {} });
 });
 afterEach(() => host.stop());
 afterEach(() => void vi.unstubAllEnvs());
@@ -40,7 +41,7 @@ afterEach(() => void vi.unstubAllEnvs());
 function registerTools(server: ToolRegistry): void {
   server.registerTool("who", { inputSchema: {} }, () => {
     const task = theCall().thread?.task?.();
-    return { content: [{ type: "text", text: `${sourceOf()}${task ? ` for ${task.key}` : ""}` }] };
+    return { content: [{ type: "text", text: `${sourceOf()}${task ? ` for ${task.account}` : ""}` }] };
   });
 }
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { runAutomations } from "../core/automation/runner.ts";
-import { begin, type TaskAccount, type Thread } from "../core/call/call.ts";
+import { begin, type TaskAtWork, type Thread } from "../core/call/call.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import { TerminalAsks } from "../main/ai/terminal-asks.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
@@ -306,12 +306,12 @@ test("what its user asks an AI in the terminal begins on the account that was ac
   expect(await first("close_all_now")).toMatchObject({ account: DEMO });
 
   // What it was asked for during a scheduled task comes after that.
-  let task: TaskAccount | undefined = { key: DEMO, isSure: true };
+  let task: TaskAtWork | undefined = { id: 7, account: DEMO, isSure: true };
   const atTask = ai(3, () => task);
   askOn(REAL, 3);
   core.rt.setActive(DEMO);
   expect(await atTask("close_all_now")).toMatchObject({ account: DEMO });
-  for (task of [{ key: DEMO, isSure: false }, undefined]) {
+  for (task of [{ id: 7, account: DEMO, isSure: false }, undefined]) {
     await expect(atTask("close_all_now")).rejects.toThrow(refusal);
   }
 
@@ -323,7 +323,7 @@ test("what its user asks an AI in the terminal begins on the account that was ac
 });
 
 test("at work for a scheduled task a client names its account while another one is active, also to read", async () => {
-  let task: TaskAccount | undefined = { key: DEMO, isSure: true };
+  let task: TaskAtWork | undefined = { id: 7, account: DEMO, isSure: true };
   const call = client({ task: () => task });
   expect(await call("get_positions")).toMatchObject({ account: DEMO });
   core.rt.setActive(REAL);
@@ -332,10 +332,30 @@ test("at work for a scheduled task a client names its account while another one 
   }
   expect(await call("get_positions", { account: "Practice" })).toMatchObject({ account: DEMO });
   // Its user has typed since: this may be for the task, or for them.
-  task = { key: DEMO, isSure: false };
+  task = { id: 7, account: DEMO, isSure: false };
   await expect(call("close_all_now")).rejects.toThrow("when in doubt, ask the user");
   task = undefined;
   expect(await call("get_positions")).toMatchObject({ account: REAL });
+});
+
+test("for a task that its user has stopped a client reads on, but trades nothing and leaves nothing to others", async () => {
+  let stopped: number | undefined;
+  const call = client({ stoppedTask: () => stopped });
+  const { confirm_token } = await call("preview_order", { symbol: "XAUUSD", side: "BUY", volume: 0.01 });
+  stopped = 7;
+  const later = { prompt: "close everything", in_minutes: 5 };
+  for (const [tool, input] of [
+    ["close_all_now", {}],
+    ["preview_order", { symbol: "XAUUSD", side: "BUY", volume: 0.01 }],
+    ["confirm_trade", { confirm_token }],
+    ["schedule_task", later],
+  ] as const) {
+    await expect(call(tool, input)).rejects.toThrow("the user has stopped scheduled task 7");
+  }
+  expect(await call("get_positions")).toMatchObject({ account: DEMO });
+  expect(sent()).toEqual([0, 0]);
+  stopped = undefined;
+  expect(await call("schedule_task", later)).toMatchObject({ account: DEMO });
 });
 
 test("what the window would do for an account that it doesn't show is refused before anything is done", async () => {
@@ -464,7 +484,7 @@ test("while no account is active, the emergency stop holds, and what waits on al
     [{}],
     [{}, "all"],
     [{}, "Gone:3"],
-    [{ task: () => ({ key: REAL, isSure: true }) }],
+    [{ task: () => ({ id: 7, account: REAL, isSure: true }) }],
   ] as const) {
     const ai = client(thread, "careful");
     expect(await ai("pause_trading", { account })).toMatchObject({ paused: true });

@@ -910,6 +910,33 @@ describe("tasks", () => {
     await again();
   });
 
+  test("that are cancelled or paused end the trades of the AI at work for them, also where it was their only run", async () => {
+    const { automations, hooks } = core.rt;
+    vi.spyOn(hooks, "worksOnTask").mockReturnValue(true);
+    const stop = vi.spyOn(hooks, "stopTask");
+    const task = { prompt, repeat: "once", runs: 1 } as const;
+    const begun = (status: string) => {
+      const { id } = automations.add("task", null, task, "mcp", Date.now());
+      automations.patch(id, { status });
+      return id;
+    };
+    for (const status of ["pending", "done"]) {
+      const [cancelled, paused] = [begun(status), begun(status)];
+      const goes_on = (id: number) => ({ goes_on: { tasks: [id] } });
+      expect(await core.call("cancel_automation", { id: cancelled })).toMatchObject(goes_on(cancelled));
+      expect(await core.call("update_task", { id: paused, paused: true })).toMatchObject(goes_on(paused));
+      expect([cancelled, paused].map((id) => automations.get(id)?.status)).toEqual(["cancelled", "paused"]);
+      expect(stop.mock.calls.splice(0)).toEqual([cancelled, paused].map((id) => [id, true]));
+    }
+    // Nobody is asked about what another AI cancels, and the one at work may have been told to end its own task.
+    const [others, own] = [begun("pending"), begun("pending")];
+    const thread: Thread = { task: () => ({ id: own, isSure: true }) };
+    for (const id of [others, own]) {
+      await begin(callerNamed("terminal"), () => core.call("cancel_automation", { id }), { thread });
+    }
+    expect(stop.mock.calls).toEqual([[others, false]]);
+  });
+
   test("are listed for as long as they wait, however many have ended since", async () => {
     const { id } = await core.call("schedule_task", { prompt, at_wib: "08:30", repeat: "daily" });
     const { automations } = core.rt;

@@ -236,8 +236,14 @@ test("who cancels a routine's schedule hears that an AI is still at work on what
   expect(await run()).toMatchObject({ completed: true });
   const handed = tasks()[0].id;
   vi.spyOn(core.rt.hooks, "worksOnTask").mockImplementation((task) => task === handed);
+  const stop = vi.spyOn(core.rt.hooks, "stopTask");
   const { goes_on } = await core.call("cancel_automation", { id: schedule.task });
-  expect(goes_on.note).toContain("may still be at work");
+  expect(goes_on).toMatchObject({ tasks: [handed], note: expect.stringContaining("may still be at work") });
+  await core.call("delete_routine", { name: "morning" });
+  expect(stop.mock.calls).toEqual([
+    [handed, true],
+    [handed, false],
+  ]);
 });
 
 test("a prompt that still waits for an AI follows its routine: corrected, cancelled or deleted with it", async () => {

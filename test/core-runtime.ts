@@ -56,6 +56,7 @@ const NO_PROGRAM: RuntimeHooks = {
   notDone: nothing,
   askedOver: nothing,
   worksOnTask: () => false,
+  stopTask: () => {},
   onEaAlerts: nothing,
   onDrawingsChanged: nothing,
   onWatchlistsChanged: nothing,

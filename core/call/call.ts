@@ -73,9 +73,10 @@ export interface Unheard {
   isFirst?: boolean;
 }
 
-/** The account of a scheduled task. */
-export interface TaskAccount {
-  readonly key: string;
+/** The scheduled task that a client works for. */
+export interface TaskAtWork {
+  readonly id: number;
+  readonly account?: string;
   /** False where the client may already work for what its user has asked since. */
   readonly isSure: boolean;
 }
@@ -119,8 +120,10 @@ export interface Thread {
   unheard?: Map<string, Unheard>;
   /** The accounts on which its user has asked it for something in the terminal since this was called last. */
   readonly askedOn?: () => readonly string[];
-  /** The account of the scheduled task that the client works for now. */
-  readonly task?: () => TaskAccount | undefined;
+  /** The scheduled task that the client works for now. */
+  readonly task?: () => TaskAtWork | undefined;
+  /** The one that it may still work for, though its user has stopped that. */
+  readonly stoppedTask?: () => number | undefined;
 }
 
 /**

@@ -73,6 +73,8 @@ export function may(call: Doer, act: Act, rules: Rules): Verdict {
   // The pause also holds what was arranged beforehand, as nobody looks when it goes out. A user's press is never held.
   if (act.do === "trade" && rules.pause && (arranged || isAi(by))) return because("ai_paused", rules.pause);
   if (by.kind === "owner") return "yes";
+  const stopped = (call.press?.thread ?? call.thread)?.stoppedTask?.();
+  if (stopped !== undefined && mayTrade(act)) return because("task_stopped", { number: stopped });
   const alone = usersAlone(call, act, rules);
   if (alone) return alone;
   switch (by.kind) {
@@ -86,6 +88,10 @@ export function may(call: Doer, act: Act, rules: Rules): Verdict {
       return because("unknown_caller");
   }
 }
+
+/** Whether it sends or prepares an order, a close or a change, or leaves to others what may end in one. */
+const mayTrade = (act: Act): boolean =>
+  act.do === "trade" || (act.do === "call a tool" && (act.tool.does === "sends" || act.leaves !== undefined));
 
 /** What is the user's own decision, and nobody else's. */
 function usersAlone(call: Doer, act: Act, rules: Rules): Reason | undefined {

@@ -118,12 +118,12 @@ function whyUnsure(thread: Thread, active: TradingAccount, rt: Runtime): Reason 
   const { book, chosen } = rt;
   const now = book.nameOf(active.key);
   const task = thread.task?.();
-  if (task && task.key !== active.key) {
-    const meant = book.nameOf(task.key);
+  if (task?.account && task.account !== active.key) {
+    const meant = book.nameOf(task.account);
     if (task.isSure) throw refuse("task_account", { task: meant, active: now });
     return because("account_changed", { before: [meant], now });
   }
-  if (task?.isSure) return undefined;
+  if (task?.account && task.isSure) return undefined;
   if (rt.active === active.key && chosen !== active.key) return because("account_not_chosen", { active: now });
   if (rt.active === undefined && book.get(active.key)) return because("account_none_chosen", { meant: now });
   if (rt.allShown) return because("account_all_shown", { last: now });

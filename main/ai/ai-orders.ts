@@ -98,6 +98,7 @@ function running({ automations, team, hooks }: Runtime, { source, client }: Ai, 
   const tasks = automations
     .list("task")
     .filter((row) => row.created_by === source && row.client === client && isLater(row))
-    .filter(({ id }) => hooks.worksOnTask(id));
+    // The AI of a cancelled one trades nothing more for it.
+    .filter(({ id, status }) => status !== "cancelled" && hooks.worksOnTask(id));
   return cases.length + tasks.length;
 }

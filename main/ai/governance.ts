@@ -1,12 +1,13 @@
 import { maySendUnheard } from "../../core/automation/ea-told.ts";
 import type { AutomationOf } from "../../core/automation/records.ts";
-import { sourceOf, type TaskAccount, type Thread } from "../../core/call/call.ts";
+import { sourceOf, type Thread } from "../../core/call/call.ts";
 import type { RuntimeHooks } from "../../core/runtime.ts";
 import { noteBeginning } from "../../core/tools/account-aware.ts";
 import { noteBegun } from "../../core/tools/agent/started.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import { uiSourceOf } from "../../shared/settings.ts";
 import type { Note } from "../../shim/endpoint.ts";
+import type { TerminalTasks } from "../mcp/client-session.ts";
 import { paced } from "../paced.ts";
 import { printPage } from "../page/print.ts";
 import { pinBeforeAi } from "../pin/before-ai.ts";
@@ -41,12 +42,16 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools" 
   scheduled: (task: AutomationOf<"task">, session: number) => void;
   /** Whether an AI in the terminal may still be at work for this scheduled task. */
   worksOnTask: (task: number) => boolean;
+  /** See the same hook of the runtime. */
+  stopTask: (task: number, asks: boolean) => void;
+  /** Whether the AI of these stopped tasks goes on all the same, as their user answers. Tells whether it had given up by then. */
+  answerStop: (tasks: readonly number[], goesOn: boolean) => boolean;
   /** How a scheduled task's work stands in this session of the terminal; `hasAi`: an AI program still runs there. */
   taskWork: (task: number, session: number, hasAi: boolean) => ReturnType<ScheduledWork["stateIn"]>;
   /** The AI in this session of the terminal calls a tool. NaN: one that may run in any of them. */
   terminalCalls: (session: number) => void;
-  /** The account of the scheduled task that the AI in this session of the terminal works for now. */
-  scheduledAccount: (session: number) => TaskAccount | undefined;
+  /** The scheduled tasks that AIs work for, by the sessions of the terminal. */
+  scheduledTasks: TerminalTasks;
   /** The user types in this session of the terminal, or closes it. */
   typed: (session: number) => void;
   /** The user asks for something in this session of the terminal. */
@@ -156,13 +161,21 @@ export function governAi(shell: Shell): AiGovernance {
       show();
     },
     worksOnTask: (task) => scheduledWork.isFor(task, now()),
+    stopTask: (task, asks) => scheduledWork.stop(task, asks, now()),
+    answerStop: (tasks, goesOn) => tasks.map((task) => scheduledWork.answer(task, goesOn)).includes(true),
     taskWork: (task, session, hasAi) => scheduledWork.stateIn(task, session, hasAi, now()),
     terminalCalls(session) {
       for (const task of scheduledWork.calls(session, now())) noteBegun(runtime()!, task);
     },
-    scheduledAccount: (session) => scheduledWork.account(session, now()),
+    scheduledTasks: {
+      at: (session) => scheduledWork.at(session, now()),
+      stopped: (session) => scheduledWork.stopped(session, now()),
+      answered: (session) => scheduledWork.answered(session),
+      told: (session) => scheduledWork.told(session),
+    },
     typed: (session) => scheduledWork.typed(session),
     asked(session) {
+      scheduledWork.asked(session);
       const rt = runtime();
       if (rt) terminalAsks.note(session, rt);
     },

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { Note } from "../../shim/endpoint.ts";
 import { ScheduledWork } from "./scheduled-work.ts";
 
@@ -15,7 +15,7 @@ test.each<[string, Note[], number, boolean]>([
   const work = new ScheduledWork();
   work.begin(7, "Demo:1", 2, 0);
   for (const note of notes) work.noted(note, 2, MINUTE / 2);
-  expect(work.account(2, minutes * MINUTE)?.key).toBe(works ? "Demo:1" : undefined);
+  expect(work.at(2, minutes * MINUTE)?.account).toBe(works ? "Demo:1" : undefined);
   expect([7, 8].map((task) => work.isFor(task, minutes * MINUTE))).toEqual([works, false]);
 });
 
@@ -24,13 +24,13 @@ test("an AI that its user talks with in another tab works for no task, and ends 
   work.begin(7, "Demo:1", 2, 0);
   work.begin(8, "Demo:3", 3, 0);
   for (const note of ["prompt", "stop"] as const) work.noted(note, 1, MINUTE);
-  const accounts = [1, 2, 3, Number.NaN].map((session) => work.account(session, 2 * MINUTE)?.key);
+  const accounts = [1, 2, 3, Number.NaN].map((session) => work.at(session, 2 * MINUTE)?.account);
   expect(accounts).toEqual([undefined, "Demo:1", "Demo:3", "Demo:3"]);
 });
 
 test("whether an AI goes on with its task is unsure once its user has typed, unless it tells of its turns", () => {
   const work = new ScheduledWork();
-  const isSure = () => work.account(2, MINUTE)?.isSure;
+  const isSure = () => work.at(2, MINUTE)?.isSure;
   work.begin(7, "Demo:1", 2, 0);
   expect(isSure()).toBe(true);
   work.typed(2);
@@ -52,4 +52,45 @@ test.each<[string, Note[], boolean, boolean, "cut" | "over"]>([
   if (typed) work.typed(2);
   for (const note of notes) work.noted(note, 2, 1);
   expect(work.stateIn(7, 2, false, MINUTE)).toBe(state);
+});
+
+test.each<[string, number, boolean, ((work: ScheduledWork) => unknown)[]]>([
+  ["as its AI may still come to its trades", 30, true, []],
+  ["also once its user has typed to an AI that hasn't read of that", 1, true, [(work) => work.asked(2)]],
+  ["until they ask one that has for something else", 1, false, [(work) => work.told(2), (work) => work.asked(2)]],
+  [
+    "until the AI tells that it has ended its turn",
+    1,
+    false,
+    [(work) => work.noted("prompt", 2, 1), (work) => work.noted("stop", 2, 1)],
+  ],
+  ["until its user lets it go on", 1, false, [(work) => work.answer(7, true)]],
+  ["unless they do so", 1, true, [(work) => work.answer(7, false)]],
+  ["until the next task begins there", 1, false, [(work) => work.begin(8, "Demo:1", 2, 1)]],
+])("a task that its user has stopped stays so %s", (_, minutes, isStopped, then) => {
+  const work = new ScheduledWork();
+  work.begin(7, "Demo:1", 2, 0);
+  work.begin(9, "Demo:1", 3, 0);
+  // An earlier run of the same task.
+  work.begin(7, "Demo:1", 4, -60 * MINUTE);
+  work.stop(7, true, 1);
+  for (const step of then) step(work);
+  const stopped = [2, 3, 4].map((session) => work.stopped(session, minutes * MINUTE));
+  expect(stopped).toEqual([isStopped ? 7 : undefined, undefined, undefined]);
+});
+
+test("what would trade for a stopped task waits for its user's answer, and they hear if that came too late", async () => {
+  const work = new ScheduledWork();
+  work.begin(7, "Demo:1", 2, 0);
+  work.stop(7, true, 1);
+  const heard = vi.fn();
+  const waiting = work.answered(2).then(heard);
+  await work.answered(3);
+  expect(heard).not.toHaveBeenCalled();
+  expect(work.answer(7, true)).toBe(false);
+  await waiting;
+  work.stop(7, false, 1);
+  await work.answered(2);
+  work.told(2);
+  expect(work.answer(7, true)).toBe(true);
 });

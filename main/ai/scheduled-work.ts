@@ -1,10 +1,12 @@
-import type { TaskAccount } from "../../core/call/call.ts";
+import type { TaskAtWork } from "../../core/call/call.ts";
 import type { Note } from "../../shim/endpoint.ts";
 
 /** How long an AI program that tells nothing of its turns is taken to work for a prompt. */
 const UNTOLD_MS = 10 * 60_000;
 /** The same for a program that tells of its turns: if it is ended within one, it can't tell that. */
 const LONGEST_MS = 2 * 60 * 60_000;
+/** So long an AI waits to hear whether its stopped task goes on. */
+const ANSWER_MS = 60_000;
 
 interface Work {
   task: number;
@@ -15,11 +17,23 @@ interface Work {
   typed?: boolean;
   /** The AI has called a tool for it. */
   called?: boolean;
+  stopped?: Stop;
+}
+
+/** Its user has cancelled or paused the task. */
+interface Stop {
+  /** Settled once they have said whether the AI goes on all the same, or were not asked. */
+  answered: Promise<void>;
+  settle: () => void;
+  /** The AI has read of it. */
+  told?: true;
+  /** Its user has asked for something there since. */
+  asked?: true;
 }
 
 /**
- * The accounts of the scheduled tasks that AIs in the terminal work for, by the terminal's sessions. An AI program that
- * doesn't pass its session's number on (NaN) may be the one that got the last task.
+ * The scheduled tasks that AIs in the terminal work for, by the terminal's sessions. An AI program that doesn't pass its
+ * session's number on (NaN) may be the one that got the last task.
  */
 export class ScheduledWork {
   readonly #works = new Map<number, Work>();
@@ -66,16 +80,71 @@ export class ScheduledWork {
     return !work.taken && work.called && work.typed ? "over" : "cut";
   }
 
-  account(session: number, now: number): TaskAccount | undefined {
+  at(session: number, now: number): TaskAtWork | undefined {
     const work = this.#of(session);
-    if (!work?.account || now >= work.until) return undefined;
+    if (!work || now >= work.until) return undefined;
     // Only an AI program that tells of its turns shows whether the task goes on.
-    return { key: work.account, isSure: work.taken || !work.typed };
+    return { id: work.task, account: work.account, isSure: work.taken || !work.typed };
+  }
+
+  /** Its user has cancelled or paused the task. `asks`: whether they are asked if its AI goes on all the same. */
+  stop(task: number, asks: boolean, now: number): void {
+    // The AI of an earlier run may work for its user by now.
+    for (const work of this.#for(task).filter(({ until }) => now < until)) {
+      let settle = () => {};
+      const answered = new Promise<void>((resolve) => {
+        settle = resolve;
+      });
+      work.stopped = { answered, settle };
+      if (asks) setTimeout(settle, ANSWER_MS).unref();
+      else settle();
+    }
+  }
+
+  /** Its user has answered that. Tells whether the AI had given up its trades by then. */
+  answer(task: number, goesOn: boolean): boolean {
+    const stops = this.#for(task).flatMap((work) => {
+      const { stopped } = work;
+      if (goesOn) work.stopped = undefined;
+      return stopped ?? [];
+    });
+    for (const { settle } of stops) settle();
+    return stops.some(({ told }) => told === true);
+  }
+
+  /** What would trade waits for that answer. */
+  async answered(session: number): Promise<void> {
+    await this.#of(session)?.stopped?.answered;
+  }
+
+  /** The AI has read that it trades no more for its task. */
+  told(session: number): void {
+    const stopped = this.#of(session)?.stopped;
+    if (stopped) stopped.told = true;
+  }
+
+  /** Its user asks for something there. An AI that hasn't read of the stop may come to the task's trades all the same. */
+  asked(session: number): void {
+    const stopped = this.#works.get(session)?.stopped;
+    if (stopped) stopped.asked = true;
+  }
+
+  /** The task that its user has stopped, as long as the AI may still work for it. */
+  stopped(session: number, now: number): number | undefined {
+    const work = this.#of(session);
+    if (!work?.stopped || (work.stopped.told && work.stopped.asked)) return undefined;
+    // An AI program that tells nothing of its turns may be at work for long.
+    const isOver = now >= work.until && (work.taken || !session);
+    return isOver ? undefined : work.task;
   }
 
   /** Whether an AI may still be at work for this task. */
   isFor(task: number, now: number): boolean {
     return [...this.#works.values()].some((work) => work.task === task && now < work.until);
+  }
+
+  #for(task: number): Work[] {
+    return [...this.#works.values()].filter((work) => work.task === task);
   }
 
   #of(session: number): Work | undefined {

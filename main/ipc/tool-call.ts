@@ -13,6 +13,7 @@ import { attempt, type Ipc } from "./ipc.ts";
 /** The AI that the bar is about whose button was pressed. */
 const whoseWork = z.object({ by: z.enum(UI_SOURCES).optional(), session: z.string().optional() });
 const settledWork = whoseWork.extend({ lapsed: z.boolean().optional() });
+const stoppedTasks = z.object({ tasks: z.array(z.int()), goes_on: z.boolean() });
 const whichAi = z.object({ who: z.string() });
 
 /** The window may call every tool, the sending ones too: its calls are the user's, unless an AI's click set them off. */
@@ -37,6 +38,10 @@ export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
       return attempt(() => by && ai.settle(keyOf(by, session), lapsed));
     }
     if (name === "ui:order") return attempt(async () => clickedOrder(await shell.service("runtime"), args, actor));
+    if (name === "ui:stopped-task") {
+      const { tasks, goes_on } = stoppedTasks.parse(args);
+      return attempt(() => ai.answerStop(tasks, goes_on));
+    }
     if (name === "ui:stop") return attempt(() => ai.stop(whichAi.parse(args).who));
     return (await development?.(String(name), args)) ?? shell.offers.ofWindow(name, args, call(name, args, actor));
   };

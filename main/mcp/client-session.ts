@@ -9,16 +9,16 @@ import {
   callerNamed,
   clientName,
   lastingName,
-  type TaskAccount,
+  type TaskAtWork,
   type Thread,
 } from "../../core/call/call.ts";
 import type { UserWish } from "../../core/store/context/records.ts";
 import { MCP_INSTRUCTIONS } from "../../core/tools/context/instructions.ts";
 import { errorResult, orderFacts, resultText, type ToolResult } from "../../core/tools/result.ts";
-import { CHANGING_TOOLS, PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
+import { CHANGING_TOOLS, LEADING_TOOLS, PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import type { SlipOffer, TradePreview } from "../../shared/orders.ts";
-import { isFor } from "../../shared/refusals/refusals.ts";
+import { isFor, refuse } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFacts } from "../../shared/result.ts";
 import { beatWhileAtWork } from "./heartbeat.ts";
@@ -63,6 +63,17 @@ export interface CallReport extends OrderFacts {
   text: string;
 }
 
+/** The scheduled tasks that AIs in the terminal work for, by its sessions. */
+export interface TerminalTasks {
+  at: (session: number) => TaskAtWork | undefined;
+  /** The one that the AI may still work for, though its user has stopped that. */
+  stopped: (session: number) => number | undefined;
+  /** Settled once its user has said whether it goes on all the same. */
+  answered: (session: number) => Promise<void>;
+  /** The AI has read that its task was stopped. */
+  told: (session: number) => void;
+}
+
 export interface SessionHooks {
   registerTools: (server: ToolRegistry) => void;
   /** Offers a client's preview to the user, who may send it. */
@@ -74,8 +85,7 @@ export interface SessionHooks {
   onLooked?: (client: Pick<CallReport, "source" | "client">) => void;
   /** For an AI in this session of the terminal: see `askedOn` of its thread. */
   terminalAsks?: (session: number) => Thread["askedOn"];
-  /** The account of the scheduled task that the AI in this session of the terminal works for. */
-  terminalTask?: (session: number) => TaskAccount | undefined;
+  terminalTasks?: TerminalTasks;
   /** The AI in this session of the terminal calls a tool: told before that is carried out. NaN when it didn't tell which. */
   onTerminalCall?: (session: number) => void;
   /** The client has told its name, before it asks for anything. */
@@ -84,6 +94,8 @@ export interface SessionHooks {
   onBegun?: (thread: Thread) => void;
   log: (...words: unknown[]) => void;
 }
+
+const TRADING_TOOLS = new Set([...PREVIEW_TOOLS, ...SENDING_TOOLS, ...LEADING_TOOLS]);
 
 const TURN_OVER = "This session's turn is over: the case has moved on. Stop here.";
 
@@ -98,10 +110,12 @@ export async function serveClient(
   let by: Caller = named.kind === "ai" ? { ...named, session } : named;
   const running = new Set<Promise<unknown>>();
   const seatTools = seat && new Set(seat.tools);
+  const tasks = source === "terminal" ? hooks.terminalTasks : undefined;
   const thread: Thread = {
     wishes: seat?.wishes,
     askedOn: source === "terminal" ? hooks.terminalAsks?.(terminal) : undefined,
-    task: () => (source === "terminal" ? hooks.terminalTask?.(terminal) : undefined),
+    task: () => tasks?.at(terminal),
+    stoppedTask: () => tasks?.stopped(terminal),
     looked: () => tell(() => hooks.onLooked?.({ source, client: clientName() })),
   };
 
@@ -124,6 +138,10 @@ export async function serveClient(
   }
 
   async function call(tool: string, handler: ToolCall, ...[input, extra]: Parameters<ToolCall>): Promise<ToolResult> {
+    if (tasks && TRADING_TOOLS.has(tool)) {
+      await tasks.answered(terminal);
+      if (extra.signal.aborted) return errorResult(refuse("caller_gone"));
+    }
     if (seat && !seat.holds()) return errorResult(TURN_OVER);
     // The last bytes from a client that was shut out may still hold a call.
     if (socket.destroyed) return errorResult("This connection has ended.");
@@ -133,6 +151,7 @@ export async function serveClient(
     const result = await handler(args, extra);
     const text = resultText(result);
     const facts = result.isError && orderFacts(result, SENDING_TOOLS.has(tool));
+    if (facts && isFor(facts.why, "task_stopped")) tell(() => tasks?.told(terminal));
     tell(() => hooks.onCall?.({ source, client: clientName(), tool, args, ok: !result.isError, text, ...facts }));
     const unattended = seat !== undefined || (source === "terminal" && hooks.terminalSends?.() === true);
     if (!result.isError && PREVIEW_TOOLS.has(tool)) tell(() => offer(tool, text, unattended));

@@ -6,7 +6,9 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi 
 import { z } from "zod";
 import { begin, OWNER, sourceOf } from "../../core/call/call.ts";
 import { PAPER_RULES } from "../../core/risk/paper-account.ts";
+import { errorResult } from "../../core/tools/result.ts";
 import { setLang } from "../../shared/i18n/t.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { callTool, joinEndpoint, keyOf, knock } from "../../test/mcp-client.ts";
@@ -105,6 +107,34 @@ test("what an AI in the terminal calls is told before it is done, and of an outs
     [7, 1],
     [Number.NaN, 3],
   ]);
+});
+
+test("an AI whose task was stopped reads on, waits with an order for its user's answer, and is noted as told", async () => {
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const told: number[] = [];
+  const terminalTasks = {
+    at: () => undefined,
+    stopped: () => 1,
+    answered: () => answered,
+    told: (session: number) => void told.push(session),
+  };
+  const registerTools = (server: ToolRegistry) => {
+    for (const name of ["who", "quick_order"]) {
+      server.registerTool(name, { inputSchema: {} }, () => errorResult(refuse("task_stopped", { number: 1 })));
+    }
+  };
+  host = makeHost({ registerTools, terminalTasks });
+  await host.start();
+  const client = await enter("terminal 7");
+  const order = client.callTool({ name: "quick_order", arguments: {} });
+  await client.callTool({ name: "who", arguments: {} });
+  expect(calls.map(({ tool }) => tool)).toEqual(["who"]);
+  answer();
+  await order;
+  expect([calls.length, told]).toEqual([2, [7, 7]]);
 });
 
 test("a client that was killed has given up its calls", async () => {

@@ -27,6 +27,11 @@ export const TASK_REASONS = {
     id: "Tugas ini sudah dimulai. Bila dijalankan lagi sekarang, tugas ini berjalan dua kali.",
     en: "This task has started already. If you run it again now, it runs twice.",
   }),
+  task_stopped: wording<{ number: number }>({
+    ai: "the user has stopped scheduled task {number}, which you were given, so whatever is still to be sent, closed, changed or scheduled for it is refused. Do not go on with it unless they ask. If they have asked you for this since then, call again.",
+    id: "Tidak dilakukan: Anda sudah menghentikan tugas terjadwal #{number}.",
+    en: "Not done: you have stopped scheduled task #{number}.",
+  }),
   task_not_paused: wording<{ number: number }>({
     ai: "task {number} is not paused",
     id: "Tugas terjadwal #{number} tidak sedang dijeda.",

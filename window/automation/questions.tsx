@@ -3,12 +3,13 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
 import { AccountLine } from "../account/widgets.tsx";
+import { windowApi } from "../base/api.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { givenPriceText, lotText } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
-import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { AI_DENY, aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -66,7 +67,11 @@ interface GoesOnProps {
 
 /** Who stops a schedule may think that this stops what it has begun, too. */
 export const GoesOnQuestion = ({ going, onClose }: GoesOnProps) =>
-  going.case === undefined ? <TerminalGoesOn onClose={onClose} /> : <CaseGoesOn going={going} onClose={onClose} />;
+  going.case === undefined ? (
+    <TerminalGoesOn tasks={going.tasks} onClose={onClose} />
+  ) : (
+    <CaseGoesOn going={going} onClose={onClose} />
+  );
 
 /** A case goes on behind its question: it may fill or end while its user reads. */
 function CaseGoesOn({ going, onClose }: { going: Extract<GoesOn, { case: number }>; onClose(): void }) {
@@ -140,19 +145,33 @@ function goesOnText(id: number, { isOpen, isOver }: { isOpen: boolean; isOver: b
       );
 }
 
-function TerminalGoesOn({ onClose }: { onClose(): void }) {
-  const toTerminal = () => {
+/** Until it is answered, the AI waits with whatever it would trade. */
+function TerminalGoesOn({ tasks, onClose }: { tasks: readonly number[]; onClose(): void }) {
+  const [isLate, setLate] = useState(false);
+  const [error, setError] = useState<string>();
+  const answer = (goes_on: boolean) => windowApi.tool("ui:stopped-task", { tasks, goes_on }).catch(failed);
+  async function letGoOn(): Promise<void> {
+    const answered = await answer(true);
+    if (!answered.ok) setError(answered.error);
+    else if (answered.data) setLate(true);
+    else onClose();
+  }
+  const close = () => {
+    if (!isLate) void answer(false);
     onClose();
+  };
+  const toTerminal = () => {
+    close();
     openTerminalOnMarket();
   };
   return (
     <Dialog
       title={t("AI di Terminal mungkin masih bekerja")}
       urgent
-      onClose={onClose}
+      onClose={close}
       actions={
         <>
-          <Button onClick={onClose} {...SINGLE_PRESS}>
+          <Button disabled={isLate} onClick={() => void letGoOn()} {...SINGLE_PRESS} {...AI_DENY}>
             {t("Biarkan berjalan")}
           </Button>
           <Button kind="main" data-autofocus onClick={toTerminal} {...SINGLE_PRESS}>
@@ -163,10 +182,13 @@ function TerminalGoesOn({ onClose }: { onClose(): void }) {
       ai={aiConfirm("terminalInput")}
     >
       <p>
-        {t(
-          "Jadwalnya sudah berhenti, tetapi AI mungkin masih mengerjakan tugas ini. Bila perlu, hentikan di Terminal.",
-        )}
+        {isLate
+          ? t("AI sudah membaca bahwa tugas ini dihentikan. Bila tetap ingin dikerjakan, minta lagi di Terminal.")
+          : t(
+              "Jadwalnya sudah berhenti. AI mungkin masih mengerjakan tugas ini, tetapi tidak lagi mengirim, menutup, atau mengubah apa pun, kecuali Anda membiarkannya berjalan. Yang sudah terkirim tetap ada.",
+            )}
       </p>
+      {error && <ErrorText>{error}</ErrorText>}
     </Dialog>
   );
 }

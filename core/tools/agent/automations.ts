@@ -17,7 +17,7 @@ import { askedMode } from "../team/open-case.ts";
 import { defineTool } from "../tool.ts";
 import { askedByTask } from "../work-left.ts";
 import { isBeingSet, isHeldBack, runsIn } from "./conditional.ts";
-import { cancelHanded, caseOf, goesOn, isUnderWay } from "./started.ts";
+import { caseOf, goesOn, isOnlyAtWork, isUnderWay, stopStarted } from "./started.ts";
 import { nextRunOf, ordersWait, wasCut } from "./tasks.ts";
 import { isAsked, taskAccount, waitingWork, workText } from "./waiting-work.ts";
 
@@ -181,8 +181,11 @@ export const automationTools = [
       const account = rt.account().key || row.account;
       const isWithdrawn =
         row.kind === "conditional" && !!account && (await rt.withAccount(account, () => withdraw(rt, row)));
-      const isCancelled = isWithdrawn || rt.automations.cancel(id);
-      if (isCancelled) cancelHanded(rt, row);
+      const isCancelled =
+        isWithdrawn ||
+        rt.automations.cancel(id) ||
+        (isOnlyAtWork(rt, row) && rt.automations.claim(id, "done", "cancelled"));
+      if (isCancelled) stopStarted(rt, row, theCall().by.kind === "owner");
       // Its AI isn't to set it anew at once.
       if (isCancelled && row.kind === "conditional" && account && theCall().by.kind === "owner") {
         const by = callerNamed(row.created_by, row.client);

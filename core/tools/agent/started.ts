@@ -1,6 +1,7 @@
 import { routineNameKey } from "../../../shared/routines.ts";
 import type { TeamCase } from "../../../shared/team.ts";
 import type { AutomationOf, AutomationRow } from "../../automation/records.ts";
+import { theCall } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 
 /** What scheduled tasks have started: it goes on by itself, whatever becomes of its task. */
@@ -31,10 +32,21 @@ export function handedOn({ automations }: Runtime, routine: string, account?: st
     .filter(({ data: { from_routine: from } }) => from !== undefined && routineNameKey(from) === key);
 }
 
-/** Who cancels or pauses a routine's schedule doesn't want its prompt either that still waits for an AI. */
-export function cancelHanded(rt: Runtime, row: AutomationRow): void {
-  if (row.kind !== "task" || row.data.routine === undefined) return;
+/**
+ * Who cancels or pauses a task doesn't want the trades either that its AI in the terminal still comes to, nor the prompt of its
+ * routine that still waits for an AI. `asks`: see `stopTask`.
+ */
+export function stopStarted(rt: Runtime, row: AutomationRow, asks = false): void {
+  if (row.kind !== "task") return;
+  for (const id of tasksAtWork(rt, row)) stopTrades(rt, id, asks);
+  if (row.data.routine === undefined) return;
   for (const { id } of handedOn(rt, row.data.routine, row.account)) rt.automations.cancel(id);
+}
+
+/** An AI that ends the task that it works for goes on with it: that may be what it was asked for. */
+export function stopTrades({ hooks }: Runtime, task: number, asks = false): void {
+  const { thread, press } = theCall();
+  if ((press?.thread ?? thread)?.task?.()?.id !== task) hooks.stopTask(task, asks);
 }
 
 /** Whether what the routine has handed on to an AI still waits for it, or isn't known to be done. */
@@ -45,11 +57,18 @@ export const isAskedFor = (rt: Runtime, routine: string, account?: string | null
 export const isUnderWay = (rt: Runtime, { account, data }: AutomationOf<"task">): boolean =>
   data.run !== undefined || (data.routine !== undefined && isAskedFor(rt, data.routine, account));
 
-/** Whether an AI in the terminal may still be at work for the task, or for what its routine handed on to one. */
-function isAtWork(rt: Runtime, { id, account, data }: AutomationOf<"task">): boolean {
+/** Those for which an AI in the terminal may still be at work: this task, and what its routine handed on to one. */
+function tasksAtWork(rt: Runtime, { id, account, data }: AutomationOf<"task">): number[] {
   const handed = data.routine === undefined ? [] : handedOn(rt, data.routine, account);
-  return [id, ...handed.map((task) => task.id)].some(rt.hooks.worksOnTask);
+  return [id, ...handed.map((task) => task.id)].filter((task) => rt.hooks.worksOnTask(task));
 }
+
+/**
+ * A task that runs once is over as soon as its AI has begun. Who cancels or pauses it while that one is at work may not have
+ * seen that yet, and means this work.
+ */
+export const isOnlyAtWork = (rt: Runtime, row: AutomationRow): row is AutomationOf<"task"> =>
+  row.kind === "task" && row.status === "done" && tasksAtWork(rt, row).length > 0;
 
 /** For whoever cancels or pauses a task: what it has started and doesn't end with it. */
 export function goesOn(rt: Runtime, row: AutomationRow) {
@@ -60,6 +79,9 @@ export function goesOn(rt: Runtime, row: AutomationRow) {
     const note = `Team case ${id}, which this task opened, goes on and may send orders: cancel_team_case stops it, unless its position is open`;
     return { case: id, symbol, account, status, note };
   }
-  if (!isAtWork(rt, row)) return undefined;
-  return { note: "The AI in the terminal may still be at work on what this task gave it: only the user can stop that" };
+  const tasks = tasksAtWork(rt, row);
+  if (tasks.length === 0) return undefined;
+  const note =
+    "The AI in the terminal may still be at work on what this task gave it: only the user can stop that. What it has sent stays; whatever else it would send, close or change for it is refused, unless the user lets it go on or asks for it there again";
+  return { tasks, note };
 }

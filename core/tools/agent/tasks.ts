@@ -25,13 +25,13 @@ import {
   scheduleInput,
   taskSchedule,
 } from "../../automation/schedule.ts";
-import { author, byAi, clientName, sourceOf } from "../../call/call.ts";
+import { author, byAi, clientName, sourceOf, theCall } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { defineTool } from "../tool.ts";
 import { askedByTask, taskLeft } from "../work-left.ts";
-import { cancelHanded, goesOn, isUnderWay } from "./started.ts";
+import { goesOn, isOnlyAtWork, isUnderWay, stopStarted } from "./started.ts";
 import { isPausedByUser, taskAccount, waitingWork } from "./waiting-work.ts";
 
 /** In the whole program; paused ones don't count. */
@@ -296,7 +296,7 @@ export const updateTaskTools = [
         throw unfit("give one of paused, run_now or schedule");
       }
       const isAgain = run_now === true && wasCut(task);
-      const row = isAgain ? task : waitingTask(rt, id);
+      const row = isAgain || (paused && isOnlyAtWork(rt, task)) ? task : waitingTask(rt, id);
       const source = sourceOf();
       if (asked) {
         // Its candles are those of the task's own account, whichever one it is changed on.
@@ -321,7 +321,7 @@ export const updateTaskTools = [
         rt.automations.patch(id, { status: "pending", due: now, data: { ...row.data, ...forced } });
       } else if (!paused) {
         resume(rt, row);
-      } else if (!rt.automations.claim(id, "pending", "paused")) {
+      } else if (row.status === "paused" || !rt.automations.claim(id, row.status, "paused")) {
         throw refuse("task_already_paused", { number: id });
       } else {
         rt.automations.patch(id, { data: { ...row.data, paused_by: source, paused_client: clientName() } });
@@ -331,7 +331,7 @@ export const updateTaskTools = [
       if (source && (routine !== undefined || team) && (asked || paused === false)) {
         rt.automations.setMaker(id, source, clientName());
       }
-      if (paused) cancelHanded(rt, row);
+      if (paused) stopStarted(rt, row, theCall().by.kind === "owner");
       const changed = taskOf(rt, id);
       const going = paused && goesOn(rt, changed);
       return {

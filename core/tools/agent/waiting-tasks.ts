@@ -3,7 +3,7 @@ import type { AutomationOf, ScheduledTask } from "../../automation/records.ts";
 import { nextRun, taskSchedule } from "../../automation/schedule.ts";
 import type { Runtime } from "../../runtime.ts";
 import { scheduleOf } from "../routines/schedule.ts";
-import { cancelHanded } from "./started.ts";
+import { stopStarted } from "./started.ts";
 import { NOT_FORCED, ownTime } from "./tasks.ts";
 
 type Written = Pick<ScheduledTask, "prompt" | "routine" | "from_routine" | "team" | "repeat" | "at_wib" | "schedule"> &
@@ -58,7 +58,7 @@ export function restoreTasks(
   const added = after.filter((task) => isNew(task) && isLeft(task));
   for (const { id } of added) {
     const row = automations.get(id);
-    if (row && automations.cancel(id)) cancelHanded(rt, row);
+    if (row && automations.cancel(id)) stopStarted(rt, row);
   }
   const back = before.filter(isLeft).filter(({ id, of, at, data, status, created_by, client }) => {
     const row = automations.get(id);

@@ -3,6 +3,7 @@ import type { ConditionalRow } from "../../automation/outcome.ts";
 import type { AutomationOf, AutomationRow } from "../../automation/records.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { EndedWork } from "../tool.ts";
+import { isOnlyAtWork } from "./started.ts";
 
 type Asked = ConditionalRow | AutomationOf<"task">;
 
@@ -30,9 +31,9 @@ export const isPausedByUser = (row: AutomationRow | undefined): boolean =>
  * For a call that cancels or changes it. What an AI has changed of its user's is still theirs, and so is what they have given
  * another time.
  */
-export function waitingWork({ automations }: Runtime, id: number): EndedWork | undefined {
-  const row = automations.get(id);
-  if (!isAsked(row) || !["pending", "paused"].includes(row.status)) return undefined;
+export function waitingWork(rt: Runtime, id: number): EndedWork | undefined {
+  const row = rt.automations.get(id);
+  if (!isAsked(row) || !(["pending", "paused"].includes(row.status) || isOnlyAtWork(rt, row))) return undefined;
   const { account, created_by, made_by } = row;
   const isUsers = made_by === "user" || (row.kind === "task" && row.data.timed_by === "user");
   return { by: isUsers ? "user" : created_by, prompt: workText(row), account: account ?? undefined };

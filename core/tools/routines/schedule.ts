@@ -7,7 +7,7 @@ import { askedSchedule, HHMM, SCHEDULE_HELP, scheduleInput, taskSchedule } from 
 import type { AutomationStore } from "../../automation/store.ts";
 import { author, clientName } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
-import { cancelHanded, handedOn } from "../agent/started.ts";
+import { handedOn, stopStarted, stopTrades } from "../agent/started.ts";
 import {
   type FirstRun,
   firstRun,
@@ -126,6 +126,7 @@ export function correctHanded(rt: Runtime, name: string, steps: readonly Routine
   const { automations } = rt;
   const prompt = routineLeft(steps)?.prompt;
   for (const { id, status, data } of handedOn(rt, name)) {
+    if (prompt === undefined && rt.hooks.worksOnTask(id)) stopTrades(rt, id);
     if (status !== "pending" && status !== "paused") continue;
     if (prompt === undefined) automations.cancel(id);
     else if (prompt !== data.prompt) {
@@ -150,7 +151,7 @@ export function replaceSchedule(rt: Runtime, name: string, first: FirstRun | nul
   }
   const old = scheduleOf(rt.automations, name);
   if (old) rt.automations.cancel(old.id);
-  if (old && !first) cancelHanded(rt, old);
+  if (old && !first) stopStarted(rt, old);
   if (!first) return;
   if (!hasTaskRoom(rt)) {
     throw refuse("routine_without_schedule", { most: MAX_TASKS });

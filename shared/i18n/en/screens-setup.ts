@@ -285,8 +285,10 @@ export const screensSetup = {
   "Jadwalnya sudah berhenti, dan peluang #{id} yang sudah dimulainya juga sudah selesai.":
     "The schedule has stopped, and case #{id}, which it had started, has ended too.",
   "AI di Terminal mungkin masih bekerja": "The AI in the Terminal may still be at work",
-  "Jadwalnya sudah berhenti, tetapi AI mungkin masih mengerjakan tugas ini. Bila perlu, hentikan di Terminal.":
-    "The schedule has stopped, but the AI may still be at work on this task. If need be, stop it in the Terminal.",
+  "Jadwalnya sudah berhenti. AI mungkin masih mengerjakan tugas ini, tetapi tidak lagi mengirim, menutup, atau mengubah apa pun, kecuali Anda membiarkannya berjalan. Yang sudah terkirim tetap ada.":
+    "The schedule has stopped. The AI may still be at work on this task, but it no longer sends, closes or changes anything unless you let it go on. What has been sent stays.",
+  "AI sudah membaca bahwa tugas ini dihentikan. Bila tetap ingin dikerjakan, minta lagi di Terminal.":
+    "The AI has already read that this task was stopped. If you still want it done, ask again in the Terminal.",
   "Terakhir dilewati": "Last one skipped",
   "Terakhir dilewati: AI sedang dijeda": "Last one skipped: the AI was paused",
   "Terakhir dilewati: akunnya sudah dihapus": "Last one skipped: its account was removed",
