@@ -544,6 +544,18 @@ test("what MT5 is late to answer holds up no other close", async () => {
   expect(desk.state.get()).toMatchObject({ busy: false, ask: undefined, progress: undefined });
 });
 
+test.each([
+  ["all that is open", { tickets: [1, 2] }, true],
+  ["what a filtered list shows", { tickets: [1] }, undefined],
+  ["all without a padlock", { tickets: [1], locked: 1 }, undefined],
+  ["the losing ones", { tickets: [1, 2], only: "lose" }, undefined],
+] as const)("only whoever closes all that is open ends what is still being sent: %s", async (_, ask, of_all) => {
+  open = [position(1, -5), position(2, -5)];
+  await openDesk().desk.run({ kind: "close", locked: 0, ...ask });
+  const preview = asked.find(([tool]) => tool.startsWith("preview"));
+  expect(preview?.[1].of_all).toBe(of_all);
+});
+
 test("whoever closes all is told what has opened since, and what still may; clicks on Buy that wait are dropped", async () => {
   const dropped = vi.fn();
   onTestFinished(listen("zuv:closing-all", dropped));

@@ -47,6 +47,8 @@ export interface CloseRun {
   /** Named in every call: whichever account its user looks at meanwhile, a run goes on here until it is done. */
   account: string;
   factsOf: FactsOf;
+  /** All that is open was to close: what is still being sent, or has opened since, isn't wanted either. */
+  ofAll?: boolean;
   onClosed?(ticket: number): void;
   onProgress?(progress: CloseProgress): void;
   /** Asked before each position that is closed on its own. */
@@ -80,7 +82,7 @@ export async function closeManyTogether(
   run: CloseRun,
   outside = PAGE,
 ): Promise<CloseOutcome | undefined> {
-  if (positions.length < 2) return undefined;
+  if (positions.length < (run.ofAll ? 1 : 2)) return undefined;
   const batches = Array.from({ length: Math.ceil(positions.length / MOST_TOGETHER) }, (_, i) =>
     positions.slice(i * MOST_TOGETHER, (i + 1) * MOST_TOGETHER),
   );
@@ -161,7 +163,7 @@ async function sendTogether(
   outside: CloseOutside,
 ): Promise<Together | undefined> {
   const tickets = positions.map(({ ticket }) => ticket);
-  const asked = { tickets, only_profit: onlyProfit, account: run.account };
+  const asked = { tickets, only_profit: onlyProfit, account: run.account, ...(run.ofAll && { of_all: true }) };
   const preview = await ask(outside.call("preview_close_positions", asked));
   if (!preview.ok && isFor(preview.why, "closing_many_needs_ea")) return undefined;
   const held = preview.ok ? preview.data.held : [];
