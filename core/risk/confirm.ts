@@ -377,7 +377,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const { bracket } = preview;
   const detail = bracket ? { ...result, bracket } : result;
   const unwritten = guard.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail });
-  const open = dryRun ? [] : await noteUnclosed(guard, preview, result);
+  const open = dryRun ? [] : await noteUnclosed(guard, preview, result, Date.parse(left_at));
   if (open.length > 0) {
     const closed = Array.isArray(result.sent) && { closed: result.sent.length };
     guard.auditSafe("unknown", { ...row, detail: { ...problemOf(new Refusal(open)), ...closed } });

@@ -334,6 +334,25 @@ test("one of several of which only a part closed is on the receipt with that par
   });
 });
 
+test("one whose order has filled further since is on the receipt as closed, with what is open again", async () => {
+  const [first, second] = open;
+  const why = [because("filled_again", { ticket: 1, volume: 0.03 })];
+  const notes = ["Posisi #1 sudah ditutup, tetapi ordernya terisi lagi: 0,03 lot terbuka."];
+  result = { sent: [{ ticket: 1, profit: 4, price: 2352, filled_again: 0.03 }], why };
+  const { rows, ...told } = await closeOneForReceipt(first, run.factsOf, "A", outside, first, { onlyProfit: true });
+  expect([rows, told]).toMatchObject([[{ ticket: 1, volume: 0.1 }], { notes, open: [] }]);
+  open = [first];
+  result.sent = [...(result.sent as object[]), { ticket: 2 }];
+  expect(await closeManyTogether([first, second], false, run, outside)).toMatchObject({
+    rows: [
+      { ticket: 1, volume: 0.1, profit: 4 },
+      { ticket: 2, volume: 0.1 },
+    ],
+    notes,
+    open: [],
+  });
+});
+
 test("more positions than one request takes go in several at once", async () => {
   open = Array.from({ length: 1001 }, (_, i) => position(i + 1));
   const all = [...open];
