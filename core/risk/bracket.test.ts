@@ -203,7 +203,8 @@ describe("a bracket", () => {
       1,
     ],
   ])("of which all that has come is %s while it is being sent ends there", async (_, way, end, others) => {
-    const { guard, paper } = paperGuard();
+    const told: string[] = [];
+    const { guard, paper } = paperGuard({}, { onTrouble: ({ why }) => told.push(...why.map(({ code }) => code)) });
     const other = paper.hold({});
     const come = () => [...paper.positions, ...paper.orders].filter((entry) => entry.ticket !== other.ticket);
     let ending: Promise<unknown> | undefined;
@@ -222,6 +223,7 @@ describe("a bracket", () => {
     expect(why).toEqual([because("targets_unsent", { n: 4, unsent: 1, why: [ended] })]);
     expect(await ending).toMatchObject({ result: { why: [ended] } });
     expect([paper.positions.length, paper.orders.length]).toEqual([others, 0]);
+    expect(told).toEqual(way === waits ? [] : ["closed_after_others"]);
   });
 
   test.each<[string, Partial<BracketRequest>, (guard: TradeGuard, one: number) => Promise<unknown>]>([
@@ -245,6 +247,74 @@ describe("a bracket", () => {
     await ending;
     expect(legs.map(({ sent }) => sent)).toEqual([true, false, false]);
     expect([...paper.positions, ...paper.orders]).toEqual([older]);
+  });
+
+  const named = (action: "clear_sl" | "cancel_pending") => (guard: TradeGuard, one: number) =>
+    guard.previewBulkAction({ action, tickets: [one] });
+  type Ending = (guard: TradeGuard, one: number) => Promise<{ confirm_token: string }>;
+  test.each<[string, Partial<BracketRequest>, Ending, string?]>([
+    ["closed", {}, (guard, one) => guard.previewClose(one)],
+    ["closed by an earlier preview", {}, (guard, one) => guard.previewClose(one), "before"],
+    ["closed in a list", {}, (guard, one) => guard.previewCloseMany([one])],
+    ["closed in an earlier list", {}, (guard, one) => guard.previewCloseMany([one]), "before"],
+    ["cancelled", waits, (guard, one) => guard.previewCancel(one)],
+    ["cancelled by an earlier preview", waits, (guard, one) => guard.previewCancel(one), "before"],
+    ["cancelled in a list", waits, named("cancel_pending")],
+    ["left without its stop", {}, named("clear_sl")],
+  ])("whose first order is %s keeps the second, which is listed without an answer", async (_, way, end, when) => {
+    const { guard, paper, clock } = paperGuard();
+    paper.hold({ comment: "another", sl: 1 });
+    const come = () => [...paper.positions, ...paper.orders].filter(({ sl }) => sl !== 1);
+    const { carryOut } = paper;
+    let preview: ReturnType<Ending> | undefined;
+    let ending: Promise<unknown> | undefined;
+    paper.onAsk = async (command, request) => {
+      if (command !== "trade" || request?.action !== "open" || request.tp !== 2020 || !when) return;
+      preview = end(guard, come()[0].ticket);
+      await preview;
+      clock.now += 5000;
+    };
+    paper.carryOut = (request) => {
+      const reply = carryOut.call(paper, request);
+      if (request.action !== "open" || request.tp !== 2020) return reply;
+      ending = confirmed(guard, preview ?? end(guard, come()[0].ticket));
+      // The broker answers once the first one is gone.
+      return vi.waitUntil(() => paper.sent.length > 2).then(() => reply) as never;
+    };
+    const { legs } = await guard.bracket({ ...bracket, ...way });
+    await ending;
+    expect(legs.map(({ sent }) => sent)).toEqual([true, true, true]);
+    const left = come().filter(({ sl }) => sl === 1990);
+    expect(left.map(({ tp }) => tp)).toEqual([2020, 2030]);
+  });
+
+  test("of which its user closes all that they saw ends there, though more is listed by then", async () => {
+    const { guard, paper } = paperGuard();
+    const { carryOut } = paper;
+    let ending: Promise<unknown> | undefined;
+    paper.carryOut = (request) => {
+      const reply = carryOut.call(paper, request);
+      if (request.action !== "open" || request.tp !== 2020) return reply;
+      ending = confirmed(guard, guard.previewCloseMany([paper.positions[0].ticket], false, false, true));
+      return vi.waitUntil(() => paper.sent.length > 2).then(() => reply) as never;
+    };
+    expect((await guard.bracket(bracket)).legs.map(({ sent }) => sent)).toEqual([true, true, false]);
+    await ending;
+    expect(paper.positions).toEqual([]);
+  });
+
+  test("whose second order is closed before its answer has come goes on", async () => {
+    const { guard, paper } = paperGuard();
+    const { carryOut } = paper;
+    paper.carryOut = (request) => {
+      const reply = carryOut.call(paper, request);
+      if (request.action !== "open" || request.tp !== 2020) return reply;
+      const closed = { position_id: reply.order, type: "SELL", entry: "OUT", volume: 0.03, reason: "EXPERT" } as Deal;
+      paper.deals.push(closed);
+      return confirmed(guard, guard.previewClose(Number(reply.order))).then(() => reply) as never;
+    };
+    expect((await guard.bracket(bracket)).legs.map(({ sent }) => sent)).toEqual([true, true, true]);
+    expect(paper.positions.map(({ tp }) => tp)).toEqual([2010, 2030]);
   });
 
   test("that was sent whole between the preview of its close and the yes: what came since is told", async () => {

@@ -13,7 +13,7 @@ import { resolveSymbol } from "../broker/symbol-names.ts";
 import { byAi, going, theCall } from "../call/call.ts";
 import type { BracketUnderWay } from "../store/outgoing-orders.ts";
 import { setFirstRule } from "./auto-stops.ts";
-import { type BracketSending, giveLevels } from "./bundles/end-sending.ts";
+import { type BracketSending, Come, giveLevels } from "./bundles/end-sending.ts";
 import { closeLate } from "./bundles/ended-outside.ts";
 import { asRest, hasLeft } from "./bundles/step-outcome.ts";
 import { announce, arrived } from "./bundles/under-way.ts";
@@ -113,7 +113,7 @@ export async function placeBracket(guard: TradeGuard, asked: BracketRequest): Pr
   const tokens: string[] = [];
   const previews: StoredPreview[] = [];
   const legs: BracketLeg[] = [];
-  const whole: BracketSending = { tickets: new Map(), coming: () => previews.slice(legs.length) };
+  const whole: BracketSending = { tickets: new Come(), coming: () => previews.slice(legs.length) };
   let { expires_in_minutes } = request;
   let warned: readonly Reason[] | undefined;
   async function previewLeg(i: number): Promise<void> {

@@ -10,7 +10,7 @@ import { byAi, sleptSince, talkOf, theCall } from "../call/call.ts";
 import { stillCount } from "../steady-clock.ts";
 import { noteRuleChange } from "./auto-stops.ts";
 import { type Bundle, ordersOf } from "./bundles/bundle.ts";
-import { endLate, endWith } from "./bundles/end-sending.ts";
+import { endLate, endWith, noteSince } from "./bundles/end-sending.ts";
 import { sendClose } from "./close-parts.ts";
 import { answerLost } from "./fate.ts";
 import { addWarnings } from "./filled.ts";
@@ -30,6 +30,7 @@ import { changedLevels } from "./previews/prepared.ts";
 import { coversNext, type QuickCheck } from "./quick-check.ts";
 import {
   asksAgain,
+  isFresh,
   recheckAgainst,
   recheckAgreed,
   recheckAuto,
@@ -233,6 +234,8 @@ async function recheck(
   }
   problems.push(...(await recheckGain(guard, preview, [request])));
   if (problems.length > 0) return problems;
+  const seen = preview.held ?? preview.waited ?? preview.heldEach;
+  if (!whole && seen?.at !== undefined && !isFresh(guard, seen.at)) await noteSince(guard, preview);
   const unmarked = await magicProblem(guard);
   if (unmarked) return [unmarked];
   // The last to look: all that waits before it is time in which the entry may be taken over.
@@ -374,7 +377,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const { bracket } = preview;
   const detail = bracket ? { ...result, bracket } : result;
   const unwritten = guard.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail });
-  const open = dryRun ? [] : await noteUnclosed(guard, preview, result);
+  const open = dryRun ? [] : await noteUnclosed(guard, preview, result, Date.parse(left_at));
   if (open.length > 0) {
     const closed = Array.isArray(result.sent) && { closed: result.sent.length };
     guard.auditSafe("unknown", { ...row, detail: { ...problemOf(new Refusal(open)), ...closed } });

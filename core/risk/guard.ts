@@ -518,9 +518,12 @@ export class TradeGuard {
     return this.#preview(() => prepareClose(this, ticket, volume, unread));
   }
 
-  /** `unread`: it is confirmed at once, by whoever has just read the lists. */
-  previewCloseMany(tickets: readonly number[], onlyProfit = false, unread?: boolean) {
-    return this.#preview(() => prepareCloseMany(this, tickets, onlyProfit, unread));
+  /**
+   * `unread`: it is confirmed at once, by whoever has just read the lists. `ofAll`: these were all that its user saw, and more may
+   * have opened since.
+   */
+  previewCloseMany(tickets: readonly number[], onlyProfit = false, unread?: boolean, ofAll?: boolean) {
+    return this.#preview(() => prepareCloseMany(this, tickets, onlyProfit, unread, ofAll));
   }
 
   /** 0 removes a level, an absent one stays. `ofGrid`: it is changed with its whole grid. */

@@ -308,7 +308,8 @@ export function asksAgain(preview: StoredPreview | Bundle, why: readonly Reason[
 }
 
 /** Never on a netting account, where it may have been turned round in this very second. */
-const isFresh = (guard: TradeGuard, at: number): boolean => !guard.broker.knownNetting() && guard.now() - at < HELD_MS;
+export const isFresh = (guard: TradeGuard, at: number): boolean =>
+  !guard.broker.knownNetting() && guard.now() - at < HELD_MS;
 
 /** Why it isn't any more what was to be closed. */
 export function heldProblems(before: HeldPosition, { ticket, type: side, volume }: Position): Reason[] {

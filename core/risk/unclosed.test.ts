@@ -80,3 +80,18 @@ test("of positions that close together, those of which the broker closes a part 
   expect(await guard.confirm(grid.confirm_token)).toMatchObject(end);
   expect(outcomeOf(audit, grid.confirm_token)).toMatchObject({ ok: true, data: end });
 });
+
+test("a position that closes while its order fills further is told as closed, with what is open again", async () => {
+  const { guard, terminal, told } = await hastyTerminal();
+  const order = { symbol: "XAUUSD", type: "BUY_LIMIT", volume: 1, price: 1, own: true } as const;
+  const { ticket } = terminal.place(order);
+  terminal.fillPart(ticket, 0.4);
+  const { confirm_token } = await guard.previewCloseMany([ticket]);
+  terminal.fault("trade", { delay: 300, times: 1 });
+  const answer = guard.confirm(confirm_token);
+  await vi.waitUntil(() => !terminal.account.positions.has(ticket));
+  terminal.fillPart(ticket, 0.3);
+  const why = [{ code: "filled_again", facts: { ticket, volume: 0.3 } }];
+  expect(await answer).toMatchObject({ fate: "sent", result: { sent: [{ ticket, filled_again: 0.3 }], why } });
+  expect(told).toEqual([{ event: "warning", symbol: "XAUUSD", why }]);
+});

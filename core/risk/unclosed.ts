@@ -2,6 +2,9 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { isClosing } from "../analysis/deals.ts";
+import { NOISE } from "../analysis/round.ts";
+import { sum } from "../analysis/sum.ts";
 import type { TradeReply } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { assertGone } from "../broker/line.ts";
@@ -30,12 +33,14 @@ const ticketsOf = (list: unknown): { ticket: number; profit?: number }[] => (Arr
 /**
  * The expert answers a request to close several positions once it has asked the broker for each. Waits until they are gone,
  * moves those that stay from the reply's `sent` to its `skipped`, and tells the user of them. Of which the broker has closed a
- * part, that part is noted in `sent`. Answers what there is to say where nobody knows what becomes of some.
+ * part, that part is noted in `sent`, and so is what has opened again. Answers what there is to say where nobody knows what
+ * becomes of some. `leftAt`: when the request left.
  */
 export async function noteUnclosed(
   guard: TradeGuard,
   preview: StoredPreview,
   reply: TradeReply,
+  leftAt: number,
 ): Promise<readonly Reason[]> {
   const { token, request, symbol, heldEach } = preview;
   if (request.action !== "close_many") return [];
@@ -55,15 +60,26 @@ export async function noteUnclosed(
   if (open.length === 0) return [];
 
   const lotsOf = (ticket: number) => heldEach?.of.get(ticket)?.volume ?? 0;
+  const byDeals = await closedSince(broker, leftAt).catch((error) => {
+    opts.log?.("what was closed of positions could not be read:", errorText(error));
+    return () => 0;
+  });
   const closedOf = ({ ticket, volume = Number.POSITIVE_INFINITY }: Closing) =>
-    Math.max(0, fixed(lotsOf(ticket) - volume, 8));
-  const parts = new Map(open.flatMap((one) => (closedOf(one) > 0 ? [[one.ticket, closedOf(one)]] : [])));
-  const tickets = open.flatMap(({ ticket }) => (parts.has(ticket) ? [] : ticket));
+    Math.max(0, fixed(lotsOf(ticket) - volume, 8), byDeals(ticket));
+  const again = new Map(
+    open.flatMap((one) =>
+      one.volume && closedOf(one) >= lotsOf(one.ticket) - NOISE ? [[one.ticket, one.volume]] : [],
+    ),
+  );
+  const rest = open.filter(({ ticket }) => !again.has(ticket));
+  const parts = new Map(rest.flatMap((one) => (closedOf(one) > 0 ? [[one.ticket, closedOf(one)]] : [])));
+  const tickets = rest.flatMap(({ ticket }) => (parts.has(ticket) ? [] : ticket));
   if (Array.isArray(sent)) {
     reply.sent = ticketsOf(sent)
       .filter(({ ticket }) => !tickets.includes(ticket))
       .map((one) => {
         const { ticket, profit } = one;
+        if (again.has(ticket)) return { ...one, filled_again: again.get(ticket) };
         const filled = parts.get(ticket);
         if (!filled) return one;
         // The expert gives that of all that it was to close.
@@ -73,20 +89,34 @@ export async function noteUnclosed(
     reply.skipped = [...ticketsOf(skipped), ...tickets.map((ticket) => ({ ticket, reason: "open" }))];
   }
   const untold = tickets.length > 0 ? [because("still_open", { tickets })] : [];
-  const inPart = [...parts].map(([ticket, filled]) =>
-    because("closed_in_part", { ticket, filled, volume: lotsOf(ticket) }),
-  );
+  const inPart = [
+    ...[...parts].map(([ticket, filled]) => because("closed_in_part", { ticket, filled, volume: lotsOf(ticket) })),
+    ...[...again].map(([ticket, volume]) => because("filled_again", { ticket, volume })),
+  ];
   const why = [...untold, ...inPart, ...refused];
   addWarnings(reply, why);
   const tell = (event: "refused" | "warning", why: readonly Reason[], isMeant: (ticket: number) => boolean) => {
     const symbols = new Set(open.flatMap((one) => (isMeant(one.ticket) ? one.symbol : [])));
     if (why.length > 0) opts.onTrouble?.({ event, symbol: [...symbols].join(", "), why });
   };
-  tell("refused", untold, (ticket) => !parts.has(ticket));
-  tell("warning", inPart, (ticket) => parts.has(ticket));
+  tell("refused", untold, (ticket) => tickets.includes(ticket));
+  tell("warning", inPart, (ticket) => !tickets.includes(ticket));
   if (untold.length > 0) return why;
   noteTrouble(guard, token, why);
   return [];
+}
+
+/** The lots that were closed of a position since then. Its order may have filled further, so what is open doesn't tell. */
+async function closedSince(broker: Broker, leftAt: number): Promise<(ticket: number) => number> {
+  const deals = await broker.getHistory(1);
+  const { server_time } = await broker.getAccount();
+  const since = Math.floor(server_time - (Date.now() - leftAt) / 1000) - 1;
+  const closing = deals.filter((deal) => isClosing(deal) && deal.time >= since);
+  return (ticket) =>
+    sum(
+      closing.filter((deal) => deal.position_id === ticket),
+      ({ volume }) => volume,
+    );
 }
 
 /**

@@ -543,6 +543,11 @@ export const CONFIRMING_REASONS = {
     id: "Posisi #{ticket} baru ditutup {filled} dari {volume} lot. Sisanya masih terbuka.",
     en: "Only {filled} of {volume} lots of position #{ticket} were closed. The rest is still open.",
   }),
+  filled_again: wording<{ ticket: number; volume: number }>({
+    ai: "position {ticket} was closed, but its order has filled further meanwhile: {volume} lots are open again. Tell the user",
+    id: "Posisi #{ticket} sudah ditutup, tetapi ordernya terisi lagi: {volume} lot terbuka.",
+    en: "Position #{ticket} was closed, but its order has filled further: {volume} lots are open.",
+  }),
   levels_unchecked: wording({
     ai: "MT5 was too slow to tell whether the broker has set the stop loss and take profit: look at the position with get_positions now, and tell the user if one is missing",
     id: "MT5 lambat, jadi belum diketahui apakah SL dan TP sudah terpasang di broker. Lihat posisinya sekarang.",

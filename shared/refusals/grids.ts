@@ -430,9 +430,9 @@ export const GRID_REASONS = {
       `${ENDED[by].en} while the rest was still being sent: ${firstOf(tickets)}. No more of it is sent.`,
   }),
   closed_after_others: wording<{ ticket: number }>({
-    ai: "position {ticket} of this entry opened after all others had been closed in MT5, so the app has closed it, too. Tell the user",
-    id: "Posisi #{ticket} baru terbuka setelah posisi lain dari entry ini ditutup di MT5, jadi ZUV menutupnya juga.",
-    en: "Position #{ticket} opened only after the others of this entry had been closed in MT5, so ZUV has closed it, too.",
+    ai: "position {ticket} of this entry opened after all others had been closed, so the app has closed it, too. Tell the user",
+    id: "Posisi #{ticket} baru terbuka setelah posisi lain dari entry ini ditutup, jadi ZUV menutupnya juga.",
+    en: "Position #{ticket} opened only after the others of this entry had been closed, so ZUV has closed it, too.",
   }),
   targets_changed_early: wording({
     ai: "the stop loss or take profit of all that had come of an entry with several targets was removed while it was being sent: what was sent after that goes without it, too",

@@ -207,7 +207,8 @@ export class CloseDesk {
       if (run === this.#present) this.#makeWayWhenLate();
     };
     try {
-      const outcome = await this.#close(run, asked, { account, seen: asked, factsOf, onClosed });
+      const ofAll = ask.kind === "close" && (ask.only ?? "all") === "all" && ask.locked + others === 0;
+      const outcome = await this.#close(run, asked, { account, seen: asked, factsOf, ofAll, onClosed });
       const onceClosed = async () => {
         if (ask.kind !== "close") return [];
         const known = positions.map(({ ticket }) => ticket);

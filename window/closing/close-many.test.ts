@@ -334,6 +334,25 @@ test("one of several of which only a part closed is on the receipt with that par
   });
 });
 
+test("one whose order has filled further since is on the receipt as closed, with what is open again", async () => {
+  const [first, second] = open;
+  const why = [because("filled_again", { ticket: 1, volume: 0.03 })];
+  const notes = ["Posisi #1 sudah ditutup, tetapi ordernya terisi lagi: 0,03 lot terbuka."];
+  result = { sent: [{ ticket: 1, profit: 4, price: 2352, filled_again: 0.03 }], why };
+  const { rows, ...told } = await closeOneForReceipt(first, run.factsOf, "A", outside, first, { onlyProfit: true });
+  expect([rows, told]).toMatchObject([[{ ticket: 1, volume: 0.1 }], { notes, open: [] }]);
+  open = [first];
+  result.sent = [...(result.sent as object[]), { ticket: 2 }];
+  expect(await closeManyTogether([first, second], false, run, outside)).toMatchObject({
+    rows: [
+      { ticket: 1, volume: 0.1, profit: 4 },
+      { ticket: 2, volume: 0.1 },
+    ],
+    notes,
+    open: [],
+  });
+});
+
 test("more positions than one request takes go in several at once", async () => {
   open = Array.from({ length: 1001 }, (_, i) => position(i + 1));
   const all = [...open];
@@ -542,6 +561,18 @@ test("what MT5 is late to answer holds up no other close", async () => {
   expect(desk.state.get()).toMatchObject({ busy: true, ask: { kind: "close" } });
   desk.putAway();
   expect(desk.state.get()).toMatchObject({ busy: false, ask: undefined, progress: undefined });
+});
+
+test.each([
+  ["all that is open", { tickets: [1, 2] }, true],
+  ["what a filtered list shows", { tickets: [1] }, undefined],
+  ["all without a padlock", { tickets: [1], locked: 1 }, undefined],
+  ["the losing ones", { tickets: [1, 2], only: "lose" }, undefined],
+] as const)("only whoever closes all that is open ends what is still being sent: %s", async (_, ask, of_all) => {
+  open = [position(1, -5), position(2, -5)];
+  await openDesk().desk.run({ kind: "close", locked: 0, ...ask });
+  const preview = asked.find(([tool]) => tool.startsWith("preview"));
+  expect(preview?.[1].of_all).toBe(of_all);
 });
 
 test("whoever closes all is told what has opened since, and what still may; clicks on Buy that wait are dropped", async () => {

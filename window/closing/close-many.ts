@@ -1,7 +1,7 @@
 import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
-import { isFor, toUser } from "../../shared/refusals/refusals.ts";
+import { because, isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { closedBetween } from "../account/closed-profit.ts";
 import { lastClockOffset } from "../account/server-clock.ts";
@@ -20,6 +20,7 @@ import {
   openPositions,
   PAGE,
   partText,
+  type Sent,
 } from "./close-one.ts";
 import { gridRestNotes } from "./grid-rest.ts";
 import { type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
@@ -47,6 +48,8 @@ export interface CloseRun {
   /** Named in every call: whichever account its user looks at meanwhile, a run goes on here until it is done. */
   account: string;
   factsOf: FactsOf;
+  /** All that is open was to close: what is still being sent, or has opened since, isn't wanted either. */
+  ofAll?: boolean;
   onClosed?(ticket: number): void;
   onProgress?(progress: CloseProgress): void;
   /** Asked before each position that is closed on its own. */
@@ -59,14 +62,6 @@ type Only = keyof typeof PROFIT_FILTERS;
 const countNote = (n: number, text: () => string) => (n > 0 ? [text()] : []);
 const profitOf = (rows: readonly { profit: number }[]) => rows.reduce((sum, { profit }) => sum + profit, 0);
 
-interface Sent {
-  ticket: number;
-  /** Of what was closed, without its swap. */
-  profit?: number;
-  price?: number;
-  /** Where the broker has closed only a part of it: its lots. */
-  filled_volume?: number;
-}
 interface Skipped {
   ticket: number;
   /** "open": the broker was asked, and hasn't closed it in time. */
@@ -80,7 +75,7 @@ export async function closeManyTogether(
   run: CloseRun,
   outside = PAGE,
 ): Promise<CloseOutcome | undefined> {
-  if (positions.length < 2) return undefined;
+  if (positions.length < (run.ofAll ? 1 : 2)) return undefined;
   const batches = Array.from({ length: Math.ceil(positions.length / MOST_TOGETHER) }, (_, i) =>
     positions.slice(i * MOST_TOGETHER, (i + 1) * MOST_TOGETHER),
   );
@@ -89,8 +84,11 @@ export async function closeManyTogether(
 
   const lots = new Map(answers.flatMap(({ held }) => held.map(({ ticket, volume }) => [ticket, volume])));
   const closing = positions.map((position) => withLots(position, lots.get(position.ticket)));
-  const [inPart, sent]: Sent[][] = [[], []];
-  for (const one of answers.flatMap((answer) => answer.sent)) (one.filled_volume ? inPart : sent).push(one);
+  const [told, sent]: Sent[][] = [[], []];
+  for (const one of answers.flatMap((answer) => answer.sent)) {
+    (one.filled_volume || one.filled_again ? told : sent).push(one);
+  }
+  const inPart = told.filter((one) => one.filled_volume);
   const rest = answers.flatMap((answer) => answer.rest);
   const refused = answers.flatMap((answer) => answer.refused);
   const unsure = answers.flatMap((answer) => answer.unsure);
@@ -99,8 +97,8 @@ export async function closeManyTogether(
   const skipped = unclosed.filter(({ reason }) => reason !== "open");
   const left = [...watched.left, ...unclosed.filter(({ reason }) => reason === "open").map(({ ticket }) => ticket)];
   skipped.push(...(await leftOut(rest, onlyProfit, run, outside)));
-  const parts = closing.flatMap((position) => {
-    const one = inPart.find(({ ticket }) => ticket === position.ticket);
+  const known = closing.flatMap((position) => {
+    const one = told.find(({ ticket }) => ticket === position.ticket);
     return one ? { position, one } : [];
   });
   const notes = [
@@ -108,7 +106,9 @@ export async function closeManyTogether(
     ...countNote(refused.length, () => t("Gagal: {n} posisi masih terbuka.", { n: refused.length })),
     ...skippedNotes(skipped),
     ...new Set(answers.flatMap((answer) => answer.notes)),
-    ...parts.map(({ position, one }) => partText(position, one.filled_volume!)),
+    ...known.map(({ position, one: { ticket, filled_volume: lots, filled_again: volume = 0 } }) =>
+      lots ? partText(position, lots) : toUser(because("filled_again", { ticket, volume })),
+    ),
     ...countNote(left.length, () =>
       t("{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.", { n: left.length }),
     ),
@@ -116,7 +116,7 @@ export async function closeManyTogether(
   const open = [...refused, ...unsure, ...inPart.map(({ ticket }) => ticket), ...left];
   const gone = answers.flatMap((answer) => answer.gone);
   const rows = [
-    ...parts.map(({ position, one }) => rowOf(position, one, run)),
+    ...known.map(({ position, one }) => rowOf(position, one, run)),
     ...closing
       .filter(({ ticket }) => gone.includes(ticket))
       .map((position) => rowOf(position, { ticket: position.ticket }, run)),
@@ -161,7 +161,7 @@ async function sendTogether(
   outside: CloseOutside,
 ): Promise<Together | undefined> {
   const tickets = positions.map(({ ticket }) => ticket);
-  const asked = { tickets, only_profit: onlyProfit, account: run.account };
+  const asked = { tickets, only_profit: onlyProfit, account: run.account, ...(run.ofAll && { of_all: true }) };
   const preview = await ask(outside.call("preview_close_positions", asked));
   if (!preview.ok && isFor(preview.why, "closing_many_needs_ea")) return undefined;
   const held = preview.ok ? preview.data.held : [];

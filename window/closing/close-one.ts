@@ -74,7 +74,7 @@ interface Closed {
   alsoCloses: readonly string[];
   /** What may open it again. */
   mayReopen: readonly string[];
-  /** Where it went out in parts, and one was refused. */
+  /** Where it went out in parts, and one was refused; or where more of its order has filled since. */
   restStays: readonly string[];
 }
 
@@ -83,6 +83,18 @@ interface Reply extends Pick<TradeReply, "fill_price" | "filled_volume" | "deal"
   price?: number;
   sent?: unknown;
   skipped?: unknown;
+}
+
+/** One of those that the expert has closed together. */
+export interface Sent {
+  ticket: number;
+  /** Of what was closed, without its swap. */
+  profit?: number;
+  price?: number;
+  /** Where the broker has closed only a part of it: its lots. */
+  filled_volume?: number;
+  /** Where its order has filled further since: the lots that are open now. */
+  filled_again?: number;
 }
 
 const LOOK_MS = 400;
@@ -172,7 +184,7 @@ async function previewTake({ ticket, profit, countedSwap = 0 }: SeenPosition, ac
 }
 
 /** What the expert has answered of the one position whose profit it was to take. */
-function takenOf({ sent, skipped }: Reply): { price?: number; filled_volume?: number; reason?: string } {
+function takenOf({ sent, skipped }: Reply): Partial<Sent> & { reason?: string } {
   const [one] = [sent, skipped].flatMap((list) => (Array.isArray(list) ? list : []));
   return one ?? {};
 }
@@ -265,7 +277,7 @@ export async function closePositionNow(
     unwritten,
     alsoCloses: executed ? gridRestNotes(data) : [],
     mayReopen: reopeningNotes(data),
-    restStays: (result.why ?? []).filter(({ code }) => code === "rest_not_closed").map(toUser),
+    restStays: (result.why ?? []).filter((one) => isFor([one], "rest_not_closed", "filled_again")).map(toUser),
   };
 }
 
@@ -297,7 +309,8 @@ export async function closeOneForReceipt(
   // The list may not know yet that a part was closed in MT5 a moment ago, or that something was added.
   const { price, deal, asked: volume = position.volume, lots = volume, opened: open = position.price_open } = answer;
   const closed = lots >= volume;
-  if (!closed) notes.push(partText({ ticket, volume }, lots), ...answer.restStays);
+  if (!closed) notes.push(partText({ ticket, volume }, lots));
+  notes.push(...answer.restStays);
   return {
     closed,
     mayReopen: answer.mayReopen,

@@ -239,13 +239,13 @@ interface OnePositionProps {
 
 function OnePosition({ record, figures, offset }: OnePositionProps) {
   const [row] = record.rows;
-  const { close = row.close, side = row.side } = figures;
+  const { volume = row.volume, close = row.close, side = row.side } = figures;
   // Both on the broker's clock; not a number without a readable time.
   const held = offset === undefined ? Number.NaN : record.at + offset - Date.parse(row.openedAt);
   return (
     <div className="close-receipt-position">
       <p>
-        <b>{row.name}</b> <b className={side === "BUY" ? "gain" : "loss"}>{side}</b> {lotText(row.volume)} lot
+        <b>{row.name}</b> <b className={side === "BUY" ? "gain" : "loss"}>{side}</b> {lotText(volume)} lot
       </p>
       <p>
         {/* What was turned round was opened anew, at another price. */}

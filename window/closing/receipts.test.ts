@@ -109,7 +109,7 @@ test("a part that was closed keeps its figure when the rest is closed after it",
   const figures = (deals: HistoryDeal[]) => receiptFigures(first, deals, 3 * HOUR);
   expect(figures([deal(60, 6, -5)])).toMatchObject({ settled: false, total: -30 });
   const both = figures([deal(71, 7, -20), deal(72, 7, -14.35), deal(80, 8, -16.9)]);
-  expect(both).toMatchObject({ total: -34.35, close: expect.closeTo(1982.825), side: "BUY" });
+  expect(both).toMatchObject({ total: -34.35, volume: 0.2, close: expect.closeTo(1982.825), side: "BUY" });
   // Turned round while the close was on its way.
   expect(figures([{ ...deal(71, 7, -20), type: "BUY" }])).toMatchObject({ side: "SELL" });
 });

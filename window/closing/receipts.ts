@@ -145,15 +145,16 @@ function closedWith(
 }
 
 /**
- * What the deals brought in the end, with swap and costs, the price at which they closed, and the side that they closed: on a
- * netting account the position may have been turned round while the close was on its way.
+ * What the deals brought in the end, with swap and costs, and what they closed at which price: while the close was on its way,
+ * the position's order may have filled further, or on a netting account others may have turned it round.
  */
 function settledBy(deals: readonly HistoryDeal[]) {
   if (deals.length === 0) return undefined;
-  const close = sum(deals, ({ price, volume }) => price * volume) / sum(deals, ({ volume }) => volume);
+  const volume = sum(deals, (deal) => deal.volume);
+  const close = sum(deals, ({ price, volume }) => price * volume) / volume;
   const side = deals[0].type === "BUY" ? "SELL" : "BUY";
   const byBroker = deals.every((deal) => closedByBroker(deal));
-  return { profit: round(sum(deals, ({ net }) => net)), close, side, byBroker } as const;
+  return { profit: round(sum(deals, ({ net }) => net)), volume, close, side, byBroker } as const;
 }
 
 interface Share {
@@ -165,7 +166,8 @@ export interface ReceiptFigures {
   /** Every row's final result is known; until then the last floating profit stands for it. */
   settled: boolean;
   total: number;
-  /** The price at which a single position was closed, and its side by then. */
+  /** The lots of a single position that were closed, at which price, and its side by then. */
+  volume?: number;
   close?: number;
   side?: ReceiptRow["side"];
   gains: Share;
@@ -192,7 +194,7 @@ export function receiptFigures(
   return {
     settled: rows.length > 0 && known.every((value) => value !== undefined),
     total: share(values).sum,
-    ...(known.length === 1 && { close: known[0]?.close, side: known[0]?.side }),
+    ...(known.length === 1 && { volume: known[0]?.volume, close: known[0]?.close, side: known[0]?.side }),
     gains: share(values.filter((value) => value > 0)),
     losses: share(values.filter((value) => value <= 0)),
     byBroker: rows.flatMap(({ ticket }, i) => (known[i]?.byBroker ? ticket : [])),

@@ -8,7 +8,7 @@ import type { Asked, TradeGuard } from "../guard.ts";
 import { aiStopReason } from "../halt.ts";
 import type { Confirmable, StoredPreview } from "../open-previews.ts";
 import type { Figures } from "../previews/prepared.ts";
-import type { GridsEnd } from "./end-sending.ts";
+import type { Come, GridsEnd } from "./end-sending.ts";
 
 /** Single previews that are confirmed with one token. */
 export interface Bundle extends Confirmable {
@@ -28,11 +28,8 @@ export interface Bundle extends Confirmable {
   leaves?: Reason;
   /** How many of its steps have their answers. */
   done?: number;
-  /**
-   * For a grid that is being sent: what has come of it, with the lots that were ordered, without what this program has closed or
-   * cancelled since.
-   */
-  tickets?: Map<number, number>;
+  /** For a grid that is being sent. */
+  tickets?: Come;
   /** Set when the levels of what hasn't left were changed. */
   changed?: Reason;
   /** Ends with the last of its steps. */

@@ -16,6 +16,23 @@ import { undone } from "./step-outcome.ts";
 /** No close waits longer for the answer to an order that was just on its way: an AI may give up on a later one. */
 const LAST_ORDER_MS = 20_000;
 
+/**
+ * What has come of something that is being sent in several steps, with the lots that were ordered. What was closed or cancelled
+ * since is out of it, also where its answer comes only then.
+ */
+export class Come extends Map<number, number> {
+  readonly #ended = new Set<number>();
+
+  override set(ticket: number, lots: number): this {
+    return this.#ended.has(ticket) ? this : super.set(ticket, lots);
+  }
+
+  override delete(ticket: number): boolean {
+    this.#ended.add(ticket);
+    return super.delete(ticket);
+  }
+}
+
 /** What opens in several steps. */
 interface Sending {
   /** Why what hasn't left stays unsent. */
@@ -27,8 +44,7 @@ interface Sending {
 
 /** An entry with several targets that is being sent. */
 export interface BracketSending extends Sending {
-  /** What has come of it, with the lots that were ordered, without what was closed or cancelled since. */
-  readonly tickets: Map<number, number>;
+  readonly tickets: Come;
   /** Its orders that have no answer yet. */
   coming(): StoredPreview[];
   /** The latest of these that has begun to leave. */
@@ -147,17 +163,39 @@ function endBrackets(guard: TradeGuard, by: Caller, ended: readonly BracketSendi
 
 /**
  * For whoever has read the lists and may close or cancel what is there: an order may be listed before its answer comes, or
- * without one. The first of an entry with several targets is then all that has come of it.
+ * without one. Its user sees it, and may mean to keep it.
  */
 export function noteListed(guard: TradeGuard, listed: readonly (Position | PendingOrder)[]): void {
   const { brackets, unsure } = guard;
   for (const bracket of brackets) {
-    const [first] = bracket.tickets.size === 0 ? bracket.coming() : [];
-    const come = first && listedOf(guard, first.token, listed);
-    if (come) bracket.tickets.set(come.ticket, lotsOf(first));
+    const [next] = bracket.coming();
+    const come = next && listedOf(guard, next.token, listed);
+    if (come) bracket.tickets.set(come.ticket, lotsOf(next));
   }
   unsure.see(listed.filter((entry) => owns(guard, entry)));
 }
+
+/** For whoever is to close or cancel this one alone. What can't be read keeps nothing open. */
+export async function noteBeside(guard: TradeGuard, entry: Position | PendingOrder): Promise<void> {
+  const others = guard.brackets.size > 0 ? await entriesOf(guard) : [];
+  noteListed(guard, [entry, ...others.filter(({ ticket }) => ticket !== entry.ticket)]);
+}
+
+/** More may have come since its preview of what is being sent: its user sees that, and has a yes for what they read there alone. */
+export async function noteSince(guard: TradeGuard, preview: StoredPreview): Promise<void> {
+  const { brackets, mode, previews } = guard;
+  if (mode !== "LIVE" || brackets.size + previews.grids().length === 0) return;
+  const entries = await entriesOf(guard);
+  noteListed(guard, entries);
+  if (preview.request.action === "close")
+    preview.ofAll &&= entries.filter((entry) => !("time_setup" in entry)).length <= 1;
+}
+
+const entriesOf = ({ broker }: TradeGuard): Promise<(Position | PendingOrder)[]> =>
+  Promise.all([broker.getPositions(), broker.getPendingOrders()]).then(
+    (lists) => lists.flat(),
+    () => [],
+  );
 
 /** The entries with several targets that are being sent, and of which no more than these has come yet. */
 export const bracketsWithin = ({ brackets }: TradeGuard, tickets: readonly number[]): BracketSending[] =>
@@ -176,8 +214,9 @@ export function endWith(guard: TradeGuard, { request, held, ofAll, brackets, by 
     (request.action === "close" && !isPart(request, held)) ||
     (request.action === "close_many" && !request.only_profit);
   const tickets = isWhole ? ticketsOf(request) : [];
-  const through = brackets?.filter((bracket) => !guard.brackets.has(bracket) && !bracket.declined) ?? [];
-  const ended = ofAll ? endAllSending(guard, by) : endBrackets(guard, by, brackets ?? bracketsWithin(guard, tickets));
+  const within = bracketsWithin(guard, tickets).filter((bracket) => brackets?.includes(bracket) ?? true);
+  const ended = ofAll ? endAllSending(guard, by) : endBrackets(guard, by, within);
+  const through = brackets?.filter((bracket) => !bracket.declined) ?? [];
   for (const whole of [...guard.brackets, ...guard.previews.grids()]) {
     for (const ticket of tickets) whole.tickets?.delete(ticket);
   }
@@ -195,9 +234,9 @@ export async function endLate(
   cancels = false,
 ): Promise<Reason[]> {
   if (entries.length === 0) return [];
-  const isOver = await hasEnded(entries);
   const ended = entries.filter(({ declined }) => declined);
-  const { broker } = guard;
+  const isOver = await hasEnded(ended);
+  const { broker, opts } = guard;
   await broker.prime({});
   const listed = await (cancels ? broker.getPendingOrders() : broker.getPositions()).catch(() => undefined);
   // What can't be looked for is taken to be there.
@@ -208,9 +247,11 @@ export async function endLate(
   const why: Reason[] = ended.length > 0 ? [because("targets_ended_early")] : [];
   for (const ticket of comeOf(ended)) {
     try {
-      const preview = cancels ? guard.previewCancel(ticket) : guard.previewClose(ticket, undefined, true);
-      const { confirm_token } = await preview;
-      await going({ signal: undefined }, () => guard.confirm(confirm_token));
+      const preview = await (cancels ? guard.previewCancel(ticket) : guard.previewClose(ticket, undefined, true));
+      await going({ signal: undefined }, () => guard.confirm(preview.confirm_token));
+      const symbol = listed?.find((entry) => entry.ticket === ticket)?.symbol ?? "";
+      // The receipt of the close may stand there already, and tells of no other position.
+      if (!cancels) opts.onTrouble?.({ event: "warning", symbol, why: [because("closed_after_others", { ticket })] });
     } catch (error) {
       why.push(because(cancels ? "order_refused" : "close_refused", { ticket, why: reasonsOf(error) }));
     }

@@ -39,7 +39,7 @@ import {
 } from "./bundle.ts";
 import { Crowd } from "./crowd.ts";
 import { targetEarly } from "./early-target.ts";
-import { endSending, hasEnded, holdBack } from "./end-sending.ts";
+import { Come, endSending, hasEnded, holdBack } from "./end-sending.ts";
 import { setBasket } from "./final-target.ts";
 import { closeReached } from "./reached-grids.ts";
 import { answeredStep, asRest, goneStep, shortfall, toldOnce, undone } from "./step-outcome.ts";
@@ -133,7 +133,7 @@ export function underWay({ grid_id, legs, basket }: Bundle): GridUnderWay {
 async function sendSteps(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
   const { mode } = guard;
   bundle.left = mode;
-  const come = new Map<number, number>();
+  const come = new Come();
   bundle.tickets = come;
   const dryRun = mode === "DRY_RUN";
   const steps: BundleStep[] = [];

@@ -6,7 +6,7 @@ import { moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { directionOf, orderSide } from "../../analysis/positions.ts";
 import { NOISE } from "../../analysis/round.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
-import { noteListed } from "../bundles/end-sending.ts";
+import { noteBeside } from "../bundles/end-sending.ts";
 import { memberProblems, orderRiskProblems } from "../change.ts";
 import { insideSpreadWarnings, joiningWarnings, stopProblems } from "../checks.ts";
 import { farLevelWarnings, levelProblems } from "../distances.ts";
@@ -134,7 +134,7 @@ export async function prepareCancel(guard: TradeGuard, ticket: number, isListed?
   if (!isListed) await guard.broker.prime({ ticket });
   const at = guard.now();
   const order = await ownOrder(guard, ticket, { action: "cancel", ticket });
-  noteListed(guard, [order]);
+  await noteBeside(guard, order);
   const { symbol, type, volume, price_open } = order;
   const request: TradeRequest = { action: "cancel", ticket, ...foreignFlag(guard, order) };
   const broker_check = await exitCheck(guard, request, symbol);

@@ -8,7 +8,7 @@ import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
 import { type AutoRule, canMoveStop, knownRules, movedBackTo, toldRules } from "../auto-stops.ts";
-import { bracketsWithin, noteListed } from "../bundles/end-sending.ts";
+import { bracketsWithin, noteBeside, noteListed } from "../bundles/end-sending.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { memberProblems, ownHandWarnings, positionRiskProblems } from "../change.ts";
 import { ruleInsideSpreadWarnings, stopProblems } from "../checks.ts";
@@ -42,7 +42,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   const asked: Asked = { action: "close", ticket, volume: part };
   await guard.broker.prime({ ticket });
   const position = await ownPosition(guard, ticket, asked);
-  noteListed(guard, [position]);
+  await noteBeside(guard, position);
   const held = { side: position.type, volume: position.volume, at: guard.now() };
   const { symbol } = position;
   const info = await guard.broker.getSymbolInfo(symbol);
@@ -113,6 +113,7 @@ export async function prepareCloseMany(
   given: readonly number[],
   onlyProfit: boolean,
   unread?: boolean,
+  allSeen?: boolean,
 ) {
   const tickets = [...new Set(given)];
   const asked: Asked = { action: "close_many", tickets, ...(onlyProfit && { only_profit: 1 }) };
@@ -161,7 +162,7 @@ export async function prepareCloseMany(
     ...unhedged.flat(),
     ...(tickets.length === 1 ? reopeningWarnings(guard, tickets[0]) : []),
   ];
-  const ofAll = found.length === open.length && !onlyProfit;
+  const ofAll = (allSeen || found.length === open.length) && !onlyProfit;
   const leftOut = tickets.filter((ticket) => allowed.every((position) => position.ticket !== ticket));
   const note = onlyProfit ? " (only those in profit)" : "";
   const held = allowed.map(({ ticket, type: side, volume }) => ({ ticket, side, volume }));

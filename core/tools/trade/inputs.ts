@@ -13,6 +13,9 @@ export const side = z.enum(["BUY", "SELL"]);
 export const ticket = z.int().positive();
 export const lots = z.number().positive().default(0.01);
 export const price = z.number().positive().optional();
+
+/** The user has closed all that they saw open. */
+export const ofAll = z.boolean().optional().meta(FROM_WINDOW);
 /** What the market stood at when the user clicked. */
 export const clickedPrice = price.meta(FROM_WINDOW);
 /** The moment, by the computer's clock, after which the user's press opens nothing any more. */

@@ -3,7 +3,18 @@ import { unfit } from "../../../shared/refusals/refusals.ts";
 import { autoStops } from "../../risk/auto-stops.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { APPROVAL, clickedPrice, expiresInMinutes, level, lots, orderType, price, side, ticket } from "./inputs.ts";
+import {
+  APPROVAL,
+  clickedPrice,
+  expiresInMinutes,
+  level,
+  lots,
+  ofAll,
+  orderType,
+  price,
+  side,
+  ticket,
+} from "./inputs.ts";
 import { stillWaiting } from "./still-waiting.ts";
 
 const distance = z.number().min(0).default(0);
@@ -77,9 +88,10 @@ export const previewTools = [
     input: {
       tickets: z.array(ticket).min(1).max(500),
       only_profit: z.boolean().optional().describe("Close only those that are in profit at that moment, swap included"),
+      of_all: ofAll,
     },
-    async run({ tickets, only_profit }, rt) {
-      const preview = await rt.account().guard.previewCloseMany(tickets, only_profit);
+    async run({ tickets, only_profit, of_all }, rt) {
+      const preview = await rt.account().guard.previewCloseMany(tickets, only_profit, false, of_all);
       const still_waiting = preview.of_all && (await stillWaiting(rt));
       return { ...preview, ...(still_waiting && { still_waiting }) };
     },
