@@ -47,6 +47,7 @@ import { noteExpert, tellLostRules } from "./risk/lost-rules.ts";
 import { outcomeOf } from "./risk/outcome.ts";
 import { putOutdatedRight, putRefusedRight } from "./risk/outdated-rules.ts";
 import { isOthersAlert } from "./risk/own-alerts.ts";
+import { isCloseOfOthers } from "./risk/own-closes.ts";
 import { withFirstTicket } from "./risk/renumbered.ts";
 import { notedUntilSent, tellUnsent } from "./risk/unsent.ts";
 import type { Runtime, RuntimeHooks } from "./runtime.ts";
@@ -161,6 +162,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       onBundleProgress: hooks.onBundleProgress,
       onAiSends: hooks.onAiSends,
       onTurn: hooks.onTurn,
+      onEnding: (tickets) => hooks.onEnding(key, tickets),
       onLookedFor(token) {
         const outcome = rt.outcomeOf(token);
         if (outcome && (outcome.ok || outcome.fate !== "unknown")) hooks.onLostKnown(token, outcome);
@@ -495,6 +497,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       // It has done its work: a new terminal doesn't get it again.
       if (event.event === "alert") rt.audit.rules.drop(account, { action: "alert", id: Number(event.id) });
       const told = guard?.closes.marked(event, guard.now()) ?? event;
+      if (isCloseOfOthers(told)) hooks.onEnding(account, [Number(told.position_id)]);
       events.addPushed(withFirstTicket(rt.audit, withGridName(rt.audit, told, account), account), account);
     } catch (error) {
       log("could not store event:", errorText(error));

@@ -82,6 +82,8 @@ export interface RuntimeHooks {
   onAiSends: (token: string) => void;
   /** What was confirmed in the window with this token has to wait for what was sent before it, or its turn has come. */
   onTurn: (token: string, hasCome: boolean) => void;
+  /** Somebody closes or cancels these on the account, or all positions there. */
+  onEnding: (account: string, tickets?: readonly number[]) => void;
   /** It is known now what became of the order with this token, whose answer was lost or left something open. */
   onLostKnown: (token: string, outcome: Outcome) => void;
   /** These new orders have gone out while the one with this token waits for an answer. */

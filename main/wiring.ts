@@ -93,6 +93,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, Pace> {
     onBundleProgress: (progress) => push("onBundleProgress", { ...progress, account: progress.account ?? "" }),
     onAiSends: (token) => push("onSlipLeaves", token),
     onTurn: (token, hasCome) => push(hasCome ? "onSlipLeaves" : "onSlipWaits", token),
+    onEnding: (account, tickets) => push("onEnding", account, tickets),
     onLostKnown: (token, outcome) => shell.offers.answered(token, outcome),
     onAlsoSent: (token, orders) => shell.offers.alsoSent(token, orders),
     onGridCut: (grid) => tellCutGrid(shell, grid),

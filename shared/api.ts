@@ -244,6 +244,8 @@ export interface WindowApi {
    * the others wait for theirs. Of those that are known not to have been sent, none has.
    */
   clicksWait(account: string, note: ClickNote, clicks: readonly WaitingClick[], since?: number): void;
+  /** Somebody closes or cancels these on the account, in this program or in MT5, or all positions there. */
+  onEnding: Push<[account: string, tickets?: readonly number[]]>;
   /** An order that no slip shows was refused: the account's events keep why. */
   orderRefused(account: string, symbol: string, why: readonly Reason[], ai?: AiActor): void;
   /** One of the window's own alerts has fired: the account's events keep it, and an AI that waits for it is told. */
@@ -405,6 +407,7 @@ export const API_TABLE = {
   riskAccountSave: ["request", "riskAccountSave"],
   closing: ["message", "closing"],
   clicksWait: ["message", "clicksWait"],
+  onEnding: ["push", "ending"],
   orderRefused: ["message", "orderRefused"],
   alertFired: ["message", "alertFired"],
   desktopNote: ["message", "desktopNote"],

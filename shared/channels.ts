@@ -142,6 +142,7 @@ export const CH = {
   riskAccountSave: "risk:account:save",
   closing: "closing",
   clicksWait: "clicks:wait",
+  ending: "ending",
   orderRefused: "order:refused",
   alertFired: "alerts:fired",
   desktopNote: "note:show",

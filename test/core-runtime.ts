@@ -39,6 +39,7 @@ const NO_PROGRAM: RuntimeHooks = {
   onBundleProgress: nothing,
   onAiSends: nothing,
   onTurn: nothing,
+  onEnding: nothing,
   onLostKnown: nothing,
   onAlsoSent: nothing,
   onGridCut: async () => {},

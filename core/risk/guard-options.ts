@@ -54,6 +54,8 @@ export interface GuardOptions {
   onTurn?: (token: string, hasCome: boolean) => void;
   /** The program has looked for the order with this token, whose answer was lost or left something open. */
   onLookedFor?: (token: string) => void;
+  /** These are being closed or cancelled, or all positions are: what waits elsewhere to open more of the same must not. */
+  onEnding?: (tickets?: readonly number[]) => void;
   /** A new order has gone out, or may have, whichever way. */
   onNewOrder?: (by: Sender, order: SentOrder) => void;
   log?: (...words: string[]) => void;

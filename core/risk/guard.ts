@@ -111,6 +111,8 @@ export class TradeGuard {
   readonly gridIds = new Set<number>();
   /** Those that are being sent. */
   readonly brackets = new Set<BracketSending>();
+  /** How often somebody has closed all positions. */
+  closedAll = 0;
 
   #dryRun: boolean;
 

@@ -224,11 +224,16 @@ export class OpenPreviews {
     return [...this.#open.values()].filter((preview) => isSame(preview.by, by));
   }
 
-  /** The single new orders that wait for their turn. */
+  /** Whether it was confirmed, and still waits for its turn or is being checked in it. */
+  isComing({ token, awaitsTurn, left }: Confirmable): boolean {
+    return awaitsTurn === true || (this.#underWay.has(token) && !left);
+  }
+
+  /** The single new orders among these. */
   queued(): StoredPreview[] {
     const isQueued = (each: StoredPreview | Bundle): each is StoredPreview =>
-      each.awaitsTurn === true && "request" in each && each.request.action === "open" && !each.bracket;
-    return [...this.#open.values()].filter(isQueued);
+      this.isComing(each) && "request" in each && each.request.action === "open" && !each.bracket;
+    return [...this.#underWay.values(), ...this.#open.values()].filter(isQueued);
   }
 
   /** What is being sent in several steps, or waits for its turn. */

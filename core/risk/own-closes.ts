@@ -1,6 +1,7 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFate } from "../../shared/result.ts";
+import { wasAskedFor } from "../analysis/deals.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { EaEvent, Position, TradeRequest } from "../bridge/records.ts";
 import { byAi, theCall } from "../call/call.ts";
@@ -20,6 +21,10 @@ export function closing(request: TradeRequest): number[] {
   if (request.action === "close_many") return request.tickets.split(",").map(Number);
   return request.action === "close" ? [request.ticket] : [];
 }
+
+/** Whether an event tells of a close that somebody has asked for, but not here. */
+export const isCloseOfOthers = ({ event, entry, reason, closed_here }: EaEvent): boolean =>
+  event === "deal" && entry !== "IN" && !closed_here && wasAskedFor({ reason: String(reason) });
 
 /** Whether it leaves something of the position that was previewed. */
 export const isPart = ({ volume }: { volume?: number }, held?: Pick<Position, "volume">): boolean =>

@@ -5,7 +5,7 @@ import type { ExecutionMode } from "../../shared/status.ts";
 import type { Position, Side, SymbolInfo } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
-import { byAi, callerNamed, lastingName, talkOf, theCall } from "../call/call.ts";
+import { byAi, callerNamed, going, lastingName, talkOf, theCall } from "../call/call.ts";
 import { previewCloseEach } from "./bundles/close-each.ts";
 import { endAllSending, endLate } from "./bundles/end-sending.ts";
 import { leftClickProblems, lotProblems, spreadProblems } from "./checks.ts";
@@ -38,8 +38,15 @@ export interface QuickBurst {
   check: QuickCheck;
 }
 
-/** Checks and sends in one call. */
-export async function quickOpen(
+/** Checks and sends in one call, unless somebody closes all positions before it has left. */
+export function quickOpen(guard: TradeGuard, order: QuickOrder): Promise<ConfirmResult> {
+  const { closedAll } = guard;
+  const { revoked } = theCall();
+  const ended = () => (guard.closedAll === closedAll ? undefined : because("turn_ended"));
+  return going({ revoked: () => revoked?.() ?? ended() }, () => checkAndOpen(guard, order));
+}
+
+async function checkAndOpen(
   guard: TradeGuard,
   { within_seconds = Number.POSITIVE_INFINITY, ...quick }: QuickOrder,
 ): Promise<ConfirmResult> {

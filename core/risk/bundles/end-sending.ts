@@ -57,7 +57,7 @@ export interface GridsEnd {
   /** Their ids. */
   grids: ReadonlySet<number>;
   brackets?: readonly BracketSending[];
-  /** Single orders that waited for their turn: they end with these. */
+  /** Single orders that were confirmed and hadn't left: they end with these. */
   queued?: readonly StoredPreview[];
   /** Their positions are closed as well. */
   whole: boolean;
@@ -99,9 +99,9 @@ export function endSending(guard: TradeGuard, { ends, by }: Bundle): Sending[] {
   return [...ended, ...endBrackets(guard, by, ends.brackets)];
 }
 
-/** Of these, what still waits for its turn stays unsent. */
+/** Of these, what hasn't left stays unsent. */
 function endQueued(guard: TradeGuard, by: Caller, orders: readonly StoredPreview[] = []): void {
-  const rest = orders.filter(({ awaitsTurn }) => awaitsTurn);
+  const rest = orders.filter((order) => guard.previews.isComing(order));
   guard.declined.addEnded(rest, by);
   for (const order of rest) holdBack(order, because("turn_ended"));
 }
@@ -145,6 +145,8 @@ export function giveLevels(preview: StoredPreview, { sl, tp }: Levels): void {
 /** For `by`, who closes all positions. Answers the entries with several targets that were being sent. */
 export function endAllSending(guard: TradeGuard, by: Caller): BracketSending[] {
   if (guard.mode !== "LIVE") return [];
+  guard.closedAll += 1;
+  guard.opts.onEnding?.();
   const grids = guard.previews.grids();
   guard.declined.addEnded(grids, by);
   for (const grid of grids) holdBack(grid, because("grid_ended_early"));
@@ -214,6 +216,7 @@ export function endWith(guard: TradeGuard, { request, held, ofAll, brackets, by 
     (request.action === "close" && !isPart(request, held)) ||
     (request.action === "close_many" && !request.only_profit);
   const tickets = isWhole ? ticketsOf(request) : [];
+  if (tickets.length > 0) guard.opts.onEnding?.(tickets);
   const within = bracketsWithin(guard, tickets).filter((bracket) => brackets?.includes(bracket) ?? true);
   const ended = ofAll ? endAllSending(guard, by) : endBrackets(guard, by, within);
   const through = brackets?.filter((bracket) => !bracket.declined) ?? [];

@@ -42,6 +42,8 @@ export const marketTrading = {
   "mode Sell/Buy berganti": "the Sell/Buy mode has changed",
   "mode LIVE atau simulasi berganti": "LIVE or simulation mode was changed",
   "TUTUP SEMUA ditekan": "CLOSE ALL was pressed",
+  "posisi ditutup sementara itu": "positions were closed meanwhile",
+  "Semua posisi ditutup sementara itu": "All positions were closed meanwhile",
   "Dibatalkan oleh Anda": "Cancelled by you",
   "Tanpa jawaban MT5, sudah Anda periksa": "No answer from MT5, checked by you",
   "{n} antre": "{n} waiting",

@@ -316,3 +316,18 @@ test("whatever happens in whatever order, a click goes out at most once, in time
     expect(seen).toBeGreaterThan(5);
   }
 });
+
+test.each([
+  ["one of their positions, also before its order is answered", [7], ["sent", "cut", "sent"]],
+  ["another position", [8], ["sent", "sent", "sent"]],
+  ["all positions", undefined, ["sent", "cut", "cut"]],
+])("clicks that wait open nothing more there once somebody closes %s", async (_, closed, ends) => {
+  const { queue, click, answer, states, out } = openQueue();
+  click(2);
+  click(1, { symbol: "EURUSD" });
+  queue.closed(closed);
+  while (out() > 0) await answer(filled(2350.2));
+  expect(states()).toEqual(ends);
+  click();
+  expect(states().at(-1)).toBe("fly");
+});

@@ -54,7 +54,7 @@ const UNSENT = {
   full: "too many clicks wait already, so this one was dropped",
   old: "it waited too long behind other orders, and was dropped",
   late: "it waited too long behind other orders, and was dropped",
-  cut: "it was dropped while it waited, since an order before it had failed or the screen had changed",
+  cut: "it was dropped while it waited, since an order before it had failed, positions were closed or the screen had changed",
   stop: "it was stopped while it waited, and was not sent",
 } as const;
 
@@ -118,6 +118,10 @@ export class BeastQueue {
   /** What was noted of the latest order without an answer. */
   #unsureNote: string | undefined;
   #autoClear: ReturnType<typeof setTimeout> | undefined;
+  /** By ticket, the symbols of the positions that have come since a click last found nothing before it. */
+  readonly #opened = new Map<number, string>();
+  /** What somebody has closed since then: it may be of the order that has no answer yet. */
+  readonly #closed = new Set<number>();
 
   constructor(outside: QueueOutside) {
     this.#outside = outside;
@@ -126,6 +130,10 @@ export class BeastQueue {
   /** `ask` shows its slip, should it need a question first. */
   push(click: QuickClick, ask?: () => void): void {
     const t0 = this.#outside.now();
+    if (!this.#state.get().jobs.some(isLive)) {
+      this.#opened.clear();
+      this.#closed.clear();
+    }
     const st = t0 < this.#holdUntil ? "hold" : this.#waiting() >= this.rules.limit ? "full" : "queue";
     const id = this.#add({ ...click, t0, st, ...(st === "hold" && this.#heldBy), ask });
     if (st === "queue") {
@@ -167,6 +175,25 @@ export class BeastQueue {
     const n = this.#waiting();
     this.#endWaiting("cut", why);
     return n;
+  }
+
+  /**
+   * Somebody has closed these positions, or all. Whoever closes what clicks have opened wants no more of them: those of that
+   * symbol that still wait are dropped.
+   */
+  closed(tickets?: readonly number[]): void {
+    if (!tickets) return void this.halt(t("posisi ditutup sementara itu"));
+    for (const ticket of tickets) this.#closed.add(ticket);
+    this.#endClosed();
+  }
+
+  #endClosed(): void {
+    for (const [ticket, symbol] of this.#opened) {
+      if (!this.#closed.has(ticket)) continue;
+      this.#opened.delete(ticket);
+      const why = t("posisi ditutup sementara itu");
+      this.#endWaiting("cut", why, undefined, (job) => job.symbol === symbol);
+    }
   }
 
   /** The user has stopped this AI: its waiting clicks go no more, and their own stay. */
@@ -248,6 +275,7 @@ export class BeastQueue {
     );
     if (!answer.ok) {
       if (isFor(answer.why, "click_too_old")) return this.#change(job, { st: "old" });
+      if (isFor(answer.why, "turn_ended")) return this.#change(job, { st: "cut", why: answer.reason });
       if (isFor(answer.why, ...ASKS_FIRST)) {
         this.halt(answer.reason);
         // Its slip has taken its place, and tells what becomes of it.
@@ -262,6 +290,10 @@ export class BeastQueue {
     const { executed, result, audit_error, why } = answer.data;
     this.#refusals = 0;
     this.#publish({ note: audit_error && problemLine({ error: audit_error, why }) });
+    if (executed && result.order) {
+      this.#opened.set(result.order, symbol);
+      this.#endClosed();
+    }
     return this.#change(job, executed ? { st: "sent", ...fillOf(result, job) } : { st: "dry" });
   }
 

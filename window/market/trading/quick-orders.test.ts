@@ -219,10 +219,11 @@ test("while an order like it has no answer, one click opens the slip, which says
 
 test("an order that is still being checked doesn't leave any more once all is being closed; the next one does", async () => {
   const { press, answer, calls, say, orders } = openButtons();
-  orders.halt("main");
+  const why = "TUTUP SEMUA ditekan";
+  orders.halt("main", why);
   press();
-  orders.halt("other");
-  orders.halt("main");
+  orders.halt("other", why);
+  orders.halt("main", why);
   await answer(previewed());
   expect(calls).toHaveLength(1);
   expect(say.mock.calls[0][1]).toBe("Buy XAUUSD 0,10 lot tidak dikirim. TUTUP SEMUA ditekan.");

@@ -143,8 +143,8 @@ export class QuickOrders {
   readonly #outside: QuickOutside;
   /** The latest click was held, and sent nothing. */
   #wasHeld = false;
-  /** The accounts whose one-click order must not leave any more. */
-  readonly #halted = new Set<string>();
+  /** The accounts whose one-click order must not leave any more, and why. */
+  readonly #halted = new Map<string, string>();
   /** The accounts where the other side was clicked while their one-click order was out. */
   readonly #clickedOther = new Set<string>();
   /** What the latest click on each account was held for, until one is let through. */
@@ -155,8 +155,8 @@ export class QuickOrders {
   }
 
   /** Keeps back the account's one-click order, as long as that is still being checked. */
-  halt(account: string): void {
-    if (this.flying.get().has(account)) this.#halted.add(account);
+  halt(account: string, why: string): void {
+    if (this.flying.get().has(account)) this.#halted.set(account, why);
   }
 
   async sendQuickOrder(click: QuickClick, press: QuickPress): Promise<void> {
@@ -311,9 +311,8 @@ export class QuickOrders {
     };
     const preview = await ask(call("preview_order", { ...asked, clicked_price: click.click }));
     if (!preview.ok) return refused(t("{name} {lot} lot tidak dikirim.", what), preview);
-    if (this.#halted.has(click.account)) {
-      return say(`${t("{name} {lot} lot tidak dikirim.", what)} ${t("TUTUP SEMUA ditekan")}.`, false);
-    }
+    const halted = this.#halted.get(click.account);
+    if (halted) return say(`${t("{name} {lot} lot tidak dikirim.", what)} ${halted}.`, false);
     if (isFor(preview.data.why, ...ASKS_FIRST)) return openSlip(this.#slipInstead(click));
 
     this.#outside.underWay(click, false);

@@ -213,8 +213,15 @@ export const quickOrders = new QuickOrders({
 // Clicks that wait would open again what is being closed.
 listen("zuv:closing-all", (account) => {
   queues.get(account)?.halt(t("TUTUP SEMUA ditekan"));
-  quickOrders.halt(account);
+  quickOrders.halt(account, t("TUTUP SEMUA ditekan"));
 });
+
+/** The same where an AI, a schedule or somebody in MT5 closes them, or only some that the clicks have opened. */
+export const followClosing = (): (() => void) =>
+  windowApi.onEnding((account, tickets) => {
+    queues.get(account)?.closed(tickets);
+    if (!tickets) quickOrders.halt(account, t("Semua posisi ditutup sementara itu"));
+  });
 
 listen("zuv:limits-saved", () => {
   for (const queue of queues.values()) queue.forgetLimits();

@@ -9,7 +9,7 @@ import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { failureText } from "../../slip/failure.ts";
-import { checkedUnsure, followUnsure } from "./senders.ts";
+import { checkedUnsure, followClosing, followUnsure } from "./senders.ts";
 import { type UnsureOrder, unsureOrders } from "./unsure-orders.ts";
 import "./unsure-note.css";
 
@@ -18,6 +18,7 @@ export function UnsureOrdersNote() {
   const orders = unsureOrders.use();
   const { accounts } = useApp();
   useEffect(followUnsure, []);
+  useEffect(followClosing, []);
   if (orders.length === 0) return null;
   const told = ({ account, symbol, side, lot, answer }: UnsureOrder) => {
     const label = accounts.length > 1 && accounts.find(({ key }) => key === account)?.label;
