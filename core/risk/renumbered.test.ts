@@ -110,7 +110,7 @@ test("a ticket that was used before the program knew its position again leads on
     await confirm("preview_modify_position", { ticket, tp });
     expect(terminal.account.positions.get(third)).toMatchObject({ sl: 1992, tp });
   }
-  await confirm("preview_close_positions", { tickets: [third] });
+  await confirm("preview_close_positions", { tickets: [first, third] });
   expect(terminal.account.positions.size).toBe(0);
 }, 30_000);
 

@@ -35,8 +35,8 @@ const known = new WeakMap<TradeGuard, Map<number, Listed>>();
 /**
  * Finds the positions to which their broker has given another ticket, as when it charges the swap overnight. No event tells of
  * it, and the expert drops what it keeps for the earlier one. Their deals still have the first, and from now on the program
- * knows them by that again, also in what was set or prepared under the other one meanwhile. Answers whether the expert is to get one of their automatic stops anew. `lastHeard`: when the
- * account was heard before its terminal connected.
+ * knows them by that again, also in what was set or prepared under the other one meanwhile. Answers whether the expert is to
+ * get one of their automatic stops anew. `lastHeard`: when the account was heard before its terminal connected.
  */
 export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard?: string): Promise<boolean> {
   return turns.take(guard, async () => {
@@ -92,6 +92,7 @@ export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard
         if (tickets.length > 0) opts.onTrouble?.({ event: "warning", symbol, why });
       }
     }
+    if (found.length === 0) return false;
     const lostAt = (ticket: number) => seen.get(ticket)?.at ?? lastHeard ?? new Date().toISOString();
     // First what can fail: a position that has its ticket back isn't looked at again.
     const hasStops = noteLost(guard, key, found, lostAt);

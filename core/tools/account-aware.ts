@@ -183,7 +183,7 @@ function withFirstTickets({ broker }: TradingAccount, args: Args): Args {
   return {
     ...args,
     ...(ticket !== undefined && { ticket: firstOf(ticket) }),
-    ...(Array.isArray(tickets) && { tickets: tickets.map(firstOf) }),
+    ...(Array.isArray(tickets) && { tickets: [...new Set(tickets.map(firstOf))] }),
   };
 }
 
