@@ -5,6 +5,10 @@ export const directionOf = (side: Side): 1 | -1 => (side === "BUY" ? 1 : -1);
 
 export const orderSide = (type: Side | PendingType): Side => (type.startsWith("SELL") ? "SELL" : "BUY");
 
+/** Whether this ticket means the position: until its first one is known again, the lists have it under that of its terminal. */
+export const goesBy = (position: Pick<Position, "ticket" | "mt5_ticket">, ticket: number | undefined): boolean =>
+  ticket !== undefined && (position.ticket === ticket || position.mt5_ticket === ticket);
+
 /** What closing the position would bring: the terminal tells its profit without the swap that it has gathered. */
 export const floatingOf = ({ profit, swap }: Pick<Position, "profit" | "swap">): number => profit + swap;
 

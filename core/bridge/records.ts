@@ -41,6 +41,8 @@ export type Side = "BUY" | "SELL";
 
 export interface Position {
   ticket: number;
+  /** Where its terminal lists it under another one by now. */
+  mt5_ticket?: number;
   symbol: string;
   type: Side;
   volume: number;

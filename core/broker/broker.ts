@@ -66,6 +66,8 @@ export interface Broker {
   getPositions(): Promise<Position[]>;
   /** The terminal lists the position that was opened as `first` under another ticket. Everywhere else it keeps the first. */
   renumbered(first: number, now: number): void;
+  /** The ticket under which this program knows the position that the terminal lists, or has listed, under this one. */
+  firstTicket(ticket: number): number;
   /** Whether this position was seen with a stop, or a target, since the program began. */
   hadLevel(ticket: number, level: Level): boolean;
   getPendingOrders(): Promise<PendingOrder[]>;

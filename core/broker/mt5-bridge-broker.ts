@@ -126,6 +126,10 @@ export class Mt5BridgeBroker implements Broker {
     this.#renumbered.note(first, now);
   }
 
+  firstTicket(ticket: number): number {
+    return this.#renumbered.firstTicket(ticket);
+  }
+
   hadLevel(ticket: number, level: Level): boolean {
     return this.#levels.has(ticket, level);
   }
@@ -158,7 +162,7 @@ export class Mt5BridgeBroker implements Broker {
   async #readPositions(): Promise<Position[]> {
     const line = this.#line;
     const listed = await this.#entries<Position>(this.#snapshot()?.positions, "positions");
-    const positions = this.#levels.note(this.#renumbered.asOpened(listed));
+    const positions = this.#levels.note(this.#renumbered.positionsAsOpened(listed));
     line.positions = positions.length;
     return positions;
   }

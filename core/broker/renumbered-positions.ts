@@ -1,5 +1,12 @@
 import { isRecord } from "../../shared/is-record.ts";
-import type { TradeReply, TradeRequest } from "../bridge/records.ts";
+import type { Position, TradeReply, TradeRequest } from "../bridge/records.ts";
+
+/** What names several positions, with commas, by other tickets of theirs. */
+export const withTickets = (tickets: string, of: (ticket: number) => number): string =>
+  tickets
+    .split(",")
+    .map((ticket) => of(Number(ticket)))
+    .join(",");
 
 /**
  * The positions of an account that have another ticket in the terminal than the one under which they were opened: a broker may
@@ -16,8 +23,14 @@ export class RenumberedPositions {
     this.#first.set(now, first);
   }
 
+  /** Of the position that has, or had, this ticket. */
+  firstTicket(ticket: number): number {
+    return this.#first.get(ticket) ?? ticket;
+  }
+
   ticketNow(ticket: number): number {
-    return this.#now.get(ticket) ?? ticket;
+    const first = this.firstTicket(ticket);
+    return this.#now.get(first) ?? first;
   }
 
   /** What the terminal lists by tickets. What it still keeps for an earlier ticket of a position is for nothing any more. */
@@ -25,9 +38,17 @@ export class RenumberedPositions {
     if (this.#now.size === 0) return listed;
     return listed.flatMap((one) => {
       if (!isRecord(one)) return one;
-      const first = this.#first.get(one.ticket) ?? one.ticket;
+      const first = this.firstTicket(one.ticket);
       if (this.ticketNow(first) !== one.ticket) return [];
       return first === one.ticket ? one : { ...one, ticket: first };
+    });
+  }
+
+  /** The same for positions, which are asked for by either ticket. */
+  positionsAsOpened(listed: Position[]): Position[] {
+    return this.asOpened(listed).map((one) => {
+      const now = this.#now.get(one?.ticket);
+      return now === undefined ? one : { ...one, mt5_ticket: now };
     });
   }
 
@@ -35,8 +56,7 @@ export class RenumberedPositions {
     if (this.#now.size === 0) return request;
     if ("ticket" in request) return { ...request, ticket: this.ticketNow(request.ticket) };
     if (!("tickets" in request)) return request;
-    const tickets = request.tickets.split(",").map((ticket) => this.ticketNow(Number(ticket)));
-    return { ...request, tickets: tickets.join(",") };
+    return { ...request, tickets: withTickets(request.tickets, (ticket) => this.ticketNow(ticket)) };
   }
 
   /** The answer to a request for several positions names each. */

@@ -4,6 +4,7 @@ import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { PendingOrder, TradeRequest } from "../bridge/records.ts";
+import { withTickets } from "../broker/renumbered-positions.ts";
 import { type Call, type Caller, lastingName, type Press } from "../call/call.ts";
 import { isSame } from "../call/may.ts";
 import { newOrderOf, type Sender, senderName, withSent } from "./also-sent.ts";
@@ -13,6 +14,7 @@ import type { BracketSending } from "./bundles/end-sending.ts";
 import type { Costly } from "./costly.ts";
 import type { AskedPart, Held, HeldEach, OrderChange, WaitingOrder } from "./previews/prepared.ts";
 import type { Holding } from "./stop-out.ts";
+import { previewsOf } from "./turns.ts";
 import type { LotSizes } from "./volume.ts";
 
 /** For so long the no to a slip that has stood there since still counts. */
@@ -222,6 +224,19 @@ export class OpenPreviews {
 
   openOf(by: Caller): (StoredPreview | Bundle)[] {
     return [...this.#open.values()].filter((preview) => isSame(preview.by, by));
+  }
+
+  /** A position that has another ticket from now on has it in what was prepared before, too. */
+  rename(of: (ticket: number) => number): void {
+    const all = [...this.#open.values(), ...this.#underWay.values()];
+    for (const preview of all.flatMap(previewsOf)) {
+      const { request, heldEach, part } = preview;
+      if ("ticket" in request) request.ticket = of(request.ticket);
+      if ("tickets" in request) request.tickets = withTickets(request.tickets, of);
+      if (part) part.ticket = of(part.ticket);
+      if (!heldEach) continue;
+      preview.heldEach = { ...heldEach, of: new Map([...heldEach.of].map(([ticket, one]) => [of(ticket), one])) };
+    }
   }
 
   /** Whether it was confirmed, and still waits for its turn or is being checked in it. */

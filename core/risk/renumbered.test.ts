@@ -27,6 +27,7 @@ async function start(targets: readonly number[]) {
     terminal,
     tickets,
     confirm,
+    call: (tool: string, args: object) => core.call(tool, { ...args }),
     rules: () => [...terminal.expert.autos.values()].map(({ ticket, be_trigger }) => [ticket, be_trigger]),
     listed: async () => (await core.call("get_positions")).positions,
     rt: () => core.rt,
@@ -84,6 +85,34 @@ test.each(["open", "closed"])(
   },
   30_000,
 );
+
+test("a ticket that was used before the program knew its position again leads on to it, and so does each later one", async () => {
+  const { terminal, call, confirm, rules, listed } = await start([]);
+  // A look can't tell yet whether this is the one that opened then.
+  const time = terminal.market.clock.server() - 27;
+  const { ticket: first } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, own: true, time });
+  const { ticket: second } = terminal.account.renumber(first);
+  const { confirm_token } = await call("preview_modify_position", { ticket: second, sl: 1992 });
+  await confirm("preview_auto_stop", { ticket: second, be_trigger: 5, be_offset: 0.5 });
+  const numbers = async () =>
+    (await listed()).map(({ ticket, mt5_ticket }: { ticket: number; mt5_ticket?: number }) => [ticket, mt5_ticket]);
+  expect(await numbers()).toEqual([[second, undefined]]);
+  await expect.poll(numbers, { timeout: 10_000 }).toEqual([[first, second]]);
+  expect(await call("confirm_trade", { confirm_token })).toMatchObject({ executed: true });
+
+  const { ticket: third } = terminal.account.renumber(second);
+  terminal.step();
+  await expect.poll(rules, { timeout: 10_000 }).toEqual([[third, 5]]);
+  for (const [ticket, tp] of [
+    [second, 2050],
+    [third, 2060],
+  ]) {
+    await confirm("preview_modify_position", { ticket, tp });
+    expect(terminal.account.positions.get(third)).toMatchObject({ sl: 1992, tp });
+  }
+  await confirm("preview_close_positions", { tickets: [first, third] });
+  expect(terminal.account.positions.size).toBe(0);
+}, 30_000);
 
 test("where a renumbered position can't be told for sure, its user hears that its automatic stop is gone", async () => {
   const { terminal, tickets, rules, news } = await start([0]);

@@ -6,6 +6,7 @@ import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Deal, EaEvent, Position } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
+import { withTickets } from "../broker/renumbered-positions.ts";
 import { Turns } from "../desks/turns.ts";
 import type { AuditLog } from "../store/audit.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -34,8 +35,8 @@ const known = new WeakMap<TradeGuard, Map<number, Listed>>();
 /**
  * Finds the positions to which their broker has given another ticket, as when it charges the swap overnight. No event tells of
  * it, and the expert drops what it keeps for the earlier one. Their deals still have the first, and from now on the program
- * knows them by that again. Answers whether the expert is to get one of their automatic stops anew. `lastHeard`: when the
- * account was heard before its terminal connected.
+ * knows them by that again, also in what was set or prepared under the other one meanwhile. Answers whether the expert is to
+ * get one of their automatic stops anew. `lastHeard`: when the account was heard before its terminal connected.
  */
 export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard?: string): Promise<boolean> {
   return turns.take(guard, async () => {
@@ -91,9 +92,13 @@ export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard
         if (tickets.length > 0) opts.onTrouble?.({ event: "warning", symbol, why });
       }
     }
+    if (found.length === 0) return false;
     const lostAt = (ticket: number) => seen.get(ticket)?.at ?? lastHeard ?? new Date().toISOString();
     // First what can fail: a position that has its ticket back isn't looked at again.
     const hasStops = noteLost(guard, key, found, lostAt);
+    const firstOf = (id: number) => found.find(({ now }) => now === id)?.ticket ?? id;
+    renameRules(guard, key, firstOf);
+    guard.previews.rename(firstOf);
     for (const { ticket, now } of found) {
       audit.owed.keepRenumbered(key, ticket, now);
       broker.renumbered(ticket, now);
@@ -124,6 +129,18 @@ function noteLost(
     }
   }
   return hasStops;
+}
+
+/** What was set for a position under its later ticket goes by the first one, and with that on to the next. */
+function renameRules({ audit }: TradeGuard, account: string, firstOf: (ticket: number) => number): void {
+  for (const rule of audit.rules.of(account)) {
+    if (rule.action === "auto" && firstOf(rule.id) !== rule.id) {
+      audit.rules.drop(account, rule);
+      audit.rules.keep(account, { ...rule, id: firstOf(rule.id) });
+    } else if (rule.action === "basket" && rule.tickets) {
+      audit.rules.keep(account, { ...rule, tickets: withTickets(rule.tickets, firstOf) });
+    }
+  }
 }
 
 /** The expert names a position by its ticket of now. */

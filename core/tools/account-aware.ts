@@ -176,6 +176,17 @@ function unitsOf({ key }: TradingAccount, { book, bridge }: Runtime) {
 const ofAccount = (account: TradingAccount, answer: unknown, rt: Runtime): unknown =>
   isRecord(answer) ? { account: account.key, ...(readByAi() && unitsOf(account, rt)), ...answer } : answer;
 
+/** Its caller may have a position's number from MT5, or from before the program knew the first one again. */
+function withFirstTickets({ broker }: TradingAccount, args: Args): Args {
+  const firstOf = (ticket: unknown) => (typeof ticket === "number" ? broker.firstTicket(ticket) : ticket);
+  const { ticket, tickets } = args;
+  return {
+    ...args,
+    ...(ticket !== undefined && { ticket: firstOf(ticket) }),
+    ...(Array.isArray(tickets) && { tickets: [...new Set(tickets.map(firstOf))] }),
+  };
+}
+
 /** Whoever has said yes hears when it is over, and why it was not done, or not all of it. */
 async function toldUndone(yes: Yes | undefined, run: () => unknown): Promise<unknown> {
   if (!yes) return run();
@@ -246,7 +257,8 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     return { meant, isSure: !doubt };
   }
 
-  async function runFor(account: TradingAccount, args: Args, call: ToolExtra) {
+  async function runFor(account: TradingAccount, asked: Args, call: ToolExtra) {
+    const args = withFirstTickets(account, asked);
     const { thread } = theCall();
     // What it sets going may happen before the client waits for it.
     if (thread && mustBeSure(args)) unheardOn(account, thread, rt);

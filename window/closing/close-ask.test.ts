@@ -7,12 +7,13 @@ const list = [
   [2, 0],
   [3, -20],
   [4, 3],
-].map(([ticket, profit]) => ({ ticket, profit }) as ListedPosition);
+].map(([ticket, profit]) => ({ ticket, profit, ...(ticket === 4 && { mt5_ticket: 14 }) }) as ListedPosition);
 
 test.each<[CloseAsk, number[], number, string]>([
   [{ kind: "one", ticket: 1 }, [1], 12.5, "TAKE CUAN"],
   [{ kind: "one", ticket: 2 }, [2], 0, "TUTUP"],
   [{ kind: "one", ticket: 9 }, [], 0, "TUTUP"],
+  [{ kind: "one", ticket: 14 }, [4], 3, "TAKE CUAN"],
   [{ kind: "all", tickets: [1, 2, 3, 9] }, [1], 12.5, "TAKE CUANS"],
   [{ kind: "close", tickets: [1, 3, 9], locked: 1 }, [1, 3], -7.5, "TUTUP SEMUA"],
   [{ kind: "close", tickets: [1, 2, 3], locked: 1, only: "lose" }, [2, 3], -20, "TUTUP SEMUA"],

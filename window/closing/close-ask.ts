@@ -1,3 +1,4 @@
+import { goesBy } from "../../core/analysis/positions.ts";
 import { orNaN } from "../../core/analysis/round.ts";
 import type { CloseProgress } from "./close-many.ts";
 import { closeKindText, type ListedPosition } from "./position-rules.ts";
@@ -45,7 +46,9 @@ export function closeOffer(
 ): CloseOffer {
   const asked = askedOf(ask);
   const only = ask.kind === "all" ? "win" : ask.kind === "close" ? (ask.only ?? "all") : "all";
-  const offered = list.filter((position) => asked.includes(position.ticket) && PROFIT_FILTERS[only](position));
+  const offered = list.filter(
+    (position) => asked.some((ticket) => goesBy(position, ticket)) && PROFIT_FILTERS[only](position),
+  );
   const amount = progress?.sum ?? profitSum(offered);
   const kind =
     ask.kind === "all" ? "TAKE CUANS" : ask.kind === "close" ? "TUTUP SEMUA" : closeKindText({ profit: amount });

@@ -1,3 +1,4 @@
+import { goesBy } from "../../core/analysis/positions.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { isUnaccepted } from "../account/choice.ts";
 import { setOffUnsent } from "../base/data/set-off.ts";
@@ -235,7 +236,7 @@ export class CloseDesk {
   /** The question goes with its yes, so that the hand is free for the next while the broker answers. */
   async #runOne(ticket: number): Promise<void> {
     const { account, positions, factsOf, onChanged } = this.#host();
-    const position = positions.find((one) => one.ticket === ticket);
+    const position = positions.find((one) => goesBy(one, ticket));
     this.cancel();
     if (!position) return;
     const closed = await closeWithReceipt(position, factsOf, account, isGain(position), this.#outside);

@@ -1,4 +1,5 @@
 import { useEffect, useId, useState } from "react";
+import { goesBy } from "../../core/analysis/positions.ts";
 import { orNaN } from "../../core/analysis/round.ts";
 import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -441,7 +442,7 @@ export function CloseOneDialog(props: CloseOneDialogProps) {
   const { currency, active } = useApp();
   // The positions are this account's, whichever becomes active meanwhile.
   const [account] = useState(active?.key);
-  const position = list.find((one) => one.ticket === ticket);
+  const position = list.find((one) => goesBy(one, ticket));
   const close = async () => {
     onClose();
     if (!position || !account) return;

@@ -1,4 +1,5 @@
 import { type ReactNode, useCallback, useRef } from "react";
+import { goesBy } from "../../core/analysis/positions.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { SideLabel } from "../account/figures.tsx";
 import { useApp } from "../base/app-context.ts";
@@ -77,7 +78,7 @@ export function useEditableRows<Row extends Entry>(
   const onEdit = useCallback<EditableRow["onEdit"]>(
     (entry, focus) =>
       setEdited((before) => {
-        if (before?.entry.ticket !== entry.ticket) return { entry: entry as Row, focus, typed: {} };
+        if (!before || !goesBy(entry, before.entry.ticket)) return { entry: entry as Row, focus, typed: {} };
         return before.focus === focus ? undefined : { ...before, focus };
       }),
     [setEdited],
@@ -92,7 +93,8 @@ export function useEditableRows<Row extends Entry>(
     unsent.forget(account);
   }, [setEdited, unsent, account]);
   const place = useRef(0);
-  const found = entries.findIndex(({ ticket }) => ticket === edited?.entry.ticket);
+  const isEdited = (entry: Row) => goesBy(entry, edited?.entry.ticket);
+  const found = entries.findIndex(isEdited);
   if (found >= 0) place.current = found;
   const left = found < 0 ? edited?.entry : undefined;
   const rowOf = (entry: Row): EditableRow => ({
@@ -101,8 +103,8 @@ export function useEditableRows<Row extends Entry>(
     managed: canManage(entry, limits),
     away,
     hasLeft: entry === left,
-    focus: edited?.entry.ticket === entry.ticket ? edited.focus : undefined,
-    typed: edited?.entry.ticket === entry.ticket ? edited.typed : undefined,
+    focus: isEdited(entry) ? edited?.focus : undefined,
+    typed: isEdited(entry) ? edited?.typed : undefined,
   });
   return { rows: left ? entries.toSpliced(place.current, 0, left) : entries, rowOf };
 }

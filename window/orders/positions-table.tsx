@@ -1,4 +1,5 @@
 import { memo, useCallback, useState } from "react";
+import { goesBy } from "../../core/analysis/positions.ts";
 import { orNaN } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { isUnaccepted } from "../account/choice.ts";
@@ -71,7 +72,7 @@ export function PositionsTable({ positions, ...table }: EntryTableProps & { posi
         <CloseOneDialog
           ticket={asked}
           list={positions}
-          digits={digits.get(positions.find(({ ticket }) => ticket === asked)?.symbol ?? "") ?? 2}
+          digits={digits.get(positions.find((one) => goesBy(one, asked))?.symbol ?? "") ?? 2}
           onClose={endAsking}
           onTried={onChanged}
         />

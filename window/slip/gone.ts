@@ -1,3 +1,4 @@
+import { goesBy } from "../../core/analysis/positions.ts";
 import { deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { filledInPart } from "../../shared/refusals/filled-in-part.ts";
@@ -22,12 +23,12 @@ function subjectOf({ about, ...preview }: SlipPreview): Subject | undefined {
 /** Tells what a yes can't reach any more. An order that has filled goes on as a position of its number. */
 export function goneText(
   preview: SlipPreview,
-  positions: readonly Pick<SlipPosition, "ticket" | "type" | "volume" | "symbol">[],
+  positions: readonly Pick<SlipPosition, "ticket" | "mt5_ticket" | "type" | "volume" | "symbol">[],
   orders: readonly Pick<SlipPendingOrder, "ticket">[],
 ): string | undefined {
   const { ticket = 0 } = preview.about;
   const waits = (one: number) => orders.some((order) => order.ticket === one);
-  const position = positions.find((one) => one.ticket === ticket);
+  const position = positions.find((one) => goesBy(one, ticket));
   switch (subjectOf(preview)) {
     case "position": {
       const why = position ? lastsNot(preview, position) : because("position_gone", { ticket });

@@ -1,7 +1,7 @@
 import { changedSince } from "../../core/analysis/changed-since.ts";
 import { lostDistance } from "../../core/analysis/lost-distance.ts";
 import { type MoneyFacts, moneyPerPrice, moneyPerPriceAt } from "../../core/analysis/money-per-price.ts";
-import { directionOf, orderSide } from "../../core/analysis/positions.ts";
+import { directionOf, goesBy, orderSide } from "../../core/analysis/positions.ts";
 import { orNaN, round } from "../../core/analysis/round.ts";
 import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -86,7 +86,7 @@ export function previewNow(
   }
   const closed = closedTickets(preview);
   if (closed.length > 0) {
-    const open = positions?.filter(({ ticket }) => closed.includes(ticket)) ?? [];
+    const open = positions?.filter((position) => closed.some((ticket) => goesBy(position, ticket))) ?? [];
     if (open.length === 0 || typeof estimated_result !== "number") return undefined;
     if (about.action === "close") return closeNow(preview, open[0]);
     return {
@@ -95,7 +95,7 @@ export function previewNow(
       ...(grid && { closed_result: closedOfGrid(grid, positions!) }),
     };
   }
-  const entry = (about.action === "modify_order" ? orders : positions)?.find(({ ticket }) => ticket === about.ticket);
+  const entry = (about.action === "modify_order" ? orders : positions)?.find((one) => goesBy(one, about.ticket));
   if (!entry || !facts) return undefined;
   if (about.action === "auto") return { ...preview, price_now: (entry as Position).price_current };
   return changeNow(preview, entry, facts, currency);

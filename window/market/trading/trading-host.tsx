@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect } from "react";
+import { goesBy } from "../../../core/analysis/positions.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
 import { lotText } from "../../base/format.ts";
@@ -54,7 +55,7 @@ function OpenLevels({ target: opened }: { target: EditedLevels }) {
   const orders = useOrders() ?? [];
   const target = onceFilled(opened, positions, orders);
   const { digits } = target;
-  const position = target.kind === "p" ? positions.find(({ ticket }) => ticket === target.ticket) : undefined;
+  const position = target.kind === "p" ? positions.find((one) => goesBy(one, target.ticket)) : undefined;
   const trade = target.kind === "p" ? position : orders.find(({ ticket }) => ticket === target.ticket);
   const what = trade && `${typeName(trade.type)} ${lotText(trade.volume)} lot ${trade.symbol}`;
   const name = [what, tradeName(target)].filter(Boolean).join(", ");
