@@ -68,13 +68,13 @@ export const LIMIT_REASONS = {
   }),
   news_ahead: wording<{ limit: "news_block_minutes"; currency: string; event: string; minutes: number; pause: number }>(
     {
-      ai: "high-impact news for {currency} ({event}) is {minutes} min away; no new orders within {pause} min of it",
+      ai: 'high-impact news for {currency} ("{event}") is {minutes} min away; no new orders within {pause} min of it',
       id: "Berita besar {currency} ({event}) {minutes} menit lagi. Order baru dijeda {pause} menit sebelum dan sesudahnya.",
       en: "High-impact {currency} news ({event}) is {minutes} min away. New orders pause for {pause} min before and after it.",
     },
   ),
   news_past: wording<{ limit: "news_block_minutes"; currency: string; event: string; minutes: number; pause: number }>({
-    ai: "high-impact news for {currency} ({event}) is {minutes} min ago; no new orders within {pause} min of it",
+    ai: 'high-impact news for {currency} ("{event}") is {minutes} min ago; no new orders within {pause} min of it',
     id: "Berita besar {currency} ({event}) {minutes} menit lalu. Order baru dijeda {pause} menit sebelum dan sesudahnya.",
     en: "High-impact {currency} news ({event}) was {minutes} min ago. New orders pause for {pause} min before and after it.",
   }),

@@ -118,12 +118,12 @@ export const TEAM_CHECK_REASONS = {
     en: ({ list }) => trades(list, number),
   }),
   check_news: wording<{ currency: string; event: string; minutes: number }>({
-    ai: "{currency} {event}, in {minutes} min",
+    ai: '{currency} "{event}", in {minutes} min',
     id: "{currency} {event}, {minutes} menit lagi",
     en: "{currency} {event}, in {minutes} min",
   }),
   check_no_calendar: wording({
-    ai: "calendar not available",
+    ai: "calendar not available, so nobody knows whether there is news",
     id: "kalender tidak tersedia",
     en: "calendar not available",
   }),
