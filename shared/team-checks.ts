@@ -1,5 +1,5 @@
 import { type Phrase, t } from "./i18n/t.ts";
-import { toUser } from "./refusals/refusals.ts";
+import { isFor, toUser } from "./refusals/refusals.ts";
 import type { RiskCheck } from "./team.ts";
 
 const NAMES: Record<string, Phrase | undefined> = {
@@ -18,6 +18,9 @@ const NAMES: Record<string, Phrase | undefined> = {
   correlation: "Posisi di mata uang yang sama",
   news: "Berita besar selama rencana",
 };
+
+/** Whether it found out anything: what nobody can tell stops no plan, but isn't passed either. */
+export const isFound = ({ why = [] }: RiskCheck): boolean => !isFor(why, "check_untold", "check_no_calendar");
 
 /** A check of a team's plan, and what was found, in the language of who reads it now. */
 export function checkTexts({ id, label = id, value, why }: RiskCheck): { name: string; found: string } {
