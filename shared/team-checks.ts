@@ -11,6 +11,7 @@ const NAMES: Record<string, Phrase | undefined> = {
   symbols: "Simbol diizinkan",
   lot: "Ukuran lot",
   asked_risk: "Risiko di permintaan",
+  equity_share: "Risiko terhadap ekuitas",
   targets: "Jumlah target",
   reward: "Imbal hasil target pertama",
   price: "Harga terhadap rentang entry",

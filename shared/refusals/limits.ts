@@ -160,6 +160,11 @@ export const LIMIT_REASONS = {
     id: "Stop-out broker datang lebih dulu: rugi di stop ini {loss} {currency}, dan bersama margin serta posisi lain itu lebih dari yang bisa ditanggung ekuitas {equity} {currency}. Periksa lot dan SL-nya.",
     en: "The broker's stop-out comes before this stop: the loss there is {loss} {currency}, and with the margin and your other positions that is more than an equity of {equity} {currency} can bear. Check the lot and the SL.",
   }),
+  large_share_at_stop: wording<{ loss: number; currency: string; percent: number }>({
+    ai: "the stop loses {loss} {currency}, {percent}% of the account's equity. Check the volume and the stop, and that no percent, dollars and cents were mixed up",
+    id: "Rugi di stop loss {loss} {currency}, yaitu {percent}% dari ekuitas akun. Periksa lot dan SL-nya.",
+    en: "The loss at the stop is {loss} {currency}, which is {percent}% of the account's equity. Check the lot and the SL.",
+  }),
   stop_far: wording<{ sl: number; price: number }>({
     ai: "the stop loss {sl} lies very far from the price now ({price}) and protects next to nothing. It is a price, not a distance",
     id: "SL {sl} sangat jauh dari harga sekarang ({price}) dan hampir tidak melindungi apa pun. Isi SL dengan harga, bukan jarak atau pips.",
