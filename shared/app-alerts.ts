@@ -136,6 +136,8 @@ const appAlertRecord = z.object({
   trigger: z.string(),
   name: z.string(),
   message: z.string(),
+  /** An AI wrote its name and message. */
+  caution: z.string().optional(),
   expires: z.string().nullable(),
   last_fired: z.string().nullable(),
   created: z.string().nullable(),

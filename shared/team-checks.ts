@@ -1,5 +1,5 @@
 import { type Phrase, t } from "./i18n/t.ts";
-import { toUser } from "./refusals/refusals.ts";
+import { isFor, toUser } from "./refusals/refusals.ts";
 import type { RiskCheck } from "./team.ts";
 
 const NAMES: Record<string, Phrase | undefined> = {
@@ -11,6 +11,7 @@ const NAMES: Record<string, Phrase | undefined> = {
   symbols: "Simbol diizinkan",
   lot: "Ukuran lot",
   asked_risk: "Risiko di permintaan",
+  equity_share: "Risiko terhadap ekuitas",
   targets: "Jumlah target",
   reward: "Imbal hasil target pertama",
   price: "Harga terhadap rentang entry",
@@ -18,6 +19,9 @@ const NAMES: Record<string, Phrase | undefined> = {
   correlation: "Posisi di mata uang yang sama",
   news: "Berita besar selama rencana",
 };
+
+/** Whether it found out anything: what nobody can tell stops no plan, but isn't passed either. */
+export const isFound = ({ why = [] }: RiskCheck): boolean => !isFor(why, "check_untold", "check_no_calendar");
 
 /** A check of a team's plan, and what was found, in the language of who reads it now. */
 export function checkTexts({ id, label = id, value, why }: RiskCheck): { name: string; found: string } {

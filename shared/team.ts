@@ -121,6 +121,8 @@ const risk = z.object({
   approved_before: z.number().optional(),
   /** What the risk buys that the request names. */
   asked_lot: z.number().optional(),
+  /** What the largest risk buys that the program takes by itself. */
+  most_lot: z.number().optional(),
   min_lot: z.number().optional(),
   lot_step: z.number().optional(),
   /** The limit of one order when the lot was worked out. */

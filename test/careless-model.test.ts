@@ -3,6 +3,7 @@ import { McpHost } from "../main/mcp/host.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
 import { callTool, joinEndpoint, keyOf } from "./mcp-client.ts";
+import { goldWatch } from "./watch-plan.ts";
 
 const EURUSD = { symbol: "EURUSD" };
 const BUY = { ...EURUSD, side: "BUY", volume: 0.1 };
@@ -62,8 +63,16 @@ test("in LIVE mode, a model that takes pips for prices and guesses fields change
       { ...BUY, volume: undefined, risk_percent: 1, sl: 0.002, tps: [0.004] },
       "sl takes a price",
     ],
-    ["place_bracket_order", { ...BUY, volume: undefined, risk_usd: 1e6, sl: 1.07, tps: [1.09] }, "whole equity"],
+    [
+      "place_bracket_order",
+      { ...BUY, volume: undefined, risk_usd: 1100, sl: 1.07, tps: [1.09] },
+      "% of the equity. If",
+    ],
     ["place_bracket_order", { ...BUY, volume: undefined, risk_percent: 50, sl: 1.07, tps: [1.09] }, "risk_usd 50"],
+    // The same as lots, of which it is asked once, and in a watch.
+    ["place_bracket_order", { ...GOLD, sl: 3850, tps: [4010] }, "15% of the account's equity"],
+    ["set_conditional_order", { ...GOLD, condition: "price_above", level: 4010, sl: 3860 }, "15% of the account's"],
+    ["save_watch", { name: "Gold", ...goldWatch({ sizing: { mode: "risk", percent: 50 } }) }, "50% of the equity"],
     // Inputs of another action would be ignored, and the action be a wider one than was meant.
     ["preview_bulk_action", { action: "clear_sl", order_types: ["BUY_LIMIT"] }, "only goes with cancel_pending"],
     ["preview_grid", { ...GOLD, kind: "limit", orders: 3, step: 15, lot_multiplier: 2 }, "needs lot_mode multiply"],

@@ -286,11 +286,20 @@ describe("a bracket by risk", () => {
       expect(warning).toContain("send only that, not the whole entry again: the same call with a volume below 0.1");
   });
 
+  test("an AI that has only the lots worked out is told that they risk much of the equity", async () => {
+    const size = { ...GOLD, risk_usd: 4000, sl_distance: 400 };
+    const { notes } = await begin(callerNamed("mcp"), () => core.call("calc_lot_size", size));
+    expect(notes).toEqual([expect.stringContaining("40% of the account's equity")]);
+  });
+
   test("dollars are hundreds on a cent account, and what the tool worked out passes the limits", async () => {
     const cents = await core.terminal({ login: 2, currency: "USC", suffix: "c", balance: 1e7 });
     cents.setPrice("XAUUSDc", 4000, 20);
     Object.assign(core.rt.resolve("2").guard.limits, { max_risk_per_trade_usd: 2 });
     const idea = { ...IDEA, account: "2", tps: [4010, 4020, 4030], risk_usd: 1000 };
+    await expect(core.call("place_bracket_order", { ...idea, risk_usd: 40_000 })).rejects.toThrow(
+      "40% of the equity. For 40000 USC give risk_usd 400. If",
+    );
     const { sizing, legs } = await core.call("place_bracket_order", idea);
     expect(sizing).toMatchObject({ risk_money: 100_000, capped: expect.stringContaining("2 USD of risk per order") });
     expect(sizing.loss_at_stop).toBeLessThanOrEqual(200);

@@ -48,7 +48,7 @@ afterAll(() => core.stop());
 describe("is gold trending, and where would I buy", () => {
   test("each is one call, with the news first among the warnings", async () => {
     terminal.setCalendar([release(90), release(30, "EUR"), release(200)]);
-    const news = expect.stringContaining("USD 1 jam 30 menit lagi: CPI");
+    const news = expect.stringContaining("USD 1 jam 30 menit lagi: “CPI”");
     expect(await core.call("get_market_regime", { ...GOLD, timeframes: ["M15", "H4"] })).toMatchObject({
       symbol: "XAUUSDc",
       bias_timeframe: "H4",
@@ -309,7 +309,7 @@ describe("what a position would cost", () => {
     });
     bend("trade", { answer: { comment: "Market closed" } });
     await expect(core.call("calc_margin", position)).rejects.toThrow(
-      "the broker gave no margin figures for XAUUSDc (Market closed)",
+      'the broker gave no margin figures for XAUUSDc ("Market closed")',
     );
     expect(terminal.sent).toBe(0);
   });

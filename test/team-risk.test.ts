@@ -4,7 +4,7 @@ import { start, submitAnalysis } from "../core/team/moves/turns.ts";
 import { setLang } from "../shared/i18n/t.ts";
 import { because } from "../shared/refusals/refusals.ts";
 import type { RiskLimits } from "../shared/risk.ts";
-import { checkTexts } from "../shared/team-checks.ts";
+import { checkTexts, isFound } from "../shared/team-checks.ts";
 import { teamCore } from "./team-core.ts";
 import { GOLD_PLAN } from "./team-plan.ts";
 import "./owners-call.ts";
@@ -50,6 +50,19 @@ test("without a calendar, the news check warns that the user's pause isn't kept"
     "kalender tidak tersedia, jadi jeda 30 menit sekitar berita besar tidak dijaga",
     [],
   ]);
+});
+
+test("a plan that takes 50 dollars for 50% waits for its user", { timeout: 20_000 }, async () => {
+  const { open, team, desk, told } = await teamCore({ limits: { max_lot_per_order: 20 } });
+  const id = open({ request: "Buy, and risk 50 dollars" });
+  team.move(id, start());
+  team.move(id, submitAnalysis("analyst", { plan: { ...GOLD_PLAN, risk_percent: 50 } }));
+  const { checks } = (await desk.riskChecks(id)).risk;
+  expect(checks.filter(({ ok }) => !ok).map((it) => checkTexts(it).found)).toEqual(["rugi di SL 50% dari ekuitas"]);
+  // Its calendar is empty.
+  expect(checks.filter((check) => !isFound(check)).map(({ id }) => id)).toEqual(["news"]);
+  team.move(id, submitRiskReview("risk", { decision: "approve", reason: "Fine." }));
+  expect([team.need(id).mode, told(id).at(-1)]).toEqual(["advisor", expect.stringContaining("lebih dari 10% ekuitas")]);
 });
 
 test("no plan is approved for a symbol on which the limits refuse its order", { timeout: 20_000 }, async () => {

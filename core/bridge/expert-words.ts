@@ -17,6 +17,7 @@ interface Sentence {
 
 function sentence(code: string, { ai }: Pick<Wording<never>, "ai">, facts: object = {}): Sentence {
   const pattern = String(ai)
+    .replace(/"(\{\w+\})"/g, "$1")
     .replace(/[.*+?^$()|[\]\\]/g, "\\$&")
     .replace(/\{(\w+)\}/g, "(?<$1>.*?)");
   return { pattern: new RegExp(`^${pattern}$`), code, facts };

@@ -174,7 +174,7 @@ test.each([
 test.each<[string, Parameters<typeof paperGuard>[0], string]>([
   ["the day's loss is reached", { max_daily_loss_usd: 50 }, "the assistant is 60 USD down today"],
   ["the hours are over", { trading_hours_wib: "20:00-20:01" }, "new orders are only allowed 20:00-20:01 WIB"],
-  ["news is near", { news_block_minutes: 30 }, "high-impact news for USD (CPI) is 10 min away"],
+  ["news is near", { news_block_minutes: 30 }, 'high-impact news for USD ("CPI") is 10 min away'],
   ["its symbol isn't allowed any more", { allowed_symbols: ["EURUSD"] }, "XAUUSD is not in the allowed symbols"],
   ["it is too large", { max_lot_per_order: 0.01 }, "volume 0.02 is above the limit of 0.01 lot per order"],
   ["the spread is wide", { max_spread_points: 20 }, "spread is 50 points"],

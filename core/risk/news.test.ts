@@ -34,7 +34,7 @@ describe("news", () => {
     const broker = brokerWith(async () => [release(-181), near, release(5, "EUR"), release(181)]);
     const { warnings, events } = await newsWarnings(broker, info, serverTime);
     expect(events).toEqual([near]);
-    expect(warnings).toEqual([expect.stringMatching(/^Berita high-impact USD 10 menit yang lalu: CPI\./)]);
+    expect(warnings).toEqual([expect.stringMatching(/^Berita high-impact USD 10 menit yang lalu: “CPI”\./)]);
 
     const none = brokerWith(() => Promise.reject(new Error("timeout")));
     expect(await newsWarnings(none, info, serverTime)).toEqual({ warnings: [], events: [] });

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { quoted } from "../../shared/outside-ai.ts";
 import type { CalendarEvent, SymbolInfo } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { ct } from "../text/ct.ts";
@@ -111,7 +112,7 @@ export async function newsWarnings(
   const warnings = events.map(({ currency, event, time }) =>
     ct(
       "Berita high-impact {currency} {when}: {event}. Spread bisa melebar dan harga bergerak cepat di sekitar rilis.",
-      { currency, event, when: inWords(time - serverTime) },
+      { currency, event: quoted(event), when: inWords(time - serverTime) },
     ),
   );
   return { warnings, events };

@@ -1,3 +1,4 @@
+import { quoted } from "../../shared/outside-ai.ts";
 import { isFor, refuse, toUser } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { DeskHand } from "../../shared/team.ts";
@@ -58,7 +59,8 @@ export async function guardWatch(job: Job): Promise<void> {
   const askedOfNews = guardAsked(notes, "news", job.now());
   if (!next || Number(askedOfNews?.data?.time) >= next.time) return;
   const { currency, event, minutes: n, time } = next;
-  const text = ct("Berita besar {currency} {event} {n} menit lagi, dan posisi masih terbuka.", { currency, event, n });
+  const release = { currency, event: quoted(event), n };
+  const text = ct("Berita besar {currency} {event} {n} menit lagi, dan posisi masih terbuka.", release);
   job.move(guardEvent("news", text, { time }));
 }
 

@@ -6,6 +6,7 @@ import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { CalendarEvent, Position, SymbolInfo } from "../bridge/records.ts";
 import { symbolCurrencies } from "../risk/news.ts";
+import { MOST_PERCENT } from "../risk/share-lost.ts";
 import type { RiskBudget } from "../risk/status.ts";
 import { fitLegs, fixed, floorToStep, splitLot, stepDecimals } from "../risk/volume.ts";
 import type { RiskFigures } from "./moves/risk.ts";
@@ -43,18 +44,20 @@ export function riskFigures(plan: TeamPlan, facts: RiskFacts): RiskFigures {
   const size = sizeOf(plan, facts);
   const { asked } = facts;
   const asked_lot = asked && sizeOf({ ...plan, risk_percent: asked }, facts).wanted;
+  const most_lot = sizeOf({ ...plan, risk_percent: MOST_PERCENT }, facts).wanted;
   const checks = [
     ...limitChecks(facts, size.targets),
     lotCheck(plan, size, facts),
     ...(asked && asked_lot !== undefined && size.lot > asked_lot + NOISE
       ? [soft("asked_risk", false, because("check_asked_risk", { risk: plan.risk_percent, asked, lot: asked_lot }))]
       : []),
+    ...(size.lot > most_lot + NOISE ? [shareCheck(size, facts)] : []),
     ...planChecks(plan, size.targets, facts.info),
     ...marketChecks(plan, facts),
   ];
   const { volume_min, volume_step } = facts.info;
   const sizes = { min_lot: volume_min, lot_step: volume_step, max_leg: facts.budget.max_lot_per_order };
-  return { checks, lot: size.lot, targets: size.targets, tighter: size.tighter, asked_lot, ...sizes };
+  return { checks, lot: size.lot, targets: size.targets, tighter: size.tighter, asked_lot, most_lot, ...sizes };
 }
 
 /** Without `unitsPerUsd`, the user's limits in US dollars are left to the gate. */
@@ -122,6 +125,12 @@ function lotCheck(plan: TeamPlan, size: ReturnType<typeof sizeOf>, { info, budge
   const told = { lot, loss: fixed(size.lossPerLot * lot, 2), currency: budget.account.currency };
   if (n === 1) return hard("lot", true, because("check_lot", told));
   return hard("lot", true, because("check_lot_split", { ...told, split: splitLot(lot, n, info.volume_step) }));
+}
+
+/** The analyst may have taken an amount of money for a percent. */
+function shareCheck({ lossPerLot, lot }: ReturnType<typeof sizeOf>, { budget }: RiskFacts): RiskCheck {
+  const percent = fixed(((lossPerLot * lot) / budget.account.equity) * 100, 1);
+  return soft("equity_share", false, because("check_equity_share", { percent, most: MOST_PERCENT }));
 }
 
 function planChecks(plan: TeamPlan, n: number, info: SymbolInfo): RiskCheck[] {

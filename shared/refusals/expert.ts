@@ -63,16 +63,16 @@ const refusedEn = (no: BrokersNo) => `The broker refused the order (code ${no.re
 
 /**
  * What the expert refuses. Its protocol has no codes, only sentences: the ones that it is known to say stand here as the
- * texts for AIs, letter for letter, and are recognised by them as they come in.
+ * texts for AIs, letter for letter but for the quotes around others' words, and are recognised by them as they come in.
  */
 export const EXPERT_REASONS = {
   broker_refused: wording<BrokersNo>({
-    ai: "order rejected by the broker: retcode {retcode} {comment}",
+    ai: 'order rejected by the broker: retcode {retcode} "{comment}"',
     id: refusedId,
     en: refusedEn,
   }),
   broker_check_failed: wording<BrokersNo>({
-    ai: "broker check failed: retcode {retcode} {comment}",
+    ai: 'broker check failed: retcode {retcode} "{comment}"',
     id: (no) => `Pemeriksaan broker gagal (kode ${no.retcode}): ${meaning(no)}`,
     en: (no) => `The broker's check failed (code ${no.retcode}): ${meaning(no)}`,
   }),
@@ -160,7 +160,7 @@ export const EXPERT_REASONS = {
     en: "Its condition came true outside the hours for new orders, so the order was not sent.",
   }),
   conditional_near_news: wording<{ currency: string; event: string }>({
-    ai: "high-impact news for {currency} ({event}) is near",
+    ai: 'high-impact news for {currency} ("{event}") is near',
     id: "Syaratnya terpenuhi di dekat berita besar {currency} ({event}), jadi order tidak dikirim.",
     en: "Its condition came true near high-impact {currency} news ({event}), so the order was not sent.",
   }),

@@ -68,13 +68,13 @@ export const LIMIT_REASONS = {
   }),
   news_ahead: wording<{ limit: "news_block_minutes"; currency: string; event: string; minutes: number; pause: number }>(
     {
-      ai: "high-impact news for {currency} ({event}) is {minutes} min away; no new orders within {pause} min of it",
+      ai: 'high-impact news for {currency} ("{event}") is {minutes} min away; no new orders within {pause} min of it',
       id: "Berita besar {currency} ({event}) {minutes} menit lagi. Order baru dijeda {pause} menit sebelum dan sesudahnya.",
       en: "High-impact {currency} news ({event}) is {minutes} min away. New orders pause for {pause} min before and after it.",
     },
   ),
   news_past: wording<{ limit: "news_block_minutes"; currency: string; event: string; minutes: number; pause: number }>({
-    ai: "high-impact news for {currency} ({event}) is {minutes} min ago; no new orders within {pause} min of it",
+    ai: 'high-impact news for {currency} ("{event}") is {minutes} min ago; no new orders within {pause} min of it',
     id: "Berita besar {currency} ({event}) {minutes} menit lalu. Order baru dijeda {pause} menit sebelum dan sesudahnya.",
     en: "High-impact {currency} news ({event}) was {minutes} min ago. New orders pause for {pause} min before and after it.",
   }),
@@ -159,6 +159,11 @@ export const LIMIT_REASONS = {
     ai: "the broker's stop-out comes before this stop: the loss there is {loss} {currency}, more than the equity of {equity} {currency} bears beside the margin in use. Check the volume and the stop",
     id: "Stop-out broker datang lebih dulu: rugi di stop ini {loss} {currency}, dan bersama margin serta posisi lain itu lebih dari yang bisa ditanggung ekuitas {equity} {currency}. Periksa lot dan SL-nya.",
     en: "The broker's stop-out comes before this stop: the loss there is {loss} {currency}, and with the margin and your other positions that is more than an equity of {equity} {currency} can bear. Check the lot and the SL.",
+  }),
+  large_share_at_stop: wording<{ loss: number; currency: string; percent: number }>({
+    ai: "the stop loses {loss} {currency}, {percent}% of the account's equity. Check the volume and the stop, and that no percent, dollars and cents were mixed up",
+    id: "Rugi di stop loss {loss} {currency}, yaitu {percent}% dari ekuitas akun. Periksa lot dan SL-nya.",
+    en: "The loss at the stop is {loss} {currency}, which is {percent}% of the account's equity. Check the lot and the SL.",
   }),
   stop_far: wording<{ sl: number; price: number }>({
     ai: "the stop loss {sl} lies very far from the price now ({price}) and protects next to nothing. It is a price, not a distance",

@@ -1,3 +1,4 @@
+import { quotable } from "../outside-ai.ts";
 import { wording } from "./wording.ts";
 
 /** What MT5 and the broker's figures don't tell. */
@@ -27,7 +28,8 @@ export const MARKET_REASONS = {
     en: ({ symbol }) => `The broker gave no tick value for ${symbol}, so its money can't be worked out yet.`,
   }),
   no_margin_figures: wording<{ symbol: string; comment?: string }>({
-    ai: ({ symbol, comment }) => `the broker gave no margin figures for ${symbol}${comment ? ` (${comment})` : ""}`,
+    ai: ({ symbol, comment }) =>
+      `the broker gave no margin figures for ${symbol}${comment ? ` ("${quotable(comment)}")` : ""}`,
     id: ({ symbol }) => `Broker tidak memberi angka margin untuk ${symbol}.`,
     en: ({ symbol }) => `The broker gave no margin figures for ${symbol}.`,
   }),

@@ -1,3 +1,4 @@
+import { quotable } from "../outside-ai.ts";
 import { wording } from "./wording.ts";
 
 /** What is set to happen later: scheduled tasks, and orders that wait for a condition. */
@@ -54,7 +55,7 @@ export const TASK_REASONS = {
   /** `again`: it has a later run. */
   task_left_out: wording<{ number: number; prompt: string; result: string; again: boolean }>({
     ai: ({ number, prompt, result, again }) =>
-      `scheduled task ${number} did NOT run at its time (${result}): "${prompt}". ${again ? "Its next run is still to come" : "It won't run by itself any more"}: tell the user. schedule_task sets it for another time`,
+      `scheduled task ${number} did NOT run at its time (${result}): "${quotable(prompt)}". ${again ? "Its next run is still to come" : "It won't run by itself any more"}: tell the user. schedule_task sets it for another time`,
     id: "Tugas terjadwal #{number} tidak berjalan pada waktunya. Alasannya ada di Otomasi: {prompt}",
     en: "Scheduled task #{number} did not run at its time. Automation tells why: {prompt}",
   }),

@@ -101,6 +101,11 @@ export const TEAM_CHECK_REASONS = {
     id: "{n} dari {asked} target dipakai (yang terdekat)",
     en: "{n} of {asked} targets used (the nearest)",
   }),
+  check_equity_share: wording<{ percent: number; most: number }>({
+    ai: "the stop loses {percent}% of the equity: see whether the request names an amount of money, which the plan has taken for a percent. The app sends no more than {most}% by itself",
+    id: "rugi di SL {percent}% dari ekuitas",
+    en: "the loss at the stop is {percent}% of your equity",
+  }),
   check_reward: wording<{ ratio: number }>({ ai: "1 : {ratio}", id: "1 : {ratio}", en: "1 : {ratio}" }),
   check_price_inside: wording<{ price: number }>({
     ai: "{price} is inside the range",
@@ -118,12 +123,12 @@ export const TEAM_CHECK_REASONS = {
     en: ({ list }) => trades(list, number),
   }),
   check_news: wording<{ currency: string; event: string; minutes: number }>({
-    ai: "{currency} {event}, in {minutes} min",
+    ai: '{currency} "{event}", in {minutes} min',
     id: "{currency} {event}, {minutes} menit lagi",
     en: "{currency} {event}, in {minutes} min",
   }),
   check_no_calendar: wording({
-    ai: "calendar not available",
+    ai: "calendar not available, so nobody knows whether there is news",
     id: "kalender tidak tersedia",
     en: "calendar not available",
   }),

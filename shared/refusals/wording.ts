@@ -1,6 +1,7 @@
 import { getLang, locale } from "../i18n/t.ts";
 import { fill } from "../i18n/translator.ts";
 import { recordOf } from "../is-record.ts";
+import { quotable } from "../outside-ai.ts";
 
 /** Why something was refused: a code, and what it is about. Each reader's words are made of these where they are read. */
 export interface Reason {
@@ -13,7 +14,8 @@ type Say = (reason: Reason) => string;
 
 /**
  * A text with the facts' names in braces, or a function that makes the text of the facts. A fact that is a list is
- * written out: names with commas, and reasons in their reader's words.
+ * written out: names with commas, and reasons in their reader's words. What others have written, such as a title of news,
+ * belongs between quotes, which it can't end.
  */
 type Text<Facts> = string | ((facts: Facts, say: Say) => string);
 
@@ -75,7 +77,11 @@ function written(value: unknown, { say, plain, joint }: Reader): string {
 
 function made<Facts extends object>(text: Text<Facts>, facts: Facts, reader: Reader): string {
   if (typeof text === "function") return text(facts, reader.say);
-  return fill(text, Object.fromEntries(Object.entries(facts).map(([name, value]) => [name, written(value, reader)])));
+  const told = Object.entries(facts).map(([name, value]) => {
+    const words = written(value, reader);
+    return [name, text.includes(`"{${name}}"`) ? quotable(words) : words];
+  });
+  return fill(text, Object.fromEntries(told));
 }
 
 export const aiText = <Facts extends object>({ ai }: Wording<Facts>, facts: Facts, say: Say): string =>

@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from "react";
 import type { TeamBoardData } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { RiskCheck } from "../../shared/team.ts";
-import { checkTexts } from "../../shared/team-checks.ts";
+import { checkTexts, isFound } from "../../shared/team-checks.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import { paidText } from "../base/paid-text.ts";
 import { Icon } from "../base/widgets/icons.tsx";
@@ -28,12 +28,13 @@ const Fact = ({ name, children, ...marks }: { name: ReactNode } & ComponentProps
   </div>
 );
 
-function CheckMark({ ok, hard }: RiskCheck) {
-  const [icon, look, said] = ok
-    ? (["t-ok", "gain", t("Lolos")] as const)
-    : hard
+function CheckMark(check: RiskCheck) {
+  const [icon, look, said] =
+    check.hard && !check.ok
       ? (["t-no", "loss", t("Gagal")] as const)
-      : (["t-warn", "warn", t("Peringatan")] as const);
+      : check.ok && isFound(check)
+        ? (["t-ok", "gain", t("Lolos")] as const)
+        : (["t-warn", "warn", t("Peringatan")] as const);
   return (
     <span className={look} role="img" aria-label={said}>
       <Icon name={icon} size={15} />

@@ -43,6 +43,7 @@ import { magicOfNewOrder } from "../magic.ts";
 import { inDigits } from "../off-tick.ts";
 import { type AssistantEntries, entriesBeforeOrder } from "../ownership.ts";
 import type { QuickCheck } from "../quick-check.ts";
+import { shareLostWarnings } from "../share-lost.ts";
 import { freeAt, type Holding, holdingsOn, levelAt, marginCallWarnings, type Standing } from "../stop-out.ts";
 import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
@@ -211,7 +212,12 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const { clicked_price: clicked, worst_price: worst, by_risk: byRisk } = order;
   const atMarket = type === "market" && { entry, clicked, worst, byRisk };
   const { expires_in_minutes: removedAfter, bracket, unread, wrong_at: wrongAt } = order;
-  const ofUnread = unread && { unread, wrongAt, costly: { why: costly, by: [order.price, order.sl, order.rule] } };
+  const unreadCostly = [...costly, ...shareLostWarnings(before, entering)];
+  const ofUnread = unread && {
+    unread,
+    wrongAt,
+    costly: { why: unreadCostly, by: [order.price, order.sl, order.rule] },
+  };
   const { earlier, closed } = unsure ?? {};
   const against = ofGrid || bracket ? [] : openAgainst(side, holdings);
   const beside = { earlier, closed, against, ...(isRead && { reopened: closedBefore.map(({ ticket }) => ticket) }) };

@@ -269,7 +269,7 @@ test("high-impact news blocks new orders; a calendar that was never read doesn't
   const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, step: 5, volume: 0.1 } as const;
   expect((await guard.previewGrid(grid)).warnings).toEqual([expect.stringContaining("no stop loss"), unread]);
   paper.news = loaded;
-  const refusal = "high-impact news for USD (CPI) is 10 min away; no new orders within 30 min of it";
+  const refusal = 'high-impact news for USD ("CPI") is 10 min away; no new orders within 30 min of it';
   await expect(guard.previewOpen(buy)).rejects.toThrow(refusal);
   // What was read before still holds, also after a new start of the terminal.
   paper.onAsk = failCalendar;

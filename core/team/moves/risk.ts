@@ -2,6 +2,7 @@ import type { RiskCheck, TeamCase, TeamPlan, TeamRole } from "../../../shared/te
 import { NOISE } from "../../analysis/round.ts";
 import { flat } from "../../desks/flat.ts";
 import { iso } from "../../iso.ts";
+import { MOST_PERCENT } from "../../risk/share-lost.ts";
 import { fitLegs, floorToStep, splitLot } from "../../risk/volume.ts";
 import { ct } from "../../text/ct.ts";
 import { lockHash } from "../plan.ts";
@@ -24,6 +25,7 @@ export interface RiskFigures {
   lot_step: number;
   max_leg: number;
   asked_lot?: number;
+  most_lot: number;
   /** How many targets the risk pays for. */
   targets: number;
   /** The user's own limit in US dollars, where that pays for less than the plan's risk would. */
@@ -115,22 +117,32 @@ export const submitRiskReview =
     }
     const expires_at = iso(time + approvalMinutes * 60_000);
     const lock = { hash: lockHash(now.symbol, plan, lot), lot, approved_at: iso(time), expires_at };
-    const isMore = now.mode === "auto" && lot > (risk.asked_lot ?? lot) + NOISE;
-    const waits = ct("Risikonya lebih besar dari yang disebut permintaan Anda, jadi order ini menunggu Eksekusi Anda.");
+    const waits = now.mode === "auto" ? whyItWaits(risk, lot) : undefined;
     const split = risk.lot_step ? splitLot(lot, plan.tps.length, risk.lot_step) : [];
     const data = { decision, lot, was: risk.lot, expires_at, ...(split.length > 1 && { split }) };
     return {
       status: "approved",
-      mode: isMore ? "advisor" : now.mode,
+      mode: waits ? "advisor" : now.mode,
       plan,
       risk: { ...risk, decision, reason, lock },
       notes: [
         ...notes,
         { role, kind: "approved", text: reason, data },
-        ...(isMore ? [{ role: "app", kind: "notice", text: waits } as const] : []),
+        ...(waits ? [{ role: "app", kind: "notice", text: waits } as const] : []),
       ],
     };
   };
+
+/** Why the program doesn't send such a lot by itself. */
+function whyItWaits({ asked_lot = Infinity, most_lot = Infinity }: TeamCase["risk"], lot: number): string | undefined {
+  if (lot > most_lot + NOISE) {
+    return ct("Rugi di stop loss-nya lebih dari {most}% ekuitas, jadi order ini menunggu Eksekusi Anda.", {
+      most: MOST_PERCENT,
+    });
+  }
+  if (lot <= asked_lot + NOISE) return undefined;
+  return ct("Risikonya lebih besar dari yang disebut permintaan Anda, jadi order ini menunggu Eksekusi Anda.");
+}
 
 function approvedLot({ symbol, risk }: TeamCase, lot: number, { decision, max_lot = 0 }: RiskDecision): number {
   if (decision === "approve") {

@@ -18,6 +18,8 @@ export const team = {
   "Order tidak dikirim: ordernya tidak sama dengan rencana yang disetujui.":
     "The order was not sent: it is not the plan that was approved.",
   "Order ditolak penjaga risiko: {why}": "The risk guard refused the order: {why}",
+  "Rugi di stop loss-nya lebih dari {most}% ekuitas, jadi order ini menunggu Eksekusi Anda.":
+    "Its loss at the stop is more than {most}% of your equity, so this order waits for your Execute.",
   "Risikonya lebih besar dari yang disebut permintaan Anda, jadi order ini menunggu Eksekusi Anda.":
     "It risks more than your request says, so this order waits for your Execute.",
   "Tim Anda ubah ke Penasihat, jadi order peluang ini menunggu Eksekusi Anda.":

@@ -6,8 +6,9 @@ import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
 import { worthAt } from "../../analysis/money-per-price.ts";
 import { directionOf } from "../../analysis/positions.ts";
-import { round } from "../../analysis/round.ts";
+import { NOISE, round } from "../../analysis/round.ts";
 import { sum } from "../../analysis/sum.ts";
+import type { AccountInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import { theCall } from "../../call/call.ts";
@@ -15,6 +16,7 @@ import type { Bracket, BracketRequest } from "../../risk/bracket.ts";
 import { bracketSize } from "../../risk/bracket-size.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { entryPrice } from "../../risk/previews/new-order.ts";
+import { MOST_PERCENT } from "../../risk/share-lost.ts";
 import { worstForRisk } from "../../risk/worst-for-risk.ts";
 import { moveValue } from "../market/move-value.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -42,8 +44,23 @@ interface SizedByRisk {
 
 const positive = z.number().positive();
 
-/** Who gives more percent has most likely meant money, and nobody confirms this order. */
-const MOST_PERCENT = 10;
+interface AskedRisk {
+  amount: number;
+  inUsd: boolean;
+  /** The same in the account's currency. */
+  money: number;
+  /** Of the account's currency for a dollar. */
+  units: number | undefined;
+}
+
+/** Nobody confirms this order, and whoever asks for so much has most likely meant another unit. */
+function refuseLargeShare({ amount, inUsd, money, units = 1 }: AskedRisk, { equity, currency }: AccountInfo): void {
+  if (money <= (equity * MOST_PERCENT) / 100 + NOISE) return;
+  const [name, unit, usd] = inUsd ? ["risk_usd", currency, round(amount / units)] : ["risk_percent", "USD", amount];
+  const lost = `${name} ${amount} would lose ${round(money)} ${currency} at the stop, ${round((money / equity) * 100)}% of the equity`;
+  const meant = usd === amount && inUsd ? "" : `For ${amount} ${unit} give risk_usd ${usd}. `;
+  throw unfit(`${lost}. ${meant}If the user wants to risk this much, give volume`);
+}
 
 /** Once its user was asked, it never gets more lots than they have read of: the price may have come near the stop since. */
 async function sizeByRisk(
@@ -51,10 +68,11 @@ async function sizeByRisk(
   { symbol, side, type, price, sl, tps }: Omit<BracketRequest, "volume"> & { sl: number },
   { amount, inUsd }: { amount: number; inUsd: boolean },
 ): Promise<SizedByRisk> {
-  const [info, { equity, currency }] = await Promise.all([
+  const [info, account] = await Promise.all([
     broker.checked.getSymbolInfo(await resolveSymbol(broker, symbol)),
     broker.checked.getAccount(),
   ]);
+  const { equity, currency } = account;
   // A market order is filled at the quote, whatever price came with it.
   const entry = (type === "market" ? undefined : price) ?? (side === "BUY" ? info.ask : info.bid);
   // A stop of 20 that was meant as a distance would size the order for a loss of the whole price.
@@ -68,12 +86,7 @@ async function sizeByRisk(
   const each = inUsd ? units : equity / 100;
   if (each === undefined) throw refuse("not_convertible", { currency, advice: "use risk_percent" });
   const money = amount * each;
-  if (!inUsd && amount > MOST_PERCENT) {
-    throw unfit(
-      `risk_percent ${amount} would lose ${round(money)} ${currency} at the stop, ${amount}% of the equity. For ${amount} USD give risk_usd ${amount}; if the user wants to risk this much, give volume`,
-    );
-  }
-  if (money > equity) throw unfit(`risk_usd ${amount} is more than the whole equity of ${equity} ${currency}`);
+  refuseLargeShare({ amount, inUsd, money, units }, account);
   const perPrice = moveValue(info) * worthAt(sl, info, currency);
   const lossPerLot = perPrice * lostDistance(distance, info);
   const risk = { money, lossPerLot, targets: tps.length, unitsPerUsd: units };

@@ -24,6 +24,7 @@ import { dayLossAtStops, dayResult, lossAtStops } from "../../risk/loss.ts";
 import { inDigits, offTickProblems } from "../../risk/off-tick.ts";
 import { entriesBeforeOrder } from "../../risk/ownership.ts";
 import { heldWarnings, oppositeWarnings } from "../../risk/previews/beside.ts";
+import { shareLostWarnings } from "../../risk/share-lost.ts";
 import { holdingsOn } from "../../risk/stop-out.ts";
 import { unmeantConditional } from "../../risk/unread.ts";
 import { fixed } from "../../risk/volume.ts";
@@ -306,7 +307,7 @@ export const conditionalTools = [
       const unmeant = unmeantConditional(
         guard,
         planned.order,
-        { why: costly, by: [condition, order.price, sl] },
+        { why: [...costly, ...shareLostWarnings(standing, { ...order, from })], by: [condition, order.price, sl] },
         { why: standsBeside, all: [...holdings.map(({ ticket }) => ticket), ...ended.map(asKnown)] },
       );
       if (unmeant.length > 0) {

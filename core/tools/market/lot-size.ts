@@ -9,8 +9,10 @@ import { round } from "../../analysis/round.ts";
 import type { Side } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
+import { byAi } from "../../call/call.ts";
 import { insideSpreadWarnings } from "../../risk/checks.ts";
 import { refuseStray } from "../../risk/distances.ts";
+import { shareLostWarnings } from "../../risk/share-lost.ts";
 import { floorToStep } from "../../risk/volume.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -43,11 +45,12 @@ export const lotSizeTools = [
     async run({ symbol: text, risk_usd, side, sl_price, sl_distance, entry_price }, rt) {
       const { broker, guard } = rt.account();
       const symbol = await resolveSymbol(broker, text);
-      const [info, { currency }, expert] = await Promise.all([
+      const [info, account, expert] = await Promise.all([
         broker.getSymbolInfo(symbol),
         broker.getAccount(),
         broker.getTradeLimits(),
       ]);
+      const { currency } = account;
       const units = unitsPerUsdWith(info, currency);
       if (!units) throw refuse("not_convertible", { currency });
       refuseStray(info, { entry_price }, { sl_distance });
@@ -83,6 +86,8 @@ export const lotSizeTools = [
         notes.push(because("minimum_lot_risks_more", { least, loss: usd(least) }));
       }
       if (lots < wanted) notes.push(because("lot_cut_to_limit", { wanted, most }));
+      // The user's own form shows the loss beside what they have typed.
+      if (byAi()) notes.push(...shareLostWarnings({ account, info }, { from: entry, sl: stop, volume: lots }));
       return {
         symbol,
         side,

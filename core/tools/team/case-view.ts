@@ -1,14 +1,20 @@
-import { type TeamCase, TURN } from "../../../shared/team.ts";
+import { type RiskCheck, type TeamCase, TURN } from "../../../shared/team.ts";
+import { isFound } from "../../../shared/team-checks.ts";
 import { splitLot } from "../../risk/volume.ts";
 import { readByAi } from "../tables.ts";
+
+/** An AI has the words already. */
+function forAi(check: RiskCheck) {
+  const { why, ...told } = check;
+  return isFound(check) ? told : { ...told, unknown: true };
+}
 
 function riskView({ plan, risk }: TeamCase) {
   const { checks, lot, decision, reason, lock, lot_step, min_lot = null } = risk;
   const split = (total?: number | null) =>
     total && plan && lot_step ? splitLot(total, plan.tps.length, lot_step) : null;
   return {
-    // An AI has the words already.
-    checks: readByAi() ? checks.map(({ why, ...check }) => check) : checks,
+    checks: readByAi() ? checks.map(forAi) : checks,
     lot,
     decision,
     reason,

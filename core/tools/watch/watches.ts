@@ -1,12 +1,13 @@
 import { z } from "zod";
 import { wantsNoOrder } from "../../../shared/no-order.ts";
-import { because, refuse } from "../../../shared/refusals/refusals.ts";
-import { MAX_WATCH_NAME, MAX_WATCHES, type Watch, watchConfig } from "../../../shared/watch.ts";
+import { because, refuse, unfit } from "../../../shared/refusals/refusals.ts";
+import { MAX_WATCH_NAME, MAX_WATCHES, type Watch, type WatchSizing, watchConfig } from "../../../shared/watch.ts";
 import { roundsPerWeek } from "../../../shared/watch-schedule.ts";
 import { wibDayStart } from "../../../shared/wib.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import { author, byAi } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
+import { MOST_PERCENT } from "../../risk/share-lost.ts";
 import type { Runtime } from "../../runtime.ts";
 import { FROM_WINDOW, IN_WORDS } from "../listing.ts";
 import { defineTool, type EndedWork } from "../tool.ts";
@@ -58,6 +59,15 @@ function named(rt: Runtime, name: string): Watch {
 function ownFinding(rt: Runtime, id: number): number {
   if (rt.watches.findings.get(id)?.account === rt.account().key) return id;
   throw refuse("not_on_account", { what: "finding", number: id });
+}
+
+/** An AI may have taken an amount of money for a percent. What the user has set stays theirs. */
+function refuseLargeShare(sizing: WatchSizing, before: WatchSizing | undefined): void {
+  if (!byAi() || sizing.mode !== "risk" || sizing.percent <= MOST_PERCENT) return;
+  if (before?.mode === "risk" && before.percent === sizing.percent) return;
+  throw unfit(
+    `sizing percent ${sizing.percent} would lose ${sizing.percent}% of the equity at the stop of each entry. Give ${MOST_PERCENT} or less, or a fixed lot; only the user sets more, in Otomasi > Pantau`,
+  );
 }
 
 async function ownSymbols(rt: Runtime, symbols: string[]): Promise<string[]> {
@@ -136,7 +146,7 @@ export const watchTools = [
         if (found?.enabled) permit({ do: "change a running watch", watch: found.name }, rt.rules());
         return found;
       };
-      changeable();
+      refuseLargeShare(given.sizing, changeable()?.config.sizing);
       if (enabled) permit({ do: "switch a watch on" }, rt.rules());
       // That its orders go out against the words in it, only its user can choose.
       const asksFirst = byAi() && given.entry === "auto" && wantsNoOrder(given.brief);

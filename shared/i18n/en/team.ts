@@ -332,6 +332,7 @@ export const team = {
   "Jam trading": "Trading hours",
   "Ukuran lot": "Lot size",
   "Risiko di permintaan": "Risk in the request",
+  "Risiko terhadap ekuitas": "Risk against the equity",
   "Jumlah target": "Number of targets",
   "Imbal hasil target pertama": "Reward at the first target",
   "Harga terhadap rentang entry": "Price against the entry range",
