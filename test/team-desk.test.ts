@@ -929,8 +929,18 @@ describe("a waiting entry", () => {
     expect([(await desk.track(id)).outcome, terminal.expert.autos.size]).toEqual(["taken_over", 1]);
   });
 
+  test("that is listed late goes on, and is cancelled once it is listed", async () => {
+    const { id, desk, terminal } = await waiting();
+    const list = terminal.fault("orders", { answer: [] });
+    for (let look = 0; look < 3; look++) expect((await desk.track(id)).status).toBe("waiting_entry");
+    await expect(desk.cancel(id, "No more")).rejects.toThrow();
+    list();
+    expect([(await desk.track(id)).outcome, terminal.account.orders.size]).toEqual(["cancelled", 0]);
+  });
+
   test("that the user deleted ends at the second look, but not while the terminal has no broker", async () => {
     const { id, desk, terminal } = await waiting();
+    await desk.track(id);
     terminal.account.orders.clear();
     terminal.brokerUp(false);
     await desk.track(id);

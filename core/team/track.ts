@@ -15,6 +15,7 @@ import { stillVoid } from "../desks/still-void.ts";
 import { isSecured, knownRules } from "../risk/auto-stops.ts";
 import { untried, whyClosed } from "../risk/missing-levels.ts";
 import { isStopOwed } from "../risk/overdue-stops.ts";
+import { LISTED_MS } from "../risk/unlisted.ts";
 import { ct } from "../text/ct.ts";
 import { noteGuarding } from "./guarding.ts";
 import { carryOut, type Job } from "./job.ts";
@@ -100,11 +101,17 @@ export async function track(job: Job, emptyBefore: boolean, isAsked = false): Pr
   return { empty: false };
 }
 
-/** Whether one of these positions lives although the terminal doesn't list it yet: it was opened, and no deal has closed it. */
-function isListedLate({ guard, read }: Job, tickets: readonly number[], deals: readonly Deal[]): boolean {
-  const late = guard.audit.owed.lateLevels(read().account);
+/**
+ * Whether one of these lives although the terminal doesn't list it yet: it was opened, and no deal has closed it, or it was sent
+ * a moment ago, and no look has seen it.
+ */
+function isListedLate({ guard, now, read }: Job, tickets: readonly number[], deals: readonly Deal[]): boolean {
+  const { account, execution, hand } = read();
+  const late = guard.audit.owed.lateLevels(account);
   const ours = deals.filter(({ position_id }) => tickets.includes(position_id));
-  return lotsLeft(ours) > NOISE || tickets.some((ticket) => late.includes(ticket));
+  const isNew = ours.length === 0 && execution !== null && now() - Date.parse(execution.sent_at) < LISTED_MS;
+  const lives = (ticket: number) => late.includes(ticket) || (isNew && !hand.seen?.[ticket]);
+  return lotsLeft(ours) > NOISE || tickets.some(lives);
 }
 
 /** Answers whether something was amiss with what has just filled, so that it may be another position by now. */
