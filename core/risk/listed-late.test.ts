@@ -76,6 +76,26 @@ test("an entry whose positions are listed late is sent as a whole, and they get 
   expect(core.rt.audit.outgoing.lateRules(core.rt.active!)).toEqual([]);
 }, 20_000);
 
+test("an order whose answer was lost isn't told as closed while its position is listed late, and gets its stop", async () => {
+  const core = await startCore({ hooks: { settledMs: 100, lostMs: 20 } });
+  onTestFinished(core.stop);
+  const terminal = await core.terminal({ reconnectEvery: 20 });
+  terminal.account.takesLevels = false;
+  const list = holdBack(terminal);
+  const { confirm_token } = await core.call("preview_order", { symbol: "XAUUSD", side: "BUY", volume: 0.04, sl: 4000 });
+  terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+  await expect(core.call("confirm_trade", { confirm_token })).rejects.toThrow("MAY have been executed");
+  const late = () => core.rt.audit.owed.lateLevels(core.rt.active!);
+  await expect.poll(late, { timeout: 5000 }).toHaveLength(1);
+  const tickets = late();
+  list();
+  const [account] = core.rt.online();
+  await expect.poll(() => asProgram(() => lookForLate(account), account).then(late)).toEqual([]);
+  expect(terminal.account.positions.get(tickets[0])).toMatchObject({ sl: 4000 });
+  const told = () => core.rt.events.recent({ kind: "warning" }).map(({ data }) => data.why);
+  await expect.poll(told).toEqual([[because("levels_set_late", { tickets })]]);
+}, 20_000);
+
 test("the limits count what was sent or has filled also while the terminal doesn't list it, until it has closed", async () => {
   const { guard, terminal, stop } = await guardedTerminal({ max_assistant_entries: 1, max_daily_loss_usd: 100 });
   onTestFinished(stop);
