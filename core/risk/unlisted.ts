@@ -62,10 +62,12 @@ export class UnlistedEntries {
     const missing = [...this.#entries].filter(([ticket]) => !waiting.has(ticket));
     const late: Entries = { positions: [], orders: [] };
     if (missing.length === 0) return late;
-    const deals = await this.#guard.broker.getHistory(HISTORY_DAYS);
+    const { broker } = this.#guard;
+    const deals = await broker.getHistory(HISTORY_DAYS);
     for (const [ticket, { entry, until }] of missing) {
       const own = deals.filter(({ position_id }) => position_id === ticket);
-      const isGone = own.length > 0 ? allClosed(own) : this.#guard.now() >= until;
+      // One that was listed and isn't any more, nor has filled, was cancelled.
+      const isGone = own.length > 0 ? allClosed(own) : broker.wasWaiting(ticket) || this.#guard.now() >= until;
       if (isGone) this.#entries.delete(ticket);
       else if (own.length > 0) late.positions.push(positionOf(entry, own));
       else if ("time_setup" in entry) late.orders.push(entry);
