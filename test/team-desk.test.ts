@@ -985,6 +985,18 @@ describe("an open position", () => {
     }
   });
 
+  test("outlives a start of its terminal, which lists neither positions nor deals at first", async () => {
+    const { id, desk, terminal, rt, key } = await active();
+    await desk.track(id);
+    const now = async () => (await rt.resolve(key).broker.getAccount()).server_time;
+    await vi.waitUntil(async () => rt.events.tradesBetween(0, await now(), key).length === 2, 5000);
+    const load = [terminal.fault("positions", { answer: [] }), terminal.fault("history", { answer: [] })];
+    for (let look = 0; look < 4; look++) expect((await desk.track(id)).status).toBe("active");
+    for (const end of load) end();
+    terminal.setPrice("XAUUSD", 2020);
+    expect(await desk.track(id)).toMatchObject({ status: "reviewing", execution: { profit: expect.any(Number) } });
+  });
+
   test.each(["its deals", "nothing"])("that is listed late lives, with %s told meanwhile", async (told) => {
     const { approved, desk, terminal, rt, key } = await teamCore();
     const id = await approved({ breakeven_at: 5 });
