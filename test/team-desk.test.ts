@@ -929,8 +929,18 @@ describe("a waiting entry", () => {
     expect([(await desk.track(id)).outcome, terminal.expert.autos.size]).toEqual(["taken_over", 1]);
   });
 
+  test("that is listed late goes on, and is cancelled once it is listed", async () => {
+    const { id, desk, terminal } = await waiting();
+    const list = terminal.fault("orders", { answer: [] });
+    for (let look = 0; look < 3; look++) expect((await desk.track(id)).status).toBe("waiting_entry");
+    await expect(desk.cancel(id, "No more")).rejects.toThrow();
+    list();
+    expect([(await desk.track(id)).outcome, terminal.account.orders.size]).toEqual(["cancelled", 0]);
+  });
+
   test("that the user deleted ends at the second look, but not while the terminal has no broker", async () => {
     const { id, desk, terminal } = await waiting();
+    await desk.track(id);
     terminal.account.orders.clear();
     terminal.brokerUp(false);
     await desk.track(id);
@@ -973,6 +983,18 @@ describe("an open position", () => {
       terminal.fault("positions", { answer: [], times: 1 });
       expect([(await desk.track(id)).status, (await desk.track(id)).status]).toEqual(["active", "active"]);
     }
+  });
+
+  test("outlives a start of its terminal, which lists neither positions nor deals at first", async () => {
+    const { id, desk, terminal, rt, key } = await active();
+    await desk.track(id);
+    const now = async () => (await rt.resolve(key).broker.getAccount()).server_time;
+    await vi.waitUntil(async () => rt.events.tradesBetween(0, await now(), key).length === 2, 5000);
+    const load = [terminal.fault("positions", { answer: [] }), terminal.fault("history", { answer: [] })];
+    for (let look = 0; look < 4; look++) expect((await desk.track(id)).status).toBe("active");
+    for (const end of load) end();
+    terminal.setPrice("XAUUSD", 2020);
+    expect(await desk.track(id)).toMatchObject({ status: "reviewing", execution: { profit: expect.any(Number) } });
   });
 
   test.each(["its deals", "nothing"])("that is listed late lives, with %s told meanwhile", async (told) => {

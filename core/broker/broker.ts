@@ -70,6 +70,8 @@ export interface Broker {
   firstTicket(ticket: number): number;
   /** Whether this position was seen with a stop, or a target, since the program began. */
   hadLevel(ticket: number, level: Level): boolean;
+  /** Whether this order was listed as waiting since the program began. */
+  wasWaiting(ticket: number): boolean;
   getPendingOrders(): Promise<PendingOrder[]>;
   getSymbolInfo(symbol: string): Promise<SymbolInfo>;
   listSymbols(marketWatchOnly: boolean, filter?: string): Promise<SymbolListItem[]>;

@@ -96,6 +96,7 @@ export class Mt5BridgeBroker implements Broker {
   readonly checked = checkedReads(this.#raw);
   readonly #nettingSigns = new NettingSigns();
   readonly #levels = new LevelsSeen();
+  readonly #waited = new Set<number>();
   readonly #renumbered = new RenumberedPositions();
   /** As its expert has told last; not every one does. */
   #hedging: boolean | undefined;
@@ -132,6 +133,10 @@ export class Mt5BridgeBroker implements Broker {
 
   hadLevel(ticket: number, level: Level): boolean {
     return this.#levels.has(ticket, level);
+  }
+
+  wasWaiting(ticket: number): boolean {
+    return this.#waited.has(ticket);
   }
 
   getPendingOrders(): Promise<PendingOrder[]> {
@@ -171,6 +176,7 @@ export class Mt5BridgeBroker implements Broker {
     const line = this.#line;
     const orders = await this.#entries<PendingOrder>(this.#snapshot()?.orders, "orders");
     line.orders = orders.length;
+    for (const order of orders) this.#waited.add(order?.ticket);
     return orders;
   }
 

@@ -311,6 +311,13 @@ function asDone({ request }: StoredPreview, error: unknown): TradeReply {
   return { order: request.ticket, comment: "Done", retcode: NO_CHANGES };
 }
 
+/** The limits count a new order also while its terminal doesn't list it. */
+function noteTicket({ unlisted }: TradeGuard, { request, entry }: StoredPreview, reply: TradeReply): void {
+  const { order, fill_price = entry } = reply;
+  if (request.action === "open" && order) unlisted.sent(order, request, fill_price);
+  if (request.action === "cancel") unlisted.cancelled(request.ticket);
+}
+
 async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmResult> {
   const { mode } = guard;
   const dryRun = mode === "DRY_RUN";
@@ -373,6 +380,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   }
   guard.unsure.end(token);
   if (opens) guard.sent.add(dryRun);
+  if (!dryRun) noteTicket(guard, preview, result);
   if (!dryRun && preview.request.action === "modify") noteOwnLevels(guard, preview.request);
   const { bracket } = preview;
   const detail = bracket ? { ...result, bracket } : result;

@@ -17,6 +17,7 @@ import { noteFilled, noteForReaders, noteLate, noteTrouble } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { mended } from "./missing-levels.ts";
+import { unclosed } from "./ownership.ts";
 import { LOST_MS } from "./persistence.ts";
 import { LATE_MS } from "./unsure-orders.ts";
 
@@ -68,11 +69,11 @@ export async function lookForLost(guard: TradeGuard, isLast = false): Promise<bo
     const news = [...(await takeNews(guard, { orders, positions, closed })), ...unseen];
     // One by one: each may be an order of its own.
     for (const position of positions) if (news.includes(position.ticket)) await compare(guard, [position], true);
-    noteLate(
-      guard,
-      unseen.filter((ticket) => !positions.some((position) => position.ticket === ticket)),
-    );
-    noteClosed(guard, lost, closed, news);
+    const unlisted = await unclosed(guard, [...new Set(closed.map(({ position_id }) => position_id))]);
+    const isNews = (ticket: number) => news.includes(ticket) && !positions.some((one) => one.ticket === ticket);
+    noteLate(guard, [...unseen, ...unlisted].filter(isNews));
+    const over = closed.filter(({ position_id }) => !unlisted.includes(position_id));
+    noteClosed(guard, lost, over, news);
     if (late.length > 0 && isClear && isLinked && (await hasItsBroker(broker))) noteAbsent(guard, late);
     return unsettled(guard).length === 0;
   } catch (error) {
@@ -116,7 +117,7 @@ function unsettled({ audit, opts }: TradeGuard): UnansweredOrder[] {
     .filter(({ token }) => !audit.lost.neverCame(token));
 }
 
-/** The entry deals of positions that have closed again, by their stop say, before anybody looked. */
+/** The entry deals of positions that aren't listed: most have closed again, by their stop say, before anybody looked. */
 async function closedSince({ broker }: TradeGuard, at: string, positions: readonly Position[]): Promise<Deal[]> {
   const open = new Set(positions.map(({ ticket }) => ticket));
   const deals = await broker.getHistory(daysSince(at, Date.now()));

@@ -1,13 +1,14 @@
 import { randomBytes } from "node:crypto";
 import type { Condition } from "../../shared/condition-text.ts";
 import { errorText } from "../../shared/error-text.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import type { NotMeant, PreviewSubject, SentOrder, TradePreview } from "../../shared/orders.ts";
 import { because, Refusal, reasonsOf, refuse, remarks } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, type OrderFate } from "../../shared/result.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
-import type { EaAutoRule, SymbolInfo, TradeRequest } from "../bridge/records.ts";
+import type { EaAutoRule, SymbolInfo, TradeReply, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { chooseByLimits } from "../broker/symbol-names.ts";
 import { byAi, isAi, OWNER, sourceOf, theCall } from "../call/call.ts";
@@ -46,6 +47,7 @@ import { agreeTo, asksAgain, type ShownLots } from "./recheck.ts";
 import { SentOrders } from "./sent-orders.ts";
 import { type GuardStatus, guardStatus, type RiskBudget, riskBudget } from "./status.ts";
 import { goesAtOnce, Turns } from "./turns.ts";
+import { UnlistedEntries } from "./unlisted.ts";
 import { UnnoticedOrders } from "./unnoticed.ts";
 import { ToldFirst } from "./unread.ts";
 import { UnsureOrders } from "./unsure-orders.ts";
@@ -100,6 +102,7 @@ export class TradeGuard {
   readonly sent: SentOrders;
   readonly unsure = new UnsureOrders((tokens) => this.#keepTold(tokens));
   readonly others = new OthersEntries((order) => this.#noteSent("mt5", order));
+  readonly unlisted: UnlistedEntries;
   readonly closes = new OwnCloses();
   readonly declined: Declined;
   readonly toldFirst = new ToldFirst();
@@ -123,6 +126,7 @@ export class TradeGuard {
     this.opts = opts;
     this.#dryRun = opts.dryRun;
     this.sent = new SentOrders(this);
+    this.unlisted = new UnlistedEntries(this);
     this.declined = new Declined(this);
     chooseByLimits(broker, limits);
   }
@@ -609,6 +613,10 @@ export class TradeGuard {
   /** What became of a conditional order; one that the expert sent, or may have sent, counts in its hour. */
   condRecord(outcome: AuditOutcome, { id, ...end }: CondEnd): void {
     if (outcome === "executed" || outcome === "unknown") this.sent.add(false, end.at);
+    if (outcome === "executed") {
+      const { order, fill_price } = recordOf(end.detail) as TradeReply;
+      if (order) this.unlisted.sent(order, end.request, fill_price);
+    }
     if (outcome === "unknown") {
       const token = conditionalToken(id);
       this.unsure.leave({ ...end.request, token });

@@ -2,9 +2,12 @@ import { expect, onTestFinished, test } from "vitest";
 import { because } from "../../shared/refusals/refusals.ts";
 import { type SimulatedTerminal, startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { guardedTerminal } from "../../test/guarded-terminal.ts";
 import { asProgram } from "../call/call.ts";
 import { setLateRules } from "./cut-brackets.ts";
 import { lookForLate } from "./filled.ts";
+import { leftAtStops } from "./loss.ts";
+import type { NewOrder } from "./previews/new-order.ts";
 import "../../test/owners-call.ts";
 
 /** What opens from now on is listed only once this is called. */
@@ -72,3 +75,53 @@ test("an entry whose positions are listed late is sent as a whole, and they get 
   await expect.poll(ruled).toEqual([...terminal.account.positions.keys()]);
   expect(core.rt.audit.outgoing.lateRules(core.rt.active!)).toEqual([]);
 }, 20_000);
+
+test("an order whose answer was lost isn't told as closed while its position is listed late, and gets its stop", async () => {
+  const core = await startCore({ hooks: { settledMs: 100, lostMs: 20 } });
+  onTestFinished(core.stop);
+  const terminal = await core.terminal({ reconnectEvery: 20 });
+  terminal.account.takesLevels = false;
+  const list = holdBack(terminal);
+  const { confirm_token } = await core.call("preview_order", { symbol: "XAUUSD", side: "BUY", volume: 0.04, sl: 4000 });
+  terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+  await expect(core.call("confirm_trade", { confirm_token })).rejects.toThrow("MAY have been executed");
+  const late = () => core.rt.audit.owed.lateLevels(core.rt.active!);
+  await expect.poll(late, { timeout: 5000 }).toHaveLength(1);
+  const tickets = late();
+  list();
+  const [account] = core.rt.online();
+  await expect.poll(() => asProgram(() => lookForLate(account), account).then(late)).toEqual([]);
+  expect(terminal.account.positions.get(tickets[0])).toMatchObject({ sl: 4000 });
+  const told = () => core.rt.events.recent({ kind: "warning" }).map(({ data }) => data.why);
+  await expect.poll(told).toEqual([[because("levels_set_late", { tickets })]]);
+}, 20_000);
+
+test("the limits count what was sent or has filled also while the terminal doesn't list it, until it has closed", async () => {
+  const { guard, terminal, stop } = await guardedTerminal({ max_assistant_entries: 1, max_daily_loss_usd: 100 });
+  onTestFinished(stop);
+  terminal.setPrice("XAUUSD", 2000, 0);
+  const send = async (order: Partial<NewOrder>) => {
+    const asked = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 1960, ...order } as const;
+    return (await guard.confirm((await guard.previewOpen(asked)).confirm_token)).result.order!;
+  };
+  const room = async () => [(await guard.status()).assistant_entries_left, await leftAtStops(guard)];
+  const list = holdBack(terminal);
+  const first = await send({});
+  await expect.poll(room).toEqual([0, 60]);
+  await expect(send({})).rejects.toThrow("already has 1 entries");
+  list();
+  terminal.close(first);
+  await expect.poll(room).toEqual([1, 100]);
+
+  const second = await send({ type: "limit", price: 1990 });
+  await expect.poll(room).toEqual([0, 70]);
+  terminal.setPrice("XAUUSD", 1990, 0);
+  expect(terminal.account.orders.has(second)).toBe(false);
+  await expect.poll(room).toEqual([0, 70]);
+  list();
+  terminal.close(second);
+  await expect.poll(room).toEqual([1, 100]);
+
+  await guard.confirm((await guard.previewCancel(await send({ type: "limit", price: 1980 }))).confirm_token);
+  await expect.poll(room).toEqual([1, 100]);
+});

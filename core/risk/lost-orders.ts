@@ -1,6 +1,8 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { allClosed } from "../analysis/deals.ts";
 import type { OpenRequest, PendingOrder, Position } from "../bridge/records.ts";
 import { sanitize } from "../bridge/wire.ts";
+import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { LOST_MS } from "../broker/line.ts";
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import {
@@ -33,7 +35,11 @@ export async function noteLostOrders(guard: TradeGuard, entries: readonly Entry[
   const { audit, broker, opts, unsure } = guard;
   const account = opts.accountKey ?? "";
   if (!audit.lost.unanswered(account).some(({ isLost }) => isLost)) return true;
-  const [magics, told] = await Promise.all([ownMagics(guard), broker.getAccount()]);
+  const [magics, told, deals] = await Promise.all([
+    ownMagics(guard),
+    broker.getAccount(),
+    entries.some((entry) => "position_id" in entry) ? broker.getHistory(HISTORY_DAYS) : [],
+  ]);
   const now = Date.now();
   // Read anew: another look may have found some meanwhile.
   const unanswered = audit.lost.unanswered(account).sort((a, b) => b.leftAt.localeCompare(a.leftAt));
@@ -66,7 +72,9 @@ export async function noteLostOrders(guard: TradeGuard, entries: readonly Entry[
       isClear = false;
       continue;
     }
-    unsure.found(own.token, ticket, "position_id" in entry);
+    // A position of which only deals tell may also be listed late.
+    unsure.found(own.token, ticket, allClosed(deals.filter(({ position_id }) => position_id === ticket)));
+    if ("position_id" in entry) guard.unlisted.sent(ticket, own.request, entry.price);
     audit.lost.noteFound(account, own, ticket);
     found.push(entry);
   }

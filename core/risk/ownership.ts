@@ -154,6 +154,8 @@ export async function ownOrder(guard: TradeGuard, ticket: number, asked: Asked):
 export interface AssistantEntries {
   positions: Position[];
   orders: PendingOrder[];
+  /** The tickets of those among them that the terminal doesn't list yet. */
+  unlisted: readonly number[];
   /** Includes orders of unknown fate that may still appear at the broker. */
   count: number;
 }
@@ -164,12 +166,18 @@ export async function assistantEntries(guard: TradeGuard, reads = guard.broker.c
   const asked = guard.now();
   const [positions, orders] = await Promise.all([reads.getPositions(), reads.getPendingOrders()]);
   guard.others.see([...positions, ...orders].filter((each) => !owns(guard, each)));
-  const own = {
+  const listed = {
     positions: positions.filter((each) => owns(guard, each)),
     orders: orders.filter((each) => owns(guard, each)),
   };
+  guard.unsure.see([...listed.positions, ...listed.orders]);
+  const late = await guard.unlisted.besides(listed);
+  const own = {
+    positions: [...listed.positions, ...late.positions],
+    orders: [...listed.orders, ...late.orders],
+    unlisted: [...late.positions, ...late.orders].map(({ ticket }) => ticket),
+  };
   const entries = [...own.positions, ...own.orders];
-  guard.unsure.see(entries);
   if (!guard.unsure.any) return { ...own, count: entries.length };
   const failed = (error: unknown) => guard.opts.log?.("lost orders could not be looked for:", errorText(error));
   await noteLostOrders(guard, entries).catch(failed);

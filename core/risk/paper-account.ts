@@ -90,6 +90,7 @@ export class PaperAccount {
     ...this.#raw,
     ...tolerantReads(this.#raw),
     checked: checkedReads(this.#raw),
+    wasWaiting: () => false,
     hadLevel: (ticket: number, level: Level) => this.#levels.has(ticket, level),
     prime: (_: PrimeTarget) => this.#ask("snapshot").catch(() => {}),
     isNetting: async () => this.account.hedging === false,

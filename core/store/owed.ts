@@ -92,8 +92,10 @@ export class Owed {
   }
 
   keepLate(account: string, tickets: readonly number[]): void {
-    const text = "UPDATE unseen_levels SET late = 1 WHERE account = ? AND ticket IN (SELECT value FROM json_each(?))";
-    sql(this.#db, text).run(account, JSON.stringify(tickets));
+    // An order whose answer was lost was never noted as opened.
+    const text = `INSERT INTO unseen_levels (at, account, ticket, late) SELECT ?, ?, value, 1 FROM json_each(?) WHERE true
+       ON CONFLICT DO UPDATE SET late = 1`;
+    sql(this.#db, text).run(Date.now(), account, JSON.stringify(tickets));
   }
 
   seenLevels(account: string, tickets: readonly number[]): void {

@@ -10,11 +10,12 @@ import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, lineBroke } from "../broker/line.ts";
 import { infoIfAny } from "../broker/symbol-infos.ts";
 import { completeFill } from "../desks/complete-fill.ts";
-import { daysSince } from "../desks/find-order.ts";
+import { brokerTimeAt, daysSince } from "../desks/find-order.ts";
 import { stillVoid } from "../desks/still-void.ts";
 import { isSecured, knownRules } from "../risk/auto-stops.ts";
 import { untried, whyClosed } from "../risk/missing-levels.ts";
 import { isStopOwed } from "../risk/overdue-stops.ts";
+import { LISTED_MS } from "../risk/unlisted.ts";
 import { ct } from "../text/ct.ts";
 import { noteGuarding } from "./guarding.ts";
 import { carryOut, type Job } from "./job.ts";
@@ -93,18 +94,33 @@ export async function track(job: Job, emptyBefore: boolean, isAsked = false): Pr
   if (!explained) {
     // A terminal without its broker shows empty lists for as long as that lasts.
     if ((await job.broker.getAccount()).broker_connected === false) return { empty: false };
-    if (isListedLate(job, tickets, seen.deals)) return { empty: false };
+    if (isListedLate(job, tickets, seen.deals) || (await isLoading(job, now.execution))) return { empty: false };
     if (!emptyBefore) return { empty: true };
   }
   await conclude(job, now, seen.deals);
   return { empty: false };
 }
 
-/** Whether one of these positions lives although the terminal doesn't list it yet: it was opened, and no deal has closed it. */
-function isListedLate({ guard, read }: Job, tickets: readonly number[], deals: readonly Deal[]): boolean {
-  const late = guard.audit.owed.lateLevels(read().account);
+/**
+ * Whether one of these lives although the terminal doesn't list it yet: it was opened, and no deal has closed it, or it was sent
+ * a moment ago, and no look has seen it.
+ */
+function isListedLate({ guard, now, read }: Job, tickets: readonly number[], deals: readonly Deal[]): boolean {
+  const { account, execution, hand } = read();
+  const late = guard.audit.owed.lateLevels(account);
   const ours = deals.filter(({ position_id }) => tickets.includes(position_id));
-  return lotsLeft(ours) > NOISE || tickets.some((ticket) => late.includes(ticket));
+  const isNew = ours.length === 0 && execution !== null && now() - Date.parse(execution.sent_at) < LISTED_MS;
+  const lives = (ticket: number) => late.includes(ticket) || (isNew && !hand.seen?.[ticket]);
+  return lotsLeft(ours) > NOISE || tickets.some(lives);
+}
+
+/** A terminal that has just started lists neither positions nor deals for some seconds: this program knows of more deals. */
+async function isLoading({ broker, guard, now }: Job, { sent_at }: SentCase["execution"]): Promise<boolean> {
+  const told = await broker.getAccount();
+  // Where no deals can be read at all, nobody waits for them.
+  const deals = await broker.getHistory(daysSince(sent_at, now())).catch(() => undefined);
+  const known = guard.opts.dealsBetween?.(brokerTimeAt(sent_at, told, now()), told.server_time) ?? [];
+  return deals !== undefined && known.some((ticket) => !deals.some((deal) => deal.ticket === ticket));
 }
 
 /** Answers whether something was amiss with what has just filled, so that it may be another position by now. */

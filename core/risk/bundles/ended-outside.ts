@@ -74,8 +74,10 @@ async function reducedByHand(
   return smaller.flatMap(({ ticket }) => (closes.some((deal) => deal.position_id === ticket) ? ticket : []));
 }
 
-const missingOf = (tickets: Iterable<number>, { positions, orders }: AssistantEntries): number[] =>
-  [...tickets].filter((ticket) => ![...positions, ...orders].some((entry) => entry.ticket === ticket));
+const missingOf = (tickets: Iterable<number>, { positions, orders, unlisted }: AssistantEntries): number[] => {
+  const listed = [...positions, ...orders].filter(({ ticket }) => !unlisted.includes(ticket));
+  return [...tickets].filter((ticket) => !listed.some((entry) => entry.ticket === ticket));
+};
 
 /** Of those that are really gone, the deal that has closed each; none for an order that was cancelled. */
 async function lastDeals(guard: TradeGuard, tickets: readonly number[]): Promise<Map<number, Deal | undefined>> {

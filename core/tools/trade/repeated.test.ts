@@ -637,6 +637,8 @@ test("an AI reads that its order opens again what others have just closed, and i
     if (isTold) await expect(confirm()).rejects.toThrow(`BUY 0.05 XAUUSD (#${ticket}) was closed after the preview`);
     expect(await confirm()).toMatchObject({ executed: true });
     for (const ticket of positions.keys()) await close(ticket, ben);
+    // The window lists them all the time.
+    await core.call("get_pending_orders");
     orders.clear();
   }
 
