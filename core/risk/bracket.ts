@@ -171,8 +171,7 @@ export async function placeBracket(guard: TradeGuard, asked: BracketRequest): Pr
       if (answer.result.order) whole.tickets.set(answer.result.order, volumes[i]);
       return answer;
     };
-    // A caller that gives up after the first leg has left doesn't want half a bracket.
-    const leaving = going({ revoked, signal: i === 0 ? call.signal : undefined }, confirm);
+    const leaving = going({ revoked }, confirm);
     whole.leaving = leaving;
     return leaving;
   }
@@ -205,6 +204,10 @@ export async function placeBracket(guard: TradeGuard, asked: BracketRequest): Pr
   await whole.sending;
   guard.brackets.delete(whole);
   if (failure !== undefined) guard.previews.discard(tokens);
+  // Its caller reads no answer.
+  if (failure && isFor(failure, "caller_gone") && hasLeft(legs)) {
+    guard.opts.onTrouble?.({ event: "warning", symbol, why: [unsentReason(legs, failure)] });
+  }
   if (failure && !hasLeft(legs) && isFor(failure, "order_unmeant", "declined_ask_first")) {
     if (isNoted) arrived(guard, row.token);
     throw new Refusal(failure);

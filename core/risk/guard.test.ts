@@ -56,7 +56,7 @@ test("a preview sends nothing; its token sends the previewed request once", asyn
   expect(rows.map((row) => row.outcome)).toEqual(["previewed", "executed"]);
 });
 
-test("an order whose caller gave up waiting stays here; an entry that has begun to leave goes as a whole, a grid ends there", async () => {
+test("an order whose caller gave up waiting stays here; of several, those that have left are the last", async () => {
   const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 5, volume: 0.1 } as const;
   const bracket = { ...buy, type: "market", sl: 1990, tps: [2010, 2020, 2030] } as const;
   /** How many orders leave when the caller gives up before that, or at the first one. */
@@ -79,7 +79,7 @@ test("an order whose caller gave up waiting stays here; an entry that has begun 
   for (const send of [...wholes, (guard: TradeGuard) => guard.quickOpen(buy)]) {
     expect(await sentBy(send, "before")).toBe(0);
   }
-  expect(await Promise.all(wholes.map((send) => sentBy(send, "meanwhile")))).toEqual([3, 1]);
+  expect(await Promise.all(wholes.map((send) => sentBy(send, "meanwhile")))).toEqual([1, 1]);
 });
 
 test("what an AI was stopped at amid its checks stays here: orders, closes and changes; what has left gets its rules", async () => {
@@ -108,7 +108,7 @@ test("what an AI was stopped at amid its checks stays here: orders, closes and c
   const stop = new AbortController();
   paper.onAsk = (command) => void (command === "trade" && stop.abort());
   await asAi(() => guard.bracket({ ...buy, type: "market", sl: 1990, tps: [2010, 2020], be_trigger: 5 }), stop.signal);
-  expect(paper.sent.map(({ action }) => action).sort()).toEqual(["auto", "auto", "open", "open"]);
+  expect(paper.sent.map(({ action }) => action).sort()).toEqual(["auto", "open"]);
 });
 
 test.each([1, 3])(

@@ -105,6 +105,8 @@ export interface StoredPreview extends Confirmable {
   leavesBy?: number;
   held?: Held;
   heldEach?: HeldEach;
+  /** For a close of gains alone: the positions that had one. */
+  gains?: readonly number[];
   waited?: WaitingOrder;
   part?: AskedPart;
   /** For the close of one position: the lots that its symbol takes. */

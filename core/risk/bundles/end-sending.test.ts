@@ -21,10 +21,13 @@ test("whoever has more to send hears of each position that somebody closes, and 
   const { confirm_token } = await core.call("preview_close_position", { ticket: here });
   await core.call("confirm_trade", { confirm_token });
   await expect.poll(() => isClosed(here)).toBe(true);
+  const [gain] = [4700, 4900].map((price) => terminal.open({ ...ORDER, price }).ticket);
+  await core.call("close_all_now", { only_profit: true });
   await core.call("close_all_now");
-  expect(onEnding.mock.calls).toEqual([
+  expect(onEnding.mock.calls.slice(0, 4)).toEqual([
     [account, [byHand]],
     [account, [here]],
+    [account, [gain]],
     [account, undefined],
   ]);
   await core.stop();

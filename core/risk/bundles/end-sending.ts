@@ -209,13 +209,14 @@ export const bracketsWithin = ({ brackets }: TradeGuard, tickets: readonly numbe
  * For a single request that is about to leave: ends what is being sent and would go on without what that takes away. Answers
  * the entries with several targets of which more may have come than its preview knew.
  */
-export function endWith(guard: TradeGuard, { request, held, ofAll, brackets, by }: StoredPreview): BracketSending[] {
+export function endWith(guard: TradeGuard, preview: StoredPreview): BracketSending[] {
   if (guard.mode !== "LIVE") return [];
+  const { request, held, gains, ofAll, brackets, by } = preview;
   const isWhole =
     request.action === "cancel" ||
-    (request.action === "close" && !isPart(request, held)) ||
-    (request.action === "close_many" && !request.only_profit);
-  const tickets = isWhole ? ticketsOf(request) : [];
+    request.action === "close_many" ||
+    (request.action === "close" && !isPart(request, held));
+  const tickets = gains ?? (isWhole ? ticketsOf(request) : []);
   if (tickets.length > 0) guard.opts.onEnding?.(tickets);
   const within = bracketsWithin(guard, tickets).filter((bracket) => brackets?.includes(bracket) ?? true);
   const ended = ofAll ? endAllSending(guard, by) : endBrackets(guard, by, within);

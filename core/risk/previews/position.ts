@@ -126,7 +126,6 @@ export async function prepareCloseMany(
   const at = guard.now();
   const found = open.filter((position) => tickets.includes(position.ticket));
   noteListed(guard, open);
-  const brackets = onlyProfit ? [] : bracketsWithin(guard, tickets);
   if (found.length === 0) await assertGone(guard.broker);
   const manageable = await manageablePositions(guard, found);
   if (manageable.length === 0) {
@@ -150,6 +149,8 @@ export async function prepareCloseMany(
     ...(allowed.some((position) => !owns(guard, position)) && { foreign: 1 }),
   };
   const counted = onlyProfit ? allowed.filter((position) => position.profit > 0) : allowed;
+  const gains = onlyProfit ? counted.map((position) => position.ticket) : undefined;
+  const brackets = bracketsWithin(guard, gains ?? tickets);
   const closing = lotsByTicket(counted);
   const [broker_check, commission, gridRest, ...unhedged] = await Promise.all([
     exitCheck(guard, request, symbol, unread),
@@ -181,7 +182,7 @@ export async function prepareCloseMany(
     broker_check,
   };
   const of = new Map(held.map(({ ticket, ...one }) => [ticket, one]));
-  return { request, symbol, symbols, figures, ofAll, brackets, heldEach: { of, ...(!unread && { at }) } };
+  return { request, symbol, symbols, figures, ofAll, brackets, gains, heldEach: { of, ...(!unread && { at }) } };
 }
 
 /** `rules`: the expert's, where they have been read for many positions at once. */

@@ -66,6 +66,8 @@ export interface Prepared<F extends Figures = Figures> {
   held?: Held;
   /** The same for the close of several. */
   heldEach?: HeldEach;
+  /** For a close of gains alone: the positions that had one. */
+  gains?: readonly number[];
   /** For a cancel: the order as it was read. */
   waited?: WaitingOrder;
   /** For the close of one position whose caller has named the lots. */

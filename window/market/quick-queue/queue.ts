@@ -118,9 +118,9 @@ export class BeastQueue {
   /** What was noted of the latest order without an answer. */
   #unsureNote: string | undefined;
   #autoClear: ReturnType<typeof setTimeout> | undefined;
-  /** By ticket, the symbols of the positions that have come since a click last found nothing before it. */
+  /** By ticket, the symbols of the positions that the clicks in the list have opened: their user takes these for one series. */
   readonly #opened = new Map<number, string>();
-  /** What somebody has closed since then: it may be of the order that has no answer yet. */
+  /** What somebody has closed meanwhile: it may be of the order that has no answer yet. */
   readonly #closed = new Set<number>();
 
   constructor(outside: QueueOutside) {
@@ -130,7 +130,7 @@ export class BeastQueue {
   /** `ask` shows its slip, should it need a question first. */
   push(click: QuickClick, ask?: () => void): void {
     const t0 = this.#outside.now();
-    if (!this.#state.get().jobs.some(isLive)) {
+    if (this.#state.get().jobs.length === 0) {
       this.#opened.clear();
       this.#closed.clear();
     }
