@@ -61,7 +61,7 @@ const isTold = (slip: SlipSession): boolean => slip.hasNews || slip.leftUndone;
  *
  * What an AI has sent by itself while its question waited is told all the same. If there is something newer to tell or to
  * ask, that slip names it: of all that a busy AI does, its user has one slip to put away. What has left something undone
- * stays on the screen until its user has put it away.
+ * stays on the screen until its user has put it away, and names what AIs have done since.
  *
  * Whoever is writing, has a dialog, a menu or a question open, or has put a slip away and is on the way to something, perhaps
  * to stop an AI that has run away, goes on with that: until they rest, no AI's slip comes over it. Only after a yes to an
@@ -152,8 +152,9 @@ export class SlipDesk {
       this.#remove(slip);
       if (this.shown()) this.#pass(slip);
     }
-    for (const slip of this.shown() ? this.#waiting : []) {
-      if (!slip.isSuperseded || !isTold(slip)) continue;
+    const front = this.shown();
+    const before = this.#waiting.filter((slip) => front && slip.isSuperseded && !slip.hasFollowed(front));
+    for (const slip of before.filter(isTold)) {
       this.#pass(slip);
       this.#remove(slip);
     }
@@ -182,6 +183,16 @@ export class SlipDesk {
 
   /** The oldest first. */
   passed = (): readonly SlipSession[] => this.#passed;
+
+  /**
+   * What AIs have sent, or may have sent, after the shown slip's order, the oldest first: what came of that one may not hold any
+   * more.
+   */
+  since = (): readonly SlipSession[] => {
+    const shown = this.shown();
+    const later = this.#waiting.filter((slip) => shown && slip.hasNews && slip.hasFollowed(shown));
+    return later.sort((a, b) => a.ended - b.ended);
+  };
 
   #pass(slip: SlipSession): void {
     if (slip.request.from !== undefined) slip.lapse();

@@ -26,7 +26,7 @@ import { levelChangeText, slipDigits } from "./levels.ts";
 import { orderLine } from "./order-line.ts";
 import { SlipFailure, SlipOutcome } from "./outcome.tsx";
 import { SlipFrame } from "./paper.tsx";
-import { SlipPassedResults } from "./passed-results.tsx";
+import { SlipPassedResults, sinceText } from "./passed-results.tsx";
 import { PauseAis } from "./pause-ais.tsx";
 import { bundleStepCount, newOrderSymbol, type SlipPreview } from "./preview.ts";
 import { SlipProgress } from "./progress.tsx";
@@ -68,6 +68,7 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, isRested, mayPause 
   const correction = useSyncExternalStore(desk.subscribe, () =>
     correctionText(desk.corrections(slip), slip.request.sender),
   );
+  const since = useSyncExternalStore(desk.subscribe, () => sinceText(desk.since(), slip.account, nameOf));
   const gone = useGone(phase.at === "ready" ? phase.preview : undefined, slip.account);
   const money = useMoneyUnits(slip.account, account);
   const preview = usePreviewNow(phase, slip.account, money.currency);
@@ -153,6 +154,11 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, isRested, mayPause 
     foot = (
       <>
         {phase.at === "failed" && <SlipFailure {...phase} deed={deedOf(phase.preview)} account={slip.account} />}
+        {since && (
+          <p className="slip-caution" role="status">
+            {since}
+          </p>
+        )}
         {/* A double click on the button that sent must not put away what came of it. */}
         <div className="slip-answers" {...SINGLE_PRESS}>
           <Button

@@ -1,35 +1,66 @@
 import { deedOf } from "../../shared/deed.ts";
 import { getLang, t } from "../../shared/i18n/t.ts";
-import type { SentOrder } from "../../shared/orders.ts";
+import type { ConfirmResult, SentOrder } from "../../shared/orders.ts";
 import { senderText } from "../../shared/refusals/permissions.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useApp } from "../base/app-context.ts";
+import { joined } from "../base/joined.ts";
 import { ClosedResultText } from "./closed-result.tsx";
 import { failureText } from "./failure.ts";
 import { orderLine } from "./order-line.ts";
-import { outcomeLine } from "./outcome.tsx";
+import { outcomeLine, outcomeTitle } from "./outcome.tsx";
 import { previewOf, type SlipSession } from "./session.ts";
 
 /** A busy AI must not bury what the slip is about. */
 const MOST_LINES = 5;
+/** In the slip's foot, which takes its room from what the slip tells. */
+const MOST_SINCE = 3;
 
-/** `elsewhere`: the name of its account, if that isn't the shown slip's. */
-function resultLine({ phase, request }: SlipSession, elsewhere: string | undefined): string | undefined {
+/**
+ * `elsewhere`: the name of its account, if that isn't the shown slip's. `isSince`: it was sent after that one, and its own
+ * slip, which comes next, tells the details.
+ */
+function resultLine(
+  { phase, request }: SlipSession,
+  elsewhere: string | undefined,
+  isSince = false,
+): string | undefined {
   const preview = previewOf(phase);
   if (!preview || (phase.at !== "done" && phase.at !== "failed" && phase.at !== "rejected")) return undefined;
   const deed = deedOf(preview);
   const { ticket } = preview.about;
-  return t("Sebelum ini, dari {sender}: {order}. {outcome}", {
+  const doneText = (answer: ConfirmResult) =>
+    isSince ? `${outcomeTitle(answer, deed)}.` : outcomeLine({ ok: true, data: answer }, deed);
+  const facts = {
     sender: request.sender ?? senderText("user", getLang()),
     order: [orderLine(preview), ticket && `#${ticket}`, elsewhere && `(${elsewhere})`].filter(Boolean).join(" "),
     outcome:
       phase.at === "done"
-        ? outcomeLine({ ok: true, data: phase.answer }, deed)
+        ? doneText(phase.answer)
         : phase.at === "failed"
           ? failureText(phase.error, phase.unsure, phase.why, deed)
           : phase.error,
-  });
+  };
+  return isSince
+    ? t("Sesudah ini, dari {sender}: {order}. {outcome}", facts)
+    : t("Sebelum ini, dari {sender}: {order}. {outcome}", facts);
+}
+
+/** What was done after the order whose outcome the slip tells. */
+export function sinceText(
+  since: readonly SlipSession[],
+  account: string | undefined,
+  nameOf: (key?: string) => string | undefined,
+): string {
+  const more = since.length - MOST_SINCE;
+  const lineOf = (slip: SlipSession) =>
+    resultLine(slip, slip.account === account ? undefined : nameOf(slip.account), true);
+  return joined(
+    "\n",
+    ...since.slice(0, MOST_SINCE).map(lineOf),
+    more > 0 && t("Sesudah itu masih ada {n} hasil lain. Periksa tab Posisi dan tab Pending.", { n: more }),
+  );
 }
 
 interface SlipPassedResultsProps {

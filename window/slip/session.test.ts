@@ -751,6 +751,30 @@ test.each([
   expect(slips.shown()).toBe(first);
 });
 
+test("a slip that stays with its failure names what AIs have done since, in the order in which they did", () => {
+  const { desk: slips, open, clock } = desk();
+  const change = (from: string, answer: unknown) => {
+    const about = { action: "bulk_clear_sl", symbol: "XAUUSD" };
+    open({ from, preview: { ...preview, about, steps: ["position 1111"], confirm_token: from } as never });
+    clock.now += 1000;
+    slips.answered(from, answer as never);
+  };
+  const refused = { fate: "refused", result: { steps: [{ step: "position 1111", error: "no" }] } };
+  const done = { fate: "sent", result: { steps: [{ step: "position 1111" }] } };
+  change("fails", { ok: true, data: refused });
+  const failed = slips.shown()!;
+  expect(slips.since()).toEqual([]);
+  for (const from of ["repeats", "repeats again"]) change(from, { ok: true, data: done });
+  const senders = (some: readonly SlipSession[]) => some.map(({ request }) => request.from);
+  expect([slips.shown(), senders(slips.since()), slips.passed()]).toEqual([failed, ["repeats", "repeats again"], []]);
+  slips.close(failed);
+  expect([senders([slips.shown()!]), senders(slips.passed()), slips.since()]).toEqual([
+    ["repeats again"],
+    ["repeats"],
+    [],
+  ]);
+});
+
 test("no AI's slip comes over a user who has put one away, until they rest; pausing the AIs is a no to all of them", async () => {
   const { desk: slips, open, gate, hand } = desk();
   const ask = (confirm_token: string, side = "BUY") =>

@@ -161,7 +161,7 @@ export class SlipSession {
   #isLooking = false;
   #isOvertaken = false;
   #isSuperseded = false;
-  /** When its order began to be sent. */
+  /** When its order began to be sent, or was refused before. */
   #begun = Number.NaN;
   #cameUnderHandAt = Number.NEGATIVE_INFINITY;
   #isKept = false;
@@ -285,6 +285,11 @@ export class SlipSession {
    */
   get isSuperseded(): boolean {
     return this.#isSuperseded;
+  }
+
+  /** It left after the `other` one, of which it is known by now what came of it. */
+  hasFollowed(other: SlipSession): boolean {
+    return other.#ended > 0 && other.#begun < this.#begun;
   }
 
   noteLater(other: SlipSession): void {
@@ -613,6 +618,7 @@ export class SlipSession {
   #end(preview: SlipPreview, answer: IpcResult): void {
     const until = this.#outside.now();
     this.#ended = until;
+    this.#begun ||= until;
     if (answer.ok) {
       const phase = this.#phase;
       const since = phase.at === "confirming" && !this.#isLate ? phase.progress.since : this.#made;

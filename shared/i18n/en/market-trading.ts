@@ -377,6 +377,9 @@ export const marketTrading = {
   "Sebelum ini, dari {sender}: {order}. {outcome}": "Before this, from {sender}: {order}. {outcome}",
   "Sebelum ini masih ada {n} hasil lain. Periksa tab Posisi dan tab Pending.":
     "Before this, there were {n} more result{+s}. Check the Positions and Pending tabs.",
+  "Sesudah ini, dari {sender}: {order}. {outcome}": "After this, from {sender}: {order}. {outcome}",
+  "Sesudah itu masih ada {n} hasil lain. Periksa tab Posisi dan tab Pending.":
+    "After that, {n} more result{+s}. Check the Positions and Pending tabs.",
   "AI menunggu jawaban Anda: {orders}. Slipnya tampil setelah yang sedang terbuka selesai dan Anda berhenti sejenak.":
     "An AI waits for your answer: {orders}. Its slip opens once you have finished with what is open, and paused for a moment.",
   "Sesudah slip ini masih ada {n} slip AI yang menunggu jawaban Anda: {orders}.":
