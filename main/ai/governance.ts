@@ -171,6 +171,7 @@ export function governAi(shell: Shell): AiGovernance {
     scheduledTasks: {
       at: (session) => scheduledWork.at(session, awakeNow()),
       stopped: (session) => scheduledWork.stopped(session, awakeNow()),
+      overslept: (session) => scheduledWork.overslept(session, awakeNow()),
       answered: (session) => scheduledWork.answered(session),
       told: (session) => scheduledWork.told(session),
     },
