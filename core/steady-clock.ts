@@ -4,6 +4,8 @@ const STEP_MS = 1000;
 const READ_MS = 500;
 /** A busy program is late by seconds at most: after a longer gap the computer slept. */
 const SLEEP_MS = 20_000;
+/** What an AI read before so much sleep tells of another market. */
+const OVERSLEPT_MS = 2 * 60_000;
 /** After a gap of more than this the program has stood still, whatever the computer did: what came meanwhile it reads in a moment. */
 const STILL_MS = 2000;
 const MOMENT_MS = 1000;
@@ -20,6 +22,7 @@ let wall = Date.now();
 let ticks = performance.now();
 let ahead = 0;
 let sleeps = 0;
+let slept = 0;
 let stills = 0;
 let still = { ms: 0, until: 0 };
 const steps: ClockStep[] = [];
@@ -36,7 +39,10 @@ export function steadyNow(): number {
   const setBack = ticks - before.ticks - gap;
   if (Math.abs(setBack) > SET_MS) steps.push({ by: -Math.round(setBack), at: wall - (ticks - before.ticks) });
   if (setBack > STEP_MS) ahead += setBack;
-  else if (gap > SLEEP_MS) sleeps += 1;
+  else if (gap > SLEEP_MS) {
+    sleeps += 1;
+    slept += gap;
+  }
   if (gap > STILL_MS) {
     still = { ms: gap, until: ticks + MOMENT_MS };
     stills += 1;
@@ -57,6 +63,18 @@ export function sleepCount(): number {
   steadyNow();
   return sleeps;
 }
+
+/** How long the computer has slept since the program's start, in milliseconds. */
+export function sleptMs(): number {
+  steadyNow();
+  return slept;
+}
+
+/** The time for measuring how long somebody works, in milliseconds: it stands still while the computer sleeps. */
+export const awakeNow = (): number => steadyNow() - slept;
+
+/** Whether the computer has slept for minutes since `sleptMs` was `before`: work of then must not open anything any more. */
+export const hasOverslept = (before: number): boolean => sleptMs() - before > OVERSLEPT_MS;
 
 /**
  * Changes once the program has stood still, with the computer or alone. An answer that it then reads may have lain there

@@ -31,7 +31,8 @@ beforeEach(() => {
   userData = freshFolder();
   notes = [];
   const at = (session: number) => ({ id: 1, account: `Demo:${session}`, isSure: true });
-  const terminalTasks = { at, stopped: () => undefined, answered: async () => {}, told: () => {} };
+  const stopped = () => undefined;
+  const terminalTasks = { at, stopped, overslept: () => false, answered: async () => {}, told: () => {} };
   const onNote = (_: string, ...note: unknown[]) => void notes.push(note);
   host = new McpHost({ userData, registerTools, terminalTasks, onNote, log: () => {} });
 });

@@ -358,6 +358,23 @@ test("for a task that its user has stopped a client reads on, but trades nothing
   expect(await call("schedule_task", later)).toMatchObject({ account: DEMO });
 });
 
+test("for a task that the computer has slept over a client closes, but opens nothing and leaves nothing to others", async () => {
+  let overslept = false;
+  const call = client({ overslept: () => overslept });
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  const { confirm_token } = await call("preview_order", order);
+  overslept = true;
+  for (const [tool, input] of [
+    ["preview_order", order],
+    ["quick_order", order],
+    ["confirm_trade", { confirm_token }],
+    ["schedule_task", { prompt: "buy gold", in_minutes: 5 }],
+  ] as const) {
+    await expect(call(tool, input)).rejects.toThrow("the computer has slept since the user asked for this");
+  }
+  expect(await call("close_all_now")).toMatchObject({ account: DEMO });
+});
+
 test("what the window would do for an account that it doesn't show is refused before anything is done", async () => {
   const look = { do: "look", theme: "dark" };
   await core.call("save_routine", { name: "Chart", steps: [look, { do: "chart", symbol: "XAUUSD" }] });

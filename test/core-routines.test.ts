@@ -4,6 +4,7 @@ import type { AppRequest } from "../core/runtime.ts";
 import { playRoutine } from "../core/tools/routines/play.ts";
 import { because, unfit } from "../shared/refusals/refusals.ts";
 import { startCore } from "./core-runtime.ts";
+import { sleeper } from "./sleep-at.ts";
 
 const DARK = { do: "look", theme: "dark" };
 const AT_EIGHT = { at_wib: "08:30" };
@@ -167,6 +168,17 @@ test.each([
   const played = await begin(PROGRAM, () => run({ account: "1" }), { arranged: true });
   expect(played).toMatchObject({ stopped_at: leavesAt, why: [{ code: "account_not_shown" }] });
   expect(asked.at(-1)).toMatchObject({ at, failed: expect.stringContaining(told) });
+});
+
+test("a play that the computer has slept over hands no request to an AI any more", async () => {
+  const sleepFor = sleeper();
+  answer = ({ op }) => {
+    if (op === "settings_set") sleepFor(3_600_000);
+    return {};
+  };
+  await save([DARK, { do: "ask_ai", prompt: "buy gold if it rises" }]);
+  expect(await run()).toMatchObject({ completed: false, stopped_at: 2, why: [{ code: "slept_since_asked" }] });
+  expect(tasks()).toEqual([]);
 });
 
 test("a routine has one schedule: it stays, is replaced in its own place, or goes", async () => {

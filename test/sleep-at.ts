@@ -15,3 +15,14 @@ export function sleepAt(terminal: SimulatedTerminal, command: string): void {
     },
   });
 }
+
+/** Answers what has the computer sleep for so long, until the test ends. */
+export function sleeper(): (ms: number) => void {
+  const { now } = Date;
+  let slept = 0;
+  const clock = vi.spyOn(Date, "now").mockImplementation(() => now() + slept);
+  onTestFinished(() => void clock.mockRestore());
+  return (ms) => {
+    slept += ms;
+  };
+}

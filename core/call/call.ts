@@ -124,6 +124,8 @@ export interface Thread {
   readonly task?: () => TaskAtWork | undefined;
   /** The one that it may still work for, though its user has stopped that. */
   readonly stoppedTask?: () => number | undefined;
+  /** Whether the computer has slept for minutes since the client got the scheduled task that it may still work for. */
+  readonly overslept?: () => boolean;
 }
 
 /**

@@ -73,8 +73,10 @@ export function may(call: Doer, act: Act, rules: Rules): Verdict {
   // The pause also holds what was arranged beforehand, as nobody looks when it goes out. A user's press is never held.
   if (act.do === "trade" && rules.pause && (arranged || isAi(by))) return because("ai_paused", rules.pause);
   if (by.kind === "owner") return "yes";
-  const stopped = (call.press?.thread ?? call.thread)?.stoppedTask?.();
+  const thread = call.press?.thread ?? call.thread;
+  const stopped = thread?.stoppedTask?.();
   if (stopped !== undefined && mayTrade(act)) return because("task_stopped", { number: stopped });
+  if (mayOpen(act) && thread?.overslept?.()) return because("slept_since_asked");
   const alone = usersAlone(call, act, rules);
   if (alone) return alone;
   switch (by.kind) {
@@ -92,6 +94,9 @@ export function may(call: Doer, act: Act, rules: Rules): Verdict {
 /** Whether it sends or prepares an order, a close or a change, or leaves to others what may end in one. */
 const mayTrade = (act: Act): boolean =>
   act.do === "trade" || (act.do === "call a tool" && (act.tool.does === "sends" || act.leaves !== undefined));
+
+/** Whether it makes or prepares a new order, or leaves to others what may end in one. */
+const mayOpen = (act: Act): boolean => opensNew(act) || (act.do === "call a tool" && act.leaves !== undefined);
 
 /** What is the user's own decision, and nobody else's. */
 function usersAlone(call: Doer, act: Act, rules: Rules): Reason | undefined {

@@ -88,7 +88,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
   });
 
   function note(source: UiSource, { op, what, ok, detail }: { op: string; what: string; ok: boolean; detail: string }) {
-    const scheduled = steps.scheduledNow(source, now());
+    const scheduled = steps.scheduledNow(source);
     const account = hooks.runtime()?.active;
     actionLog.add({ source, client: clientName(), op, what, ok, detail, scheduled, account }, now());
   }

@@ -97,6 +97,12 @@ test("after a minute without a step a job is over, by the clock or by the next c
   expect(log.list()[0]).toMatchObject({ state: "done", ended: START + 2 * MINUTE + 2 });
 });
 
+test("a job that went quiet ends although the clock was set back", () => {
+  call("get_quotes");
+  expect(log.tick(START - 50 * MINUTE)).toBe(false);
+  expect(log.tick(START - 48 * MINUTE)).toBe(true);
+});
+
 test("an AI that asked its user may wait half an hour", () => {
   expect(log.note("terminal", "resume", START)).toBe(false);
   expect(log.note("terminal", "stop", START)).toBe(false);

@@ -128,6 +128,8 @@ export class AiActivity {
   /** Ends the jobs that went quiet, and tells what became of conditional orders, also of jobs that are over. */
   tick(now: number): boolean {
     const retold = this.#runs.filter((run) => this.#retell(run) || this.#retellSlip(run));
+    // The clock was set back.
+    for (const run of this.#runs) run.updated = Math.min(run.updated, now);
     const quiet = this.#runs.filter(
       (run) => run.state === "running" && now - run.updated > (run.waiting ? WAIT_MS : IDLE_MS),
     );

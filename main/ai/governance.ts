@@ -2,6 +2,7 @@ import { maySendUnheard } from "../../core/automation/ea-told.ts";
 import type { AutomationOf } from "../../core/automation/records.ts";
 import { sourceOf, type Thread } from "../../core/call/call.ts";
 import type { RuntimeHooks } from "../../core/runtime.ts";
+import { awakeNow } from "../../core/steady-clock.ts";
 import { noteBeginning } from "../../core/tools/account-aware.ts";
 import { noteBegun } from "../../core/tools/agent/started.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
@@ -94,7 +95,7 @@ export function governAi(shell: Shell): AiGovernance {
   const terminalAsks = new TerminalAsks();
   // Only tools ask for the rules, and there are no tools before the runtime.
   const rules = () => shell.services.runtime!.rules();
-  const steps = new UiSteps({ rules, scheduledAt: () => scheduledAt, now });
+  const steps = new UiSteps({ rules, scheduledAt: () => scheduledAt, now: awakeNow });
   const askUser = makeAskUser({
     asking,
     userData,
@@ -150,26 +151,27 @@ export function governAi(shell: Shell): AiGovernance {
     },
     looked: (ai) => showIf(activity.looked(ai)),
     noted(source, note, session) {
-      scheduledWork.noted(note, session, now());
+      scheduledWork.noted(note, session, awakeNow());
       showIf(activity.note(source, note, now()));
     },
     ended: (source) => showIf(activity.end(source, now())),
     scheduled({ id, account, data }, session) {
-      scheduledAt = now();
+      scheduledAt = awakeNow();
       scheduledWork.begin(id, account ?? undefined, session, scheduledAt);
-      activity.hint("terminal", data.prompt, scheduledAt);
+      activity.hint("terminal", data.prompt, now());
       show();
     },
-    worksOnTask: (task) => scheduledWork.isFor(task, now()),
-    stopTask: (task, asks) => scheduledWork.stop(task, asks, now()),
+    worksOnTask: (task) => scheduledWork.isFor(task, awakeNow()),
+    stopTask: (task, asks) => scheduledWork.stop(task, asks, awakeNow()),
     answerStop: (tasks, goesOn) => tasks.map((task) => scheduledWork.answer(task, goesOn)).includes(true),
-    taskWork: (task, session, hasAi) => scheduledWork.stateIn(task, session, hasAi, now()),
+    taskWork: (task, session, hasAi) => scheduledWork.stateIn(task, session, hasAi, awakeNow()),
     terminalCalls(session) {
-      for (const task of scheduledWork.calls(session, now())) noteBegun(runtime()!, task);
+      for (const task of scheduledWork.calls(session, awakeNow())) noteBegun(runtime()!, task);
     },
     scheduledTasks: {
-      at: (session) => scheduledWork.at(session, now()),
-      stopped: (session) => scheduledWork.stopped(session, now()),
+      at: (session) => scheduledWork.at(session, awakeNow()),
+      stopped: (session) => scheduledWork.stopped(session, awakeNow()),
+      overslept: (session) => scheduledWork.overslept(session, awakeNow()),
       answered: (session) => scheduledWork.answered(session),
       told: (session) => scheduledWork.told(session),
     },

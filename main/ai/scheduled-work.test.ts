@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { Note } from "../../shim/endpoint.ts";
+import { sleeper } from "../../test/sleep-at.ts";
 import { ScheduledWork } from "./scheduled-work.ts";
 
 const MINUTE = 60_000;
@@ -77,6 +78,21 @@ test.each<[string, number, boolean, ((work: ScheduledWork) => unknown)[]]>([
   for (const step of then) step(work);
   const stopped = [2, 3, 4].map((session) => work.stopped(session, minutes * MINUTE));
   expect(stopped).toEqual([isStopped ? 7 : undefined, undefined, undefined]);
+});
+
+test.each<[string, number, boolean, ((work: ScheduledWork) => unknown)[]]>([
+  ["for minutes", 3, true, []],
+  ["for a minute", 1, false, []],
+  ["until its user asks for something", 3, false, [(work) => work.asked(4)]],
+  ["after its end", 3, false, [(work) => work.noted("prompt", 2, 1), (work) => work.noted("stop", 2, 1)]],
+])("the computer sleeps over a task %s, %i min: %s", (_, minutes, isSleptOver, then) => {
+  const sleepFor = sleeper();
+  const work = new ScheduledWork();
+  work.begin(7, "Demo:1", 2, 0);
+  sleepFor(minutes * MINUTE);
+  for (const step of then) step(work);
+  const overslept = [2, Number.NaN, 3].map((session) => work.overslept(session, MINUTE));
+  expect(overslept).toEqual([isSleptOver, isSleptOver, false]);
 });
 
 test("what would trade for a stopped task waits for its user's answer, and they hear if that came too late", async () => {

@@ -1,4 +1,5 @@
 import type { TaskAtWork } from "../../core/call/call.ts";
+import { hasOverslept, sleptMs } from "../../core/steady-clock.ts";
 import type { Note } from "../../shim/endpoint.ts";
 
 /** How long an AI program that tells nothing of its turns is taken to work for a prompt. */
@@ -18,6 +19,8 @@ interface Work {
   /** The AI has called a tool for it. */
   called?: boolean;
   stopped?: Stop;
+  /** What `sleptMs` was when its user last asked for something in the terminal, or the task began. */
+  slept: number;
 }
 
 /** Its user has cancelled or paused the task. */
@@ -33,14 +36,14 @@ interface Stop {
 
 /**
  * The scheduled tasks that AIs in the terminal work for, by the terminal's sessions. An AI program that doesn't pass its
- * session's number on (NaN) may be the one that got the last task.
+ * session's number on (NaN) may be the one that got the last task. `now` measures how long an AI works; it is no time of day.
  */
 export class ScheduledWork {
   readonly #works = new Map<number, Work>();
   #last = 0;
 
   begin(task: number, account: string | undefined, session: number, now: number): void {
-    this.#works.set(session, { task, account, until: now + UNTOLD_MS, taken: false });
+    this.#works.set(session, { task, account, until: now + UNTOLD_MS, taken: false, slept: sleptMs() });
     this.#last = session;
   }
 
@@ -127,6 +130,14 @@ export class ScheduledWork {
   asked(session: number): void {
     const stopped = this.#works.get(session)?.stopped;
     if (stopped) stopped.asked = true;
+    // An AI program that doesn't tell its session may be the one that they ask.
+    for (const work of this.#works.values()) work.slept = sleptMs();
+  }
+
+  /** Whether the AI may still come to what its task wanted before the computer slept. */
+  overslept(session: number, now: number): boolean {
+    const work = this.#of(session);
+    return work !== undefined && now < work.until && hasOverslept(work.slept);
   }
 
   /** The task that its user has stopped, as long as the AI may still work for it. */

@@ -17,6 +17,7 @@ interface UiStepsHooks {
   rules: () => Rules;
   /** When the terminal's AI was last given a scheduled prompt; 0 for never. */
   scheduledAt: () => number;
+  /** Measures how long something takes; not the time of day. */
   now: () => number;
 }
 
@@ -55,7 +56,7 @@ export class UiSteps {
     const [source, ai] = [uiSourceOf(sourceOf()), lastingName()];
     const { scheduledAt, now: clock } = this.#hooks;
     const [rules, now] = [this.#hooks.rules(), clock()];
-    const scheduled = source && this.scheduledNow(source, now) && scheduledAt() !== this.#allowedRun;
+    const scheduled = source && this.scheduledNow(source) && scheduledAt() !== this.#allowedRun;
     const act: Act = { do: "operate", op, patch: recordOf(request.patch), scheduled };
     const ask = permit(act, rules);
     const needs = operationOf(op)?.needs;
@@ -89,9 +90,9 @@ export class UiSteps {
     this.#allowedRun = this.#hooks.scheduledAt();
   }
 
-  scheduledNow(source: UiSource, now: number): boolean {
+  scheduledNow(source: UiSource): boolean {
     const at = this.#hooks.scheduledAt();
-    return source === "terminal" && at > 0 && now - at < SCHEDULED_MS;
+    return source === "terminal" && at > 0 && this.#hooks.now() - at < SCHEDULED_MS;
   }
 
   /** The user lets this AI go on after a limit. The session stays the same one, so its undo reaches as far back. */

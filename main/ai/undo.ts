@@ -182,7 +182,7 @@ export class AiUndo {
     // What a click sets off has a call of its own, and belongs to the click's work.
     const signal = call?.by.kind === "ai" && call.by.click ? undefined : call?.signal;
     const isSameCall = signal !== undefined && signal === last?.signal;
-    const isSoon = (isLatest && !fresh) || this.#shownMs() - (last?.last ?? 0) < GOES_ON_MS;
+    const isSoon = (isLatest && !fresh) || Math.abs(this.#shownMs() - (last?.last ?? 0)) < GOES_ON_MS;
     // To its user, each question in the chat is a piece of work of its own, however soon it follows.
     const asksAnew = source === "chat" && signal !== undefined && !isSameCall;
     const goesOn = last?.unfinished || isSameCall || (isSoon && !asksAnew);

@@ -68,6 +68,8 @@ export interface TerminalTasks {
   at: (session: number) => TaskAtWork | undefined;
   /** The one that the AI may still work for, though its user has stopped that. */
   stopped: (session: number) => number | undefined;
+  /** Whether the computer has slept for minutes since the AI got the task that it may still work for. */
+  overslept: (session: number) => boolean;
   /** Settled once its user has said whether it goes on all the same. */
   answered: (session: number) => Promise<void>;
   /** The AI has read that its task was stopped. */
@@ -116,6 +118,7 @@ export async function serveClient(
     askedOn: source === "terminal" ? hooks.terminalAsks?.(terminal) : undefined,
     task: () => tasks?.at(terminal),
     stoppedTask: () => tasks?.stopped(terminal),
+    overslept: () => tasks?.overslept(terminal) ?? false,
     looked: () => tell(() => hooks.onLooked?.({ source, client: clientName() })),
   };
 

@@ -118,6 +118,7 @@ test("an AI whose task was stopped reads on, waits with an order for its user's 
   const terminalTasks = {
     at: () => undefined,
     stopped: () => 1,
+    overslept: () => false,
     answered: () => answered,
     told: (session: number) => void told.push(session),
   };

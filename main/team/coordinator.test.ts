@@ -6,6 +6,7 @@ import { begin, callerNamed } from "../../core/call/call.ts";
 import { remember } from "../../core/team/moves/order.ts";
 import { toAdvisor } from "../../core/team/to-advisor.ts";
 import type { TeamCase } from "../../shared/team.ts";
+import { sleeper } from "../../test/sleep-at.ts";
 import { teamCore } from "../../test/team-core.ts";
 import { GOLD_PLAN, isOpening } from "../../test/team-plan.ts";
 import { DeskSessions } from "../seats/sessions.ts";
@@ -184,6 +185,34 @@ test("a case whose terminal stays away fails after two minutes", async () => {
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(team.need(id).status).toBe("risk_review");
   expect((await reaches(id, "done")).summary).toMatch(/^Hitungan risiko tidak bisa dibuat: .*(MT5|EA)/);
+});
+
+test("a case goes on after a minute's sleep of the computer, and ends after a longer one wherever it stands", async () => {
+  const { start, open, handIn, reaches, told, opens } = await office();
+  start();
+  const sleepFor = sleeper();
+  const ids = [open({ symbol: "EURUSD" }), open({ mode: "auto" })];
+  await handIn(ids[1], "analyst", "submit_analysis", GOLD_PLAN);
+  sleepFor(60_000);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  await Promise.all([reaches(ids[0], "analysing"), reaches(ids[1], "risk_review")]);
+  sleepFor(10 * 3_600_000);
+  for (const id of ids) {
+    expect((await reaches(id, "done")).outcome).toBe("failed");
+    expect(told(id).at(-1)).toMatch(/^Komputer tidur saat tim bekerja/);
+  }
+  expect(opens()).toBe(0);
+});
+
+test("an approval that waits for its user outlasts the computer's sleep, as long as it holds", async () => {
+  const { start, approved, team } = await office();
+  start();
+  const sleepFor = sleeper();
+  const id = await approved({}, { mode: "advisor" });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  sleepFor(10 * 60_000);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(team.need(id).status).toBe("approved");
 });
 
 test("an approval that its user never sends expires", async () => {

@@ -1,4 +1,5 @@
 import { asProgram, sleptSince } from "../../core/call/call.ts";
+import { hasOverslept, sleptMs } from "../../core/steady-clock.ts";
 import type { TeamDesk } from "../../core/team/desk.ts";
 import { type Move, roleAt } from "../../core/team/moves/move.ts";
 import { guardPending, isGuardDecision } from "../../core/team/moves/order.ts";
@@ -23,8 +24,13 @@ const PRE_ORDER: readonly TeamCaseStatus[] = ["new", "analysing", "challenging",
 /** Nothing of the case can be at the broker. */
 const beforeOrder = ({ status, hand }: TeamCase) => PRE_ORDER.includes(status) && !hand.sending;
 
+/** And it needs nobody to get there. An approval that waits for its user's press has a time of its own. */
+const goesOnAlone = (one: TeamCase) => beforeOrder(one) && !(one.status === "approved" && one.mode === "advisor");
+
 const closedMeanwhile = () =>
   t("ZUV ditutup saat tim bekerja. Peluang ini tidak dilanjutkan; buat peluang baru bila masih perlu.");
+const sleptMeanwhile = () =>
+  t("Komputer tidur saat tim bekerja. Peluang ini tidak dilanjutkan; buat peluang baru bila masih perlu.");
 const sendingCut = () =>
   t(
     "ZUV ditutup saat order peluang ini dikirim. Ordernya tidak ada di MT5: tidak terkirim, atau sudah dibatalkan di sana.",
@@ -41,6 +47,8 @@ export interface TeamCoordinatorOptions extends RoleSessionsOptions {
 
 /** What is kept of an open case between two passes; all that must outlive the program is in the store. */
 interface Followed {
+  /** What `sleptMs` was when it was first seen. */
+  slept: number;
   seen?: TeamCase;
   stepping?: boolean;
   /** It changed while it was being stepped. */
@@ -73,7 +81,7 @@ export class TeamCoordinator {
     for (const one of options.team.followed()) {
       this.#safely(one, () => {
         const decision = options.team.notes(one.id).findLast(isGuardDecision)?.id;
-        this.#cases.set(one.id, { seen: one, orphaned: one.hand.sending !== undefined, decision });
+        this.#cases.set(one.id, { slept: sleptMs(), seen: one, orphaned: one.hand.sending !== undefined, decision });
         if (beforeOrder(one)) this.#move(one.id, end("failed", closedMeanwhile()));
       });
     }
@@ -130,14 +138,16 @@ export class TeamCoordinator {
       this.#safely({ id }, () => this.#announce(team.need(id), followed));
     }
     for (const one of open.values()) {
-      const followed = this.#cases.get(one.id) ?? {};
+      const followed = this.#cases.get(one.id) ?? { slept: sleptMs() };
       this.#cases.set(one.id, followed);
       if (one.status !== "risk_review") followed.checked = false;
       this.#safely(one, () => this.#announce(one, followed));
       // Asked even while the case is being stepped, so that an order that has not left yet is held back.
       const why = beforeOrder(one) && (held(one.account) || desk.calledOff(one));
       if (why) this.#safely(one, () => this.#move(one.id, end("cancelled", why)));
-      else void this.#stepOnce(one, followed);
+      else if (goesOnAlone(one) && hasOverslept(followed.slept)) {
+        this.#safely(one, () => this.#move(one.id, end("failed", sleptMeanwhile())));
+      } else void this.#stepOnce(one, followed);
     }
   }
 

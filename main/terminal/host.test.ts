@@ -163,6 +163,16 @@ describe("prompts", () => {
     expect(ptys[0].typed.slice(1)).toEqual([`two lines ${"x".repeat(1090)}`, "\r"]);
   });
 
+  test("don't wait for a clock that was set back since the AI was started", () => {
+    const id = fakes().open(80, 24);
+    host.start(id, "claude");
+    ptys[0].process = "node";
+    vi.setSystemTime(Date.now() - 3_600_000);
+    vi.advanceTimersByTime(2500);
+    host.noted(id, "stop");
+    expect(host.sendToAgent("check gold")).toBe(id);
+  });
+
   test("are not typed into the line of the one before", () => {
     const id = fakes().open(80, 24);
     host.start(id, "claude");

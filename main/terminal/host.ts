@@ -1,5 +1,6 @@
 import { createRequire } from "node:module";
 import type { IPtyForkOptions } from "@lydell/node-pty";
+import { steadyNow } from "../../core/steady-clock.ts";
 import { POWERSHELL } from "../../desktop/system-program.ts";
 import { AI_CLIS, type AiCli, type TerminalAsked, type WaitingTerminal } from "../../shared/ai-clients.ts";
 import { type Note, TERMINAL_SESSION } from "../../shim/endpoint.ts";
@@ -152,14 +153,14 @@ export class TerminalHost {
     if (!session) return false;
     this.prepare();
     const { workspace, remember, log, platform = process.platform } = this.#options;
-    const at = Date.now();
+    const at = steadyNow();
     // An AI program may hand its servers only the variables that its command names.
     const shim = { ...this.#shim, env: { ...this.#shim.env, [TERMINAL_SESSION]: String(id) } };
     const emptied = platform === "win32" ? "" : EMPTY_LINE;
     session.pty.write(`${emptied}${startCommand(agent, workspace, shim, platform, prompt)}\r`);
     const startsUntil = Math.max(at + START_MS, session.ai?.startsUntil ?? 0);
     const unread = (error: Error) => log(`terminal ${id}: can't tell whether ${agent} runs:`, error.message);
-    const front = platform === "win32" ? windowsFront(session.pty.pid, at, unread) : undefined;
+    const front = platform === "win32" ? windowsFront(session.pty.pid, Date.now(), unread) : undefined;
     session.ai = { agent, at, startsUntil, front };
     this.#watch ??= setInterval(() => this.#look(), WATCH_MS).unref();
     remember.set(agent);
@@ -183,7 +184,7 @@ export class TerminalHost {
     const session = this.#open(LAUNCHED_SIZE.cols, LAUNCHED_SIZE.rows, false);
     session.own = false;
     const { id } = session;
-    const at = Date.now();
+    const at = steadyNow();
     session.ai = { agent, at, startsUntil: at + SHELL_START_MS };
     setTimeout(() => {
       try {
@@ -239,7 +240,7 @@ export class TerminalHost {
     const free = started.find(({ id, ai }) => ai!.turn === "stop" && this.ask(id, prompt) === "typed");
     if (free) return free.id;
     const soon = started.some(
-      ({ ai, front }) => Date.now() < ai!.startsUntil || front === "unread" || (ai!.turn && front === "program"),
+      ({ ai, front }) => steadyNow() < ai!.startsUntil || front === "unread" || (ai!.turn && front === "program"),
     );
     return soon ? "wait" : undefined;
   }
@@ -256,7 +257,7 @@ export class TerminalHost {
   ask(id: number, prompt: string): TerminalAsked | "asks" | "draft" {
     const session = this.#sessions.get(id);
     if (!session?.ai) return "gone";
-    if (session.entering || Date.now() < session.ai.startsUntil) return "wait";
+    if (session.entering || steadyNow() < session.ai.startsUntil) return "wait";
     const { front } = session;
     if (front === "unread") return "wait";
     if (front !== "program") return "gone";
@@ -309,7 +310,7 @@ export class TerminalHost {
   /** Ends what scheduled tasks left idle: a repeating one would add an AI program each time. Their tabs stay. */
   #endLeftSessions(): void {
     for (const session of this.#sessions.values()) {
-      if (!session.own && Date.now() - session.printedAt > LEFT_MS) session.end();
+      if (!session.own && steadyNow() - session.printedAt > LEFT_MS) session.end();
     }
   }
 
@@ -317,7 +318,7 @@ export class TerminalHost {
   #look(): void {
     const started = [...this.#sessions.values()].filter(({ ai }) => ai);
     for (const session of started) {
-      if (Date.now() < session.ai!.startsUntil || session.front !== "shell") continue;
+      if (steadyNow() < session.ai!.startsUntil || session.front !== "shell") continue;
       session.ai = undefined;
       this.#options.onIdle(session.id);
     }

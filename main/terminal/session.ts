@@ -1,5 +1,6 @@
 import { basename } from "node:path";
 import type { IPty } from "@lydell/node-pty";
+import { steadyNow } from "../../core/steady-clock.ts";
 import type { AiCli } from "../../shared/ai-clients.ts";
 import type { Note } from "../../shim/endpoint.ts";
 import { TypedLine } from "./typed-line.ts";
@@ -37,6 +38,7 @@ export type Front = "shell" | "program" | "unread";
 /** An AI program that was started in a session. */
 interface StartedAi {
   agent: AiCli;
+  /** By the steady clock, as all times here. */
   at: number;
   /** Until then it may still be on its way, and the shell in front means nothing. */
   startsUntil: number;
@@ -60,7 +62,7 @@ export class TerminalSession {
   ai: StartedAi | undefined;
   /** The user has opened it, or typed in it. */
   own = true;
-  readonly openedAt = Date.now();
+  readonly openedAt = steadyNow();
   printedAt = this.openedAt;
   /** A prompt stands in its line and waits for its Enter. */
   entering = false;
@@ -114,7 +116,7 @@ export class TerminalSession {
   }
 
   print(text: string): void {
-    this.printedAt = Date.now();
+    this.printedAt = steadyNow();
     this.#output += text;
     if (this.#output.length > 2 * MAX_KEPT) this.#output = this.output;
     if (!this.shown) return;
@@ -156,7 +158,7 @@ export class TerminalSession {
   get front(): Front | undefined {
     const front = this.#inFront();
     if (this.ai && front === "program") this.ai.seen = true;
-    const mayComeYet = this.ai && !this.ai.seen && Date.now() < this.openedAt + SHELL_START_MS;
+    const mayComeYet = this.ai && !this.ai.seen && steadyNow() < this.openedAt + SHELL_START_MS;
     return front === "shell" && mayComeYet ? "unread" : front;
   }
 

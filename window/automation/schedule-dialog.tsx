@@ -14,6 +14,7 @@ import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { Row } from "../schedule/row.tsx";
+import { runsAgainText } from "../schedule/texts.ts";
 import { NoOrderWanted } from "../team/no-order-wanted.tsx";
 import { OnlySimulates } from "../team/only-simulates.tsx";
 import { modeOptions } from "../team/texts.ts";
@@ -43,6 +44,8 @@ export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): v
   const [edits, setEdits] = useState<Edits<TaskForm>>(NO_EDITS);
   const form = { ...stored, ...edits.typed };
   const { mode, ...schedule } = form;
+  /** How many runs its user knows of. */
+  const [known, setKnown] = useState(runs);
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState<string>();
 
@@ -74,6 +77,11 @@ export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): v
       return failed(overtakenText());
     }
     const whole = { ...latest, ...edits.typed };
+    const again = now.runs === known ? undefined : runsAgainText(whole, now.next_run);
+    if (again) {
+      setKnown(now.runs);
+      return failed(again);
+    }
     return callTool("update_task", {
       id,
       schedule: scheduleRequest(whole, isTeam),

@@ -70,6 +70,7 @@ export function RoutineEditor({ initial, recorded, onClose }: Edited & { onClose
   const edits = useEdits(unsentRoutine, stored, initial?.name ?? NEW);
   const { form } = edits;
   const [storedAs, setStoredAs] = useState(initial?.name);
+  const [ran, setRan] = useState(initial?.schedule?.runs);
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState<string>();
   const [asked, setAsked] = useState<AccountView>();
@@ -90,13 +91,14 @@ export function RoutineEditor({ initial, recorded, onClose }: Edited & { onClose
     setError(undefined);
     setAsked(undefined);
     const ground = { suffix, workspaces: savedWorkspaces().map(({ name }) => name) };
-    const outcome = await saveRoutine({ stored, edits: edits.edits }, storedAs, ground, of);
+    const outcome = await saveRoutine({ stored, edits: edits.edits, ran }, storedAs, ground, of);
     if (outcome.playsOn) {
       setSaving(false);
       return setAsked(accounts.find(({ key }) => key === outcome.playsOn));
     }
     if (outcome.problem === undefined) return giveUp();
     if (outcome.overtakenBy) edits.know(outcome.overtakenBy);
+    if (outcome.ran !== undefined) setRan(outcome.ran);
     setSaving(false);
     setStoredAs(outcome.storedAs);
     setError(outcome.problem);

@@ -5,6 +5,7 @@ import { callTool } from "../base/data/call-tool.ts";
 import { type Edits, isOvertaken, overtakenText } from "../base/state/edits.ts";
 import { tooLong } from "../base/widgets/limited-text.tsx";
 import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
+import { runsAgainText } from "../schedule/texts.ts";
 import { type StepsGround, validateRoutineSteps } from "./check-steps.ts";
 import { type RoutineView, routinesOf } from "./saved.ts";
 import { askingLast } from "./steps.ts";
@@ -32,6 +33,8 @@ interface SaveOutcome {
   problem?: string;
   /** The routine as it is now, where somebody else has changed the same of it. */
   overtakenBy?: RoutineForm;
+  /** Nothing was saved: it has played so often by its schedule, and its user must say yes to the next time. */
+  ran?: number;
   /** Nothing was saved: it is scheduled on this account, and its user must say yes to that. */
   playsOn?: string;
   /** The name under which the routine is stored now; it may have been saved though its schedule wasn't. */
@@ -62,10 +65,10 @@ function keepsSchedule({ scheduled, schedule }: RoutineForm, old: RoutineView | 
 /**
  * Checks and saves a routine that is stored as `storedAs`, or is new: what was changed is laid over it as it is now. It
  * never replaces another routine.
- * `account` is the one that its user looks at, or has said yes to: a schedule on another is left as it is.
+ * `ran`: how many plays by its schedule its user knows of. `account` is the one that its user looks at, or has said yes to: a schedule on another is left as it is.
  */
 export async function saveRoutine(
-  { stored, edits }: { stored: RoutineForm; edits: Edits<RoutineForm> },
+  { stored, edits, ran }: { stored: RoutineForm; edits: Edits<RoutineForm>; ran: number | undefined },
   storedAs: string | undefined,
   ground: StepsGround,
   account: string | undefined,
@@ -87,6 +90,11 @@ export async function saveRoutine(
   const playsOn = old?.schedule?.account ?? undefined;
   if (playsOn && playsOn !== account) return { playsOn, storedAs };
 
+  const keeps = keepsSchedule(form, old);
+  const runs = old?.schedule?.runs;
+  const again = form.scheduled && !keeps && runs !== ran && runsAgainText(form.schedule, old?.schedule?.next);
+  if (again) return { problem: again, ran: runs, storedAs };
+
   const asked = form.scheduled ? scheduleRequest(form.schedule) : null;
   const saved = await callTool("save_routine", {
     account,
@@ -96,7 +104,7 @@ export async function saveRoutine(
     rules: form.rules.trim() || null,
     pinned: form.pinned,
     // Not sent when unchanged: a run that is due or was asked for at once would be dropped.
-    schedule: keepsSchedule(form, old) ? undefined : asked,
+    schedule: keeps ? undefined : asked,
   }).catch(failed);
   if (saved.ok) return { storedAs: name };
   const isStored = (await callTool("list_routines", { name }).catch(failed)).ok;

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { nextRuns, scheduleInput } from "../../core/automation/schedule.ts";
 import { defaultSchedule, type EditableSchedule, runsPerWeek, scheduleRequest, validateSchedule } from "./editable.ts";
-import { ownClockText, runTimeText, scheduleEndText, scheduleText } from "./texts.ts";
+import { ownClockText, runsAgainText, runTimeText, scheduleEndText, scheduleText } from "./texts.ts";
 import { dateInZone, userZone } from "./zones.ts";
 
 /** A Friday, 15.00 in Jakarta. */
@@ -33,6 +33,14 @@ test("a time of another zone is also told by the user's own clock", () => {
   expect(own({ times: ["03:30"] }, "UTC")).toMatch(/: Min 11 Jan 20.30 \(Senin, Selasa, Rabu, Kamis, Minggu\)\.$/);
   expect(own({ times: ["09:00"] }, "Asia/Bangkok")).toBe("");
   expect(own({ kind: "candle" }, "UTC")).toBe("");
+});
+
+test.each<[string, string | null, boolean]>([
+  ["16:00", "2026-01-12T07:00:00Z", true],
+  ["14:00", "2026-01-12T07:00:00Z", false],
+  ["16:00", null, false],
+])("what has just run, is moved to %s and was next due at %s, runs again before that: %s", (time, next, again) => {
+  expect(runsAgainText(made({ times: [time] }), next, WINTER) !== undefined).toBe(again);
 });
 
 test("the preview passes over the weekend, stops at an end date, and leaves a count to the runner", () => {

@@ -2,6 +2,7 @@ import { DEFAULT_TZ, nextRun, nextRuns, type Schedule, wallOf } from "../../core
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { clockDigits, monthShort, weekdayLong, weekdayShort } from "../base/format.ts";
 import { runsPerWeek, WEEK_ORDER, WORK_DAYS } from "./editable.ts";
+import { automationTimeText } from "./time-text.ts";
 import { userZone, zoneLabel } from "./zones.ts";
 
 const KIND_LABELS: Record<Schedule["kind"], Phrase> = {
@@ -95,6 +96,23 @@ export function ownClockText(schedule: Schedule, now = Date.now(), own = userZon
   const daysHere = week.map((at) => wallOf(own, at).wd);
   const times = daysHere.every((day) => days.includes(day)) ? here : `${here} (${scheduleDaysText(daysHere)})`;
   return `${t("Berikutnya, menurut jam komputer ini: {times}", { times })}.`;
+}
+
+/**
+ * For whoever changes the schedule of what has run since they began: with the new one it would run again before its `next`
+ * time. Nothing where it wouldn't.
+ */
+export function runsAgainText(
+  schedule: Schedule,
+  next: string | null | undefined,
+  now = Date.now(),
+): string | undefined {
+  const run = nextRun(schedule, now);
+  if (run === undefined || !next || run >= Date.parse(next)) return undefined;
+  return t(
+    "Ini sudah berjalan sejak Anda membuka jadwalnya, dan dengan jadwal baru akan berjalan lagi: {time}. Simpan lagi kalau memang mau dijalankan lagi.",
+    { time: automationTimeText(run) },
+  );
 }
 
 /** Empty when it has no end. */

@@ -340,7 +340,8 @@ export const updateTaskTools = [
         which: oneLine(changed.data.prompt, 200),
         status: changed.status,
         next_run: nextRunOf(changed),
-        ...(asked && { ...onUsersClock(changed), ...ordersWait(rt, changed.data) }),
+        // It may have run since its caller last read of it, and then runs again.
+        ...(asked && { last_run: changed.data.last_run, ...onUsersClock(changed), ...ordersWait(rt, changed.data) }),
         schedule: taskSchedule(changed) ?? null,
         ...(going && { goes_on: going }),
       };

@@ -13,7 +13,7 @@ import {
 } from "../../../shared/routines.ts";
 import { requireOnScreen, shownInstead } from "../../accounts/on-screen.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { byAi, theCall } from "../../call/call.ts";
+import { byAi, sleptSince, theCall } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
 import { isAskedFor } from "../agent/started.ts";
@@ -150,6 +150,7 @@ export async function playRoutine(
       if (needsScreen(step)) requireOnScreen(rt);
       const revoked = theCall().revoked?.();
       if (revoked) throw new Refusal([revoked]);
+      if (step.do === "ask_ai" && sleptSince()) throw refuse("slept_since_asked");
       begun = true;
       steps.push({ n: at, step: stepText(step), ...(await playStep(rt, latest, step, playedFor)) });
     } catch (error) {

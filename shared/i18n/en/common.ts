@@ -14,6 +14,8 @@ export const common = {
     'This may send orders by itself, so Enter alone is not enough. Press "{button}".',
   "Terlalu panjang: {n} karakter, paling banyak {most}.": "Too long: {n} characters, at most {most}.",
   "Yang belum Anda simpan sudah dipulihkan.": "What you had not saved is back.",
+  "Ini sudah berjalan sejak Anda membuka jadwalnya, dan dengan jadwal baru akan berjalan lagi: {time}. Simpan lagi kalau memang mau dijalankan lagi.":
+    "This has run since you opened its schedule, and with the new one it runs again: {time}. Save again if you want it to run again.",
   "Yang Anda ubah di sini juga sudah diubah di tempat lain, mungkin oleh AI. Simpan lagi untuk menimpanya.":
     "What you changed here has also been changed elsewhere, perhaps by an AI. Save again to overwrite it.",
   "sisa {time}": "{time} left",
