@@ -65,7 +65,8 @@ function keepsSchedule({ scheduled, schedule }: RoutineForm, old: RoutineView | 
 /**
  * Checks and saves a routine that is stored as `storedAs`, or is new: what was changed is laid over it as it is now. It
  * never replaces another routine.
- * `ran`: how many plays by its schedule its user knows of. `account` is the one that its user looks at, or has said yes to: a schedule on another is left as it is.
+ * `ran`: how many plays by its schedule its user knows of. `account` is the one that its user looks at, or has said yes to: a
+ * schedule on another is left as it is.
  */
 export async function saveRoutine(
   { stored, edits, ran }: { stored: RoutineForm; edits: Edits<RoutineForm>; ran: number | undefined },
