@@ -7,6 +7,7 @@ import {
   type CutOrder,
   isEntryLeft,
   isGridLeft,
+  stillUnset,
 } from "../../core/risk/bundles/cut-grids.ts";
 import type { CutRequest } from "../../core/risk/cut-requests.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
@@ -101,9 +102,11 @@ export async function tellAndLead(
 
 export function tellCutGrid(shell: Shell, grid: CutGrid): Promise<void> {
   const { account, grid_id, isOpen } = grid;
-  const question = () => {
-    const { book } = shell.services.runtime!;
-    return cutGridQuestion(grid, book.noteName(account), book.get(account)?.last?.currency ?? "");
+  const question = async () => {
+    const rt = shell.services.runtime!;
+    const unsetTarget = await stillUnset(rt, grid);
+    const { book } = rt;
+    return cutGridQuestion({ ...grid, unsetTarget }, book.noteName(account), book.get(account)?.last?.currency ?? "");
   };
   const isDue = async () => !isOpen || isGridLeft(shell.services.runtime!, account, grid_id);
   return tellAndLead(shell, account, question, "pasar:grid", isDue);
@@ -221,7 +224,7 @@ export function tellCutChanges(shell: Shell, { account, symbol, grid_id }: CutCh
   return tellAndLead(shell, account, question, ofGrid ? "pasar:grid" : "ringkasan:posisi", isDue);
 }
 
-export function tellCutRequest(shell: Shell, request: CutRequest): Promise<void> {
+export function tellCutRequest(shell: Shell, request: CutRequest, isDue?: () => Promise<boolean>): Promise<void> {
   const { account, what, symbol, asked, undone, part, closed } = request;
   const question = (): MessageBox => {
     const name = shell.services.runtime!.book.noteName(account);
@@ -268,5 +271,5 @@ export function tellCutRequest(shell: Shell, request: CutRequest): Promise<void>
     };
     return { kind: "warning", ...texts[what](), buttons: [t("Lihat posisi"), t("Nanti")] };
   };
-  return tellAndLead(shell, account, question, "ringkasan:posisi");
+  return tellAndLead(shell, account, question, "ringkasan:posisi", isDue);
 }
