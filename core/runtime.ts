@@ -90,14 +90,14 @@ export interface RuntimeHooks {
   onAlsoSent: (token: string, orders: readonly SentOrder[]) => void;
   /** The program ended while it sent this grid. Answers once its user has been told. */
   onGridCut: (grid: CutGrid) => Promise<void>;
-  /** The same for an entry with several targets. */
-  onBracketCut: (bracket: CutBracket) => Promise<void>;
+  /** The same for an entry with several targets. `look` tells how it stands by the time its user can read of it. */
+  onBracketCut: (bracket: CutBracket, look: () => Promise<CutBracket>) => Promise<void>;
   /** The same for a single order. */
   onOrderCut: (order: CutOrder) => Promise<void>;
   /** The same for changes to several entries at once. */
   onChangesCut: (changes: CutChanges) => Promise<void>;
-  /** The same for a single close, cancel or change that wasn't done. */
-  onRequestCut: (request: CutRequest) => Promise<void>;
+  /** The same for a single close, cancel or change that wasn't done; `isDue` until its user has seen to it themselves. */
+  onRequestCut: (request: CutRequest, isDue?: () => Promise<boolean>) => Promise<void>;
   /** The program or the window's page ended before these positions were closed. */
   onClosesCut: (closes: CutCloses) => Promise<void>;
   /** What the program's end has cut short may have been done or not, and its terminal is away. */

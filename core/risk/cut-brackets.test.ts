@@ -25,10 +25,18 @@ test("entries that had gone when the program ended are told, and so is a break-e
   await first.stop();
 
   const told: CutBracket[] = [];
+  const looks: (() => Promise<CutBracket>)[] = [];
   const second = await startCore({
     folder: first.folder,
     cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
-    hooks: { settledMs: 100, lostMs: 50, onBracketCut: async (cut) => void told.push(cut) },
+    hooks: {
+      settledMs: 100,
+      lostMs: 50,
+      async onBracketCut(cut, look) {
+        told.push(cut);
+        looks.push(look);
+      },
+    },
   });
   const account = first.rt.active!;
   await expect.poll(() => second.rt.audit.outgoing.brackets(account), { timeout: 20_000 }).toEqual([]);
@@ -40,6 +48,13 @@ test("entries that had gone when the program ended are told, and so is a break-e
     return { account, symbol: "XAUUSD", targets, rule, why: [] };
   };
   expect(told).toEqual([entryWith("ended", "missing"), entryWith("open")]);
+  // Until its user can read of it, the rule may have come, and a position may have closed.
+  const asOfNow = () => Promise.all(looks.map((look) => look()));
+  expect(await asOfNow()).toEqual(told);
+  const ticket = legs[1].result.order;
+  terminal.expert.autos.set(ticket, { ticket, symbol: "XAUUSD", be_trigger: 5, be_offset: 0, trail: 0 });
+  terminal.close([...terminal.account.positions.keys()][0]);
+  await expect.poll(asOfNow).toEqual([entryWith("ended"), entryWith("ended")]);
   await terminal.stop();
   await second.stop();
 }, 30_000);

@@ -2,6 +2,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { because, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
+import type { EaAutoRule, Position } from "../bridge/records.ts";
 import { sanitize } from "../bridge/wire.ts";
 import { hasItsBroker, isOfLine } from "../broker/line.ts";
 import { arrangedBy, asProgram, PROGRAM } from "../call/call.ts";
@@ -62,8 +63,14 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
     }
     const why = [...overdue.map(({ reason }) => reason), ...(await noteFound(known.guard, found))];
     const cut: CutBracket = { account, symbol, targets, rule, why };
+    const look = async (): Promise<CutBracket> => {
+      const now = await lacking(known, request, sent);
+      if (!now) return cut;
+      const states = request.legs.map(({ token, tp }) => ({ tp, state: stateOf(now, sent.get(token)) }));
+      return { ...cut, targets: states, rule: rule === "missing" && now.bare.length === 0 ? undefined : rule };
+    };
     return async () => {
-      await rt.hooks.onBracketCut(cut);
+      await rt.hooks.onBracketCut(cut, () => asProgram(look).catch(() => cut));
       known.guard.unsure.told(request.legs.map((leg) => leg.token));
       if (!rule && targets.every(({ state }) => state !== "unsent")) {
         rt.audit.outgoing.arrived(token);
@@ -142,8 +149,36 @@ async function lookFor(
   return { sent: now.sent, found: foundOf(now.tickets, seen) };
 }
 
+/** What of an entry waits or is open by now, and what of it lacks its break-even rule; nothing while the terminal can't tell. */
+async function lacking(
+  { broker }: TradingAccount,
+  { break_even, waits }: BracketUnderWay,
+  sent: ReadonlyMap<string, number | null>,
+) {
+  const isOfIt = ({ ticket }: { ticket: number }) => [...sent.values()].includes(ticket);
+  const orders = (await broker.getPendingOrders()).filter(isOfIt);
+  const positions = (await broker.getPositions()).filter(isOfIt);
+  const rules = break_even ? await broker.getAutoRules() : [];
+  if (!(await hasItsBroker(broker))) return undefined;
+  const bare = break_even ? withoutRule(positions, rules, break_even) : [];
+  return { orders, positions, bare: waits ? [...bare, ...orders] : bare };
+}
+
+/** The positions that lack a break-even rule which could still do something. */
+const withoutRule = (
+  positions: readonly Position[],
+  rules: readonly EaAutoRule[],
+  { be_trigger, be_offset }: NonNullable<BracketUnderWay["break_even"]>,
+): Position[] =>
+  positions.filter(
+    (position) =>
+      !rules.some(({ ticket }) => ticket === position.ticket) &&
+      !isSecured(position, be_offset) &&
+      setsInBeforeTarget(position, be_trigger),
+  );
+
 function stateOf(
-  { orders, positions }: FoundOrder,
+  { orders, positions }: Pick<FoundOrder, "orders" | "positions">,
   ticket: number | null | undefined,
 ): CutBracket["targets"][number]["state"] {
   if (!ticket) return "unsent";
@@ -166,13 +201,7 @@ async function setRules(
   const none = { set, missing, later, paused: [] as number[], overdue: [] as ToldOverdue[] };
   if (!break_even) return none;
   const { broker, guard } = account;
-  const ruled = new Set((await broker.getAutoRules()).map(({ ticket }) => ticket));
-  const bare = positions.filter(
-    (position) =>
-      !ruled.has(position.ticket) &&
-      !isSecured(position, break_even.be_offset) &&
-      setsInBeforeTarget(position, break_even.be_trigger),
-  );
+  const bare = withoutRule(positions, await broker.getAutoRules(), break_even);
   if (waits) return { ...none, missing: [...bare, ...orders].map(({ ticket }) => ticket) };
   const unlisted = [...sent.values()].flatMap((ticket) =>
     !ticket || positions.some((position) => position.ticket === ticket) ? [] : ticket,

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
-import { type CutCloses, closesUnderWay, leaveCloses, noteCloses, tellCutCloses } from "./cut-closes.ts";
+import { type CutCloses, closesUnderWay, leaveCloses, noteCloses, stillOpen, tellCutCloses } from "./cut-closes.ts";
 import "../../test/owners-call.ts";
 
 test("what presses were to close and is still open is told together once the window's page has gone, or by the next start", async () => {
@@ -58,6 +58,8 @@ test("what presses were to close and is still open is told together once the win
   await expect.poll(() => told.length, { timeout: 20_000 }).toBe(2);
   expect(told[1]).toEqual({ account, open });
   await expect.poll(() => second.rt.audit.outgoing.closes(account)).toEqual([]);
+  terminal.close(left);
+  await expect.poll(() => stillOpen(second.rt, told[1])).toEqual(open.slice(1));
   await terminal.stop();
   await second.stop();
 }, 40_000);

@@ -73,6 +73,13 @@ export const leaveCloses = (): void => ofPage.clear();
 export const cutCloses = (outgoing: OutgoingOrders, account: string): ReturnType<OutgoingOrders["closes"]> =>
   outgoing.closes(account).filter(({ token }) => ofPage.get(account)?.token !== token);
 
+/** What of it is open even now: its user may have closed some before they could read of it. */
+export const stillOpen = ({ accounts }: Runtime, { account, open }: CutCloses): Promise<CutCloses["open"]> =>
+  asProgram(() => accounts.get(account)!.broker.getPositions()).then(
+    (positions) => open.filter(({ ticket }) => positions.some((position) => position.ticket === ticket)),
+    () => open,
+  );
+
 /**
  * Tells the user which positions are still open that presses were to close, when the program or the window's page went. What
  * the page had sent goes on without it, and the next one tells in a slip what came of that.

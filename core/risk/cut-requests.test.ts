@@ -42,10 +42,18 @@ test("closes, cancels and changes that the program's end has cut short are told 
   for (const price of [0.85, 0.75]) terminal.setPrice("EURUSD", price);
 
   const told: CutRequest[] = [];
+  const due: (() => Promise<boolean>)[] = [];
   const second = await startCore({
     folder: first.folder,
     cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
-    hooks: { settledMs: 100, lostMs: 50, onRequestCut: async (request) => void told.push(request) },
+    hooks: {
+      settledMs: 100,
+      lostMs: 50,
+      async onRequestCut(request, isDue) {
+        told.push(request);
+        due.push(isDue!);
+      },
+    },
   });
   const one = { account, symbol: "XAUUSD", asked: 1, undone: 1 };
   await expect
@@ -71,6 +79,15 @@ test("closes, cancels and changes that the program's end has cut short are told 
   expect(await second.call("preview_close_position", { ticket: part, volume: 0.02 })).toMatchObject({
     why: [because("close_went_through", { ticket: part, volume: 0.02, held: 0.05, left: 0.03 })],
   });
+
+  // Its user may see to it before they can read of it.
+  const areDue = () => Promise.all(due.map((isDue) => isDue()));
+  expect(await areDue()).toEqual(told.map(() => true));
+  for (const ticket of [kept, many[1]]) terminal.close(ticket);
+  terminal.account.positions.get(moved)!.sl = 1400;
+  terminal.expert.autos.set(bare, { ticket: bare, symbol: "XAUUSD", be_trigger: 0, be_offset: 0, trail: 9 });
+  terminal.account.orders.delete(waiting);
+  await expect.poll(areDue).toEqual([false, false, false, false, false, true, true]);
   await terminal.stop();
   await second.stop();
 }, 40_000);

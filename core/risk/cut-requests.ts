@@ -326,16 +326,19 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
     }
     const asked = request.action === "close_many" ? request.tickets.split(",").length : 1;
     const symbols = undone.length > 0 ? [...new Set(undone.map((entry) => entry.symbol))].join(", ") : symbol;
+    const cut: CutRequest = {
+      account,
+      what: whatIsCut(request),
+      symbol: symbols,
+      asked,
+      undone: undone.length,
+      ...(part && { part }),
+      ...(closed && { closed }),
+    };
+    const isDue = async () =>
+      undone.length === 0 || asProgram(() => isStillUndone(guard, underWay, undone)).catch(() => true);
     return async () => {
-      await rt.hooks.onRequestCut({
-        account,
-        what: whatIsCut(request),
-        symbol: symbols,
-        asked,
-        undone: undone.length,
-        ...(part && { part }),
-        ...(closed && { closed }),
-      });
+      await rt.hooks.onRequestCut(cut, isDue);
       if (!part) {
         const detail = closed
           ? problemOf(new Refusal([closed]))
@@ -373,6 +376,21 @@ function isDone(underWay: RequestUnderWay, positions: readonly Ruled[], orders: 
   }
   // One that was to close only in profit may be open with a loss by now.
   return request.action === "close_many" ? there.length === 0 : undoneOf(underWay, positions, orders).length === 0;
+}
+
+/** Whether any of these is as it was even now. */
+async function isStillUndone(
+  guard: TradeGuard,
+  underWay: RequestUnderWay,
+  undone: readonly (Position | PendingOrder)[],
+): Promise<boolean> {
+  const [orders, positions] = await entriesAfter(guard, { ...underWay, changed: undefined });
+  if (!(await hasItsBroker(guard.broker))) return true;
+  // One that was to close only in profit may be open with a loss by now.
+  if (underWay.request.action === "close_many") {
+    return positions.some(({ ticket }) => undone.some((one) => one.ticket === ticket));
+  }
+  return undoneOf(underWay, positions, orders).length > 0;
 }
 
 /** The entries that are as they were. */

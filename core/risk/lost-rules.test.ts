@@ -69,7 +69,10 @@ test("what an expert was to do by itself and has forgotten is told once, as long
     .toEqual([
       {
         account: core.rt.active,
-        stops: ["EURUSD", "USDCAD"],
+        stops: [
+          { ticket: lost, symbol: "EURUSD" },
+          { ticket: elsewhere, symbol: "USDCAD" },
+        ],
         grids: [{ grid_id: 7, symbol: "AUDUSD", side: "BUY" }],
         passed: [],
       },
@@ -241,7 +244,7 @@ test.each([
     const warnings = () => rt.events.recent({ kind: "warning" }).map(({ data }) => data.why);
     await expect.poll(warnings).toMatchObject(code ? [[{ code }]] : []);
     expect([...terminal.expert.baskets.values()]).toEqual(isSet ? [{ id: 7, target: 20, tickets }] : []);
-    const passed = [{ symbol: "XAUUSD", profit: 20, target: 20 }];
+    const passed = [{ grid_id: 7, symbol: "XAUUSD", profit: 20, target: 20 }];
     await expect.poll(() => told).toMatchObject(code === "grid_target_passed" ? [{ grids: [], passed }] : []);
   },
   30_000,
@@ -295,7 +298,7 @@ test.each([
 
     terminal.expert.autos.clear();
     terminal.drop();
-    await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ stops: ["XAUUSD"] }]);
+    await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ stops: [{ symbol: "XAUUSD" }] }]);
     expect(terminal.expert.autos.size).toBe(0);
   },
   40_000,
@@ -361,7 +364,7 @@ test("a grid that passed its target while its terminal was on another account ge
     await expect.poll(() => rt.bridge.isConnected(`Zuvara-Demo:${login}`)).toBe(true);
     terminal.setPrice("XAUUSD", 2001.5, 0);
   }
-  const passed = [{ symbol: "XAUUSD", profit: 30, target: 20 }];
+  const passed = [{ grid_id: 7, symbol: "XAUUSD", profit: 30, target: 20 }];
   await expect.poll(() => told, { timeout: 10_000 }).toEqual([{ account, stops: [], grids: [], passed }]);
   expect(terminal.expert.baskets.size).toBe(0);
   terminal.setPrice("XAUUSD", 2000.5, 0);
@@ -441,7 +444,7 @@ test("an automatic stop outlasts another terminal that lists its positions late,
   const isIdle = () => core.rt.audit.rules.of(core.rt.active!).some((rule) => rule.id === ticket && "idle" in rule);
   await expect.poll(isIdle, { timeout: 10_000 }).toBe(true);
   for (const [each, position] of held) second.account.positions.set(each, position);
-  await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ stops: ["XAUUSD"] }]);
+  await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ stops: [{ symbol: "XAUUSD" }] }]);
 
   await second.offline();
   await first.online();

@@ -26,12 +26,12 @@ import { findRenumbered } from "./renumbered.ts";
 /** What a terminal no longer does by itself. */
 export interface LostRules {
   account: string;
-  /** The symbol of each position whose stop no longer moves. */
-  stops: string[];
+  /** The positions whose stops no longer move. */
+  stops: { ticket: number; symbol: string }[];
   /** Those that are no longer closed at their profit. */
   grids: Pick<CutGrid, "grid_id" | "symbol" | "side">[];
   /** The grids that passed their target while their terminal was on another account. */
-  passed: { symbol: string; profit: number; target: number }[];
+  passed: { grid_id: number; symbol: string; profit: number; target: number }[];
 }
 
 type BasketRule = Extract<ExpertRule, { action: "basket" }>;
@@ -90,6 +90,29 @@ export async function tellLostRules(rt: Runtime, account: string): Promise<void>
   }
   // Another expert may have connected while its user was reading.
   await tellLostRules(rt, account);
+}
+
+/**
+ * What of this is still so: until its user reads of it, somebody may have set it again, or closed what it was for. A terminal
+ * that can't be asked may have it all open.
+ */
+export async function stillLost(rt: Runtime, lost: LostRules): Promise<LostRules> {
+  const { account, stops, grids, passed } = lost;
+  const { broker } = rt.accounts.get(account)!;
+  const look = async () => {
+    const [orders, positions] = [await broker.getPendingOrders(), await broker.getPositions()];
+    return !unsettled.has(account) && (await hasItsBroker(broker)) ? { orders, positions } : undefined;
+  };
+  const open = await asProgram(look).catch(() => undefined);
+  const gone = rt.audit.rules.gone(account);
+  const left = gone.filter((rule) => !open || neededFor(rule, open.positions, open.orders).length > 0);
+  const isLeft = (action: GuardingRule["action"], id: number) => left.some((rule) => isSame(rule, { action, id }));
+  return {
+    account,
+    stops: stops.filter(({ ticket }) => isLeft("auto", ticket)),
+    grids: grids.filter(({ grid_id }) => isLeft("basket", grid_id)),
+    passed: passed.filter(({ grid_id }) => isLeft("basket", grid_id)),
+  };
 }
 
 /** What the expert was to watch of a position goes with its old ticket, and is set again. */
@@ -168,8 +191,9 @@ async function findLostRules(
     const passed = grid && !isReplaced(grid) && passedTarget(rule, grid.floating);
     // What it never got for the whole grid isn't lost: it is asked for again.
     if (first && (passed || !owed.some((one) => isSame(one, rule)))) {
-      if (grid && passed) lost.passed.push({ symbol: grid.symbol, profit: grid.floating, target: passed });
-      else if (rule.action === "auto") lost.stops.push(first.symbol);
+      if (grid && passed) {
+        lost.passed.push({ grid_id: rule.id, symbol: grid.symbol, profit: grid.floating, target: passed });
+      } else if (rule.action === "auto") lost.stops.push({ ticket: rule.id, symbol: first.symbol });
       else lost.grids.push({ grid_id: rule.id, symbol: first.symbol, side: orderSide(first.type) });
       rules.push(rule);
       if (!rule.gone) news.push({ rule, symbol: first.symbol, ...(passed && { profit: grid.floating }) });

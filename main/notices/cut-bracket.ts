@@ -32,8 +32,7 @@ function question({ symbol, targets, rule, why }: CutBracket, whose: string | un
 }
 
 /** Its first button leads to what is left of the entry. */
-export function tellCutBracket(shell: Shell, bracket: CutBracket): Promise<void> {
-  const { account } = bracket;
-  const ask = () => question(bracket, shell.services.runtime!.book.noteName(account));
+export function tellCutBracket(shell: Shell, { account }: CutBracket, look: () => Promise<CutBracket>): Promise<void> {
+  const ask = async () => question(await look(), shell.services.runtime!.book.noteName(account));
   return tellAndLead(shell, account, ask, "ringkasan:posisi");
 }

@@ -1,5 +1,4 @@
-import { isEntryLeft } from "../../core/risk/bundles/cut-grids.ts";
-import type { CutCloses } from "../../core/risk/cut-closes.ts";
+import { type CutCloses, stillOpen } from "../../core/risk/cut-closes.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { Shell } from "../shell.ts";
@@ -8,9 +7,11 @@ import { figure } from "./notifier.ts";
 
 const LISTED = 10;
 
-export function tellCutCloses(shell: Shell, { account, open }: CutCloses): Promise<void> {
+export function tellCutCloses(shell: Shell, closes: CutCloses): Promise<void> {
+  const { account } = closes;
   const rt = () => shell.services.runtime!;
-  const question = (): MessageBox => {
+  const question = async (): Promise<MessageBox> => {
+    const open = await stillOpen(rt(), closes);
     const name = rt().book.noteName(account);
     const listed = open.map(({ ticket, symbol, type, volume }) => `${type} ${figure(volume, 8)} ${symbol} #${ticket}`);
     return {
@@ -23,6 +24,6 @@ export function tellCutCloses(shell: Shell, { account, open }: CutCloses): Promi
       buttons: [t("Lihat posisi"), t("Nanti")],
     };
   };
-  const tickets = open.map(({ ticket }) => ticket);
-  return tellAndLead(shell, account, question, "ringkasan:posisi", () => isEntryLeft(rt(), account, tickets));
+  const isDue = async () => (await stillOpen(rt(), closes)).length > 0;
+  return tellAndLead(shell, account, question, "ringkasan:posisi", isDue);
 }

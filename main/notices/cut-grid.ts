@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { isDeepStrictEqual } from "node:util";
 import { hasItsBroker } from "../../core/broker/line.ts";
 import {
   type CutChanges,
@@ -6,6 +7,7 @@ import {
   type CutOrder,
   isEntryLeft,
   isGridLeft,
+  stillUnset,
 } from "../../core/risk/bundles/cut-grids.ts";
 import type { CutRequest } from "../../core/risk/cut-requests.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
@@ -61,33 +63,50 @@ function cutGridQuestion(grid: CutGrid, whose: string | undefined, currency: str
 }
 
 /**
- * Tells the user once they can see the window, and leads them there if they want. Fails if the window or the program is
- * closed before they have answered, so that they are told again.
+ * Tells the user once they can see the window, and leads them there if they want. It may wait behind a slip for long, and then
+ * tells how things stand by now; with `passes`, also if that changes while it is being read. Fails if the window or the program
+ * is closed before they have answered, so that they are told again.
  */
 export async function tellAndLead(
   shell: Shell,
   account: string,
   question: () => MessageBox | Promise<MessageBox>,
-  route: string,
-  isDue?: MessageBox["isDue"],
+  route: string | (() => string),
+  isDue: () => Promise<boolean> = async () => true,
+  passes = false,
 ): Promise<void> {
   const { shown, switches, pin, ask, push, quit } = shell;
   if (switches.scripted) throw new Error("nobody is there to be told");
   await shown;
   while (pin.isLocked) await sleep(LOOK_MS);
-  const box = await question();
-  const answer = await ask({ ...box, unasked: true, isDue });
-  // The end of the program closes a box that stands in a window of its own, too.
-  if (quit.begun) throw new Error("the program was closed before this was answered");
-  if (answer !== 0 || box.buttons.length < 2) return;
-  push("onNavigate", route, undefined, account);
+  while (await isDue()) {
+    const box = await question();
+    let hasChanged = false;
+    const isStillSo = async () => {
+      hasChanged ||= !(await isDue()) || !isDeepStrictEqual(await question(), box);
+      return !hasChanged;
+    };
+    const read = new AbortController();
+    const passing = async () => {
+      while (!read.signal.aborted && (await isStillSo())) await sleep(LOOK_MS, undefined, { ref: false });
+    };
+    const passed = passes ? passing() : undefined;
+    const answer = await ask({ ...box, unasked: true, isDue: isStillSo, passed }).finally(() => read.abort());
+    // The end of the program closes a box that stands in a window of its own, too.
+    if (quit.begun) throw new Error("the program was closed before this was answered");
+    const leads = answer === 0 && box.buttons.length > 1;
+    if (leads) push("onNavigate", typeof route === "string" ? route : route(), undefined, account);
+    if (leads || !hasChanged) return;
+  }
 }
 
 export function tellCutGrid(shell: Shell, grid: CutGrid): Promise<void> {
   const { account, grid_id, isOpen } = grid;
-  const question = () => {
-    const { book } = shell.services.runtime!;
-    return cutGridQuestion(grid, book.noteName(account), book.get(account)?.last?.currency ?? "");
+  const question = async () => {
+    const rt = shell.services.runtime!;
+    const unsetTarget = await stillUnset(rt, grid);
+    const { book } = rt;
+    return cutGridQuestion({ ...grid, unsetTarget }, book.noteName(account), book.get(account)?.last?.currency ?? "");
   };
   const isDue = async () => !isOpen || isGridLeft(shell.services.runtime!, account, grid_id);
   return tellAndLead(shell, account, question, "pasar:grid", isDue);
@@ -154,21 +173,14 @@ export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
   return tellAndLead(shell, account, question, "ringkasan:posisi");
 }
 
-/** The same for what may pass by itself while its user reads of it: the box goes then. */
-export async function tellWhile(
+/** The same for what may change or pass by itself while its user reads of it: the box goes then, and tells what is left. */
+export const tellWhile = (
   shell: Shell,
   account: string,
   question: () => MessageBox,
-  route: string,
+  route: string | (() => string),
   isDue: () => Promise<boolean>,
-): Promise<void> {
-  const read = new AbortController();
-  const passing = async () => {
-    while (!read.signal.aborted && (await isDue())) await sleep(LOOK_MS, undefined, { ref: false });
-  };
-  const asked = () => ({ ...question(), passed: passing() });
-  await tellAndLead(shell, account, asked, route, isDue).finally(() => read.abort());
-}
+): Promise<void> => tellAndLead(shell, account, question, route, isDue, true);
 
 /** Once the terminal is back this goes by itself: each order is then told with what became of it. */
 export async function tellOrdersUnsure(shell: Shell, account: string, why: readonly Reason[]): Promise<void> {
@@ -212,7 +224,7 @@ export function tellCutChanges(shell: Shell, { account, symbol, grid_id }: CutCh
   return tellAndLead(shell, account, question, ofGrid ? "pasar:grid" : "ringkasan:posisi", isDue);
 }
 
-export function tellCutRequest(shell: Shell, request: CutRequest): Promise<void> {
+export function tellCutRequest(shell: Shell, request: CutRequest, isDue?: () => Promise<boolean>): Promise<void> {
   const { account, what, symbol, asked, undone, part, closed } = request;
   const question = (): MessageBox => {
     const name = shell.services.runtime!.book.noteName(account);
@@ -259,5 +271,5 @@ export function tellCutRequest(shell: Shell, request: CutRequest): Promise<void>
     };
     return { kind: "warning", ...texts[what](), buttons: [t("Lihat posisi"), t("Nanti")] };
   };
-  return tellAndLead(shell, account, question, "ringkasan:posisi");
+  return tellAndLead(shell, account, question, "ringkasan:posisi", isDue);
 }

@@ -1,12 +1,12 @@
-import type { LostRules } from "../../core/risk/lost-rules.ts";
+import { type LostRules, stillLost } from "../../core/risk/lost-rules.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { Shell } from "../shell.ts";
-import { tellAndLead, tellWhile, whichGrid } from "./cut-grid.ts";
+import { tellWhile, whichGrid } from "./cut-grid.ts";
 import { figure } from "./notifier.ts";
 
-const names = (symbols: readonly string[]): string => [...new Set(symbols)].join(", ");
+const names = (stops: LostRules["stops"]): string => [...new Set(stops.map(({ symbol }) => symbol))].join(", ");
 
 function question(
   { stops, grids, passed }: LostRules,
@@ -50,15 +50,17 @@ function question(
 }
 
 /** Its first button leads to the positions, or to the grids if it is about these alone. */
-export function tellLostRules(shell: Shell, lost: LostRules): Promise<void> {
-  const { account, stops, grids } = lost;
+export async function tellLostRules(shell: Shell, lost: LostRules): Promise<void> {
+  const { account } = lost;
+  let left = lost;
+  const hasForgotten = () => left.stops.length + left.grids.length > 0;
+  const isDue = async () => {
+    left = await stillLost(shell.services.runtime!, lost);
+    return hasForgotten() || left.passed.length > 0;
+  };
   const ask = () => {
     const { book, mode } = shell.services.runtime!;
-    return question(lost, book.noteName(account), book.get(account)?.last?.currency ?? "", mode);
+    return question(left, book.noteName(account), book.get(account)?.last?.currency ?? "", mode);
   };
-  if (stops.length + grids.length > 0) return tellAndLead(shell, account, ask, "ringkasan:posisi");
-  // Until each has its target again, or is closed.
-  const isDue = async () =>
-    shell.services.runtime!.audit.rules.gone(account).some((rule) => rule.action === "basket" && rule.passed);
-  return tellWhile(shell, account, ask, "pasar:grid", isDue);
+  return tellWhile(shell, account, ask, () => (hasForgotten() ? "ringkasan:posisi" : "pasar:grid"), isDue);
 }

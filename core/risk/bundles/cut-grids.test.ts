@@ -4,7 +4,7 @@ import { isFor } from "../../../shared/refusals/refusals.ts";
 import { startTerminal } from "../../../sim/terminal/terminal.ts";
 import { startCore } from "../../../test/core-runtime.ts";
 import { begin, type Caller, OWNER } from "../../call/call.ts";
-import { type CutChanges, type CutGrid, type CutOrder, isGridLeft } from "./cut-grids.ts";
+import { type CutChanges, type CutGrid, type CutOrder, isGridLeft, stillUnset } from "./cut-grids.ts";
 import { announce } from "./under-way.ts";
 import "../../../test/owners-call.ts";
 
@@ -206,6 +206,34 @@ test("a grid that was cut short with its target set closes there with the orders
   await expect.poll(isLeft).toBe(false);
   await core.stop();
 }, 30_000);
+
+test("a cut grid's target that the expert takes before its user has read of it isn't told as missing", async () => {
+  const told: CutGrid[] = [];
+  let read = () => {};
+  const isRead = new Promise<void>((resolve) => (read = resolve));
+  const onGridCut = (cut: CutGrid) => {
+    told.push(cut);
+    return isRead;
+  };
+  const core = await startCore({ hooks: { settledMs: 100, lostMs: 50, waitingOrdersMs: 50, onGridCut } });
+  onTestFinished(() => core.stop());
+  const terminal = await core.terminal();
+  const account = core.rt.active!;
+  await terminal.offline();
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, comment: "ZUV grid 7", own: true });
+  const taken = terminal.fault("trade", { refuse: "busy", match: ({ action }) => action === "basket" });
+  const request = { grid_id: 7, orders: 1, basket: 20 };
+  core.rt.audit.outgoing.note({ token: "cut", action: "grid", symbol: "XAUUSD", request, account });
+  await terminal.online();
+  await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ unsetTarget: 20 }]);
+  expect(await stillUnset(core.rt, told[0])).toBe(20);
+  taken();
+  await expect.poll(() => stillUnset(core.rt, told[0]), { timeout: 20_000 }).toBeUndefined();
+  read();
+  await expect.poll(() => core.rt.audit.outgoing.grids(account)).toEqual([]);
+  const codes = core.rt.events.recent({ account, kind: "warning" }).flatMap(({ data }) => data.why);
+  expect(codes).toEqual([{ code: "grid_target_late", facts: { target: 20 } }]);
+}, 40_000);
 
 test("orders of a grid that were cancelled before their user had read of it aren't told as never sent", async () => {
   const told: CutGrid[] = [];

@@ -70,6 +70,16 @@ export async function isGridLeft({ accounts }: Runtime, account: string, gridId:
   return asProgram(() => guard.listGrids()).then(isIn, () => true);
 }
 
+/** The target that the grid lacks even now: the expert may have taken it before the user could read of that. */
+export async function stillUnset(
+  { accounts }: Runtime,
+  { account, grid_id, unsetTarget }: CutGrid,
+): Promise<number | undefined> {
+  if (unsetTarget === undefined) return undefined;
+  const isSet = await asProgram(() => isWatched(accounts.get(account)!.broker, grid_id)).catch(() => false);
+  return isSet ? undefined : unsetTarget;
+}
+
 /** Whether one of these waits or is open, or may: their user may have closed it before they could read of it. */
 export async function isEntryLeft(
   { accounts }: Runtime,
@@ -131,18 +141,19 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     return async () => {
       await rt.hooks.onGridCut(cut);
       known.guard.unsure.told(known.guard.unsure.tokensOf(foundTickets(found)));
-      if (sent === orders && unsetTarget === undefined) {
+      const lacked = await stillUnset(rt, cut);
+      if (sent === orders && lacked === undefined) {
         rt.audit.outgoing.arrived(token);
         return;
       }
-      if (unsetTarget !== undefined && (await isGridLeft(rt, account, grid_id))) {
-        const lacking = [because("grid_target_cut", { target: unsetTarget })];
+      if (lacked !== undefined && (await isGridLeft(rt, account, grid_id))) {
+        const lacking = [because("grid_target_cut", { target: lacked })];
         rt.events.addPushed(
           { event: "warning", symbol, why: lacking, time: rt.bridge.brokerTime(account) ?? undefined },
           account,
         );
       }
-      const detail = { error: "the program ended while it sent this grid", ...cut };
+      const detail = { error: "the program ended while it sent this grid", ...cut, unsetTarget: lacked };
       asProgram(() => rt.audit.record("failed", { token, action: "grid", symbol, request, detail, account }));
     };
   });
