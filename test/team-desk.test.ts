@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { describe, expect, test, vi } from "vitest";
 import { armedAccounts } from "../core/accounts/armed.ts";
 import { asProgram, begin, callerNamed } from "../core/call/call.ts";
@@ -666,6 +667,30 @@ describe("a waiting entry", () => {
     await desk.track(id);
     expect((await desk.track(id)).outcome).toBe("expired");
   });
+
+  test.each(["as it was", "by its user"])(
+    "outlives a start of its terminal that lists nothing at first, %s",
+    async (whose) => {
+      const { id, desk, terminal, key, orders } = await waiting({ breakeven_at: 5 });
+      await desk.track(id);
+      if (whose === "by its user") for (const { ticket } of orders) terminal.account.orders.get(ticket)!.sl -= 1;
+      const { outcome, hand } = await desk.track(id);
+      expect(outcome).toBe(whose === "by its user" ? "taken_over" : null);
+      await terminal.offline();
+      await sleep(2100);
+      const load = [
+        terminal.fault("snapshot", { refuse: "busy" }),
+        terminal.fault("orders", { answer: [] }),
+        terminal.fault("positions", { answer: [] }),
+      ];
+      await terminal.online();
+      await vi.waitUntil(() => desk.reaches(key));
+      for (let look = 0; look < 4; look++) await desk.track(id);
+      for (const end of load) end();
+      const now = await desk.track(id);
+      expect([now.outcome, now.hand.owed]).toEqual([outcome, hand.owed]);
+    },
+  );
 
   test("on a symbol that takes no order with an end is sent without one, and tells when it filled too late", async () => {
     const { approved, desk, terminal, opens, clock, told } = await teamCore();

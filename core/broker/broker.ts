@@ -72,6 +72,11 @@ export interface Broker {
   hadLevel(ticket: number, level: Level): boolean;
   /** Whether this order was listed as waiting since the program began. */
   wasWaiting(ticket: number): boolean;
+  /**
+   * Whether the terminal has just come back and lists nothing yet, although it had something before. Its positions are answered
+   * as they were then, unless a deal has closed them; an order may wait still, or have been cancelled.
+   */
+  isLoading(): boolean;
   getPendingOrders(): Promise<PendingOrder[]>;
   getSymbolInfo(symbol: string): Promise<SymbolInfo>;
   listSymbols(marketWatchOnly: boolean, filter?: string): Promise<SymbolListItem[]>;

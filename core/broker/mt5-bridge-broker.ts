@@ -1,7 +1,7 @@
 import { eaVersionAtLeast } from "../../shared/ea-version.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
-import { dealNet, filledWith } from "../analysis/deals.ts";
+import { allClosed, dealNet, filledWith } from "../analysis/deals.ts";
 import { closedTradeSteps } from "../analysis/performance/closed-trades.ts";
 import { round } from "../analysis/round.ts";
 import { atOnce } from "../analysis/steps.ts";
@@ -49,6 +49,10 @@ const PRIME_TRIES = 3;
 /** How long an older expert is not asked again for a command that it didn't know. */
 const UNKNOWN_RETRY_MS = 60_000;
 const NO_TICKS_WAIT_MS = 1200;
+/** A terminal that has just started may list nothing for so long, although it is linked to its broker. */
+const LOADS_MS = 15_000;
+/** No terminal starts again faster than this: one that was away for less has only had its expert's chart changed. */
+const RESTART_MS = 2000;
 
 const CANDLES_MS = 15_000;
 const LIST_MS = 20_000;
@@ -68,14 +72,23 @@ interface Learnt {
   history: DealHistory;
   primed?: { at: number; snapshot: EaSnapshot };
   identity?: Pick<EaLimits, "ownership" | "magic">;
+  /** As they were listed last. */
+  positions?: Position[];
   /** How many were listed last. */
-  positions?: number;
   orders?: number;
+  /** What the connection before it has listed last, until this one lists anything. */
+  before: { positions: Position[]; orders: number };
+  /** When positions were last listed, if only by the connection before it. */
+  readAt: number;
+  /** So long it may list nothing although it has something. */
+  loadsUntil: number;
   /** Its last account record came from the broker. */
   hasBroker?: boolean;
   noSnapshotUntil: number;
   noQuotesManyUntil: number;
 }
+
+const NOTHING: Learnt["before"] = { positions: [], orders: 0 };
 
 /** Hears of each account record, with how many positions and pending orders were listed before it. */
 type OnRead = (info: AccountInfo, positions: number, orders: number) => void;
@@ -139,6 +152,11 @@ export class Mt5BridgeBroker implements Broker {
     return this.#waited.has(ticket);
   }
 
+  isLoading(): boolean {
+    const { before, loadsUntil } = this.#line;
+    return before.positions.length + before.orders > 0 && steadyNow() < loadsUntil;
+  }
+
   getPendingOrders(): Promise<PendingOrder[]> {
     return this.#tolerant.getPendingOrders();
   }
@@ -157,9 +175,10 @@ export class Mt5BridgeBroker implements Broker {
     // A terminal that loses its broker still has what it knew; one that has just started without it may know nothing.
     const hadBroker = line.hasBroker;
     line.hasBroker = account.broker_connected !== false;
+    if (!line.hasBroker && this.isLoading()) line.loadsUntil = steadyNow() + LOADS_MS;
     const { positions, orders } = line;
     if ((line.hasBroker || hadBroker) && positions !== undefined && orders !== undefined) {
-      this.#onRead?.(account, positions, orders);
+      this.#onRead?.(account, positions.length, orders);
     }
     return account;
   }
@@ -168,7 +187,27 @@ export class Mt5BridgeBroker implements Broker {
     const line = this.#line;
     const listed = await this.#entries<Position>(this.#snapshot()?.positions, "positions");
     const positions = this.#levels.note(this.#renumbered.positionsAsOpened(listed));
-    line.positions = positions.length;
+    line.readAt = steadyNow();
+    if (positions.length > 0) line.before = NOTHING;
+    line.positions = this.isLoading() && line.before.positions.length > 0 ? await this.#onceLoaded(line) : positions;
+    return line.positions;
+  }
+
+  /**
+   * What a terminal that has just started doesn't list yet is open as it was right before it went away, unless its deals tell
+   * that it has closed: whoever took it for closed might open it once more.
+   */
+  async #onceLoaded(line: Learnt): Promise<Position[]> {
+    const lists = await Promise.all([this.#list("positions"), this.#list("orders")]);
+    if (lists.flat().length > 0) {
+      line.before = NOTHING;
+      line.primed = undefined;
+      return this.#readPositions();
+    }
+    const deals = await line.history.read(HISTORY_DAYS, false);
+    const isOpen = ({ ticket }: Position) => !allClosed(deals.filter(({ position_id }) => position_id === ticket));
+    const positions = line.before.positions.filter(isOpen);
+    line.before = { ...line.before, positions };
     return positions;
   }
 
@@ -176,6 +215,7 @@ export class Mt5BridgeBroker implements Broker {
     const line = this.#line;
     const orders = await this.#entries<PendingOrder>(this.#snapshot()?.orders, "orders");
     line.orders = orders.length;
+    if (orders.length > 0) line.before = NOTHING;
     for (const order of orders) this.#waited.add(order?.ticket);
     return orders;
   }
@@ -422,9 +462,18 @@ export class Mt5BridgeBroker implements Broker {
         () => this.#dealsStamp(),
         (days, balance) => this.#readDeals(days, balance, days === 0 ? WHOLE_HISTORY_MS : CANDLES_MS),
       );
-      this.#learnt = { connectedAt, history, noSnapshotUntil: 0, noQuotesManyUntil: 0 };
+      this.#learnt = { connectedAt, history, ...this.#leftBefore(), noSnapshotUntil: 0, noQuotesManyUntil: 0 };
     }
     return this.#learnt;
+  }
+
+  /** What a new connection goes by until its terminal lists anything. */
+  #leftBefore(): Pick<Learnt, "before" | "readAt" | "loadsUntil"> {
+    const now = steadyNow();
+    if (!this.#learnt) return { before: NOTHING, readAt: now, loadsUntil: 0 };
+    const { before, readAt, loadsUntil, positions = before.positions, orders = before.orders } = this.#learnt;
+    const hasStarted = now - readAt >= RESTART_MS;
+    return { before: { positions, orders }, readAt, loadsUntil: hasStarted ? now + LOADS_MS : loadsUntil };
   }
 
   /** The held snapshot while it is fresh. */

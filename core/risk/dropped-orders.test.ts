@@ -110,6 +110,8 @@ test("what the expert cancels of a grid at its target was not dropped, though th
 test("a stop-limit order that went while nobody looked was dropped only if its limit was reached after its trigger", async () => {
   const core = await startCore({ hooks: { waitingOrdersMs: 500 } });
   const terminal = await core.terminal({ balance: 1000, leverage: 100 });
+  // A terminal that comes back and lists nothing at all may still be loading.
+  terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.01 });
   terminal.setPrice("XAUUSD", 4714, 0);
   const order = { symbol: "XAUUSD", side: "SELL", type: "stop_limit", volume: 0.07, price: 4712 };
   const send = async (limit_price: number) => {

@@ -93,6 +93,7 @@ async function missing(
     const before = noted.find(({ ticket }) => ticket === order.ticket);
     if (!isSame(order, before)) rt.waitingOrders.keep(key, noteOf(order, now, before));
   }
+  if (broker.isLoading()) return [];
   const at = steadyNow();
   return noted.filter(({ ticket }) => {
     if (listed.has(ticket)) return false;

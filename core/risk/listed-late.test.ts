@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
 import { because } from "../../shared/refusals/refusals.ts";
 import { type SimulatedTerminal, startTerminal } from "../../sim/terminal/terminal.ts";
@@ -7,6 +8,7 @@ import { asProgram } from "../call/call.ts";
 import { setLateRules } from "./cut-brackets.ts";
 import { lookForLate } from "./filled.ts";
 import { leftAtStops } from "./loss.ts";
+import { lookForMissing } from "./missing-levels.ts";
 import type { NewOrder } from "./previews/new-order.ts";
 import "../../test/owners-call.ts";
 
@@ -125,3 +127,40 @@ test("the limits count what was sent or has filled also while the terminal doesn
   await guard.confirm((await guard.previewCancel(await send({ type: "limit", price: 1980 }))).confirm_token);
   await expect.poll(room).toEqual([1, 100]);
 });
+
+test("what was open before its terminal started again counts, and still gets its stop, while nothing is listed yet", async () => {
+  const core = await startCore({ limits: { max_assistant_entries: 2 }, hooks: { lostMs: 20 } });
+  onTestFinished(core.stop);
+  const terminal = await core.terminal({ reconnectEvery: 20 });
+  terminal.setPrice("XAUUSD", 2000);
+  terminal.account.takesLevels = false;
+  const busy = terminal.fault("trade", { refuse: "retcode 10004 Requote", match: ({ action }) => action === "modify" });
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01, sl: 1960 };
+  const send = async () => {
+    const { confirm_token } = await core.call("preview_order", order);
+    return (await core.call("confirm_trade", { confirm_token })).result.order;
+  };
+  const [open, closed] = [await send(), await send()];
+  await core.call("get_positions");
+  await terminal.offline();
+  terminal.close(closed);
+  await sleep(2100);
+  busy();
+  const loads = [
+    terminal.fault("snapshot", { refuse: "busy" }),
+    terminal.fault("positions", { answer: [] }),
+    terminal.fault("orders", { answer: [] }),
+  ];
+  await terminal.online();
+  await expect.poll(() => core.rt.online().length).toBe(1);
+  const [account] = core.rt.online();
+  const look = () => asProgram(() => lookForMissing(account), account);
+  for (let n = 0; n < 3; n++) await look();
+  const read = await core.call("get_positions");
+  expect(read).toMatchObject({ note: expect.stringContaining("just come back"), positions: [{ ticket: open }] });
+  expect((await account.guard.status()).assistant_entries_left).toBe(1);
+
+  for (const end of loads) end();
+  expect(await core.call("get_positions")).not.toHaveProperty("note");
+  await expect.poll(() => look().then(() => terminal.account.positions.get(open)?.sl)).toBe(1960);
+}, 20_000);

@@ -91,6 +91,7 @@ export class PaperAccount {
     ...tolerantReads(this.#raw),
     checked: checkedReads(this.#raw),
     wasWaiting: () => false,
+    isLoading: () => false,
     hadLevel: (ticket: number, level: Level) => this.#levels.has(ticket, level),
     prime: (_: PrimeTarget) => this.#ask("snapshot").catch(() => {}),
     isNetting: async () => this.account.hedging === false,

@@ -67,7 +67,8 @@ export class UnlistedEntries {
     for (const [ticket, { entry, until }] of missing) {
       const own = deals.filter(({ position_id }) => position_id === ticket);
       // One that was listed and isn't any more, nor has filled, was cancelled.
-      const isGone = own.length > 0 ? allClosed(own) : broker.wasWaiting(ticket) || this.#guard.now() >= until;
+      const isOver = () => !broker.isLoading() && (broker.wasWaiting(ticket) || this.#guard.now() >= until);
+      const isGone = own.length > 0 ? allClosed(own) : isOver();
       if (isGone) this.#entries.delete(ticket);
       else if (own.length > 0) late.positions.push(positionOf(entry, own));
       else if ("time_setup" in entry) late.orders.push(entry);

@@ -92,9 +92,9 @@ export async function track(job: Job, emptyBefore: boolean, isAsked = false): Pr
   const traded = new Set(seen.deals.map(({ position_id }) => position_id)).size;
   const explained = cancelled + traded >= tickets.length && (now.status === "waiting_entry" || allClosed(seen.deals));
   if (!explained) {
-    // A terminal without its broker shows empty lists for as long as that lasts.
-    if ((await job.broker.getAccount()).broker_connected === false) return { empty: false };
-    if (isListedLate(job, tickets, seen.deals) || (await isLoading(job, now.execution))) return { empty: false };
+    // A terminal without its broker shows empty lists for as long as that lasts, and one that has started again for seconds.
+    if ((await job.broker.getAccount()).broker_connected === false || job.broker.isLoading()) return { empty: false };
+    if (isListedLate(job, tickets, seen.deals) || (await lacksDeals(job, now.execution))) return { empty: false };
     if (!emptyBefore) return { empty: true };
   }
   await conclude(job, now, seen.deals);
@@ -115,7 +115,7 @@ function isListedLate({ guard, now, read }: Job, tickets: readonly number[], dea
 }
 
 /** A terminal that has just started lists neither positions nor deals for some seconds: this program knows of more deals. */
-async function isLoading({ broker, guard, now }: Job, { sent_at }: SentCase["execution"]): Promise<boolean> {
+async function lacksDeals({ broker, guard, now }: Job, { sent_at }: SentCase["execution"]): Promise<boolean> {
   const told = await broker.getAccount();
   // Where no deals can be read at all, nobody waits for them.
   const deals = await broker.getHistory(daysSince(sent_at, now())).catch(() => undefined);
@@ -376,7 +376,7 @@ async function settleRules(job: Job, owed: readonly number[], emptyBefore: boole
   const listed = [...orders, ...positions].map(({ ticket }) => ticket);
   const gone = left.filter((ticket) => !listed.includes(ticket));
   // As for a running case, one look that finds too little proves nothing.
-  if (gone.length > 0 && (!emptyBefore || !(await hasItsBroker(broker)))) return { empty: true };
+  if (gone.length > 0 && (!emptyBefore || broker.isLoading() || !(await hasItsBroker(broker)))) return { empty: true };
   const deals = gone.length > 0 ? await broker.getHistory(HISTORY_DAYS) : [];
   const still = left.filter((ticket) => !gone.includes(ticket) || isListedLate(job, [ticket], deals));
   if (still.length < owed.length) job.move(remember({ owed: still.length > 0 ? still : undefined }));

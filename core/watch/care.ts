@@ -114,7 +114,8 @@ export async function lookAfter(job: Job, own: WatchTicket, held: Held, looks: L
  * The broker no longer has it. A waiting order that is gone before its time, and that neither the program nor its watch has
  * cancelled, was cancelled by its user, unless its deals tell otherwise.
  */
-function closeGone({ watches, now, changed }: Job, own: WatchTicket, looks: Looks): void {
+function closeGone({ broker, watches, now, changed }: Job, own: WatchTicket, looks: Looks): void {
+  if (broker.isLoading()) return;
   const { findings, tickets, actions } = watches;
   const until = Date.parse(findings.get(own.finding_id)?.valid_until ?? "");
   const isOurs = looks.void.has(keyOf(own)) || actions.hasClosed(own);

@@ -2,7 +2,8 @@ import { z } from "zod";
 import { floatingOf, lotsOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import { sum } from "../../analysis/sum.ts";
-import type { Position } from "../../bridge/records.ts";
+import type { AccountInfo, Position } from "../../bridge/records.ts";
+import type { Broker } from "../../broker/broker.ts";
 import { isLastKnown } from "../../broker/line.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { toUsd, usdRateSource } from "../../broker/usd-rates.ts";
@@ -14,6 +15,15 @@ import { positionsTotal, summaryTotal } from "./totals.ts";
 
 const LAST_KNOWN =
   "MT5 is not connected to the broker's server: this is what was last known there, and what is open may be missing, so a 0 or a short list tells nothing. Send nothing again because of it.";
+
+const LOADING =
+  "MT5 has just come back and lists nothing yet: positions are given as they were before, and orders may be missing. Read again in 15 seconds, and send nothing again because of this.";
+
+/** What a reader must know of these lists. */
+function noteOn(account: AccountInfo, broker: Broker, listed: readonly unknown[]): { note?: string } {
+  if (isLastKnown(account, listed)) return { note: LAST_KNOWN };
+  return broker.isLoading() ? { note: LOADING } : {};
+}
 
 interface AutoStopMarks {
   auto_stop?: true;
@@ -63,7 +73,7 @@ export const accountReads = [
         total_open_lots: lotsOf(positions),
         pending_orders: orders.length,
         server_time: isoFromUnix(account.server_time),
-        ...(account.broker_connected === false && { note: LAST_KNOWN }),
+        ...(account.broker_connected === false ? { note: LAST_KNOWN } : broker.isLoading() && { note: LOADING }),
       };
     },
     total: summaryTotal,
@@ -89,7 +99,7 @@ export const accountReads = [
       const { key, broker } = rt.account();
       // The account first: a list that was read before the broker came back may be empty still.
       const [account, listed] = await Promise.all([broker.getAccount(), ofSymbol(rt, broker.getPositions(), symbol)]);
-      const lastKnown = isLastKnown(account, listed);
+      const note = noteOn(account, broker, listed);
       const positions = listed.filter(
         // A position whose profit can't be read is open all the same.
         (position) => min_profit === undefined || floatingOf(position) >= min_profit,
@@ -103,7 +113,7 @@ export const accountReads = [
         return { auto_stop: true, ...(rule.stuck?.sl === sl && { auto_stop_belongs_at: rule.stuck.to }) };
       };
       return {
-        ...(lastKnown && { note: LAST_KNOWN }),
+        ...note,
         summary: {
           ...summarisePositions(positions),
           // "0 open positions" would be taken for the whole account.
@@ -138,7 +148,7 @@ export const accountReads = [
       ]);
       const still_waiting = conditionalsWaiting(rt, await ownName(rt, symbol));
       return {
-        ...(isLastKnown(account, orders) && { note: LAST_KNOWN }),
+        ...noteOn(account, broker, orders),
         count: orders.length,
         ...(still_waiting && { still_waiting }),
         orders: orders.map((order) => {
