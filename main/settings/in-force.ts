@@ -2,7 +2,6 @@ import { z } from "zod";
 import { author } from "../../core/call/call.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
-import { refuse } from "../../shared/refusals/refusals.ts";
 import type { Language, SettingsView } from "../../shared/settings.ts";
 import type { Shell } from "../shell.ts";
 import { orderMagicOf } from "./app-config.ts";
@@ -50,9 +49,17 @@ function speakUnsaved(shell: Shell, language: Language): SettingsView {
   return view;
 }
 
+/** Saves the simulation that the disk has refused, or whatever holds by now. Fails while it still can't be written. */
+export function catchUpSettings(shell: Shell): void {
+  if (!shell.simulationUnsaved) return;
+  saveSettings(shell.settingsFile, neededSettings(shell), {});
+  shell.simulationUnsaved = false;
+  shell.status.push();
+}
+
 /**
  * Saves what a patch names and makes the running program follow. A refused patch changes nothing. Only real orders stop
- * even if that can't be saved.
+ * even if that can't be saved: `catchUpSettings` does it later, and until then the status tells.
  */
 export function applySettings(shell: Shell, patch: unknown): SettingsView {
   const only = onlyLanguage.safeParse(patch);
@@ -63,13 +70,14 @@ export function applySettings(shell: Shell, patch: unknown): SettingsView {
     throw new Error(t("Akun aktif berganti saat Anda mengklik. Periksa dulu, lalu klik sekali lagi."));
   }
   const notificationsBy = notifications === before.notifications ? before.notificationsBy : author();
-  let unsaved: unknown;
+  let isUnsaved = false;
   const save = () => {
     try {
       return saveSettings(shell.settingsFile, { ...before, notificationsBy }, patch);
     } catch (error) {
       if (dryRun !== true) throw error;
-      unsaved = error;
+      isUnsaved = true;
+      shell.log("simulation not saved yet:", error);
       return { settings: { ...before, dryRun }, restartRequired: false };
     }
   };
@@ -77,6 +85,17 @@ export function applySettings(shell: Shell, patch: unknown): SettingsView {
   const named = Object.keys(patch as object);
   const { runtime } = shell.services;
 
+  if (isUnsaved && !shell.simulationUnsaved) {
+    shell.app.once("will-quit", () => {
+      try {
+        catchUpSettings(shell);
+      } catch (error) {
+        shell.log("quit: settings not saved:", error);
+      }
+    });
+  }
+  if (isUnsaved !== shell.simulationUnsaved) shell.status.push();
+  shell.simulationUnsaved = isUnsaved;
   shell.settings = settings;
   shell.restartPending ||= restartRequired;
   shell.speak();
@@ -97,16 +116,5 @@ export function applySettings(shell: Shell, patch: unknown): SettingsView {
   shell.emit("settings", settings, before);
   const view = settingsView(shell);
   shell.push("onSettings", view);
-  if (unsaved) {
-    shell.log("simulation not saved:", unsaved);
-    shell.app.once("will-quit", () => {
-      try {
-        saveSettings(shell.settingsFile, neededSettings(shell), {});
-      } catch (error) {
-        shell.log("quit: settings not saved:", error);
-      }
-    });
-    throw refuse("simulation_not_kept", {});
-  }
   return view;
 }
