@@ -74,7 +74,9 @@ export class Shell extends EventEmitter<ShellEvents> {
   settingsFile = "";
   /** The settings came with LIVE into a folder that was in simulation, which its user has yet to hear. */
   liveHeld = false;
-  /** The simulation holds, but the disk has refused it: the next start would be LIVE. */
+  /** The disk has refused some of `settings`. */
+  settingsBehind = false;
+  /** One of these is the simulation: the next start would be LIVE. */
   simulationUnsaved = false;
   /** The language in force without settings. */
   spoken: Language = "id";

@@ -38,6 +38,7 @@ function running() {
     settingsFile,
     services: { runtime },
     restartPending: false,
+    settingsBehind: false,
     simulationUnsaved: false,
     ...rest,
   };

@@ -49,12 +49,31 @@ function speakUnsaved(shell: Shell, language: Language): SettingsView {
   return view;
 }
 
-/** Saves the simulation that the disk has refused, or whatever holds by now. Fails while it still can't be written. */
+/** For what holds although the disk has refused it: `catchUpSettings` writes it, and so does a quit. */
+export function saveLater(shell: Shell, error: unknown): void {
+  shell.log("settings not saved yet:", error);
+  if (shell.settingsBehind) return;
+  shell.settingsBehind = true;
+  shell.app.once("will-quit", () => {
+    try {
+      catchUpSettings(shell);
+    } catch (error) {
+      shell.log("quit: settings not saved:", error);
+    }
+  });
+}
+
+/** Writes the settings that hold by now, if the disk has refused some. Fails while it still does. */
 export function catchUpSettings(shell: Shell): void {
-  if (!shell.simulationUnsaved) return;
+  if (!shell.settingsBehind) return;
   saveSettings(shell.settingsFile, neededSettings(shell), {});
+  noteSaved(shell);
+}
+
+function noteSaved(shell: Shell): void {
+  shell.settingsBehind = false;
+  if (shell.simulationUnsaved) shell.status.push();
   shell.simulationUnsaved = false;
-  shell.status.push();
 }
 
 /**
@@ -70,14 +89,16 @@ export function applySettings(shell: Shell, patch: unknown): SettingsView {
     throw new Error(t("Akun aktif berganti saat Anda mengklik. Periksa dulu, lalu klik sekali lagi."));
   }
   const notificationsBy = notifications === before.notifications ? before.notificationsBy : author();
-  let isUnsaved = false;
   const save = () => {
     try {
-      return saveSettings(shell.settingsFile, { ...before, notificationsBy }, patch);
+      const saved = saveSettings(shell.settingsFile, { ...before, notificationsBy }, patch);
+      noteSaved(shell);
+      return saved;
     } catch (error) {
       if (dryRun !== true) throw error;
-      isUnsaved = true;
-      shell.log("simulation not saved yet:", error);
+      saveLater(shell, error);
+      shell.simulationUnsaved = true;
+      shell.status.push();
       return { settings: { ...before, dryRun }, restartRequired: false };
     }
   };
@@ -85,17 +106,6 @@ export function applySettings(shell: Shell, patch: unknown): SettingsView {
   const named = Object.keys(patch as object);
   const { runtime } = shell.services;
 
-  if (isUnsaved && !shell.simulationUnsaved) {
-    shell.app.once("will-quit", () => {
-      try {
-        catchUpSettings(shell);
-      } catch (error) {
-        shell.log("quit: settings not saved:", error);
-      }
-    });
-  }
-  if (isUnsaved !== shell.simulationUnsaved) shell.status.push();
-  shell.simulationUnsaved = isUnsaved;
   shell.settings = settings;
   shell.restartPending ||= restartRequired;
   shell.speak();
