@@ -1,4 +1,3 @@
-import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { errorText } from "../shared/error-text.ts";
 import { refuse } from "../shared/refusals/refusals.ts";
@@ -31,7 +30,7 @@ import { forgetNames } from "./broker/symbol-names.ts";
 import { accountScope, asProgram, NoCallError, onAccount, talkOf, theCall } from "./call/call.ts";
 import type { AppConfig } from "./config.ts";
 import { lookForOlderData, pauseIfOlder, tellOlderData } from "./desks/older-copy.ts";
-import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
+import { AiPauseFile, aiPause } from "./risk/ai-pause.ts";
 import { tellCutChanges, tellCutGrids, tellCutOrders } from "./risk/bundles/cut-grids.ts";
 import { withGridName } from "./risk/bundles/grid-result.ts";
 import { endAtTarget } from "./risk/bundles/reached-grids.ts";
@@ -117,12 +116,11 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     }
   }
 
-  const pauseFile = join(dirname(cfg.riskFile), "ai-pause.json");
-  // Without the file there is no pause: one that got lost would lift the user's emergency stop.
-  const pauseCopy = join(dirname(cfg.storeDb), "ai-pause.json");
+  const [pausePath, pauseCopy] = [cfg.riskFile, cfg.storeDb].map((file) => join(dirname(file), "ai-pause.json"));
+  const pauseFile = new AiPauseFile(pausePath!, pauseCopy!, () => hooks.onAiPause(pause));
   let pause: AiPause | undefined;
   try {
-    pause = readAiPause(existsSync(pauseFile) ? pauseFile : pauseCopy);
+    pause = pauseFile.read();
   } catch (error) {
     log("could not read the AI pause:", errorText(error));
     // The unreadable file may hold a pause that the user set: only the user lifts it.
@@ -356,6 +354,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       orderMagic = rule;
     },
     usdIdrRate: cfg.usdIdrRate,
+    pauseFile,
     aiPause: () => pause,
     rules,
     setAiPause(paused, by = "user", reason) {
@@ -365,15 +364,9 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       // The pause holds from now on, even if its file can't be written.
       hooks.onAiPause(pause);
       try {
-        writeAiPause(pauseCopy, pause);
+        pauseFile.write(pause);
       } catch (error) {
-        log("could not write the copy of the AI pause:", errorText(error));
-      }
-      try {
-        writeAiPause(pauseFile, pause);
-      } catch (error) {
-        log("could not write the AI pause:", errorText(error));
-        if (pause) throw refuse("pause_not_kept", {});
+        log("could not write the AI pause yet:", errorText(error));
       }
       return pause;
     },

@@ -2,7 +2,7 @@ import { readFileSync, renameSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { freshFolder } from "../test/fresh-folder.ts";
-import { replaceFile } from "./replace-file.ts";
+import { replaceFile, withoutWaiting } from "./replace-file.ts";
 
 vi.mock("node:fs", { spy: true });
 afterEach(() => vi.mocked(renameSync).mockReset());
@@ -17,4 +17,7 @@ test("a file that something holds for a moment is written all the same; one that
   expect(readFileSync(file, "utf8")).toBe("new");
   vi.mocked(renameSync).mockImplementation(held);
   expect(() => replaceFile(file, "newer")).toThrow(`another program holds ${file}`);
+  vi.mocked(renameSync).mockClear();
+  expect(() => withoutWaiting(() => replaceFile(file, "newer"))).toThrow(`another program holds ${file}`);
+  expect(renameSync).toHaveBeenCalledOnce();
 });

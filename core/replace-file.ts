@@ -7,6 +7,18 @@ import { refuse } from "../shared/refusals/refusals.ts";
 const TRIES = 80;
 const PAUSE_MS = 25;
 
+let mayWait = true;
+
+/** For what is tried again and again by itself: a file that stays held would hold up the whole program each time. */
+export function withoutWaiting(work: () => void): void {
+  mayWait = false;
+  try {
+    work();
+  } finally {
+    mayWait = true;
+  }
+}
+
 /** Written beside the file and moved over it: after a crash the file is the old one or the new one, never half of each. */
 export function replaceFile(path: string, content: string | Uint8Array, mode?: number): void {
   mkdirSync(dirname(path), { recursive: true });
@@ -47,5 +59,5 @@ function mayTryAgain(path: string, error: unknown, tries: number): void {
   // Outside Windows, EPERM and EACCES mean a missing right, and waiting doesn't help.
   const held = code === "EBUSY" || (process.platform === "win32" && (code === "EPERM" || code === "EACCES"));
   if (!held) throw error;
-  if (tries === TRIES) throw refuse("file_held", { file: path });
+  if (tries === TRIES || !mayWait) throw refuse("file_held", { file: path });
 }

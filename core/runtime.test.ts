@@ -221,11 +221,27 @@ test.each([true, false])("an AI pause that was set to %s is so without its file"
   expect(core.rt.aiPause() !== undefined).toBe(paused);
 });
 
-test("a pause that can't be kept holds, and never counts as kept", async () => {
-  await start();
-  mkdirSync(join(core.folder, "ai-pause.json"));
-  expect(() => core.rt.setAiPause(true, "user")).toThrow("it ends when the app closes");
-  expect(core.rt.aiPause()).toMatchObject({ paused: true });
+test("a pause that the disk refuses holds, never counts as saved, and is saved as soon as it can be", async () => {
+  const onAiPause = vi.fn();
+  await start({ hooks: { automationMs: 10, onAiPause } });
+  const { folder } = core;
+  mkdirSync(join(folder, "ai-pause.json"));
+  const inWay = vi.waitUntil(() => lines.some((line) => line.includes("can't be written yet")));
+  expect(await core.call("pause_trading")).toMatchObject({ paused: true, unsaved: expect.stringContaining("it ends") });
+  await inWay;
+  // What is written late is what holds by then.
+  core.rt.setAiPause(false);
+  expect(core.rt.pauseFile.isUnsaved).toBe(false);
+  core.rt.setAiPause(true, "user", "latest");
+  expect([core.rt.aiPause()?.paused, core.rt.pauseFile.isUnsaved]).toEqual([true, true]);
+
+  onAiPause.mockClear();
+  rmSync(join(folder, "ai-pause.json"), { recursive: true });
+  await vi.waitUntil(() => onAiPause.mock.calls.length > 0);
+  expect(core.rt.pauseFile.isUnsaved).toBe(false);
+  await core.stop();
+  await start({ folder });
+  expect(core.rt.aiPause()).toMatchObject({ by: "user", reason: "latest" });
 });
 
 test("looks at one account never overlap, the next comes after a failure, and others don't wait", async () => {

@@ -13,7 +13,7 @@ import type { BridgeServer } from "./bridge/server.ts";
 import type { Question, Rules } from "./call/may.ts";
 import type { AppConfig } from "./config.ts";
 import type { UnknownDeskOrders } from "./desks/older-copy.ts";
-import type { PausedBy } from "./risk/ai-pause.ts";
+import type { AiPauseFile, PausedBy } from "./risk/ai-pause.ts";
 import type { CutChanges, CutGrid, CutOrder } from "./risk/bundles/cut-grids.ts";
 import type { ConfirmResult } from "./risk/confirm.ts";
 import type { CutBracket } from "./risk/cut-brackets.ts";
@@ -74,7 +74,10 @@ export interface RuntimeHooks {
   chosenAccount?: string;
   /** Another account is active, or the user has chosen one: both are to be kept for the next run. */
   onActiveChange: (active: string | undefined, chosen: string | undefined) => void;
+  /** The pause has changed, or is on disk by now. */
   onAiPause: (pause: AiPause | undefined) => void;
+  /** Writes those settings that hold and that the disk has refused. Fails while it still does. */
+  catchUp: () => void;
   /** What decides over callers besides the pause of trading by AI, which is kept here. */
   rules: () => Omit<Rules, "pause" | "pausedIn">;
   onBundleProgress: (progress: BundleProgress) => void;
@@ -227,10 +230,11 @@ export interface Runtime {
   setOrderMagic(rule: OrderMagic): void;
   /** Rupiah a dollar where the terminal offers no such symbol; 0 for none. */
   usdIdrRate: number;
+  readonly pauseFile: AiPauseFile;
   aiPause(): AiPause | undefined;
   /** The rules that decide who may do what; see `core/call/may.ts`. */
   rules(): Rules;
-  /** Sets the pause, for the user or for these AIs, or lifts it. */
+  /** Sets the pause, for the user or for these AIs, or lifts it. It holds at once: `pauseFile` tells whether it is saved. */
   setAiPause(paused: boolean, by?: PausedBy, reason?: string): AiPause | undefined;
 
   registerTools(server: ToolRegistry): void;

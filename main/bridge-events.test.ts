@@ -52,6 +52,7 @@ const statusDesk = () =>
     listening: () => true,
     error: () => undefined,
     startFailed: () => false,
+    simulationUnsaved: () => false,
     push: () => {},
   });
 

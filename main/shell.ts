@@ -74,6 +74,10 @@ export class Shell extends EventEmitter<ShellEvents> {
   settingsFile = "";
   /** The settings came with LIVE into a folder that was in simulation, which its user has yet to hear. */
   liveHeld = false;
+  /** The disk has refused some of `settings`. */
+  settingsBehind = false;
+  /** One of these is the simulation: the next start would be LIVE. */
+  simulationUnsaved = false;
   /** The language in force without settings. */
   spoken: Language = "id";
   /** What the folder had before this start, and has no more. */
@@ -206,6 +210,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       listening: () => this.listening,
       error: () => this.startupError ?? this.bridgeError?.(),
       startFailed: () => this.startupError !== undefined,
+      simulationUnsaved: () => this.simulationUnsaved,
       push,
     });
     this.updates = new UpdateWatch({

@@ -23,6 +23,7 @@ interface StatusHooks {
   /** What keeps the program or its bridge from working, in the language in force. */
   error: () => string | undefined;
   startFailed: () => boolean;
+  simulationUnsaved: () => boolean;
   push: Push;
 }
 
@@ -83,12 +84,14 @@ export class StatusDesk {
     const { runtime, app, dataDir, maxAccounts } = this.#hooks;
     const rt = runtime();
     const pause = rt?.aiPause();
+    const unsaved = { pause: rt?.pauseFile.isUnsaved === true, simulation: this.#hooks.simulationUnsaved() };
     return {
       app,
       bridge: this.#bridge(rt),
       startFailed: this.#hooks.startFailed(),
       mode: rt?.toldMode ?? "DRY_RUN",
       aiPause: pause ? { by: pause.by, ais: pause.ais, reason: pause.reason, at: pause.at } : null,
+      unsaved,
       accounts: rt ? this.accounts(rt) : [],
       activeAccount: rt?.active ?? null,
       chosenAccount: rt?.chosen ?? null,

@@ -20,7 +20,14 @@ import { PROVIDER_SERVICES } from "./providers/wiring.ts";
 import type { Services } from "./services.ts";
 import { toAppConfig } from "./settings/app-config.ts";
 import { saveActiveAccount } from "./settings/file.ts";
-import { neededSettings, settingsOf, settingsView, terminalSends } from "./settings/in-force.ts";
+import {
+  catchUpSettings,
+  neededSettings,
+  saveLater,
+  settingsOf,
+  settingsView,
+  terminalSends,
+} from "./settings/in-force.ts";
 import { withQuickChoicesOf } from "./settings/quick-choices.ts";
 import type { Shell } from "./shell.ts";
 import { countTeamCall, startTeam, teamHooks } from "./team/wiring.ts";
@@ -76,13 +83,15 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, Pace> {
       try {
         shell.settings = saveActiveAccount(shell.settingsFile, settings(), { activeAccount, chosenAccount });
       } catch (error) {
-        shell.log("active account not saved:", error);
+        shell.settings = { ...settings(), activeAccount, chosenAccount };
+        saveLater(shell, error);
       }
     },
     onAiPause: () => {
       status.push();
       shell.services.team?.poke();
     },
+    catchUp: () => catchUpSettings(shell),
     rules: () => ({
       terminalSends: terminalSends(shell),
       locked: shell.pin.isLocked,

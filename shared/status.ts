@@ -112,6 +112,8 @@ export interface AppStatus {
   startFailed?: boolean;
   mode: ExecutionMode;
   aiPause: Omit<AiPause, "paused"> | null;
+  /** What holds, but would end with the program, since the disk has refused it so far. */
+  unsaved: { pause: boolean; simulation: boolean };
   accounts: AccountView[];
   activeAccount: string | null;
   /** The account that the user chose. When another one's terminal came back first, that one is active meanwhile. */

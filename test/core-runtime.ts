@@ -35,6 +35,7 @@ const NO_PROGRAM: RuntimeHooks = {
   maxAccounts: () => 10,
   onActiveChange: nothing,
   onAiPause: nothing,
+  catchUp: nothing,
   rules: () => PAPER_RULES,
   onBundleProgress: nothing,
   onAiSends: nothing,

@@ -4,6 +4,7 @@ import type { TradingAccount } from "../accounts/trading-account.ts";
 import { lineBroke } from "../broker/line.ts";
 import { arrangedBy, callerNamed, sleptSince } from "../call/call.ts";
 import { sendNoted } from "../desks/send-noted.ts";
+import { withoutWaiting } from "../replace-file.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import type { Runtime } from "../runtime.ts";
 import { noteBlocked, noteOn } from "./blocked.ts";
@@ -39,14 +40,14 @@ export async function runAutomations(rt: Runtime, now: number): Promise<void> {
 /** The stores that couldn't catch up at the last look: the log hears of it once. */
 const behind = new WeakSet<object>();
 
-/** Writes down what has happened while the disk was full. */
-function catchUp({ automations, audit, log }: Runtime): void {
-  for (const store of [automations, audit]) {
+/** Writes down what has happened while the disk was full, and what its user has stopped. */
+function catchUp({ pauseFile, hooks, automations, audit, log }: Runtime): void {
+  for (const store of [pauseFile, hooks, automations, audit]) {
     try {
-      store.catchUp();
+      withoutWaiting(() => store.catchUp());
       behind.delete(store);
     } catch (error) {
-      if (!behind.has(store)) log(`what became of conditional orders can't be written yet: ${errorText(error)}`);
+      if (!behind.has(store)) log(`what the disk has refused can't be written yet: ${errorText(error)}`);
       behind.add(store);
     }
   }

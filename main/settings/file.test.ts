@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
@@ -60,6 +60,17 @@ test("settings from a copy bring no LIVE into a folder that is in simulation; an
 
   saveSettings(file, held.settings, { dryRun: false });
   expect(loadSettings(userData)).toMatchObject({ settings: { dryRun: false }, liveHeld: false });
+});
+
+test("a change to LIVE that can't be saved leaves the folder in simulation", () => {
+  writeFileSync(file, JSON.stringify({ dryRun: false }));
+  const { settings } = loadSettings(userData);
+  // Only the mark has room on the disk.
+  mkdirSync(`${file}.tmp`);
+  expect(() => saveSettings(file, settings, { dryRun: true })).toThrow();
+  expect(() => saveSettings(file, { ...settings, dryRun: true }, { dryRun: false })).toThrow();
+  rmdirSync(`${file}.tmp`);
+  expect(loadSettings(userData).settings.dryRun).toBe(true);
 });
 
 test("a first start speaks the computer's language, where it can", () => {

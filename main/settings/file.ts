@@ -36,8 +36,10 @@ function markMode(file: string, { dryRun }: AppSettings): void {
 
 function write(file: string, settings: AppSettings): AppSettings {
   const complete = check(schema, settings);
-  markMode(file, complete);
+  // The mark comes first and goes last: a change to LIVE that fails on its way begins no real orders.
+  if (complete.dryRun) markMode(file, complete);
   replaceFile(file, `${JSON.stringify(complete, null, 2)}\n`);
+  markMode(file, complete);
   return complete;
 }
 

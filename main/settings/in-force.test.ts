@@ -5,7 +5,7 @@ import { expect, test, vi } from "vitest";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import type { Shell } from "../shell.ts";
 import { toAppConfig } from "./app-config.ts";
-import { applySettings, settingsView } from "./in-force.ts";
+import { applySettings, catchUpSettings, settingsView } from "./in-force.ts";
 import { schema } from "./schema.ts";
 
 test("these settings never go to the window's screens", () => {
@@ -32,7 +32,16 @@ function running() {
   const settings = schema.parse({ dryRun: false });
   const runtime = { cfg: {}, usdIdrRate: 0, setDryRun: vi.fn(), setOrderMagic: vi.fn(), tellExperts: async () => [] };
   const rest = { speak: vi.fn(), log: vi.fn(), emit: vi.fn(), push: vi.fn(), status: { push: vi.fn() } };
-  const shell = { app, settings, settingsFile, services: { runtime }, restartPending: false, ...rest };
+  const shell = {
+    app,
+    settings,
+    settingsFile,
+    services: { runtime },
+    restartPending: false,
+    settingsBehind: false,
+    simulationUnsaved: false,
+    ...rest,
+  };
   return { app, settingsFile, runtime, shell: shell as unknown as Shell };
 }
 
@@ -42,20 +51,35 @@ test("the rupiah rate holds for the next report, without a restart", () => {
   expect(runtime.usdIdrRate).toBe(16_000);
 });
 
-test("real orders stop at once even if that can't be saved, and begin only once it is", () => {
+test("real orders stop at once even if that can't be saved yet, and begin only once it is", () => {
   const { app, settingsFile, runtime, shell } = running();
+  const stored = () => JSON.parse(readFileSync(settingsFile, "utf8"));
   // Where the file is written first there is no room for it.
-  mkdirSync(`${settingsFile}.tmp`);
-  expect(() => applySettings(shell, { dryRun: true })).toThrow(
-    "after the next start of the app they may be real again",
-  );
+  const fill = () => mkdirSync(`${settingsFile}.tmp`);
+  fill();
+  expect(applySettings(shell, { dryRun: true }).dryRun).toBe(true);
   expect(runtime.setDryRun).toHaveBeenLastCalledWith(true);
-  expect(shell.settings?.dryRun).toBe(true);
+  expect(shell.simulationUnsaved).toBe(true);
   expect(() => applySettings(shell, { dryRun: false })).toThrow("settings.json.tmp");
+  expect(() => catchUpSettings(shell)).toThrow("settings.json.tmp");
   expect(runtime.setDryRun).toHaveBeenCalledOnce();
   rmdirSync(`${settingsFile}.tmp`);
+  catchUpSettings(shell);
+  expect([stored().dryRun, shell.simulationUnsaved]).toEqual([true, false]);
+
+  // Saved late, by a quit too, is what holds by then.
+  applySettings(shell, { dryRun: false });
+  fill();
+  applySettings(shell, { dryRun: true });
+  rmdirSync(`${settingsFile}.tmp`);
+  applySettings(shell, { dryRun: false });
   app.emit("will-quit");
-  expect(JSON.parse(readFileSync(settingsFile, "utf8"))).toMatchObject({ dryRun: true });
+  expect([stored().dryRun, shell.simulationUnsaved]).toEqual([false, false]);
+  fill();
+  applySettings(shell, { dryRun: true });
+  rmdirSync(`${settingsFile}.tmp`);
+  app.emit("will-quit");
+  expect(stored().dryRun).toBe(true);
 });
 
 test("reports never go into the program's own folder, where an update would take them along", () => {

@@ -2,7 +2,6 @@ import { z } from "zod";
 import { author } from "../../core/call/call.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
-import { refuse } from "../../shared/refusals/refusals.ts";
 import type { Language, SettingsView } from "../../shared/settings.ts";
 import type { Shell } from "../shell.ts";
 import { orderMagicOf } from "./app-config.ts";
@@ -50,9 +49,36 @@ function speakUnsaved(shell: Shell, language: Language): SettingsView {
   return view;
 }
 
+/** For what holds although the disk has refused it: `catchUpSettings` writes it, and so does a quit. */
+export function saveLater(shell: Shell, error: unknown): void {
+  shell.log("settings not saved yet:", error);
+  if (shell.settingsBehind) return;
+  shell.settingsBehind = true;
+  shell.app.once("will-quit", () => {
+    try {
+      catchUpSettings(shell);
+    } catch (error) {
+      shell.log("quit: settings not saved:", error);
+    }
+  });
+}
+
+/** Writes the settings that hold by now, if the disk has refused some. Fails while it still does. */
+export function catchUpSettings(shell: Shell): void {
+  if (!shell.settingsBehind) return;
+  saveSettings(shell.settingsFile, neededSettings(shell), {});
+  noteSaved(shell);
+}
+
+function noteSaved(shell: Shell): void {
+  shell.settingsBehind = false;
+  if (shell.simulationUnsaved) shell.status.push();
+  shell.simulationUnsaved = false;
+}
+
 /**
  * Saves what a patch names and makes the running program follow. A refused patch changes nothing. Only real orders stop
- * even if that can't be saved.
+ * even if that can't be saved: `catchUpSettings` does it later, and until then the status tells.
  */
 export function applySettings(shell: Shell, patch: unknown): SettingsView {
   const only = onlyLanguage.safeParse(patch);
@@ -63,13 +89,16 @@ export function applySettings(shell: Shell, patch: unknown): SettingsView {
     throw new Error(t("Akun aktif berganti saat Anda mengklik. Periksa dulu, lalu klik sekali lagi."));
   }
   const notificationsBy = notifications === before.notifications ? before.notificationsBy : author();
-  let unsaved: unknown;
   const save = () => {
     try {
-      return saveSettings(shell.settingsFile, { ...before, notificationsBy }, patch);
+      const saved = saveSettings(shell.settingsFile, { ...before, notificationsBy }, patch);
+      noteSaved(shell);
+      return saved;
     } catch (error) {
       if (dryRun !== true) throw error;
-      unsaved = error;
+      saveLater(shell, error);
+      shell.simulationUnsaved = true;
+      shell.status.push();
       return { settings: { ...before, dryRun }, restartRequired: false };
     }
   };
@@ -97,16 +126,5 @@ export function applySettings(shell: Shell, patch: unknown): SettingsView {
   shell.emit("settings", settings, before);
   const view = settingsView(shell);
   shell.push("onSettings", view);
-  if (unsaved) {
-    shell.log("simulation not saved:", unsaved);
-    shell.app.once("will-quit", () => {
-      try {
-        saveSettings(shell.settingsFile, neededSettings(shell), {});
-      } catch (error) {
-        shell.log("quit: settings not saved:", error);
-      }
-    });
-    throw refuse("simulation_not_kept", {});
-  }
   return view;
 }

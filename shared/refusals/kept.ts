@@ -50,16 +50,6 @@ export const KEPT_REASONS = {
     id: "{file} sedang dipakai program lain. Tutup program itu, lalu coba lagi.",
     en: "Another program is using {file}. Close that program, then try again.",
   }),
-  pause_not_kept: wording({
-    ai: "trading by AI is paused now, but the pause could not be written to the disk: it ends when the app closes. Tell the user.",
-    id: "Trading oleh AI sudah dijeda, tetapi jedanya tidak bisa disimpan dan berakhir saat ZUV ditutup. Periksa ruang di disk, lalu jeda lagi.",
-    en: "Trading by AI is paused, but the pause couldn't be saved and ends when ZUV closes. Check the room on the disk, then pause again.",
-  }),
-  simulation_not_kept: wording({
-    ai: "orders are only simulated now, but this could not be written to the disk: after the next start of the app they may be real again. Tell the user.",
-    id: "Simulasi sudah aktif, tetapi belum bisa disimpan. ZUV mencobanya lagi saat ditutup; jika tetap gagal, modenya LIVE lagi saat ZUV dibuka. Periksa ruang di disk dan izin folder data.",
-    en: "Simulation is on, but it couldn't be saved yet. ZUV tries again when it is closed; if that fails too, the mode is LIVE again when ZUV is opened. Check the room on the disk and the rights of the data folder.",
-  }),
 
   // Drawings
   drawings_full: wording<{ symbol: string; most: number }>({

@@ -37,7 +37,7 @@ import { SlipsHeldBack } from "../slip/held-back.tsx";
 import { SlipProvider } from "../slip/provider.tsx";
 import { selectedCase } from "../team/selection.ts";
 import { useAllShown } from "./all-shown.ts";
-import { RefusedTerminalBanner, StorageBanner, UpdateBanner } from "./frame/banners.tsx";
+import { RefusedTerminalBanner, StorageBanner, UnsavedStopBanner, UpdateBanner } from "./frame/banners.tsx";
 import { chatWanted } from "./frame/chat-open.ts";
 import { NewLanguage } from "./frame/new-language.tsx";
 import { MainRail, RightRail } from "./frame/rails.tsx";
@@ -206,6 +206,7 @@ export function AppRoot() {
                     className={screen.fills ? "screen screen-fill" : "screen"}
                     {...screen.ai}
                   >
+                    <UnsavedStopBanner />
                     <StorageBanner />
                     <RefusedTerminalBanner />
                     <UpdateBanner />

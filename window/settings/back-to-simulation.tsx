@@ -10,6 +10,7 @@ import { ErrorText } from "../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { noteNewlyLive } from "../slip/quick-settings.ts";
 import { UnreachedOrders, useArmed } from "./unreached-orders.tsx";
+import { UnsavedHere } from "./unsaved-stop.tsx";
 
 /** What is set up is read anew this often: an order that was set a moment ago counts, too. */
 export const SET_UP_MS = 1000;
@@ -100,6 +101,7 @@ export function BackToSimulation() {
       <WithoutStop />
       {!live && <GoesOnInMt5 />}
       <UnreachedOrders />
+      <UnsavedHere stop="simulation" />
       {error && <ErrorText>{error}</ErrorText>}
     </>
   );

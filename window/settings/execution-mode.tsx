@@ -13,6 +13,7 @@ import { noteNewlyLive, QUICK_MODES, sendsAtOnce } from "../slip/quick-settings.
 import { GoesOnInMt5, HeldBySimulation, SET_UP_MS, WithoutStop } from "./back-to-simulation.tsx";
 import { SettingsQuestion, SettingsSection } from "./section.tsx";
 import { UnreachedOrders, useArmed } from "./unreached-orders.tsx";
+import { UnsavedHere } from "./unsaved-stop.tsx";
 import { useSettings } from "./use-settings.ts";
 
 /**
@@ -116,6 +117,7 @@ export function ExecutionMode() {
       {/* Also when simulation could not be saved: it holds all the same. */}
       {!live && (wasLive || isAtBroker) && <GoesOnInMt5 />}
       <UnreachedOrders />
+      <UnsavedHere stop="simulation" />
       {view?.dryRun && opener && (
         <SettingsQuestion yes={t("Aktifkan LIVE")} onYes={() => void goLive()} onCancel={endAsking}>
           <b>{t("Order akan dikirim sungguhan ke broker, dengan uang asli.")}</b>{" "}

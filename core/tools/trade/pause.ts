@@ -38,14 +38,8 @@ export const pauseTools = [
     repeatable: true,
     input: { reason: z.string().max(200).optional(), account: anyAccount },
     async run({ reason }, rt) {
-      let paused: AiPause | undefined;
-      let unreached: Awaited<ReturnType<Runtime["tellExperts"]>>;
-      try {
-        paused = pause(rt, reason);
-      } finally {
-        // Also when the pause could not be written to the disk.
-        unreached = await rt.tellExperts();
-      }
+      const paused = pause(rt, reason);
+      const unreached = await rt.tellExperts();
       // Its user sees them, and their press waits for no terminal.
       const orders = byAi() ? await leftAtBroker(rt) : undefined;
       const due = dueMeanwhile(rt);
@@ -56,6 +50,10 @@ export const pauseTools = [
           unreached,
           warning:
             "The MT5 terminals of these accounts did not take the pause. Conditional orders kept there may still go out: tell the user to switch Algo Trading off in them.",
+        }),
+        ...(rt.pauseFile.isUnsaved && {
+          unsaved:
+            "The pause could not be written to the disk yet: if there is no room before the app closes, it ends then. Tell the user.",
         }),
         ...(orders && { left_at_broker: orders }),
         ...(due && { tasks_due: due }),

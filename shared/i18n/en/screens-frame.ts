@@ -146,6 +146,14 @@ export const screensFrame = {
   "Perubahan terakhir di jendela ini belum tersimpan.": "The latest changes in this window are not saved yet.",
   "Folder data tidak bisa ditulis, mungkin karena disk penuh. Kosongkan ruang di disk: ZUV terus mencoba menyimpannya. Sebelum itu, perubahan hilang saat ZUV ditutup, dan alert baru tidak dipasang.":
     "The data folder can't be written, perhaps because the disk is full. Free some disk space: ZUV keeps trying to save them. Until then, changes are lost when ZUV closes, and new alerts are not set.",
+  "Jeda order AI belum tersimpan.": "The pause of AI orders is not saved yet.",
+  "Mode simulasi belum tersimpan.": "The simulation is not saved yet.",
+  "Folder data tidak bisa ditulis, mungkin karena disk penuh. Kosongkan ruang di disk: ZUV terus mencoba menyimpannya.":
+    "The data folder can't be written, perhaps because the disk is full. Free some disk space: ZUV keeps trying to save it.",
+  "Kalau ZUV ditutup sebelum itu, AI bisa mengirim order lagi saat ZUV dibuka.":
+    "If ZUV closes before that, AIs can send orders again once it is opened.",
+  "Kalau ZUV ditutup sebelum itu, modenya LIVE lagi saat ZUV dibuka.":
+    "If ZUV closes before that, it is LIVE again once it is opened.",
   "Ruang simpan ZUV penuh. Hapus alert, template, atau tata letak yang tidak dipakai, lalu ulangi perubahan itu.":
     "ZUV's storage is full. Delete alerts, templates or layouts that you don't use, then make the change again.",
   "EA ZUV akun {login} ({server}) terpasang dua kali.": "The ZUV EA of account {login} ({server}) is attached twice.",

@@ -13,6 +13,7 @@ import { stored } from "../../base/state/stored.ts";
 import { AI_ALLOW, AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
+import { UnsavedStops, useUnsavedStops } from "../../settings/unsaved-stop.tsx";
 import "./banners.css";
 
 const putOffVersion = stored("zuv.update.dismissed", z.string().optional(), undefined, { form: "word" });
@@ -78,6 +79,19 @@ export function StorageBanner() {
           : t(
               "Ruang simpan ZUV penuh. Hapus alert, template, atau tata letak yang tidak dipakai, lalu ulangi perubahan itu.",
             )}
+      </p>
+    </Banner>
+  );
+}
+
+/** Warns that what holds orders back would end with the program. */
+export function UnsavedStopBanner() {
+  const stops = useUnsavedStops();
+  if (stops.length === 0) return null;
+  return (
+    <Banner className="banner banner-warn" role="alert" {...AI_ALLOW}>
+      <p className="banner-text">
+        <UnsavedStops stops={stops} />
       </p>
     </Banner>
   );

@@ -9,7 +9,7 @@ import { language, push, scene, type ToolAnswers } from "../fake-api.ts";
 /*
  * Scenes: "ten" accounts · "none" no account yet · "offline" the active account's terminal is away · "silent" it doesn't
  * answer · "nobroker" it lost its broker · "stopped" the bridge itself · "dry" only checks orders · "full" every account
- * slot is taken · "first" first start · "usc" an account in cents, "eur" in euros · "margin" a margin call is near · "update" · "alerts" · "dropped" an order · "ai" one works, "aiwaits", "aifailed"
+ * slot is taken · "first" first start · "usc" an account in cents, "eur" in euros · "margin" a margin call is near · "update" · "alerts" · "dropped" an order · "unsaved" stops · "ai" one works, "aiwaits", "aifailed"
  */
 const [CURRENCY, USD_PER_UNIT] = scene("usc") ? ["USC", 0.01] : scene("eur") ? ["EUR", 1.084] : ["USD", 1];
 const MARGIN = scene("margin") ? 7600 : 839.7;
@@ -123,6 +123,7 @@ export const status: AppStatus = {
   },
   mode: scene("dry") ? "DRY_RUN" : "LIVE",
   aiPause: null,
+  unsaved: { pause: scene("unsaved"), simulation: scene("unsaved") },
   accounts,
   activeAccount: first?.key ?? null,
   droppedOrders: scene("dropped")

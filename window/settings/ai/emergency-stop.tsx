@@ -13,6 +13,7 @@ import { Button } from "../../base/widgets/button.tsx";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { UnreachedOrders } from "../unreached-orders.tsx";
+import { UnsavedHere } from "../unsaved-stop.tsx";
 import "./emergency-stop.css";
 
 const LOOK_MS = 5000;
@@ -112,6 +113,7 @@ export function EmergencyStop() {
         </Button>
       </div>
       {pause && <UnreachedOrders />}
+      <UnsavedHere stop="pause" />
       {error && <ErrorText>{error}</ErrorText>}
     </div>
   );
