@@ -19,7 +19,7 @@ import { owedTargets, setTarget } from "./bundles/grid-target.ts";
 import type { GridGroup } from "./bundles/group-grids.ts";
 import { outdatedStops } from "./outdated-rules.ts";
 import { moveOverdueStops } from "./overdue-stops.ts";
-import { isAlike, isOthersAlert, noteOwners, ownAlerts } from "./own-alerts.ts";
+import { isAlike, isOthersAlert, noteOwners, noteSetting, ownAlerts } from "./own-alerts.ts";
 import { Refused } from "./refused.ts";
 import { findRenumbered } from "./renumbered.ts";
 
@@ -538,6 +538,7 @@ async function putAlertsBack(rt: Runtime, account: TradingAccount): Promise<void
     // It may have been deleted, or have rung, while the ones before it were set.
     const isMissing = alerts().some((one) => isAlike(one, rule)) && !listed.some((one) => isAlike(one, rule));
     try {
+      if (isMissing) noteSetting(rt, key, rule);
       if (isMissing) setBy.set((await broker.setAlert(kind, threshold, symbol)).id, by);
       if (isMissing && refused.times(guard, nameOf(rule)) >= TOLD_AFTER) back.push(rule);
       refused.forget(guard, nameOf(rule));

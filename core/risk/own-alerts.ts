@@ -3,6 +3,9 @@ import type { EaAlert } from "../bridge/records.ts";
 import type { Runtime } from "../runtime.ts";
 import { canHaveRung } from "./can-have-rung.ts";
 
+/** Stands for the number of an alert that the expert has yet to tell. */
+const BEING_SET = 0;
+
 type Asked = Pick<EaAlert, "kind" | "threshold"> & { symbol?: string };
 
 /** Whether both ring for the same thing. */
@@ -13,8 +16,22 @@ type Told = Asked & Pick<EaAlert, "id"> & Partial<Pick<EaAlert, "state" | "chang
 
 /** The account for which the expert that `account` has now was given this alert, as far as that is known. */
 function ownerOf({ bridge, audit }: Runtime, account: string, alert: Told): string | undefined {
-  const alerts = audit.rules.knownExpert(bridge.expertOf(account) ?? "")?.alerts ?? [];
-  return alerts.find((one) => one.id === alert.id && isAlike(one, alert))?.account;
+  const alerts = audit.rules.knownExpert(bridge.expertOf(account) ?? "")?.alerts.filter((one) => isAlike(one, alert));
+  return (alerts?.find(({ id }) => id === alert.id) ?? alerts?.find(({ id }) => id === BEING_SET))?.account;
+}
+
+/**
+ * Notes whose alert the expert is about to get: its terminal may log in to another account before anybody has heard the
+ * alert's number, and it would be taken for one of that account.
+ */
+export function noteSetting({ bridge, audit }: Runtime, key: string, { kind, threshold, symbol = "" }: Asked): void {
+  const expert = bridge.expertOf(key);
+  const known = audit.rules.knownExpert(expert ?? "");
+  if (!expert || !known) return;
+  const alert = { id: BEING_SET, kind, threshold, symbol, account: key };
+  // One that the expert refuses is tried again and again.
+  const others = known.alerts.filter((one) => one.id !== BEING_SET || !isAlike(one, alert));
+  audit.rules.keepExpert(expert, { ...known, alerts: [...others, alert] });
 }
 
 /** Notes whose alerts the account's expert keeps. Another copy of the program may have set the others, for any account. */
@@ -29,7 +46,11 @@ export function noteOwners(rt: Runtime, key: string, listed: readonly EaAlert[])
     const account = ownerOf(rt, key, alert) ?? (isOwn(alert) ? key : undefined);
     return account ? [{ id, kind, threshold, symbol, account }] : [];
   });
-  rt.audit.rules.keepExpert(expert, { ...rt.audit.rules.knownExpert(expert), account: key, alerts });
+  const known = rt.audit.rules.knownExpert(expert);
+  const unlisted = known?.alerts.filter(
+    (one) => one.id === BEING_SET && one.account === key && !listed.some((alert) => isAlike(alert, one)),
+  );
+  rt.audit.rules.keepExpert(expert, { ...known, account: key, alerts: [...alerts, ...(unlisted ?? [])] });
 }
 
 /** The accounts on which this very alert has rung, as far as that was heard. */
@@ -62,6 +83,8 @@ export function isOthersAlert(rt: Runtime, account: string, alert: Told): boolea
  */
 export async function ownAlerts(rt: Runtime, { key, broker }: TradingAccount): Promise<EaAlert[]> {
   const listed = await broker.listAlerts();
+  // At once: on a slow line, more are set while the others are being taken out.
+  noteOwners(rt, key, listed);
   const others = listed.filter((alert) => isOthersAlert(rt, key, alert));
   for (const alert of others) {
     const { id, kind, symbol, threshold, changed: time } = alert;
@@ -85,7 +108,6 @@ export async function ownAlerts(rt: Runtime, { key, broker }: TradingAccount): P
       await broker.deleteAlerts(alert.id);
     }
   }
-  noteOwners(rt, key, own);
   return own;
 }
 
