@@ -54,6 +54,7 @@ test("an account's alerts leave the expert while its terminal is on another acco
 
 test.each([
   ["taking the others out takes long", "alert_del", 600],
+  ["a list of them comes late", "alerts", 600],
   ["the number of one that is set again comes too late", "alert_set", 5000],
 ])(
   "two terminals that change accounts twice keep each account's alerts apart, also where %s",
@@ -81,7 +82,7 @@ test.each([
       [2, 9002],
       [1, 9001],
     ]);
-    if (command === "alert_del") await sleep(delay);
+    if (command !== "alert_set") await sleep(delay);
     await swap();
     await expect.poll(kept, { timeout: 5000 }).toEqual([
       [1, 9001],

@@ -1,6 +1,7 @@
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { EaAlert } from "../bridge/records.ts";
 import type { Runtime } from "../runtime.ts";
+import type { KnownExpert } from "../store/expert-rules.ts";
 import { canHaveRung } from "./can-have-rung.ts";
 
 /** Stands for the number of an alert that the expert has yet to tell. */
@@ -14,10 +15,14 @@ export const isAlike = (one: Asked, other: Asked): boolean =>
 
 type Told = Asked & Pick<EaAlert, "id"> & Partial<Pick<EaAlert, "state" | "changed">>;
 
+/** What the account's expert of now is known to keep, for whichever account. */
+export const knownAlerts = ({ bridge, audit }: Runtime, account: string): KnownExpert["alerts"] =>
+  audit.rules.knownExpert(bridge.expertOf(account) ?? "")?.alerts ?? [];
+
 /** The account for which the expert that `account` has now was given this alert, as far as that is known. */
-function ownerOf({ bridge, audit }: Runtime, account: string, alert: Told): string | undefined {
-  const alerts = audit.rules.knownExpert(bridge.expertOf(account) ?? "")?.alerts.filter((one) => isAlike(one, alert));
-  return (alerts?.find(({ id }) => id === alert.id) ?? alerts?.find(({ id }) => id === BEING_SET))?.account;
+function ownerOf(rt: Runtime, account: string, alert: Told): string | undefined {
+  const alerts = knownAlerts(rt, account).filter((one) => isAlike(one, alert));
+  return (alerts.find(({ id }) => id === alert.id) ?? alerts.find(({ id }) => id === BEING_SET))?.account;
 }
 
 /**
@@ -29,13 +34,14 @@ export function noteSetting({ bridge, audit }: Runtime, key: string, { kind, thr
   const known = audit.rules.knownExpert(expert ?? "");
   if (!expert || !known) return;
   const alert = { id: BEING_SET, kind, threshold, symbol, account: key };
-  // One that the expert refuses is tried again and again.
-  const others = known.alerts.filter((one) => one.id !== BEING_SET || !isAlike(one, alert));
-  audit.rules.keepExpert(expert, { ...known, alerts: [...others, alert] });
+  audit.rules.keepExpert(expert, { ...known, alerts: [...known.alerts, alert] });
 }
 
-/** Notes whose alerts the account's expert keeps. Another copy of the program may have set the others, for any account. */
-export function noteOwners(rt: Runtime, key: string, listed: readonly EaAlert[]): void {
+/**
+ * Notes whose alerts the account's expert keeps. Another copy of the program may have set the others, for any account.
+ * `asked`: the known ones as the list was asked for; what was set since may be missing in it.
+ */
+export function noteOwners(rt: Runtime, key: string, listed: readonly EaAlert[], asked: KnownExpert["alerts"]): void {
   const expert = rt.bridge.expertOf(key);
   if (!expert) return;
   const noted = rt.audit.rules.of(key);
@@ -46,11 +52,11 @@ export function noteOwners(rt: Runtime, key: string, listed: readonly EaAlert[])
     const account = ownerOf(rt, key, alert) ?? (isOwn(alert) ? key : undefined);
     return account ? [{ id, kind, threshold, symbol, account }] : [];
   });
-  const known = rt.audit.rules.knownExpert(expert);
-  const unlisted = known?.alerts.filter(
-    (one) => one.id === BEING_SET && one.account === key && !listed.some((alert) => isAlike(alert, one)),
+  const since = knownAlerts(rt, key).filter(
+    (one) => ![...listed, ...asked].some((other) => other.id === one.id && isAlike(other, one)),
   );
-  rt.audit.rules.keepExpert(expert, { ...known, account: key, alerts: [...alerts, ...(unlisted ?? [])] });
+  const known = rt.audit.rules.knownExpert(expert);
+  rt.audit.rules.keepExpert(expert, { ...known, account: key, alerts: [...alerts, ...since] });
 }
 
 /** The accounts on which this very alert has rung, as far as that was heard. */
@@ -82,9 +88,10 @@ export function isOthersAlert(rt: Runtime, account: string, alert: Told): boolea
  * account gets them again once it is back, except for those that had rung before. So does what has rung for the wrong figures.
  */
 export async function ownAlerts(rt: Runtime, { key, broker }: TradingAccount): Promise<EaAlert[]> {
+  const asked = knownAlerts(rt, key);
   const listed = await broker.listAlerts();
   // At once: on a slow line, more are set while the others are being taken out.
-  noteOwners(rt, key, listed);
+  noteOwners(rt, key, listed, asked);
   const others = listed.filter((alert) => isOthersAlert(rt, key, alert));
   for (const alert of others) {
     const { id, kind, symbol, threshold, changed: time } = alert;
