@@ -551,6 +551,19 @@ describe("conditional orders", () => {
   });
 
   test.each([
+    ["max_daily_loss_usd", {}],
+    ["max_risk_per_trade_usd", { side: "SELL", condition: "close_above", sl: 4020 }],
+  ] as const)("none is set while %s can't be held, as no rate is known", async (limit, given) => {
+    core.rt.resolve("1").guard.limits[limit] = 500;
+    const inKroner = (name: string) => ({ bend: (data: unknown) => Object.assign({}, data, { [name]: "SEK" }) });
+    terminal.fault("account", inKroner("currency"));
+    terminal.fault("symbol_info", inKroner("currency_profit"));
+    const set = core.call("set_conditional_order", { ...BREAKOUT, ...given });
+    await expect(set).rejects.toThrow(`${limit} is set but SEK cannot be converted to USD`);
+    expect(await orders()).toEqual([]);
+  });
+
+  test.each([
     ["price_above", 4010, 4020, "TP"],
     ["close_below", 3990, 4000, "SL"],
   ])(

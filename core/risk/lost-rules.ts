@@ -19,7 +19,7 @@ import { owedTargets, setTarget } from "./bundles/grid-target.ts";
 import type { GridGroup } from "./bundles/group-grids.ts";
 import { outdatedStops } from "./outdated-rules.ts";
 import { moveOverdueStops } from "./overdue-stops.ts";
-import { isAlike, isOthersAlert, noteOwners, ownAlerts } from "./own-alerts.ts";
+import { isAlike, isOthersAlert, knownAlerts, noteOwners, noteSetting, ownAlerts } from "./own-alerts.ts";
 import { Refused } from "./refused.ts";
 import { findRenumbered } from "./renumbered.ts";
 
@@ -562,6 +562,7 @@ async function putAlertsBack(rt: Runtime, account: TradingAccount): Promise<void
     // It may have been deleted, or have rung, while the ones before it were set.
     const isMissing = alerts().some((one) => isAlike(one, rule)) && !listed.some((one) => isAlike(one, rule));
     try {
+      if (isMissing) noteSetting(rt, key, rule);
       if (isMissing) setBy.set((await broker.setAlert(kind, threshold, symbol)).id, by);
       if (isMissing && refused.times(guard, nameOf(rule)) >= TOLD_AFTER) back.push(rule);
       refused.forget(guard, nameOf(rule));
@@ -593,6 +594,7 @@ export async function noteAlerts(
   setBy: SetBy = new Map(),
 ): Promise<void> {
   const { audit } = rt;
+  const asked = knownAlerts(rt, key);
   const listed = await broker.listAlerts();
   // Those of the account before, until they are taken out.
   const others = listed.filter((one) => !setBy.has(one.id) && isOthersAlert(rt, key, one));
@@ -612,5 +614,5 @@ export async function noteAlerts(
     const { by, found } = setBy.has(id) ? { by: setBy.get(id) } : before;
     audit.rules.keep(key, { action: "alert", id, kind, threshold, symbol, by, found });
   }
-  noteOwners(rt, key, listed);
+  noteOwners(rt, key, listed, asked);
 }

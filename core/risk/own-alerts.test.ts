@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
@@ -50,6 +51,46 @@ test("an account's alerts leave the expert while its terminal is on another acco
   terminal.deposit(-2000);
   await expect.poll(() => told(PROP)).toEqual([9000, 2010]);
 }, 30_000);
+
+test.each([
+  ["taking the others out takes long", "alert_del", 600],
+  ["a list of them comes late", "alerts", 600],
+  ["the number of one that is set again comes too late", "alert_set", 5000],
+])(
+  "two terminals that change accounts twice keep each account's alerts apart, also where %s",
+  async (_, command, delay) => {
+    const core = await startCore({ hooks: { settledMs: 100, lostMs: 50 } });
+    onTestFinished(() => core.stop());
+    const both = [
+      await core.terminal({ login: 1, reconnectEvery: 20 }),
+      await core.terminal({ login: 2, reconnectEvery: 20 }),
+    ];
+    for (const account of ["1", "2"]) {
+      await core.call("set_alert", { kind: "equity_below", value: 9000 + Number(account), account });
+    }
+    const kept = () =>
+      both.map(({ options, expert }) => [options.login, ...[...expert.alerts.values()].map((one) => one.threshold)]);
+    const swap = async () => {
+      await Promise.all(both.map((terminal) => terminal.offline()));
+      for (const { options } of both) options.login = 3 - options.login;
+      await Promise.all(both.map((terminal) => terminal.online()));
+    };
+
+    for (const terminal of both) terminal.fault(command, { delay, times: 1 });
+    await swap();
+    await expect.poll(kept, { timeout: 5000 }).toEqual([
+      [2, 9002],
+      [1, 9001],
+    ]);
+    if (command !== "alert_set") await sleep(delay);
+    await swap();
+    await expect.poll(kept, { timeout: 5000 }).toEqual([
+      [1, 9001],
+      [2, 9002],
+    ]);
+  },
+  30_000,
+);
 
 test("an alert that the expert has refused to delete, or set without an answer, is still given back to it", async () => {
   const bridge = { host: "127.0.0.1", port: 0, requestTimeoutMs: 1000 };

@@ -1,7 +1,11 @@
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { EaAlert } from "../bridge/records.ts";
 import type { Runtime } from "../runtime.ts";
+import type { KnownExpert } from "../store/expert-rules.ts";
 import { canHaveRung } from "./can-have-rung.ts";
+
+/** Stands for the number of an alert that the expert has yet to tell. */
+const BEING_SET = 0;
 
 type Asked = Pick<EaAlert, "kind" | "threshold"> & { symbol?: string };
 
@@ -11,14 +15,33 @@ export const isAlike = (one: Asked, other: Asked): boolean =>
 
 type Told = Asked & Pick<EaAlert, "id"> & Partial<Pick<EaAlert, "state" | "changed">>;
 
+/** What the account's expert of now is known to keep, for whichever account. */
+export const knownAlerts = ({ bridge, audit }: Runtime, account: string): KnownExpert["alerts"] =>
+  audit.rules.knownExpert(bridge.expertOf(account) ?? "")?.alerts ?? [];
+
 /** The account for which the expert that `account` has now was given this alert, as far as that is known. */
-function ownerOf({ bridge, audit }: Runtime, account: string, alert: Told): string | undefined {
-  const alerts = audit.rules.knownExpert(bridge.expertOf(account) ?? "")?.alerts ?? [];
-  return alerts.find((one) => one.id === alert.id && isAlike(one, alert))?.account;
+function ownerOf(rt: Runtime, account: string, alert: Told): string | undefined {
+  const alerts = knownAlerts(rt, account).filter((one) => isAlike(one, alert));
+  return (alerts.find(({ id }) => id === alert.id) ?? alerts.find(({ id }) => id === BEING_SET))?.account;
 }
 
-/** Notes whose alerts the account's expert keeps. Another copy of the program may have set the others, for any account. */
-export function noteOwners(rt: Runtime, key: string, listed: readonly EaAlert[]): void {
+/**
+ * Notes whose alert the expert is about to get: its terminal may log in to another account before anybody has heard the
+ * alert's number, and it would be taken for one of that account.
+ */
+export function noteSetting({ bridge, audit }: Runtime, key: string, { kind, threshold, symbol = "" }: Asked): void {
+  const expert = bridge.expertOf(key);
+  const known = audit.rules.knownExpert(expert ?? "");
+  if (!expert || !known) return;
+  const alert = { id: BEING_SET, kind, threshold, symbol, account: key };
+  audit.rules.keepExpert(expert, { ...known, alerts: [...known.alerts, alert] });
+}
+
+/**
+ * Notes whose alerts the account's expert keeps. Another copy of the program may have set the others, for any account.
+ * `asked`: the known ones as the list was asked for; what was set since may be missing in it.
+ */
+export function noteOwners(rt: Runtime, key: string, listed: readonly EaAlert[], asked: KnownExpert["alerts"]): void {
   const expert = rt.bridge.expertOf(key);
   if (!expert) return;
   const noted = rt.audit.rules.of(key);
@@ -29,7 +52,11 @@ export function noteOwners(rt: Runtime, key: string, listed: readonly EaAlert[])
     const account = ownerOf(rt, key, alert) ?? (isOwn(alert) ? key : undefined);
     return account ? [{ id, kind, threshold, symbol, account }] : [];
   });
-  rt.audit.rules.keepExpert(expert, { ...rt.audit.rules.knownExpert(expert), account: key, alerts });
+  const since = knownAlerts(rt, key).filter(
+    (one) => ![...listed, ...asked].some((other) => other.id === one.id && isAlike(other, one)),
+  );
+  const known = rt.audit.rules.knownExpert(expert);
+  rt.audit.rules.keepExpert(expert, { ...known, account: key, alerts: [...alerts, ...since] });
 }
 
 /** The accounts on which this very alert has rung, as far as that was heard. */
@@ -61,7 +88,10 @@ export function isOthersAlert(rt: Runtime, account: string, alert: Told): boolea
  * account gets them again once it is back, except for those that had rung before. So does what has rung for the wrong figures.
  */
 export async function ownAlerts(rt: Runtime, { key, broker }: TradingAccount): Promise<EaAlert[]> {
+  const asked = knownAlerts(rt, key);
   const listed = await broker.listAlerts();
+  // At once: on a slow line, more are set while the others are being taken out.
+  noteOwners(rt, key, listed, asked);
   const others = listed.filter((alert) => isOthersAlert(rt, key, alert));
   for (const alert of others) {
     const { id, kind, symbol, threshold, changed: time } = alert;
@@ -85,7 +115,6 @@ export async function ownAlerts(rt: Runtime, { key, broker }: TradingAccount): P
       await broker.deleteAlerts(alert.id);
     }
   }
-  noteOwners(rt, key, own);
   return own;
 }
 

@@ -14,13 +14,14 @@ import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../.
 import { blocksOf } from "../../bridge/expert-words.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { unitsPerUsd } from "../../broker/usd-rates.ts";
 import { author, byAi, clientName, theCall } from "../../call/call.ts";
 import { nearProblems } from "../../risk/checks.ts";
 import { costlyWarnings } from "../../risk/costly.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { aiStopReason } from "../../risk/halt.ts";
 import { asKnown, justClosed, reopens } from "../../risk/just-closed.ts";
-import { dayLossAtStops, dayResult, lossAtStops } from "../../risk/loss.ts";
+import { dayLossAtStops, dayResult, lossAtStops, notInUsd } from "../../risk/loss.ts";
 import { inDigits, offTickProblems } from "../../risk/off-tick.ts";
 import { entriesBeforeOrder } from "../../risk/ownership.ts";
 import { heldWarnings, oppositeWarnings } from "../../risk/previews/beside.ts";
@@ -231,7 +232,9 @@ export const conditionalTools = [
       const level_passed = isLevelPassed(planned, info);
       const passed = level_passed ? [because("conditional_level_passed", { condition, type: kind })] : [];
       warnings.push(...passed, ...passedProblems(planned, info));
-      const risk = riskWhenMet(guard.limits, planned, info, currency);
+      // The expert would refuse it as well, and its user would hear of that only once the entry is missed.
+      const unclear = unitsPerUsd(currency) ? [] : notInUsd(guard.limits, currency);
+      const risk = unclear.length > 0 ? unclear : riskWhenMet(guard.limits, planned, info, currency);
       if (risk.length > 0) refused.push(...risk, ...passed);
       if (refused.length > 0) {
         throw guard.refusal({ action: "conditional", ...order, symbol, condition: type, level }, symbol, refused);
