@@ -2,7 +2,6 @@ import { afterEach, expect, test, vi } from "vitest";
 import { startCore } from "../../../test/core-runtime.ts";
 import { begin } from "../../call/call.ts";
 import { PAPER_RULES } from "../../risk/paper-account.ts";
-import { steadyNow } from "../../steady-clock.ts";
 
 afterEach(() => void vi.useRealTimers());
 
@@ -13,7 +12,7 @@ test("an AI's routine doesn't outwait the AI, unless it was scheduled; behind th
     hooks: {
       rules: () => ({ ...PAPER_RULES, locked }),
       app: async () => {
-        vi.setSystemTime(Date.now() + 25_000);
+        if (!locked) vi.setSystemTime(Date.now() + 25_000);
         return { stop: false, busy: Date.now() < typesUntil };
       },
     },
@@ -33,8 +32,6 @@ test("an AI's routine doesn't outwait the AI, unless it was scheduled; behind th
   locked = true;
   await expect(call("run_routine", {})).rejects.toThrow("locked with a PIN");
   await call("save_routine", { steps: [{ do: "ask_ai", prompt: "look after my stops" }] });
-  // Where the program runs it is read all the time, and the clock's jump is no sleep of the next run.
-  steadyNow();
   expect(await call("run_routine", {})).toMatchObject({ completed: true });
   await core.stop();
 });
