@@ -12,12 +12,13 @@ export const PROFIT_FILTERS = {
 
 /**
  * What a close button asks for: one position, those in profit, or all that are listed; `locked` counts those that must stay.
- * A position that has changed sides since isn't one of those that the list was to show `only`.
+ * A position that has changed sides since isn't one of those that the list was to show `only`. `isPart`: the list showed one
+ * symbol or side alone, so its user doesn't leave the market.
  */
 export type CloseAsk =
   | { kind: "one"; ticket: number }
   | { kind: "all"; tickets: readonly number[] }
-  | { kind: "close"; tickets: readonly number[]; locked: number; only?: keyof typeof PROFIT_FILTERS };
+  | { kind: "close"; tickets: readonly number[]; locked: number; only?: keyof typeof PROFIT_FILTERS; isPart?: boolean };
 
 /** The question as the open positions have it now. */
 export interface CloseOffer {
@@ -35,6 +36,9 @@ export const profitSum = (positions: readonly ListedPosition[]): number =>
   positions.reduce((sum, { profit }) => sum + orNaN(profit), 0);
 
 const askedOf = (ask: CloseAsk): readonly number[] => (ask.kind === "one" ? [ask.ticket] : ask.tickets);
+
+/** Whether its user wants out of all that there is: what is still being sent, or waits to be, isn't wanted either. */
+export const endsAll = (ask: CloseAsk): boolean => ask.kind === "close" && (ask.only ?? "all") === "all" && !ask.isPart;
 
 /** Tells two questions apart, whichever of their positions are in profit by now. */
 export const askText = (ask: CloseAsk): string => [ask.kind, ...askedOf(ask)].join(" ");

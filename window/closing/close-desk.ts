@@ -6,7 +6,7 @@ import { emit } from "../base/state/events.ts";
 import { isPressHeld } from "../base/state/held-presses.ts";
 import { type Readable, store } from "../base/state/store.ts";
 import { LATE_MS } from "../slip/session.ts";
-import { type CloseAsk, closeOffer } from "./close-ask.ts";
+import { type CloseAsk, closeOffer, endsAll } from "./close-ask.ts";
 import {
   type CloseProgress,
   type CloseRun,
@@ -98,7 +98,7 @@ export class CloseDesk {
   ask(ask: CloseAsk, atOnce: boolean): void {
     if (this.#isHeldUp(ask)) return void this.#tellUntaken(ask);
     const { account, follows } = this.#host();
-    if (ask.kind === "close") emit("zuv:closing-all", account);
+    if (endsAll(ask)) emit("zuv:closing-all", account);
     const isUnmet = follows?.isUnmet();
     const held =
       isPressHeld("account") ||
@@ -208,8 +208,10 @@ export class CloseDesk {
       if (run === this.#present) this.#makeWayWhenLate();
     };
     try {
-      const ofAll = ask.kind === "close" && (ask.only ?? "all") === "all" && ask.locked + others === 0;
-      const outcome = await this.#close(run, asked, { account, seen: asked, factsOf, ofAll, onClosed });
+      const outcome = await this.#close(run, asked, {
+        ...{ account, seen: asked, factsOf, onClosed },
+        ofAll: endsAll(ask),
+      });
       const onceClosed = async () => {
         if (ask.kind !== "close") return [];
         const known = positions.map(({ ticket }) => ticket);

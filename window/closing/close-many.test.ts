@@ -565,10 +565,11 @@ test("what MT5 is late to answer holds up no other close", async () => {
 
 test.each([
   ["all that is open", { tickets: [1, 2] }, true],
-  ["what a filtered list shows", { tickets: [1] }, undefined],
-  ["all without a padlock", { tickets: [1], locked: 1 }, undefined],
-  ["the losing ones", { tickets: [1, 2], only: "lose" }, undefined],
-] as const)("only whoever closes all that is open ends what is still being sent: %s", async (_, ask, of_all) => {
+  ["all without a padlock", { tickets: [1], locked: 1 }, true],
+  ["all, and more has opened since", { tickets: [1] }, true],
+  ["what a filtered list shows", { tickets: [1, 2], isPart: true }, false],
+  ["the losing ones", { tickets: [1, 2], only: "lose" }, false],
+] as const)("only whoever closes all that can be closed ends what is still being sent: %s", async (_, ask, of_all) => {
   open = [position(1, -5), position(2, -5)];
   await openDesk().desk.run({ kind: "close", locked: 0, ...ask });
   const preview = asked.find(([tool]) => tool.startsWith("preview"));

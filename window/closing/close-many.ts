@@ -161,7 +161,12 @@ async function sendTogether(
   outside: CloseOutside,
 ): Promise<Together | undefined> {
   const tickets = positions.map(({ ticket }) => ticket);
-  const asked = { tickets, only_profit: onlyProfit, account: run.account, ...(run.ofAll && { of_all: true }) };
+  const asked = {
+    tickets,
+    only_profit: onlyProfit,
+    account: run.account,
+    ...(run.ofAll !== undefined && { of_all: run.ofAll }),
+  };
   const preview = await ask(outside.call("preview_close_positions", asked));
   if (!preview.ok && isFor(preview.why, "closing_many_needs_ea")) return undefined;
   const held = preview.ok ? preview.data.held : [];

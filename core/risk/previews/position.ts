@@ -163,7 +163,9 @@ export async function prepareCloseMany(
     ...unhedged.flat(),
     ...(tickets.length === 1 ? reopeningWarnings(guard, tickets[0]) : []),
   ];
-  const ofAll = (allSeen || found.length === open.length) && !onlyProfit;
+  // Who closes the only position by its ticket may mean that one alone.
+  const isAll = found.length === open.length && (found.length > 1 || (await isAllOfGrid(guard, found[0])));
+  const ofAll = (allSeen ?? isAll) && !onlyProfit;
   const leftOut = tickets.filter((ticket) => allowed.every((position) => position.ticket !== ticket));
   const note = onlyProfit ? " (only those in profit)" : "";
   const held = allowed.map(({ ticket, type: side, volume }) => ({ ticket, side, volume }));

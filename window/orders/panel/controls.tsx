@@ -67,6 +67,7 @@ export function CloseShownButtons({ panel }: { panel: Panel }) {
   if (closable.length === 0) return null;
   // A symbol that was chosen by name stays, whichever chart is active.
   const of = scope !== undefined && ` ${scopeName}`;
+  const isPart = scope !== undefined || sideOf(view) !== undefined;
   // Which of them are in profit changes with every price, and is no other choice.
   const chosen = ticketsOf(shownPositions(positions, { ...view, f: "all", sort: "oldest" }, can));
   const exactly = (atOnce: boolean) => [atOnce, view.f, ...chosen].join(" ");
@@ -103,7 +104,7 @@ export function CloseShownButtons({ panel }: { panel: Panel }) {
         title={t("Menutup semua posisi yang tampil, untung maupun rugi. Angkanya perkiraan dari floating saat ini.")}
         onClick={(event) =>
           desk.ask(
-            { kind: "close", tickets: ticketsOf(closable), locked, only: view.f },
+            { kind: "close", tickets: ticketsOf(closable), locked, only: view.f, isPart },
             instantAll && !isSecondPress(event),
           )
         }
