@@ -168,6 +168,48 @@ test("what still waits of an order keeps its ticket, and the position that has h
   await expect.poll(entries).toBe(1);
 }, 30_000);
 
+test.each(["while the program was closed", "before its terminal listed it"])(
+  "a position with another ticket keeps its automatic stop where the rest of its order has filled %s",
+  async (when) => {
+    const { terminal, call, confirm, rules, listed, whileClosed } = await start([]);
+    const { account } = terminal;
+    const { ticket: first } = terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.4, price: 1995 });
+    // It has been open for a while.
+    for (const one of [terminal.fillPart(first, 0.1), account.deals.at(-1)!]) one.time -= 60;
+    await confirm("preview_auto_stop", { ticket: first, be_trigger: 9, be_offset: 0.5 });
+    let now = 0;
+    const renumber = () => {
+      now = account.renumber(first).ticket;
+      terminal.step();
+    };
+    if (when === "while the program was closed") {
+      await whileClosed(() => {
+        renumber();
+        terminal.setPrice("XAUUSD", 1994, 0);
+      });
+    } else {
+      const undo = terminal.fault("orders", { answer: [] });
+      renumber();
+      await expect.poll(rules, { timeout: 10_000 }).toEqual([[now, 9]]);
+      expect(await listed()).toEqual([expect.objectContaining({ ticket: first, mt5_ticket: now })]);
+      terminal.setPrice("XAUUSD", 1994, 0);
+      undo();
+    }
+    const lots = async () =>
+      (await listed()).map(({ ticket, volume }: { ticket: number; volume: number }) => [ticket, volume]);
+    await expect.poll(lots, { timeout: 10_000 }).toEqual([
+      [now, 0.1],
+      [first, 0.3],
+    ]);
+    await expect.poll(rules, { timeout: 10_000 }).toEqual([[now, 9]]);
+    await confirm("preview_close_position", { ticket: first });
+    expect([...account.positions.keys()]).toEqual([now]);
+    expect(await call("close_all_now", {})).toMatchObject({ executed: true });
+    expect(account.positions.size).toBe(0);
+  },
+  30_000,
+);
+
 test("where a renumbered position can't be told for sure, its user hears that its automatic stop is gone", async () => {
   const { terminal, tickets, rules, news } = await start([0]);
   await expect.poll(rules).toHaveLength(1);

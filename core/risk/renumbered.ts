@@ -67,13 +67,21 @@ export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard
     const deals = await broker.getHistory(unheld.length > 0 ? days : Math.min(days, HISTORY_DAYS));
     const opened = groupBy(inTimeOrder(deals.filter(isTrade)), (deal) => deal.position_id);
 
+    const byTicket = new Map(positions.map((position) => [position.ticket, position]));
+    // What is listed under its first ticket may be the rest of its order, which has filled later.
+    const dealsBefore = (id: number) => {
+      const { time = Number.POSITIVE_INFINITY } = byTicket.get(id) ?? {};
+      return opened.get(id)!.filter((deal) => deal.time < time);
+    };
+    const taken = new Set<number>();
+
     const matched: Omit<Renumbered, "apart">[] = [];
     for (const position of strange) {
       const { ticket: now, symbol, tp, time } = position;
       const noted = before.find((one) => one.now === now);
       if (noted && !noted.apart) {
         // The broker has just listed what still waited of its order.
-        listed.add(noted.first);
+        taken.add(noted.first);
         matched.push({ first: noted.first, now, symbol });
         continue;
       }
@@ -83,7 +91,7 @@ export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard
       }
       const isOld = server_time - time >= LISTED_S;
       const alike = [...opened.keys()].filter(
-        (id) => !listed.has(id) && (isOld || wasListed.has(id)) && haveLeft(opened.get(id)!, position),
+        (id) => !taken.has(id) && (isOld || wasListed.has(id)) && haveLeft(dealsBefore(id), position),
       );
       // Those of one entry may differ in their target alone, which no rule moves.
       const hasTarget = (id: number) => {
@@ -92,8 +100,9 @@ export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard
       };
       const ticket = alike.length > 1 ? alike.find(hasTarget) : alike[0];
       if (ticket !== undefined) {
-        listed.add(ticket);
-        matched.push({ first: ticket, now, last: before.find(({ first }) => first === ticket)?.now, symbol });
+        taken.add(ticket);
+        const last = before.find((one) => one.first === ticket && !listed.has(one.now))?.now;
+        matched.push({ first: ticket, now, last, symbol });
       } else if (isOld) {
         note(position);
         // It may be that of a rule which has lost its position.
@@ -104,8 +113,9 @@ export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard
       }
     }
     if (matched.length === 0) return false;
-    const others = new Set([...positions, ...(await broker.getPendingOrders())].map(({ ticket }) => ticket));
-    const found = matched.map((one): Renumbered => ({ ...one, apart: others.has(one.first) ? 1 : 0 }));
+    const waiting = new Set((await broker.getPendingOrders()).map(({ ticket }) => ticket));
+    const isUsed = (ticket: number) => listed.has(ticket) || waiting.has(ticket);
+    const found = matched.map((one): Renumbered => ({ ...one, apart: isUsed(one.first) ? 1 : 0 }));
     const lostAt = (ticket: number) => seen.get(ticket)?.at ?? lastHeard ?? new Date().toISOString();
     // First what can fail: a position that has its ticket back isn't looked at again.
     const hasStops = noteLost(guard, key, found, lostAt);
@@ -117,7 +127,7 @@ export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard
     guard.previews.rename(nameOf);
     for (const one of found) {
       audit.owed.keepRenumbered(key, one);
-      if (one.apart) note(strange.find(({ ticket }) => ticket === one.now)!);
+      if (one.apart) note(byTicket.get(one.now)!);
       else broker.renumbered(one.first, one.now);
     }
     const renamed = found.filter(({ apart }) => !apart);
