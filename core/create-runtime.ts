@@ -134,7 +134,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
 
   function makeAccount(key: string): TradingAccount {
     const broker = new Mt5BridgeBroker(bridge, key, (...read) => noteRead(rt, key, ...read));
-    for (const { first, now } of stores.audit.owed.renumbered(key)) broker.renumbered(first, now);
+    for (const { first, now, apart } of stores.audit.owed.renumbered(key)) if (!apart) broker.renumbered(first, now);
     const guard = new TradeGuard(broker, limitsFor(risk, key), stores.audit, {
       magic: cfg.magicNumber,
       dryRun,

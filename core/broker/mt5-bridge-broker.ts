@@ -214,6 +214,7 @@ export class Mt5BridgeBroker implements Broker {
   async #readOrders(): Promise<PendingOrder[]> {
     const line = this.#line;
     const orders = await this.#entries<PendingOrder>(this.#snapshot()?.orders, "orders");
+    this.#renumbered.tellApart(orders);
     line.orders = orders.length;
     if (orders.length > 0) line.before = NOTHING;
     for (const order of orders) this.#waited.add(order?.ticket);

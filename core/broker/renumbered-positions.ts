@@ -1,12 +1,9 @@
 import { isRecord } from "../../shared/is-record.ts";
 import type { Position, TradeReply, TradeRequest } from "../bridge/records.ts";
 
-/** What names several positions, with commas, by other tickets of theirs. */
+/** What names several positions, with commas, by other tickets of theirs: each once. */
 export const withTickets = (tickets: string, of: (ticket: number) => number): string =>
-  tickets
-    .split(",")
-    .map((ticket) => of(Number(ticket)))
-    .join(",");
+  [...new Set(tickets.split(",").map((ticket) => of(Number(ticket))))].join(",");
 
 /**
  * The positions of an account that have another ticket in the terminal than the one under which they were opened: a broker may
@@ -33,6 +30,20 @@ export class RenumberedPositions {
     return this.#now.get(first) ?? first;
   }
 
+  /**
+   * These positions or orders are there under their own tickets. What still waited of an order fills under the ticket that its
+   * first position had, and that one goes by its later ticket from then on.
+   */
+  tellApart(listed: readonly { ticket: number }[]): void {
+    if (this.#now.size === 0) return;
+    for (const one of listed) {
+      if (!isRecord(one) || this.ticketNow(one.ticket) === one.ticket) continue;
+      const first = this.firstTicket(one.ticket);
+      this.#now.delete(first);
+      for (const [later, of] of this.#first) if (of === first) this.#first.delete(later);
+    }
+  }
+
   /** What the terminal lists by tickets. What it still keeps for an earlier ticket of a position is for nothing any more. */
   asOpened<T extends { ticket: number }>(listed: T[]): T[] {
     if (this.#now.size === 0) return listed;
@@ -46,6 +57,7 @@ export class RenumberedPositions {
 
   /** The same for positions, which are asked for by either ticket. */
   positionsAsOpened(listed: Position[]): Position[] {
+    this.tellApart(listed);
     return this.asOpened(listed).map((one) => {
       const now = this.#now.get(one?.ticket);
       return now === undefined ? one : { ...one, mt5_ticket: now };

@@ -228,11 +228,12 @@ export class OpenPreviews {
     return [...this.#open.values()].filter((preview) => isSame(preview.by, by));
   }
 
-  /** A position that has another ticket from now on has it in what was prepared before, too. */
+  /** A position that has another ticket from now on has it in what was prepared before, too. Its order keeps its own. */
   rename(of: (ticket: number) => number): void {
     const all = [...this.#open.values(), ...this.#underWay.values()];
     for (const preview of all.flatMap(previewsOf)) {
       const { request, heldEach, part } = preview;
+      if (request.action === "cancel" || request.action === "modify_order") continue;
       if ("ticket" in request) request.ticket = of(request.ticket);
       if ("tickets" in request) request.tickets = withTickets(request.tickets, of);
       if (part) part.ticket = of(part.ticket);

@@ -114,6 +114,102 @@ test("a ticket that was used before the program knew its position again leads on
   expect(terminal.account.positions.size).toBe(0);
 }, 30_000);
 
+test("what still waits of an order keeps its ticket, and the position that has had it goes by its later one", async () => {
+  const { terminal, call, confirm, rules, listed, rt } = await start([]);
+  const { account } = terminal;
+  const grid = { symbol: "XAUUSD", type: "BUY_LIMIT", comment: "ZUV grid 7", own: true } as const;
+  const order = terminal.place({ ...grid, volume: 0.4, price: 1995 }).ticket;
+  const other = terminal.place({ ...grid, volume: 0.4, price: 1980 }).ticket;
+  const basket = { action: "basket", id: 7, target: 900, tickets: `${order},${other}` } as const;
+  const { broker } = rt().accounts.get(rt().active!)!;
+  await broker.trade(basket, false);
+  rt().audit.record("executed", { action: "basket", request: basket, account: rt().active });
+  terminal.fillPart(order, 0.1);
+  await confirm("preview_auto_stop", { ticket: order, be_trigger: 9, be_offset: 0.5 });
+  await expect.poll(listed).toHaveLength(1);
+  const lots = async () =>
+    (await listed()).map(({ ticket, volume }: { ticket: number; volume: number }) => [ticket, volume]);
+
+  // It may happen once more.
+  let now = order;
+  for (let night = 0; night < 2; night++) {
+    now = account.renumber(now).ticket;
+    terminal.step();
+    await expect.poll(rules, { timeout: 10_000 }).toEqual([[now, 9]]);
+    await expect
+      .poll(() => terminal.expert.baskets.get(7)?.tickets.toSorted(), { timeout: 10_000 })
+      .toEqual([order, other, now]);
+    expect(await lots()).toEqual([[now, 0.1]]);
+  }
+  await confirm("preview_modify_order", { ticket: order, price: 1994 });
+  await confirm("preview_cancel_order", { ticket: other });
+  expect([...account.orders.values()].map(({ ticket, price_open }) => [ticket, price_open])).toEqual([[order, 1994]]);
+
+  terminal.setPrice("XAUUSD", 1993, 0);
+  await expect.poll(lots).toEqual([
+    [now, 0.1],
+    [order, 0.3],
+  ]);
+  await confirm("preview_close_position", { ticket: now });
+  expect(await lots()).toEqual([[order, 0.3]]);
+  expect(await call("close_all_now", {})).toMatchObject({ executed: true });
+  expect(account.positions.size).toBe(0);
+
+  // The rest of one may be cancelled: what it has filled counts once.
+  const entries = async () => (await call("get_risk_budget", {})).entries.open;
+  const last = terminal.place({ ...grid, volume: 0.4, price: 1990 }).ticket;
+  terminal.fillPart(last, 0.1);
+  await confirm("preview_auto_stop", { ticket: last, be_trigger: 9, be_offset: 0.5 });
+  now = account.renumber(last).ticket;
+  terminal.step();
+  await expect.poll(rules, { timeout: 10_000 }).toEqual([[now, 9]]);
+  expect(await entries()).toBe(2);
+  account.orders.delete(last);
+  await expect.poll(entries).toBe(1);
+}, 30_000);
+
+test.each(["while the program was closed", "before its terminal listed it"])(
+  "a position with another ticket keeps its automatic stop where the rest of its order has filled %s",
+  async (when) => {
+    const { terminal, call, confirm, rules, listed, whileClosed } = await start([]);
+    const { account } = terminal;
+    const { ticket: first } = terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.4, price: 1995 });
+    // It has been open for a while.
+    for (const one of [terminal.fillPart(first, 0.1), account.deals.at(-1)!]) one.time -= 60;
+    await confirm("preview_auto_stop", { ticket: first, be_trigger: 9, be_offset: 0.5 });
+    let now = 0;
+    const renumber = () => {
+      now = account.renumber(first).ticket;
+      terminal.step();
+    };
+    if (when === "while the program was closed") {
+      await whileClosed(() => {
+        renumber();
+        terminal.setPrice("XAUUSD", 1994, 0);
+      });
+    } else {
+      const undo = terminal.fault("orders", { answer: [] });
+      renumber();
+      await expect.poll(rules, { timeout: 10_000 }).toEqual([[now, 9]]);
+      expect(await listed()).toEqual([expect.objectContaining({ ticket: first, mt5_ticket: now })]);
+      terminal.setPrice("XAUUSD", 1994, 0);
+      undo();
+    }
+    const lots = async () =>
+      (await listed()).map(({ ticket, volume }: { ticket: number; volume: number }) => [ticket, volume]);
+    await expect.poll(lots, { timeout: 10_000 }).toEqual([
+      [now, 0.1],
+      [first, 0.3],
+    ]);
+    await expect.poll(rules, { timeout: 10_000 }).toEqual([[now, 9]]);
+    await confirm("preview_close_position", { ticket: first });
+    expect([...account.positions.keys()]).toEqual([now]);
+    expect(await call("close_all_now", {})).toMatchObject({ executed: true });
+    expect(account.positions.size).toBe(0);
+  },
+  30_000,
+);
+
 test("where a renumbered position can't be told for sure, its user hears that its automatic stop is gone", async () => {
   const { terminal, tickets, rules, news } = await start([0]);
   await expect.poll(rules).toHaveLength(1);

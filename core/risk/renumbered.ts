@@ -9,6 +9,7 @@ import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { withTickets } from "../broker/renumbered-positions.ts";
 import { Turns } from "../desks/turns.ts";
 import type { AuditLog } from "../store/audit.ts";
+import type { RenumberedPosition } from "../store/owed.ts";
 import type { TradeGuard } from "./guard.ts";
 
 const DAY_S = 86_400;
@@ -21,10 +22,9 @@ interface Listed {
   at: string;
 }
 
-interface Renumbered {
-  /** The ticket under which it was opened. */
-  ticket: number;
-  now: number;
+interface Renumbered extends RenumberedPosition {
+  /** The later ticket that it had before, if any. */
+  last?: number;
   symbol: string;
 }
 
@@ -35,8 +35,9 @@ const known = new WeakMap<TradeGuard, Map<number, Listed>>();
 /**
  * Finds the positions to which their broker has given another ticket, as when it charges the swap overnight. No event tells of
  * it, and the expert drops what it keeps for the earlier one. Their deals still have the first, and from now on the program
- * knows them by that again, also in what was set or prepared under the other one meanwhile. Answers whether the expert is to
- * get one of their automatic stops anew. `lastHeard`: when the account was heard before its terminal connected.
+ * knows them by that again, also in what was set or prepared under the other one meanwhile. Where a part of their order still
+ * waits, or has filled since, the first ticket is that part's, and they go by the other one. Answers whether the expert is to get
+ * one of their automatic stops anew. `lastHeard`: when the account was heard before its terminal connected.
  */
 export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard?: string): Promise<boolean> {
   return turns.take(guard, async () => {
@@ -53,10 +54,12 @@ export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard
     const { audit, opts } = guard;
     const listed = new Set(positions.map(({ ticket }) => ticket));
     const unheld = audit.rules.of(key).filter(({ action, id }) => action === "auto" && !listed.has(id));
+    const before = audit.owed.renumbered(key);
     // Whoever was to see to a position has seen it listed.
     const wasListed = new Set([
       ...seen.keys(),
       ...unheld.map(({ id }) => id),
+      ...before.map(({ first }) => first),
       ...audit.owed.missingLevels(key).map(({ ticket }) => ticket),
     ]);
     const days = Math.ceil((server_time - Math.min(...strange.map(({ time }) => time))) / DAY_S) + 1;
@@ -64,16 +67,31 @@ export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard
     const deals = await broker.getHistory(unheld.length > 0 ? days : Math.min(days, HISTORY_DAYS));
     const opened = groupBy(inTimeOrder(deals.filter(isTrade)), (deal) => deal.position_id);
 
-    const found: Renumbered[] = [];
+    const byTicket = new Map(positions.map((position) => [position.ticket, position]));
+    // What is listed under its first ticket may be the rest of its order, which has filled later.
+    const dealsBefore = (id: number) => {
+      const { time = Number.POSITIVE_INFINITY } = byTicket.get(id) ?? {};
+      return opened.get(id)!.filter((deal) => deal.time < time);
+    };
+    const taken = new Set<number>();
+
+    const matched: Omit<Renumbered, "apart">[] = [];
     for (const position of strange) {
       const { ticket: now, symbol, tp, time } = position;
-      if (opened.has(now) || audit.askedWith(key, [now]).size > 0) {
+      const noted = before.find((one) => one.now === now);
+      if (noted && !noted.apart) {
+        // The broker has just listed what still waited of its order.
+        taken.add(noted.first);
+        matched.push({ first: noted.first, now, symbol });
+        continue;
+      }
+      if (noted || opened.has(now) || audit.askedWith(key, [now]).size > 0) {
         note(position);
         continue;
       }
       const isOld = server_time - time >= LISTED_S;
       const alike = [...opened.keys()].filter(
-        (id) => !listed.has(id) && (isOld || wasListed.has(id)) && haveLeft(opened.get(id)!, position),
+        (id) => !taken.has(id) && (isOld || wasListed.has(id)) && haveLeft(dealsBefore(id), position),
       );
       // Those of one entry may differ in their target alone, which no rule moves.
       const hasTarget = (id: number) => {
@@ -82,34 +100,48 @@ export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard
       };
       const ticket = alike.length > 1 ? alike.find(hasTarget) : alike[0];
       if (ticket !== undefined) {
-        listed.add(ticket);
-        found.push({ ticket, now, symbol });
+        taken.add(ticket);
+        const last = before.find((one) => one.first === ticket && !listed.has(one.now))?.now;
+        matched.push({ first: ticket, now, last, symbol });
       } else if (isOld) {
         note(position);
         // It may be that of a rule which has lost its position.
-        const tickets = unheld.flatMap(({ id }) => (isLikely(opened.get(id), position) ? id : []));
+        const firstOf = (id: number) => before.find((one) => one.now === id)?.first ?? id;
+        const tickets = unheld.flatMap(({ id }) => (isLikely(opened.get(firstOf(id)), position) ? id : []));
         const why = [because("auto_stop_lost", { tickets })];
         if (tickets.length > 0) opts.onTrouble?.({ event: "warning", symbol, why });
       }
     }
-    if (found.length === 0) return false;
+    if (matched.length === 0) return false;
+    const waiting = new Set((await broker.getPendingOrders()).map(({ ticket }) => ticket));
+    const isUsed = (ticket: number) => listed.has(ticket) || waiting.has(ticket);
+    const found = matched.map((one): Renumbered => ({ ...one, apart: isUsed(one.first) ? 1 : 0 }));
     const lostAt = (ticket: number) => seen.get(ticket)?.at ?? lastHeard ?? new Date().toISOString();
     // First what can fail: a position that has its ticket back isn't looked at again.
     const hasStops = noteLost(guard, key, found, lostAt);
-    const firstOf = (id: number) => found.find(({ now }) => now === id)?.ticket ?? id;
-    renameRules(guard, key, firstOf);
-    guard.previews.rename(firstOf);
-    for (const { ticket, now } of found) {
-      audit.owed.keepRenumbered(key, ticket, now);
-      broker.renumbered(ticket, now);
+    const nameOf = (id: number) => {
+      const one = found.find((each) => isOf(each, id));
+      return one ? (one.apart ? one.now : one.first) : id;
+    };
+    renameRules(guard, key, found, nameOf);
+    guard.previews.rename(nameOf);
+    for (const one of found) {
+      audit.owed.keepRenumbered(key, one);
+      if (one.apart) note(byTicket.get(one.now)!);
+      else broker.renumbered(one.first, one.now);
     }
-    for (const [symbol, those] of groupBy(found, (one) => one.symbol)) {
-      const why = [because("positions_renumbered", { positions: those.map(({ ticket, now }) => ({ ticket, now })) })];
+    const renamed = found.filter(({ apart }) => !apart);
+    for (const [symbol, those] of groupBy(renamed, (one) => one.symbol)) {
+      const positions = those.map(({ first: ticket, now }) => ({ ticket, now }));
+      const why = [because("positions_renumbered", { positions })];
       opts.onTrouble?.({ event: "warning", symbol, why });
     }
     return hasStops;
   });
 }
+
+/** Whether the position has, or had, this ticket. */
+const isOf = ({ first, now, last }: Renumbered, id: number): boolean => id === first || id === now || id === last;
 
 /** Has the rules of these positions set again; answers whether one is an automatic stop. */
 function noteLost(
@@ -118,27 +150,45 @@ function noteLost(
   found: readonly Renumbered[],
   lostAt: (ticket: number) => string,
 ): boolean {
-  const isFound = (id: number) => found.some(({ ticket }) => ticket === id);
+  const lostBy = (id: number) => found.find(({ first, last }) => id === first || id === last);
   let hasStops = false;
   for (const rule of audit.rules.of(account)) {
-    if (rule.action === "auto" && isFound(rule.id)) {
-      audit.rules.keep(account, { ...rule, idle: undefined, strayed: lostAt(rule.id), renumbered: true });
+    const one = rule.action === "auto" && lostBy(rule.id);
+    if (one) {
+      // Its user isn't told of one that has the terminal's ticket now, and hears that its stop is back.
+      const renumbered = one.apart ? undefined : true;
+      audit.rules.keep(account, { ...rule, idle: undefined, strayed: lostAt(rule.id), renumbered });
       hasStops = true;
-    } else if (rule.action === "basket" && rule.tickets?.split(",").some((ticket) => isFound(Number(ticket)))) {
+    } else if (rule.action === "basket" && rule.tickets?.split(",").some((ticket) => lostBy(Number(ticket)))) {
       audit.rules.keep(account, { ...rule, idle: undefined, unset: rule.unset ?? "unsure" });
     }
   }
   return hasStops;
 }
 
-/** What was set for a position under its later ticket goes by the first one, and with that on to the next. */
-function renameRules({ audit }: TradeGuard, account: string, firstOf: (ticket: number) => number): void {
-  for (const rule of audit.rules.of(account)) {
-    if (rule.action === "auto" && firstOf(rule.id) !== rule.id) {
+/** What was set for a position under another ticket of it goes by the one that it has here, and with that on to the next. */
+function renameRules(
+  { audit }: TradeGuard,
+  account: string,
+  found: readonly Renumbered[],
+  nameOf: (ticket: number) => number,
+): void {
+  const rules = audit.rules.of(account);
+  // What was set under its ticket of now is the latest.
+  const isSetSince = (id: number) =>
+    found.some(({ now }) => now === id) && rules.some((rule) => rule.action === "auto" && rule.id === id);
+  for (const rule of rules) {
+    if (rule.action === "auto" && nameOf(rule.id) !== rule.id) {
+      const id = nameOf(rule.id);
       audit.rules.drop(account, rule);
-      audit.rules.keep(account, { ...rule, id: firstOf(rule.id) });
+      if (!isSetSince(id)) audit.rules.keep(account, { ...rule, id });
     } else if (rule.action === "basket" && rule.tickets) {
-      audit.rules.keep(account, { ...rule, tickets: withTickets(rule.tickets, firstOf) });
+      // What waits of an order, or has filled since, belongs to its grid as well.
+      const others = found.flatMap(({ apart, first }) =>
+        apart && rule.tickets?.split(",").includes(`${first}`) ? first : [],
+      );
+      const tickets = [withTickets(rule.tickets, nameOf), ...others].join(",");
+      audit.rules.keep(account, { ...rule, tickets });
     }
   }
 }
@@ -146,7 +196,7 @@ function renameRules({ audit }: TradeGuard, account: string, firstOf: (ticket: n
 /** The expert names a position by its ticket of now. */
 export function withFirstTicket<Event extends EaEvent>({ owed }: AuditLog, event: Event, account: string): Event {
   if (event.ticket === undefined) return event;
-  const position = owed.renumbered(account).find(({ now }) => now === event.ticket);
+  const position = owed.renumbered(account).find(({ now, apart }) => now === event.ticket && !apart);
   return position ? { ...event, ticket: position.first } : event;
 }
 

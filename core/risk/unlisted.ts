@@ -1,5 +1,6 @@
 import { allClosed, lotsLeft } from "../analysis/deals.ts";
 import { orderSide } from "../analysis/positions.ts";
+import { NOISE } from "../analysis/round.ts";
 import type { Deal, OpenRequest, PendingOrder, PendingType, Position } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -38,9 +39,9 @@ function positionOf(entry: Omit<Position, Unknown> | PendingOrder, deals: readon
 export class UnlistedEntries {
   /** By their tickets. `until`: so long an order of which neither a list nor a deal tells may still come to be listed. */
   readonly #entries = new Map<number, { entry: Position | PendingOrder; until: number }>();
-  readonly #guard: Pick<TradeGuard, "broker" | "now" | "opts">;
+  readonly #guard: Pick<TradeGuard, "audit" | "broker" | "now" | "opts">;
 
-  constructor(guard: Pick<TradeGuard, "broker" | "now" | "opts">) {
+  constructor(guard: Pick<TradeGuard, "audit" | "broker" | "now" | "opts">) {
     this.#guard = guard;
   }
 
@@ -62,13 +63,17 @@ export class UnlistedEntries {
     const missing = [...this.#entries].filter(([ticket]) => !waiting.has(ticket));
     const late: Entries = { positions: [], orders: [] };
     if (missing.length === 0) return late;
-    const { broker } = this.#guard;
+    const { audit, broker, opts } = this.#guard;
+    const renumbered = audit.owed.renumbered(opts.accountKey ?? "");
     const deals = await broker.getHistory(HISTORY_DAYS);
     for (const [ticket, { entry, until }] of missing) {
       const own = deals.filter(({ position_id }) => position_id === ticket);
       // One that was listed and isn't any more, nor has filled, was cancelled.
       const isOver = () => !broker.isLoading() && (broker.wasWaiting(ticket) || this.#guard.now() >= until);
-      const isGone = own.length > 0 ? allClosed(own) : isOver();
+      // What an order had filled before the rest was cancelled may be listed under another ticket.
+      const now = renumbered.find(({ first }) => first === ticket)?.now;
+      const { volume = 0 } = positions.find((position) => position.ticket === now) ?? {};
+      const isGone = own.length > 0 ? allClosed(own) || lotsLeft(own) <= volume + NOISE : isOver();
       if (isGone) this.#entries.delete(ticket);
       else if (own.length > 0) late.positions.push(positionOf(entry, own));
       else if ("time_setup" in entry) late.orders.push(entry);

@@ -17,6 +17,14 @@ export interface ReachedGrid {
   tickets: string | null;
 }
 
+/** A position that has another ticket in the terminal than the one under which it was opened. */
+export interface RenumberedPosition {
+  first: number;
+  now: number;
+  /** 1 where the first one is that of what still waited of its order: the program knows the position by the other one then. */
+  apart: 0 | 1;
+}
+
 /** What the program is still to see to on positions and grids. */
 export class Owed {
   readonly #db: Db;
@@ -57,6 +65,7 @@ export class Owed {
       now INTEGER NOT NULL,
       PRIMARY KEY (account, first)
     )`);
+    addColumns(db, "renumbered_positions", { apart: "INTEGER NOT NULL DEFAULT 0" });
   }
 
   noteOpened(account: string, { action, request, detail }: AuditRecord): void {
@@ -125,14 +134,14 @@ export class Owed {
     sql(this.#db, "DELETE FROM missing_levels WHERE account = ? AND ticket = ?").run(account, ticket);
   }
 
-  renumbered(account: string): { first: number; now: number }[] {
-    const text = "SELECT first, now FROM renumbered_positions WHERE account = ?";
-    return sql<{ first: number; now: number }>(this.#db, text).all(account);
+  renumbered(account: string): RenumberedPosition[] {
+    const text = "SELECT first, now, apart FROM renumbered_positions WHERE account = ?";
+    return sql<RenumberedPosition>(this.#db, text).all(account);
   }
 
-  keepRenumbered(account: string, first: number, now: number): void {
-    const text = "INSERT OR REPLACE INTO renumbered_positions (account, first, now) VALUES (?, ?, ?)";
-    sql(this.#db, text).run(account, first, now);
+  keepRenumbered(account: string, { first, now, apart }: RenumberedPosition): void {
+    const text = "INSERT OR REPLACE INTO renumbered_positions (account, first, now, apart) VALUES (?, ?, ?, ?)";
+    sql(this.#db, text).run(account, first, now, apart);
   }
 
   /** The grids of which nothing may stay, and since when. */

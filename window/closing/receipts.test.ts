@@ -100,6 +100,29 @@ test("estimates until the history has every close, and no deal older than the cl
   expect(receiptFigures({ begun, at: begun, rows: [] }, [first], 0).settled).toBe(false);
 });
 
+test("positions that their broker has renumbered are told with their commission as well", () => {
+  const rowOf = (ticket: number, volume: number, profit: number) =>
+    ({ ticket, volume, profit, symbol: "XAUUSD", side: "BUY" }) as ReceiptRow;
+  const deal = (position: number, volume: number, profit: number) => ({
+    ...closing(position, profit - 7, "2024-06-03T11:00:00Z"),
+    ...{ symbol: "XAUUSD", volume, profit, swap: 0 },
+  });
+  const total = (rows: ReceiptRow[], deals: HistoryDeal[]) =>
+    receiptFigures({ begun, at: begun, rows }, deals, 3 * HOUR).total;
+  const twins = [rowOf(3, 0.1, 5), rowOf(4, 0.1, 5)];
+  expect(total(twins, [deal(1, 0.1, 5), deal(2, 0.1, 5)])).toBe(-4);
+  // The rest of the order has the first ticket.
+  const parts = [rowOf(3, 0.1, -10), rowOf(1, 0.3, -6)];
+  for (const deals of [
+    [deal(1, 0.1, -10), deal(1, 0.3, -6)],
+    [deal(1, 0.3, -6), deal(1, 0.1, -10)],
+  ]) {
+    expect(total(parts, deals)).toBe(-30);
+  }
+  // Somebody else's.
+  expect(total([rowOf(3, 0.1, 5)], [deal(1, 0.1, 9)])).toBe(5);
+});
+
 test("a part that was closed keeps its figure when the rest is closed after it", () => {
   const deal = (ticket: number, order: number, net: number) => ({
     ...closing(1, net, "2024-06-03T11:00:00Z"),

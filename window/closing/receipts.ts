@@ -134,6 +134,8 @@ function closedWith(
     const time = Date.parse(deal.time);
     return deal.position_id === ticket && isClosing(deal) && time >= since && time <= until;
   });
+  const whole = own.findLast((deal) => Math.abs(deal.volume - volume) < 1e-9);
+  if (whole) return [whole];
   const latest: HistoryDeal[] = [];
   let left = volume;
   for (const deal of own.toReversed()) {
@@ -142,6 +144,25 @@ function closedWith(
     latest.push(deal);
   }
   return latest;
+}
+
+/**
+ * Where the broker has given a position another ticket, its deals may have the first one still: the close of as many lots that
+ * brought the same, if none of the others is told by it.
+ */
+function closedAlike(
+  deals: readonly HistoryDeal[],
+  { symbol, side, volume, profit }: ReceiptRow,
+  [since, until]: readonly [since: number, until: number],
+  told: ReadonlySet<HistoryDeal>,
+): HistoryDeal[] {
+  const alike = deals.find((deal) => {
+    const time = Date.parse(deal.time);
+    const isOfSide = deal.symbol === symbol && deal.type !== side && Math.abs(deal.volume - volume) < 1e-9;
+    const isSame = isOfSide && Math.abs(deal.profit + deal.swap - profit) < 0.005;
+    return isSame && isClosing(deal) && time >= since && time <= until && !told.has(deal);
+  });
+  return alike ? [alike] : [];
 }
 
 /**
@@ -184,10 +205,14 @@ export function receiptFigures(
   deals: readonly HistoryDeal[] | undefined,
   offset: number | undefined,
 ): ReceiptFigures {
-  const known = rows.map((row) => {
-    if (!deals || offset === undefined) return undefined;
-    const during = [begun + offset - CLOCK_ERROR_MS, at + offset + CLOCK_ERROR_MS] as const;
-    return settledBy(closedWith(deals, row, during));
+  const during = [begun + (offset ?? 0) - CLOCK_ERROR_MS, at + (offset ?? 0) + CLOCK_ERROR_MS] as const;
+  const history = offset === undefined ? [] : (deals ?? []);
+  const own = rows.map((row) => closedWith(history, row, during));
+  const told = new Set(own.flat());
+  const known = rows.map((row, i) => {
+    const closes = own[i].length > 0 || row.deal ? own[i] : closedAlike(history, row, during, told);
+    for (const deal of closes) told.add(deal);
+    return settledBy(closes);
   });
   const values = rows.map(({ profit }, i) => known[i]?.profit ?? profit);
   const share = (part: number[]): Share => ({ count: part.length, sum: part.reduce((sum, value) => sum + value, 0) });

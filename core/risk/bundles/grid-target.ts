@@ -7,8 +7,10 @@ import { guardPersistence } from "../persistence.ts";
 import { gridIdOf } from "./grid-legs.ts";
 import type { GridGroup } from "./group-grids.ts";
 
-export const membersOf = ({ positions, orders }: Pick<GridGroup, "positions" | "orders">): number[] =>
-  [...positions, ...orders].map(({ ticket }) => ticket);
+/** An order that has filled in part has the ticket of its position, and the expert counts what it is given twice as two. */
+export const membersOf = ({ positions, orders }: Pick<GridGroup, "positions" | "orders">): number[] => [
+  ...new Set([...positions, ...orders].map(({ ticket }) => ticket)),
+];
 
 /** The targets that the expert still has to get, or has for a part of their grid alone. */
 export const owedTargets = ({ audit, opts: { accountKey = "" } }: TradeGuard) =>

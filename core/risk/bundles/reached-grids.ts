@@ -86,7 +86,7 @@ const only = (grid: GridGroup, tickets: readonly number[]): GridGroup => ({
 function isExpertAtIt(guard: TradeGuard, grid: GridGroup): boolean {
   const known = looks.get(guard) ?? new Map<number, number>();
   looks.set(guard, known);
-  const left = membersOf(grid).length;
+  const left = grid.positions.length + grid.orders.length;
   const before = known.get(grid.grid_id);
   known.set(grid.grid_id, left);
   return left !== before;
