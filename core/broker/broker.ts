@@ -73,8 +73,8 @@ export interface Broker {
   /** Whether this order was listed as waiting since the program began. */
   wasWaiting(ticket: number): boolean;
   /**
-   * Whether the terminal has just come back and lists nothing yet, although it had something before. Its positions are answered
-   * as they were then, unless a deal has closed them; an order may wait still, or have been cancelled.
+   * Whether the terminal has just come back and lists nothing yet, although it had something before. What it had is answered as it
+   * was then, unless a deal tells otherwise; an order may have been cancelled.
    */
   isLoading(): boolean;
   getPendingOrders(): Promise<PendingOrder[]>;

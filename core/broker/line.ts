@@ -40,9 +40,13 @@ export function isLastKnown(account: Connection, entries: readonly unknown[]): b
   return account.broker_connected === false;
 }
 
-/** For whoever didn't find an entry: throws if the terminal has lost its broker, where the entry may be open all the same. */
-export async function assertGone(broker: Pick<AccountReads, "getAccount">): Promise<void> {
-  requireTold(await broker.getAccount(), []);
+/**
+ * For whoever didn't find an entry: throws if the terminal has lost its broker, or has just come back and lists nothing yet. The
+ * entry may be open all the same.
+ */
+export async function assertGone(broker: Pick<Broker, "getAccount" | "isLoading">): Promise<void> {
+  const { broker_connected } = await broker.getAccount();
+  requireTold({ broker_connected: broker.isLoading() ? false : broker_connected }, []);
 }
 
 /**

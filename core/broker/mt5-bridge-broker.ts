@@ -74,10 +74,9 @@ interface Learnt {
   identity?: Pick<EaLimits, "ownership" | "magic">;
   /** As they were listed last. */
   positions?: Position[];
-  /** How many were listed last. */
-  orders?: number;
+  orders?: PendingOrder[];
   /** What the connection before it has listed last, until this one lists anything. */
-  before: { positions: Position[]; orders: number };
+  before: { positions: Position[]; orders: PendingOrder[] };
   /** When positions were last listed, if only by the connection before it. */
   readAt: number;
   /** So long it may list nothing although it has something. */
@@ -88,7 +87,7 @@ interface Learnt {
   noQuotesManyUntil: number;
 }
 
-const NOTHING: Learnt["before"] = { positions: [], orders: 0 };
+const NOTHING: Learnt["before"] = { positions: [], orders: [] };
 
 /** Hears of each account record, with how many positions and pending orders were listed before it. */
 type OnRead = (info: AccountInfo, positions: number, orders: number) => void;
@@ -154,7 +153,7 @@ export class Mt5BridgeBroker implements Broker {
 
   isLoading(): boolean {
     const { before, loadsUntil } = this.#line;
-    return before.positions.length + before.orders > 0 && steadyNow() < loadsUntil;
+    return before.positions.length + before.orders.length > 0 && steadyNow() < loadsUntil;
   }
 
   getPendingOrders(): Promise<PendingOrder[]> {
@@ -178,7 +177,7 @@ export class Mt5BridgeBroker implements Broker {
     if (!line.hasBroker && this.isLoading()) line.loadsUntil = steadyNow() + LOADS_MS;
     const { positions, orders } = line;
     if ((line.hasBroker || hadBroker) && positions !== undefined && orders !== undefined) {
-      this.#onRead?.(account, positions.length, orders);
+      this.#onRead?.(account, positions.length, orders.length);
     }
     return account;
   }
@@ -215,10 +214,17 @@ export class Mt5BridgeBroker implements Broker {
     const line = this.#line;
     const orders = await this.#entries<PendingOrder>(this.#snapshot()?.orders, "orders");
     this.#renumbered.tellApart(orders);
-    line.orders = orders.length;
     if (orders.length > 0) line.before = NOTHING;
     for (const order of orders) this.#waited.add(order?.ticket);
-    return orders;
+    line.orders = this.isLoading() && line.before.orders.length > 0 ? await this.#unfilled(line) : orders;
+    return line.orders;
+  }
+
+  /** The same for what waited: whoever closes a grid would leave it at the broker. No deal tells of one that was cancelled. */
+  async #unfilled(line: Learnt): Promise<PendingOrder[]> {
+    const deals = await line.history.read(HISTORY_DAYS, false);
+    const filled = new Set(deals.map(({ position_id }) => position_id));
+    return line.before.orders.filter(({ ticket }) => !filled.has(ticket));
   }
 
   async #entries<T>(held: T[] | undefined, cmd: string): Promise<T[]> {

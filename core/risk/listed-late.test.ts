@@ -141,7 +141,9 @@ test("what was open before its terminal started again counts, and still gets its
     return (await core.call("confirm_trade", { confirm_token })).result.order;
   };
   const [open, closed] = [await send(), await send()];
+  const { ticket: waiting } = terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price: 1950 });
   await core.call("get_positions");
+  await core.call("get_pending_orders");
   await terminal.offline();
   terminal.close(closed);
   await sleep(2100);
@@ -159,6 +161,8 @@ test("what was open before its terminal started again counts, and still gets its
   const read = await core.call("get_positions");
   expect(read).toMatchObject({ note: expect.stringContaining("just come back"), positions: [{ ticket: open }] });
   expect((await account.guard.status()).assistant_entries_left).toBe(1);
+  expect(await core.call("get_pending_orders")).toMatchObject({ orders: [{ ticket: waiting }] });
+  await expect(core.call("preview_close_position", { ticket: closed })).rejects.toThrow("not an empty list");
 
   for (const end of loads) end();
   expect(await core.call("get_positions")).not.toHaveProperty("note");

@@ -17,7 +17,7 @@ const LAST_KNOWN =
   "MT5 is not connected to the broker's server: this is what was last known there, and what is open may be missing, so a 0 or a short list tells nothing. Send nothing again because of it.";
 
 const LOADING =
-  "MT5 has just come back and lists nothing yet: positions are given as they were before, and orders may be missing. Read again in 15 seconds, and send nothing again because of this.";
+  "MT5 has just come back and lists nothing yet: this is what was there before, and what is new may be missing. Read again in 15 seconds, and send nothing again because of this.";
 
 /** What a reader must know of these lists. */
 function noteOn(account: AccountInfo, broker: Broker, listed: readonly unknown[]): { note?: string } {
