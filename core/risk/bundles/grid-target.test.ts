@@ -69,7 +69,8 @@ test("a grid that is over stays so: an order that opens before its answer comes 
   await expect.poll(() => terminal.account.positions.size, { timeout: 4000 }).toBe(0);
   await sending;
   const told = core.rt.events.recent({ account: core.rt.active, kind: "warning" }).flatMap(({ data }) => data.why);
-  expect(told).toMatchObject([{ code: "grid_rest_ended" }, { code: "grid_rest_stays" }]);
+  // What ends in two looks is told twice.
+  expect(new Set(told.map(({ code }) => code))).toEqual(new Set(["grid_rest_ended", "grid_rest_stays"]));
 }, 30_000);
 
 test("of a grid at its target, what was changed since it was sent and a position found late are left to their owner", async () => {
@@ -159,8 +160,8 @@ test.each(["is asked for again until it is taken", "ends all of it once the part
     } else terminal.setPrice("XAUUSD", 2030, 0);
     const { positions, orders } = terminal.account;
     await expect.poll(() => positions.size + orders.size, { timeout: 10_000 }).toBe(0);
-    const told = core.rt.events.recent({ kind: "warning" }).flatMap(({ data }) => data.why);
-    expect(told).toContainEqual(expect.objectContaining({ code: "grid_rest_ended" }));
+    const told = () => core.rt.events.recent({ kind: "warning" }).flatMap(({ data }) => data.why);
+    await expect.poll(told).toContainEqual(expect.objectContaining({ code: "grid_rest_ended" }));
   },
   30_000,
 );
