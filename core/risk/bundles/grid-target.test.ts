@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
+import { recordOf } from "../../../shared/is-record.ts";
 import { type CoreOptions, startCore } from "../../../test/core-runtime.ts";
 import "../../../test/owners-call.ts";
 import type { StoredEvent } from "../../store/events.ts";
@@ -70,7 +71,7 @@ test("a grid that is over stays so: an order that opens before its answer comes 
   await sending;
   const told = core.rt.events.recent({ account: core.rt.active, kind: "warning" }).flatMap(({ data }) => data.why);
   // What ends in two looks is told twice.
-  expect(new Set(told.map(({ code }) => code))).toEqual(new Set(["grid_rest_ended", "grid_rest_stays"]));
+  expect(new Set(told.map((reason) => recordOf(reason).code))).toEqual(new Set(["grid_rest_ended", "grid_rest_stays"]));
 }, 30_000);
 
 test("of a grid at its target, what was changed since it was sent and a position found late are left to their owner", async () => {
