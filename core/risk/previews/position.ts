@@ -164,8 +164,8 @@ export async function prepareCloseMany(
     ...(tickets.length === 1 ? reopeningWarnings(guard, tickets[0]) : []),
   ];
   // Who closes the only position by its ticket may mean that one alone.
-  const isAll = found.length === open.length && (found.length > 1 || (await isAllOfGrid(guard, found[0])));
-  const ofAll = (allSeen ?? isAll) && !onlyProfit;
+  const isAll = async () => found.length === open.length && (found.length > 1 || isAllOfGrid(guard, found[0]));
+  const ofAll = !onlyProfit && (allSeen ?? (await isAll()));
   const leftOut = tickets.filter((ticket) => allowed.every((position) => position.ticket !== ticket));
   const note = onlyProfit ? " (only those in profit)" : "";
   const held = allowed.map(({ ticket, type: side, volume }) => ({ ticket, side, volume }));

@@ -61,8 +61,8 @@ export const orderChart: WrittenSection = {
       `In Beast mode clicks join a queue and are sent one after another, each checked against the risk limits. By default the queue holds ${beastLimit} clicks, and a click that waits longer than ${beastAgeSec} seconds is cancelled. Once one of their positions is closed, in ZUV or in MT5, the clicks that still wait on that symbol are cancelled, too, unless its SL or TP has closed it. The results appear below the chart. If MT5's answer to an order is lost, the next click like it opens the slip first.`,
     ],
     [
-      "Sisa antrean dibatalkan setelah tiga penolakan berturut-turut, saat trading tidak diizinkan atau sambungan putus, saat sebuah order terlalu lama atau belum pasti terkirim, saat Anda menekan [TUTUP SEMUA], dan saat akun, mode, atau layar berganti.",
-      "The rest of the queue is cancelled after three refusals in a row, when trading is not allowed or the connection is lost, when an order takes too long or it is unsure whether it went out, when you press [TUTUP SEMUA], and when the account, the mode or the screen changes.",
+      "Sisa antrean dibatalkan setelah tiga penolakan berturut-turut, saat trading tidak diizinkan atau sambungan putus, saat sebuah order terlalu lama atau belum pasti terkirim, saat Anda menekan [TUTUP SEMUA] tanpa filter, dan saat akun, mode, atau layar berganti.",
+      "The rest of the queue is cancelled after three refusals in a row, when trading is not allowed or the connection is lost, when an order takes too long or it is unsure whether it went out, when you press [TUTUP SEMUA] without a filter, and when the account, the mode or the screen changes.",
     ],
     [
       "Tombol [Grid] memasang beberapa order sekaligus: tarik di chart sepanjang rentang harganya, isi kartunya, lalu periksa slipnya. Order pertama selalu yang terdekat dengan harga. Dengan lot berganda, order terjauh mendapat lot terbesar, dan total lot serta ruginya cepat membesar.",
