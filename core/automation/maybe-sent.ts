@@ -62,7 +62,7 @@ export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): 
   const broker = rt.account().broker.checked;
   const since = brokerTimeAt(row.created_at, await broker.getAccount(), now);
   const found = await lookOnce(broker, searchFor(rt, row, since));
-  if (!(await hasItsBroker(broker))) throw new LineError();
+  if (!(await hasItsBroker(rt.account().broker))) throw new LineError();
   // Another row may have got its ticket while this one was looked for.
   const known = ordersOfRows(rt, row.account);
   const entries = [...found.orders, ...found.positions, ...found.closed].filter(

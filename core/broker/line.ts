@@ -13,12 +13,19 @@ export const LOST_MS = 1500;
 /** How many such pauses to wait at most: two minutes. */
 const PAUSES = 80;
 
-/** Whether the terminal is linked to its broker. If it isn't, an order that it doesn't list may exist all the same. */
-export const hasItsBroker = (broker: Pick<AccountReads, "getAccount">): Promise<boolean> =>
+/** Whether the terminal is linked to its broker. */
+export const isLinked = (broker: Pick<AccountReads, "getAccount">): Promise<boolean> =>
   broker.getAccount().then(
     ({ broker_connected }) => broker_connected !== false,
     () => false,
   );
+
+/**
+ * Whether the terminal has all that its broker has. If it isn't linked to it, or has just come back and lists nothing yet, an order
+ * that it doesn't list may exist all the same.
+ */
+export const hasItsBroker = async (broker: Pick<Broker, "getAccount" | "isLoading">): Promise<boolean> =>
+  !broker.isLoading() && isLinked(broker);
 
 /** Whether the terminal itself says so. One that can't be asked may work on with its broker, and whatever it watches. */
 export const lacksItsBroker = (broker: Pick<AccountReads, "getAccount">): Promise<boolean> =>
@@ -57,7 +64,7 @@ export async function lineBack(broker: Broker, pauseMs = LOST_MS): Promise<boole
   // Wait by the clock, not by the number of looks: one look at a terminal that hangs can take as long as many pauses.
   const end = steadyNow() + PAUSES * pauseMs;
   for (;;) {
-    if (await hasItsBroker(broker)) return true;
+    if (await isLinked(broker)) return true;
     if (steadyNow() >= end) return false;
     await sleep(pauseMs);
   }
@@ -83,7 +90,7 @@ export const isOfLine = (error: unknown): boolean =>
 
 /** As `isOfLine`, but also true if the terminal refused something because it has lost its broker. */
 export const lineBroke = async (broker: Broker, error: unknown): Promise<boolean> =>
-  isOfLine(error) || !(await hasItsBroker(broker));
+  isOfLine(error) || !(await isLinked(broker));
 
 /** How often a piece of work is begun, at most, when the line keeps breaking. */
 const TRIES = 5;

@@ -20,6 +20,7 @@ test.each([
   const broker = {
     getPendingOrders: async () => [],
     getAccount: async () => ({ broker_connected: true }),
+    isLoading: () => false,
     getHistory: async () => [],
     getPositions: async () => left.shift() ?? Promise.reject(new Error("not connected")),
   } as unknown as Broker;

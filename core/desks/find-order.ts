@@ -1,5 +1,5 @@
 import type { Deal, PendingOrder, Position, Side } from "../bridge/records.ts";
-import type { AccountReads } from "../broker/broker.ts";
+import type { AccountReads, Broker } from "../broker/broker.ts";
 import { hasItsBroker } from "../broker/line.ts";
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import { lookUntil } from "./looks.ts";
@@ -56,7 +56,10 @@ export const foundOf = (tickets: readonly number[], { orders, positions, closed 
  * Looks for orders whose answer was lost, by their comment. Answers nothing if one is still missing and the broker
  * can't be asked in the end: its fate stays unknown.
  */
-export async function findOrder(broker: AccountReads, search: Search): Promise<FoundOrder | undefined> {
+export async function findOrder(
+  broker: AccountReads & Pick<Broker, "isLoading">,
+  search: Search,
+): Promise<FoundOrder | undefined> {
   const { expected = 1, pauseMs } = search;
   const isWhole = (found: FoundOrder) => foundTickets(found).length >= expected;
   const found = await lookUntil(() => lookOnce(broker, search), isWhole, pauseMs);

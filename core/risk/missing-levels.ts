@@ -241,7 +241,7 @@ export async function lookForMissing(account: TradingAccount): Promise<void> {
 
 async function settle(guard: TradeGuard, missing: readonly MissingLevels[]): Promise<Reason[]> {
   const { audit, broker, opts } = guard;
-  if (broker.isLoading() || !(await hasItsBroker(broker))) return [];
+  if (!(await hasItsBroker(broker))) return [];
   const look = lookOf(guard);
   const set: number[] = [];
   const closed: Reason[] = [];

@@ -376,7 +376,7 @@ async function settleRules(job: Job, owed: readonly number[], emptyBefore: boole
   const listed = [...orders, ...positions].map(({ ticket }) => ticket);
   const gone = left.filter((ticket) => !listed.includes(ticket));
   // As for a running case, one look that finds too little proves nothing.
-  if (gone.length > 0 && (!emptyBefore || broker.isLoading() || !(await hasItsBroker(broker)))) return { empty: true };
+  if (gone.length > 0 && (!emptyBefore || !(await hasItsBroker(broker)))) return { empty: true };
   const deals = gone.length > 0 ? await broker.getHistory(HISTORY_DAYS) : [];
   const still = left.filter((ticket) => !gone.includes(ticket) || isListedLate(job, [ticket], deals));
   if (still.length < owed.length) job.move(remember({ owed: still.length > 0 ? still : undefined }));

@@ -2,7 +2,7 @@ import type { TradePreview } from "../../../shared/orders.ts";
 import { because, Refusal, reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { OpenRequest, TradeRequest } from "../../bridge/records.ts";
-import { hasItsBroker } from "../../broker/line.ts";
+import { isLinked } from "../../broker/line.ts";
 import type { ConfirmResult } from "../confirm.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { aiStopReason } from "../halt.ts";
@@ -154,7 +154,7 @@ export async function previewWhole<P extends TradePreview<Figures>>(
 
 /** Closing may be tried all the same: the line may be back by the time of the yes. */
 export const brokerAwayWarnings = async ({ mode, broker }: TradeGuard): Promise<Reason[]> =>
-  mode === "LIVE" && !(await hasItsBroker(broker)) ? [because("broker_away_now")] : [];
+  mode === "LIVE" && !(await isLinked(broker)) ? [because("broker_away_now")] : [];
 
 /** What a step orders anew. */
 export const lotsOf = ({ request }: StoredPreview): number => (request.action === "open" ? request.volume : 0);

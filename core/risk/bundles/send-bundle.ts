@@ -5,7 +5,7 @@ import { because, isFor, Refusal, reasonsOf, remarks, toAi } from "../../../shar
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { fateOf, problemOf } from "../../../shared/result.ts";
 import type { TradeReply } from "../../bridge/records.ts";
-import { hasItsBroker, isOfLine, type Persist } from "../../broker/line.ts";
+import { hasItsBroker, isLinked, isOfLine, type Persist } from "../../broker/line.ts";
 import { going, theCall } from "../../call/call.ts";
 import { steadyNow, stillCount } from "../../steady-clock.ts";
 import type { GridUnderWay } from "../../store/outgoing-orders.ts";
@@ -491,9 +491,10 @@ async function isKnownAgain(guard: TradeGuard, bundle: Bundle, letPass: () => Pr
   const end = steadyNow() + KNOWN_PAUSES * pauseMs;
   for (;;) {
     await letPass();
-    const isLinked = await hasItsBroker(guard.broker);
-    if (isLinked && bundle.kind === "grid") await assistantEntries(guard).catch(() => {});
-    if (isLinked && (bundle.kind !== "grid" || !guard.unsure.any)) return true;
+    // No close waits until the terminal lists all.
+    const isBack = await (bundle.kind === "grid" ? hasItsBroker : isLinked)(guard.broker);
+    if (isBack && bundle.kind === "grid") await assistantEntries(guard).catch(() => {});
+    if (isBack && (bundle.kind !== "grid" || !guard.unsure.any)) return true;
     if (bundle.declined || steadyNow() >= end) return false;
     await sleep(pauseMs);
   }
