@@ -320,3 +320,10 @@ test("after a kill nothing is sent: a case without an order has failed, also one
   await until(() => notes.length === 2);
   expect(terminal.sent).toBe(0);
 });
+
+test("after a restart, a plan that waited for its user's press doesn't say that the team was working", async () => {
+  const { start, approved, reaches } = await office();
+  const id = await approved({}, { mode: "advisor" });
+  start();
+  expect((await reaches(id, "done")).summary).toMatch(/^ZUV ditutup saat rencana ini menunggu Eksekusi Anda/);
+});

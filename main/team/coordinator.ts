@@ -24,11 +24,16 @@ const PRE_ORDER: readonly TeamCaseStatus[] = ["new", "analysing", "challenging",
 /** Nothing of the case can be at the broker. */
 const beforeOrder = ({ status, hand }: TeamCase) => PRE_ORDER.includes(status) && !hand.sending;
 
+const waitsForPress = ({ status, mode }: TeamCase) => status === "approved" && mode === "advisor";
 /** And it needs nobody to get there. An approval that waits for its user's press has a time of its own. */
-const goesOnAlone = (one: TeamCase) => beforeOrder(one) && !(one.status === "approved" && one.mode === "advisor");
+const goesOnAlone = (one: TeamCase) => beforeOrder(one) && !waitsForPress(one);
 
-const closedMeanwhile = () =>
-  t("ZUV ditutup saat tim bekerja. Peluang ini tidak dilanjutkan; buat peluang baru bila masih perlu.");
+const closedMeanwhile = (one: TeamCase) =>
+  waitsForPress(one)
+    ? t(
+        "ZUV ditutup saat rencana ini menunggu Eksekusi Anda. Peluang ini tidak dilanjutkan; buat peluang baru bila masih perlu.",
+      )
+    : t("ZUV ditutup saat tim bekerja. Peluang ini tidak dilanjutkan; buat peluang baru bila masih perlu.");
 const sleptMeanwhile = () =>
   t("Komputer tidur saat tim bekerja. Peluang ini tidak dilanjutkan; buat peluang baru bila masih perlu.");
 const sendingCut = () =>
@@ -82,7 +87,7 @@ export class TeamCoordinator {
       this.#safely(one, () => {
         const decision = options.team.notes(one.id).findLast(isGuardDecision)?.id;
         this.#cases.set(one.id, { slept: sleptMs(), seen: one, orphaned: one.hand.sending !== undefined, decision });
-        if (beforeOrder(one)) this.#move(one.id, end("failed", closedMeanwhile()));
+        if (beforeOrder(one)) this.#move(one.id, end("failed", closedMeanwhile(one)));
       });
     }
   }

@@ -557,6 +557,8 @@ export const mainAi = {
     "ZUV was closed while it sent this case's order. MT5 doesn't have it: it didn't go out, or was cancelled there.",
   "Komputer tidur saat tim bekerja. Peluang ini tidak dilanjutkan; buat peluang baru bila masih perlu.":
     "The computer slept while the team was working. This case is not continued; open a new one if it is still needed.",
+  "ZUV ditutup saat rencana ini menunggu Eksekusi Anda. Peluang ini tidak dilanjutkan; buat peluang baru bila masih perlu.":
+    "ZUV was closed while this plan waited for your Execute. This case is not continued; start a new one if you still need it.",
   "ZUV ditutup saat tim bekerja. Peluang ini tidak dilanjutkan; buat peluang baru bila masih perlu.":
     "ZUV was closed while the team was working. This case is not continued; start a new one if you still need it.",
   "Hitungan risiko tidak bisa dibuat: {why}": "The risk checks could not be worked out: {why}",
