@@ -1,11 +1,10 @@
 import { existsSync, renameSync } from "node:fs";
-import { dirname } from "node:path";
 import { onceFree } from "../core/replace-file.ts";
 import type { MessageBox } from "../desktop/dialogs.ts";
 import { showInFolder } from "../desktop/opening.ts";
 import { EA_GOES_ON } from "../shared/i18n/passages.ts";
 import { t } from "../shared/i18n/t.ts";
-import { DAMAGED, lossOf } from "./lost-files.ts";
+import { DAMAGED, lossOf, putBack } from "./lost-files.ts";
 import type { Shell } from "./shell.ts";
 
 const FRESH = 0;
@@ -24,9 +23,7 @@ function damagedQuestion({ file, problem }: Damaged, isRunning: boolean): Messag
     detail: [
       problem,
       ...(isRunning ? [] : [t(EA_GOES_ON)]),
-      t("Jika Anda punya salinannya, tutup ZUV, kembalikan filenya ke {folder}, lalu buka lagi.", {
-        folder: dirname(file),
-      }),
+      putBack([file]),
       t("Atau lanjutkan dengan file baru; yang rusak tetap disimpan di sebelahnya."),
       lossOf(file),
     ].join("\n\n"),

@@ -50,13 +50,18 @@ export function lostFiles(userData: string): LostFile[] {
   return used ? (Object.keys(FILES) as LostFile[]).filter((file) => !present(file)) : [];
 }
 
+/** How to go on with copies of these files. */
+export const putBack = (files: readonly string[]): string =>
+  t("Jika Anda punya salinannya, tutup ZUV, kembalikan ke tempatnya, lalu buka lagi:\n{files}", {
+    files: files.join("\n"),
+  });
+
 /** Its first button leads to the limits when those were lost. */
 export function lostQuestion(lost: readonly LostFile[], folder: string): MessageBox {
-  const back = t("Jika Anda punya salinannya, tutup ZUV, kembalikan filenya ke {folder}, lalu buka lagi.", { folder });
   return {
     kind: "warning",
     message: t("Ada file yang hilang dari folder data"),
-    detail: [...lost.map((file) => t(FILES[file])), back].join("\n\n"),
+    detail: [...lost.map((file) => t(FILES[file])), putBack(lost.map((file) => join(folder, file)))].join("\n\n"),
     buttons: lost.includes("risk.json") ? [t("Periksa batas risiko"), t("Nanti")] : [t("Mengerti")],
   };
 }

@@ -70,6 +70,10 @@ test("a damaged file is named, and the program goes on with a fresh one beside i
 
   const { page: next } = await openProgram(dataDir);
   await next.getByText("store.sqlite, data Anda").waitFor();
+  await next
+    .getByRole("alertdialog")
+    .getByText(`kembalikan ke tempatnya, lalu buka lagi: ${join(data, "store.sqlite")}`)
+    .waitFor();
   expect(await next.evaluate(async () => (await zuv.getStatus()).bridge)).toMatchObject({ error: null });
   const kept = readdirSync(data).find((file) => file.startsWith("store.sqlite.damaged-"));
   expect(readFileSync(join(data, kept!), "utf8")).toBe(content);

@@ -41,8 +41,8 @@ export const main = {
   "audit.sqlite, catatan order: catatannya mulai kosong.": "audit.sqlite, the log of orders: it starts empty.",
   "chat.sqlite, percakapan dengan AI Chat dan biayanya: mulai kosong.":
     "chat.sqlite, your conversations with the AI Chat and what they cost: it starts empty.",
-  "Jika Anda punya salinannya, tutup ZUV, kembalikan filenya ke {folder}, lalu buka lagi.":
-    "If you have a copy, close ZUV, put the file back into {folder}, and open it again.",
+  "Jika Anda punya salinannya, tutup ZUV, kembalikan ke tempatnya, lalu buka lagi:\n{files}":
+    "If you have a copy, close ZUV, put it back in its place, and open it again:\n{files}",
   Mengerti: "Got it",
   "Periksa batas risiko": "Check the risk limits",
   "Perubahan grid {symbol} terputus": "Changing the grid of {symbol} was cut short",
