@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { Amount } from "../account/figures.tsx";
 import type { ToolArgs } from "../base/data/tools.ts";
@@ -28,6 +28,8 @@ interface RunningGridCardProps {
   /** How many of its orders the broker has dropped. */
   dropped: number;
   can: boolean;
+  /** That more of it is still being sent. */
+  sending?: ReactNode;
   /** Its form for stop loss and take profit is open. */
   editing: boolean;
   onEditing(on: boolean): void;
@@ -93,6 +95,7 @@ export function RunningGridCard(props: RunningGridCardProps) {
         )}
       </dl>
       {can && <Actions {...props} />}
+      {props.sending}
       <details onToggle={({ currentTarget }) => setDetailed(currentTarget.open)}>
         <summary>{t("Rincian {n} order", { n: filled + waiting })}</summary>
         {detailed && <Members grid={grid} digits={digits} />}
