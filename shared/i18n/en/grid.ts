@@ -29,7 +29,7 @@ export const grid = {
   "Panel gambar, alert, dan grid": "Panel of drawings, alerts and grids",
   "1 grid berjalan.": "1 grid is running.",
   "{n} grid berjalan.": "{n} grid{+s} running.",
-  "Order-ordernya juga ada di daftar di bawah.": "Its orders are also in the list below.",
+  "Order-ordernya juga ada di daftar di bawah.": "Grid orders are also in the list below.",
   "Buka panel Grid": "Open the Grid panel",
   jarak: "distance",
   "target total": "total target",
