@@ -15,7 +15,7 @@ export function GridSending({ account, gridId, coming, onStopped }: GridSendingP
   const stop = useGridStop(account, gridId);
   return (
     <div className="running-grid-sending">
-      <p>{t("Grid ini masih dikirim. Order yang belum keluar: {n}.", { n: coming })}</p>
+      <p>{t("Masih dikirim. Order yang belum keluar: {n}.", { n: coming })}</p>
       {stop && (
         <Button small onClick={() => void stop().then(onStopped)}>
           {t("Hentikan")}

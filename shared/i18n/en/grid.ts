@@ -105,7 +105,7 @@ export const grid = {
   "{n} {currency}, tidak dipantau selama MT5 memblokir trading": "{n} {currency}, not watched while MT5 blocks trading",
   ", kecuali #{tickets}": ", except #{tickets}",
   "{n} {currency}, belum dipantau EA untuk semua order": "{n} {currency}, not yet watched by the EA for all orders",
-  "Grid ini masih dikirim. Order yang belum keluar: {n}.": "This grid is still being sent. Orders still to come: {n}.",
+  "Masih dikirim. Order yang belum keluar: {n}.": "Still being sent. Orders to come: {n}.",
   "Ubah SL / TP semua": "Change SL / TP of all",
   "Batalkan {n} order menunggu, {name}": "Cancel {n} waiting order{+s}, {name}",
   "Batalkan {n} order menunggu": "Cancel {n} waiting order{+s}",
