@@ -173,10 +173,21 @@ export const GRID_REASONS = {
   }),
 
   // What is told of a grid that may go
-  grid_runs_already: wording<{ grid: number; symbol: string; side: "BUY" | "SELL"; filled: number; waiting: number }>({
-    ai: "a {side} grid of {symbol} at about the same prices runs already: grid {grid}, with {filled} filled and {waiting} waiting. Send this one only if the user wants both",
-    id: "Grid {side} {symbol} di sekitar harga yang sama sudah berjalan: grid {grid}, {filled} terisi, {waiting} menunggu. Kirim yang ini hanya kalau Anda mau keduanya.",
-    en: "A {side} grid of {symbol} at about the same prices is running already: grid {grid}, {filled} filled, {waiting} waiting. Send this one only if you want both.",
+  /** `sending`: more of it is still to come. */
+  grid_runs_already: wording<{
+    grid: number;
+    symbol: string;
+    side: "BUY" | "SELL";
+    filled: number;
+    waiting: number;
+    sending?: true;
+  }>({
+    ai: ({ grid, symbol, side, filled, waiting, sending }) =>
+      `a ${side} grid of ${symbol} at about the same prices runs already: grid ${grid}, with ${filled} filled and ${waiting} waiting${sending ? ", and the rest still being sent" : ""}. Send this one only if the user wants both`,
+    id: ({ grid, symbol, side, filled, waiting, sending }) =>
+      `Grid ${side} ${symbol} di sekitar harga yang sama sudah berjalan: grid ${grid}, ${filled} terisi, ${waiting} menunggu${sending ? ", sisanya masih dikirim" : ""}. Kirim yang ini hanya kalau Anda mau keduanya.`,
+    en: ({ grid, symbol, side, filled, waiting, sending }) =>
+      `A ${side} grid of ${symbol} at about the same prices is running already: grid ${grid}, ${filled} filled, ${waiting} waiting${sending ? ", the rest still being sent" : ""}. Send this one only if you want both.`,
   }),
   grid_distance_far: wording<Distance>({
     ai: ({ field, given, symbol, price, points, pips }) =>

@@ -85,6 +85,21 @@ test("LIVE, by mouse: a grid is dragged, widened, sent, given one stop, and clos
   expect(terminal.account.positions.size + orders().length).toBe(0);
 });
 
+test("LIVE: a grid whose slip was put away while it is sent is stopped in its panel", async () => {
+  const { page, terminal, gridButton, card, panel } = await openMarket({}, 2350);
+  terminal.fault("trade", { delay: 1500, match: isReal });
+  await gridButton.press("Enter");
+  await button(card, "Review 5 orders").press("Enter");
+  await page.locator(".slip-send:not(:disabled, [aria-disabled])").press("Enter");
+  await slipOf(page).getByText("You can close this slip with Esc").waitFor();
+  await page.keyboard.press("Escape");
+  await button(panel, "Open the Grid panel").click();
+  await panel.getByText("Still being sent.").waitFor();
+  await button(panel, "Stop").click();
+  await slipOf(page).getByText("Not sent: you stopped the sending.").last().waitFor();
+  expect(terminal.account.orders.size).toBeLessThan(5);
+});
+
 test("DRY_RUN, by keys: a grid is planned and all is closed, and nothing is sent", async () => {
   const { page, terminal, gridButton, card, panel } = await openMarket({ dryRun: true }, 2350);
   for (const side of ["BUY", "SELL"] as const) terminal.open({ symbol: "XAUUSD", side, volume: 0.01, own: true });

@@ -21,6 +21,7 @@ import { playCloseSound } from "./close-sound.ts";
 import { CountUpNumber } from "./count-up-number.tsx";
 import {
   type CloseReceiptRecord,
+  closedText,
   closeName,
   closeReceipts,
   dismissCloseReceipt,
@@ -156,13 +157,7 @@ function CloseReceipt({ record, old, stays, deals, today, offset }: CloseReceipt
       <header>
         <b>{name}</b>
         <AccountTag a={record.account === inView ? undefined : account} />
-        {rows.length > 0 && !single && (
-          <span className="muted">
-            {rows.length === asked
-              ? t("{n} posisi ditutup", { n: rows.length })
-              : t("{n} dari {total} posisi ditutup", { n: rows.length, total: asked })}
-          </span>
-        )}
+        {rows.length > 0 && !single && <span className="muted">{closedText(record)}</span>}
         <IconButton label={t("Tutup kuitansi")} small onClick={leave}>
           <Icon name="t-no" size={14} />
         </IconButton>

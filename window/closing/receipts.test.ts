@@ -3,6 +3,7 @@ import type { HistoryDeal } from "../account/closed-profit.ts";
 import { listen } from "../base/state/events.ts";
 import {
   type CloseReport,
+  closedText,
   closeReceipts,
   dismissCloseReceipt,
   heldTimeText,
@@ -49,6 +50,12 @@ test("the three newest receipts; only a real close has the figures read again", 
   ]);
   dismissCloseReceipt(left[1].id);
   expect(closeReceipts.get()).toEqual([left[0], left[2]]);
+});
+
+test("a position of which a part is left open isn't told as closed", () => {
+  const rows = [row(1, 5), row(2, 5)];
+  expect(closedText(report({ rows, asked: 2 }))).toBe("2 posisi ditutup");
+  expect(closedText(report({ rows, asked: 2, open: [1] }))).toBe("1 dari 2 posisi ditutup");
 });
 
 test("what was left open gives way to no newer receipt but the one that tells of the same positions", () => {

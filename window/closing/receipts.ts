@@ -54,6 +54,12 @@ export interface CloseReceiptRecord extends CloseReport {
 export const closeName = (kind: CloseReport["kind"]): string =>
   kind === "TUTUP" || kind === "TUTUP SEMUA" ? t(kind) : kind;
 
+/** How many positions have closed. One of which a part is left hasn't. */
+export function closedText({ rows, open = [], asked }: Pick<CloseReport, "rows" | "open" | "asked">): string {
+  const n = rows.filter(({ ticket }) => !open.includes(ticket)).length;
+  return n === asked ? t("{n} posisi ditutup", { n }) : t("{n} dari {total} posisi ditutup", { n, total: asked });
+}
+
 const MOST = 3;
 
 /** Oldest first. */

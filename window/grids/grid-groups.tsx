@@ -8,6 +8,7 @@ import { Button } from "../base/widgets/button.tsx";
 import { EmptyState } from "../base/widgets/empty-state.tsx";
 import { closedOfGrid } from "../slip/grid-closed.ts";
 import { useSlip } from "../slip/open-slip.ts";
+import { GridSending } from "./grid-sending.tsx";
 import type { RunningGrid } from "./running-grid.ts";
 import { RunningGridCard } from "./running-grid-card.tsx";
 import "./grid-side.css";
@@ -74,6 +75,16 @@ export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, 
             blocked={listed?.target_blocked_by !== undefined}
             closed={listed && closedOfGrid(listed, grid.positions)}
             dropped={listed?.dropped ?? 0}
+            sending={
+              listed?.coming && (
+                <GridSending
+                  account={account}
+                  gridId={grid_id}
+                  coming={listed.coming}
+                  onStopped={listedGrids.refresh}
+                />
+              )
+            }
             editing={edited === grid_id}
             onEditing={(on) => setEdited(on ? grid_id : undefined)}
             onAction={(title, action, stops) =>

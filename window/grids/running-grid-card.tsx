@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { Amount } from "../account/figures.tsx";
 import type { ToolArgs } from "../base/data/tools.ts";
@@ -6,7 +6,7 @@ import { formatNumber, formatPrice, formatSigned, lotText } from "../base/format
 import { Button } from "../base/widgets/button.tsx";
 import { NumberHeads } from "../base/widgets/number-heads.tsx";
 import { type GridStops, GridStopsForm } from "./grid-stops-form.tsx";
-import { gridMembers, gridTitle, gridTypeText, type RunningGrid } from "./running-grid.ts";
+import { gridMembers, gridTitle, gridTypeText, orderCount, type RunningGrid } from "./running-grid.ts";
 
 interface RunningGridCardProps {
   grid: RunningGrid;
@@ -28,6 +28,8 @@ interface RunningGridCardProps {
   /** How many of its orders the broker has dropped. */
   dropped: number;
   can: boolean;
+  /** That more of it is still being sent. */
+  sending?: ReactNode;
   /** Its form for stop loss and take profit is open. */
   editing: boolean;
   onEditing(on: boolean): void;
@@ -47,7 +49,7 @@ function targetText(target: number, props: RunningGridCardProps): string {
 
 export function RunningGridCard(props: RunningGridCardProps) {
   const { grid, symbolName, digits, currency, target, closed, dropped, can } = props;
-  const { filled, waiting } = grid;
+  const { filled } = grid;
   const [detailed, setDetailed] = useState(false);
   return (
     <article className="running-grid" aria-label={`${gridTitle(grid)} ${symbolName}`} data-grid-side={grid.side}>
@@ -59,7 +61,7 @@ export function RunningGridCard(props: RunningGridCardProps) {
       <dl className="grid-figures">
         <dt>{t("Terisi")}</dt>
         <dd>
-          {t("{n} dari {total}", { n: filled, total: filled + waiting + dropped })}
+          {t("{n} dari {total}", { n: filled, total: orderCount(grid) + dropped })}
           {filled > 0 && ` (${lotText(grid.volume_filled)} lot)`}
           {dropped > 0 && t(", {n} hilang", { n: dropped })}
         </dd>
@@ -93,8 +95,9 @@ export function RunningGridCard(props: RunningGridCardProps) {
         )}
       </dl>
       {can && <Actions {...props} />}
+      {props.sending}
       <details onToggle={({ currentTarget }) => setDetailed(currentTarget.open)}>
-        <summary>{t("Rincian {n} order", { n: filled + waiting })}</summary>
+        <summary>{t("Rincian {n} order", { n: orderCount(grid) })}</summary>
         {detailed && <Members grid={grid} digits={digits} />}
       </details>
     </article>

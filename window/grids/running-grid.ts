@@ -14,6 +14,10 @@ export function gridTitle({ started }: RunningGrid): string {
 
 export const gridTypeText = ({ orders, side }: RunningGrid): string => typeName(orders.at(0)?.type ?? side);
 
+/** One that has filled in part waits as well, under the ticket of its position. */
+export const orderCount = ({ positions, orders }: RunningGrid): number =>
+  new Set([...positions, ...orders].map(({ ticket }) => ticket)).size;
+
 /** In the order in which a limit grid fills. */
 export function gridMembers({ positions, orders, side }: RunningGrid) {
   return [...positions, ...orders].sort((a, b) => (side === "BUY" ? -1 : 1) * (a.price_open - b.price_open));

@@ -270,6 +270,17 @@ export class SlipDesk {
     return this.#slips.find((slip) => isAside(slip) && slip.request.preview?.confirm_token === token);
   }
 
+  /** The slip of a grid that is being sent, for as long as its user hasn't stopped that: they may have put it away. */
+  sendingGrid = (account: string | undefined, gridId: number): SlipSession | undefined =>
+    [...this.#slips, ...this.#waiting].find(
+      ({ phase, isStopped, account: its }) =>
+        phase.at === "confirming" &&
+        phase.preview.about.action === "grid" &&
+        phase.preview.grid_id === gridId &&
+        its === account &&
+        !isStopped,
+    );
+
   /** The user has read what it tells. */
   close(slip: SlipSession): void {
     if (this.#putOff(slip)) return;

@@ -3,7 +3,7 @@ import type { ToolAnswer } from "../base/data/tools.ts";
 
 type Lots = Pick<ToolAnswer<"get_positions">["positions"][number], "ticket" | "volume">;
 
-export interface ListedGrid extends Pick<ToolAnswer<"list_grids">[number], "closed_result"> {
+export interface ListedGrid extends Pick<ToolAnswer<"list_grids">[number], "closed_result" | "waiting"> {
   positions: readonly Lots[];
 }
 

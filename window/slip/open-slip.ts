@@ -55,6 +55,8 @@ interface Slips {
   /** Whether its user has put aside the slip of the preview with this token. */
   isAside(token: string): boolean;
   showAgain(token: string): void;
+  /** The slip of a grid that is being sent and can still be stopped. */
+  sendingGrid(account: string | undefined, gridId: number): { stop(): Promise<void> } | undefined;
   /** What AIs ask while their user has something else open, the next one first. */
   heldBack(): readonly SlipPreview[];
   subscribe(listener: () => void): () => void;
@@ -65,6 +67,7 @@ export const SlipContext = createContext<Slips>({
   isUnanswered: () => false,
   isAside: () => false,
   showAgain: () => {},
+  sendingGrid: () => undefined,
   heldBack: () => [],
   subscribe: () => () => {},
 });
@@ -80,4 +83,11 @@ export function useSlipAside(token = ""): (() => void) | undefined {
   const slips = useContext(SlipContext);
   const isAside = useSyncExternalStore(slips.subscribe, () => slips.isAside(token));
   return isAside ? () => slips.showAgain(token) : undefined;
+}
+
+/** What stops a grid that is being sent, as its slip does; undefined where there is nothing to stop. */
+export function useGridStop(account: string | undefined, gridId: number): (() => Promise<void>) | undefined {
+  const slips = useContext(SlipContext);
+  const sending = useSyncExternalStore(slips.subscribe, () => slips.sendingGrid(account, gridId));
+  return sending && (() => sending.stop());
 }

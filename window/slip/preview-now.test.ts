@@ -15,6 +15,7 @@ const now = {
   positions: open,
   orders: [order, stopLimit],
   facts: { tick_value: 1, tick_size: 0.01, bid: 4790, ask: 4792 },
+  grid: { positions: [], waiting: 1 },
 } as unknown as Surroundings;
 const stays = (level: number) => ({ from: level, to: level, stays: true });
 
@@ -40,11 +41,11 @@ test.each<[string, object, object]>([
     { estimated_result: 20 },
   ],
   [
-    "a grid, whose waiting order has filled",
+    "a grid, one of whose orders has filled since, and another only in part",
     {
       about: { action: "grid_close_all" },
       grid_action: "close_all",
-      steps: ["order 9", "order 6", "positions 7, 8"],
+      steps: ["order 9", "order 8", "positions 7, 8"],
       orders: 2,
     },
     { estimated_result: 416, positions: 3, orders: 1 },
@@ -130,7 +131,7 @@ test("what closes of a grid is missing from neither figure: its closed result is
   const asked = { about: { action: "grid_close_all" }, grid_action: "close_all", steps: ["positions 7, 8"] };
   const preview = { ...asked, closed_result: -4, estimated_result: -84 } as unknown as SlipPreview;
   const closedWith = (positions: typeof open, closed_result: number) =>
-    previewNow(preview, { ...now, positions: now.positions?.slice(1), grid: { positions, closed_result } })
+    previewNow(preview, { ...now, positions: now.positions?.slice(1), grid: { positions, closed_result, waiting: 0 } })
       ?.closed_result;
   expect(closedWith(open.slice(0, 2), -4)).toBeNaN();
   expect(closedWith(open.slice(1, 2), -108)).toBe(-108);

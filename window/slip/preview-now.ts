@@ -93,6 +93,8 @@ export function previewNow(
       ...preview,
       ...closeManyNow(preview, open),
       ...(grid && { closed_result: closedOfGrid(grid, positions!) }),
+      // An order that has filled in part waits all the same.
+      ...(grid && preview.orders && { orders: grid.waiting }),
     };
   }
   const entry = (about.action === "modify_order" ? orders : positions)?.find((one) => goesBy(one, about.ticket));
@@ -136,12 +138,11 @@ function closeNow(preview: SlipPreview, position: Position): SlipPreview | undef
   };
 }
 
-function closeManyNow({ only_profit, orders, steps = [], held = [] }: SlipPreview, open: readonly Position[]) {
-  const filled = open.filter(({ ticket }) => steps.includes(`order ${ticket}`)).length;
+function closeManyNow({ only_profit, held = [] }: SlipPreview, open: readonly Position[]) {
   const counted = only_profit ? open.filter(isInProfit) : open;
   const estimated_result = round(counted.reduce((sum, one) => sum + floatingOf(one), 0));
   const resized = resizedOf(held, open);
-  return { open, resized, positions: open.length, ...(orders && { orders: orders - filled }), estimated_result };
+  return { open, resized, positions: open.length, estimated_result };
 }
 
 type Lots = Pick<Position, "ticket" | "volume">;

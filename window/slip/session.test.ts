@@ -389,6 +389,20 @@ test.each([
   expect(slips.shown()).toBeUndefined();
 });
 
+test("a grid whose slip was put away can be stopped from elsewhere, and no other one by that", async () => {
+  const { desk: slips, open, clock, gate } = desk();
+  const slip = open({ preview: { ...preview, about: { ...about, action: "grid" }, grid_id: 5 } as never });
+  expect(slips.sendingGrid("Real:1", 5)).toBeUndefined();
+  void slip.confirm();
+  clock.now += 3000;
+  slips.close(slip);
+  expect(slips.shown()).toBeUndefined();
+  expect([slips.sendingGrid("Real:1", 6), slips.sendingGrid("Real:2", 5)]).toEqual([undefined, undefined]);
+  await slips.sendingGrid("Real:1", 5)?.stop();
+  expect(gate.declined).toEqual(["a"]);
+  expect(slips.sendingGrid("Real:1", 5)).toBeUndefined();
+});
+
 test("a slip whose stop didn't get through doesn't claim that the rest stays unsent", async () => {
   const { open, gate } = desk();
   const slip = open({ preview });

@@ -458,17 +458,21 @@ describe("actions on a grid", () => {
     await expect(guard.previewGridAction(5, "close")).rejects.toThrow("grid 5 has no open position or waiting order");
   });
 
-  test("who closes its positions while it is being sent is told of the orders still to come", async () => {
+  test("who closes its positions, or previews another like it, while it is being sent is told of the orders still to come", async () => {
     const { guard, paper } = paperGuard();
     const { confirm_token, grid_id } = await guard.previewGrid(grid);
     let preview: ReturnType<typeof guard.previewGridAction> | undefined;
+    let again: ReturnType<typeof guard.previewGrid> | undefined;
     paper.onAsk = async (command) => {
       if (command !== "trade" || paper.sent.length !== 2) return;
       preview ??= guard.previewGridAction(grid_id, "close");
-      await preview;
+      again ??= guard.previewGrid(grid);
+      await Promise.all([preview, again]);
     };
     await guard.confirm(confirm_token);
     expect((await preview)?.why).toEqual([because("grid_orders_stay", { orders: 1, coming: 3 })]);
+    const running = { grid: grid_id, symbol: "XAUUSD", side: "BUY", filled: 1, waiting: 1, sending: true } as const;
+    expect((await again)?.why).toContainEqual(because("grid_runs_already", running));
     const [listed] = await guard.listGrids();
     expect([listed.waiting, listed.coming]).toEqual([4, undefined]);
   });

@@ -94,7 +94,9 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   const warnings = [...gridDistanceWarnings(info, distances), ...gridWarnings(request, totals.loss_if_all_sl)];
   if (running) {
     const { grid_id: grid, side, filled, waiting } = running;
-    warnings.unshift(because("grid_runs_already", { grid, symbol, side, filled, waiting }));
+    const isSending = guard.previews.grids().some((other) => other.grid_id === grid && !other.declined);
+    const rest = isSending && ({ sending: true } as const);
+    warnings.unshift(because("grid_runs_already", { grid, symbol, side, filled, waiting, ...rest }));
   }
   const ofGrid = legs.map(
     ({ type, price: from, volume, sl, tp }): Holding => ({

@@ -7,12 +7,7 @@ import { useMarket, useOrders, usePositions } from "../context.tsx";
 export function useGrids(): RunningGrid[] {
   const [positions, orders] = [usePositions(), useOrders()];
   const magic = useMarket().limits?.server_limits.magic;
-  return useMemo(() => {
-    // Orders are read less often: one that has filled is still listed beside the position that took its ticket.
-    const filled = new Map(positions?.map(({ ticket, volume }) => [ticket, volume]));
-    const waiting = orders?.filter(({ ticket, volume }) => filled.get(ticket) !== volume);
-    return groupGrids(positions ?? [], waiting ?? [], magic);
-  }, [positions, orders, magic]);
+  return useMemo(() => groupGrids(positions ?? [], orders ?? [], magic), [positions, orders, magic]);
 }
 
 /** Those of the chart's symbol. */
