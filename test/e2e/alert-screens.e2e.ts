@@ -86,6 +86,10 @@ test("alerts are set from the chart, a drawing and a study, moved, changed and d
   await page.keyboard.press("Escape");
   await button("Pengaturan RSI 14").press("Enter");
   await page.getByRole("tab", { name: "Alert" }).click();
+  await field("Nilai batas").fill("700");
+  await button("Pasang alert").dblclick();
+  await page.getByText("RSI 14 bergerak antara 0 dan 100.").waitFor();
+  await field("Nilai batas").fill("70");
   await button("Pasang alert").click();
   await page.getByText("RSI 14 Melintas naik 70,00, XAUUSD H1").waitFor();
   await button("Selesai").click();
