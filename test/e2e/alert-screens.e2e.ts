@@ -58,6 +58,10 @@ test("alerts are set from the chart, a drawing and a study, moved, changed and d
   expect(await rows.count()).toBe(0);
   await button("Buat alert").click();
   await told("Alert dipasang");
+  // The bell counts what still waits.
+  await button("Buat alert di XAUUSD (Alt+A), 1 alert harga aktif di simbol ini").waitFor();
+  await rows.first().getByRole("button", { name: "Jeda" }).click();
+  await button("Buat alert di XAUUSD (Alt+A)").waitFor();
   await lines.last().getByRole("slider").press("Delete");
   terminal.setPrice("XAUUSD", 2350, 20);
 
