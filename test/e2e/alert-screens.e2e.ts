@@ -58,6 +58,10 @@ test("alerts are set from the chart, a drawing and a study, moved, changed and d
   expect(await rows.count()).toBe(0);
   await button("Buat alert").click();
   await told("Alert dipasang");
+  // The bell counts what still waits.
+  await button("Buat alert di XAUUSD (Alt+A), 1 alert harga aktif di simbol ini").waitFor();
+  await rows.first().getByRole("button", { name: "Jeda" }).click();
+  await button("Buat alert di XAUUSD (Alt+A)").waitFor();
   await lines.last().getByRole("slider").press("Delete");
   terminal.setPrice("XAUUSD", 2350, 20);
 
@@ -86,6 +90,10 @@ test("alerts are set from the chart, a drawing and a study, moved, changed and d
   await page.keyboard.press("Escape");
   await button("Pengaturan RSI 14").press("Enter");
   await page.getByRole("tab", { name: "Alert" }).click();
+  await field("Nilai batas").fill("700");
+  await button("Pasang alert").dblclick();
+  await page.getByText("RSI 14 bergerak antara 0 dan 100.").waitFor();
+  await field("Nilai batas").fill("70");
   await button("Pasang alert").click();
   await page.getByText("RSI 14 Melintas naik 70,00, XAUUSD H1").waitFor();
   await button("Selesai").click();

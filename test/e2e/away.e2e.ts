@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { setLang, t } from "../../shared/i18n/t.ts";
 import { freshData } from "./data.ts";
-import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
+import { openProgram, openTerminal } from "./opened.ts";
 
 test("while the terminal is away, screens keep what they knew with its time, and send nothing", async () => {
   setLang("id");
@@ -14,9 +14,16 @@ test("while the terminal is away, screens keep what they knew with its time, and
 
   // Nobody has ever been connected.
   await steps.waitFor();
+  await go(t("Jurnal"));
+  const note = page.getByRole("textbox", { name: t("Catatan") });
+  await note.fill("Hari pertama");
   const terminal = await openTerminal({ port });
   const position = terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1 });
-  await terminalConnected(page);
+  await page.getByText("Connected", { exact: true }).waitFor();
+  await note.and(page.locator(":focus")).waitFor();
+  await go(t("Ringkasan"));
+  await go(t("Jurnal"));
+  expect(await note.inputValue(), "it is the first account's").toBe("Hari pertama");
   await go(t("Pasar"));
   await candle.waitFor();
 

@@ -30,7 +30,13 @@ test("a trader keeps a watchlist at a broker with a suffix, and reads the analys
   expect(await row("XAUUSD").evaluate((line) => line.clientHeight), "a row is one line high").toBe(28);
 
   // A new list begins with the chart's symbol, and is filled by keys.
+  await page.setViewportSize({ width: 1024, height: 420 });
   await button("Watchlist baru").click();
+  // The form opens above the button that was scrolled to.
+  const [tab, field] = [page.getByRole("tab", { name: "Watchlist" }), page.getByLabel("Nama watchlist")];
+  await field.waitFor();
+  expect((await field.boundingBox())!.y).toBeGreaterThan((await tab.boundingBox())!.y + 20);
+  await page.setViewportSize({ width: 1280, height: 800 });
   await page.getByLabel("Nama watchlist").fill("Utama");
   await page.keyboard.press("Enter");
   await shows("1 dari 30 simbol");

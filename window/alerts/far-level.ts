@@ -1,6 +1,8 @@
 import { isFarLevel, isFarMove } from "../../shared/alert-kinds.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { formatNumber } from "../base/format.ts";
+import { findStudy } from "../studies/definitions.ts";
+import type { AlertSource } from "./records.ts";
 
 interface SymbolPrice {
   symbol: string;
@@ -25,4 +27,20 @@ export function farMoveText(distance: number, { symbol, price, digits }: SymbolP
     "Jarak {distance} besar sekali: {symbol} sekarang {is}. Isi jaraknya sebagai selisih harga, bukan pips. Kalau memang benar, tekan sekali lagi.",
     { distance: formatNumber(distance, digits), symbol, is: formatNumber(price, digits) },
   );
+}
+
+/** Between which values a study moves, where `level` lies beyond them: an RSI of 150 would be waited for in vain. */
+export function missedRange(type: string, level: number): readonly [least: number, most: number] | undefined {
+  const range = findStudy(type)?.range;
+  return range && (level < range[0] || level > range[1]) ? range : undefined;
+}
+
+/** What to ask before an alert waits for a value that its study doesn't come to; none for one that it may. */
+export function farValueText(level: number, { type, name }: Pick<AlertSource, "type" | "name">): string | undefined {
+  const range = missedRange(type, level);
+  if (!range) return undefined;
+  const [least, most] = range.map((value) => formatNumber(value, 0));
+  return t("{name} bergerak antara {least} dan {most}. Periksa nilainya. Kalau memang benar, tekan sekali lagi.", {
+    ...{ name, least, most },
+  });
 }

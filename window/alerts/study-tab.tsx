@@ -9,9 +9,11 @@ import { Button, IconButton } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { Select } from "../base/widgets/select.tsx";
+import { AGAIN_MS } from "../base/widgets/single-press.ts";
 import type { StudyDefinition } from "../studies/definitions.ts";
 import { type StudyInstance, studyDigits, studyLabel } from "../studies/instance.ts";
 import { deleteAlert } from "./delete.ts";
+import { farValueText } from "./far-level.ts";
 import { useObstacle } from "./obstacle.ts";
 import { type AlertCondition, alertAccountMatches, newAlertId, newAlertRecord, type PriceAlert } from "./records.ts";
 import { AlertStateChip } from "./state-chip.tsx";
@@ -72,6 +74,8 @@ export function StudyAlertTab(props: StudyAlertTabProps) {
   const [way, setWay] = useState(plots.length === 0 && events.length > 0 ? EVENT + events[0].key : "above");
   const [text, setText] = useState(() => String(def.levels?.(cleanInputs(def, inputs))[0] ?? ""));
   const [stored, setStored] = useState(true);
+  /** The value that its user was asked about: the same once more is meant. */
+  const [asked, setAsked] = useState<{ price: number; at: number }>();
   const account = useAccountKey();
   const alerts = priceAlerts
     .use()
@@ -80,15 +84,22 @@ export function StudyAlertTab(props: StudyAlertTabProps) {
   const event = way.startsWith(EVENT) ? way.slice(EVENT.length) : undefined;
   const price = typedFigure(text, studyDigits(def, digits));
   const ready = refused === undefined && (event !== undefined || (plot !== "" && !Number.isNaN(price)));
+  const line = event === undefined ? plots.find(({ key }) => key === plot) : undefined;
+  const source = line && plotSource(def, inputs, line);
+  const question = source && farValueText(price, source);
+  const isAsked = question !== undefined && asked?.price === price;
 
   function addIndicatorAlert(submit: FormEvent): void {
     submit.preventDefault();
-    const line = plots.find(({ key }) => key === plot);
+    const now = Date.now();
+    const isMeant = !question || (isAsked && now - asked.at > AGAIN_MS);
+    setAsked(isMeant ? undefined : { price, at: now });
+    if (!isMeant) return;
     const cond: AlertCondition =
-      line && event === undefined
-        ? { source: plotSource(def, inputs, line), op: way === "above" ? "cross_up" : "cross_down", price }
+      source !== undefined
+        ? { source, op: way === "above" ? "cross_up" : "cross_down", price }
         : { source: { type, inputs, plot: "", name: studyLabel(def, inputs) }, op: "event", price: 0, event };
-    const alert = newAlertRecord({ id: newAlertId(), symbol, tf, digits, cond, account, now: Date.now() });
+    const alert = newAlertRecord({ id: newAlertId(), symbol, tf, digits, cond, account, now });
     noteLastingDeed("alert");
     void addAlert(alert).then(setStored);
   }
@@ -140,6 +151,7 @@ export function StudyAlertTab(props: StudyAlertTabProps) {
           )}
       </p>
       {event === undefined && text.trim() && Number.isNaN(price) && <ErrorText>{unreadableFigure()}</ErrorText>}
+      {isAsked && <ErrorText>{question}</ErrorText>}
       {!stored && <ErrorText>{notStoredText()}</ErrorText>}
       <ul>
         {alerts.map((alert) => (

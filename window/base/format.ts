@@ -136,10 +136,17 @@ export const weekdayClock = (time: string | number, now?: number): string =>
 /** A broker's time: written as if it were UTC, and shown as it is. For where the clock is named already. */
 export const formatTime = (
   iso: string | null | undefined,
-  form: "moment" | "clock" | "second" | "day" | "day and second" = "moment",
+  form: "moment" | "dated" | "clock" | "second" | "day" | "day and second" = "moment",
 ): string =>
   written(iso ?? "", {
-    ...{ moment: MOMENT, clock: CLOCK, second: SECOND, day: DAY, "day and second": { ...DAY, ...SECOND } }[form],
+    ...{
+      moment: MOMENT,
+      dated: { ...MOMENT, ...DATE },
+      clock: CLOCK,
+      second: SECOND,
+      day: DAY,
+      "day and second": { ...DAY, ...SECOND },
+    }[form],
     timeZone: "UTC",
   });
 

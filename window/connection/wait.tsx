@@ -50,12 +50,13 @@ const InstallSteps = () => (
   <ol>
     <li>{t("Buka MetaTrader 5 dan login ke akun trading Anda.")}</li>
     <li>
-      {t("Pasang EA")} <b>ZUV</b> {t("ke salah satu chart.")}
-    </li>
-    <li>
-      {t("Di MT5, buka Tools, Options, Expert Advisors, lalu izinkan alamat")}{" "}
+      {t("Di MT5, buka Tools, Options, Experts, lalu izinkan alamat")}{" "}
       <span className="connection-wait-address copyable">127.0.0.1</span>.
     </li>
+    <li>
+      {t("Pasang EA")} <b>ZUV</b> {t("ke salah satu chart.")}
+    </li>
+    <li>{t("Nyalakan tombol Algo Trading di toolbar MT5.")}</li>
   </ol>
 );
 

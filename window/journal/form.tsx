@@ -19,11 +19,11 @@ interface NoteFormProps {
 }
 
 export function NoteForm({ account, onSaved }: NoteFormProps) {
-  const { accounts, connected } = useApp();
+  const { accounts, active, connected } = useApp();
   const [draft, setDraft] = useUnsent(unsentNote, () => EMPTY_DRAFT, account);
   const [message, setMessage] = useState<string>();
   const [saving, setSaving] = useState(false);
-  const target = accounts.find(({ key }) => key === account);
+  const target = accounts.find(({ key }) => key === (account ?? active?.key));
 
   async function save(event: FormEvent): Promise<void> {
     event.preventDefault();

@@ -45,7 +45,7 @@ export function JournalScreen() {
   const account = choice && choice !== "all" ? choice : active?.key;
   // An account that becomes active by itself doesn't take the form away from whoever writes in it.
   const [written, setWritten] = useState(account);
-  const isReplaced = written === status?.chosenAccount && written !== active?.key;
+  const isReplaced = written === undefined || (written === status?.chosenAccount && written !== active?.key);
   const stays = isReplaced && document.activeElement?.closest(".journal-form");
   if (written !== account && !stays) setWritten(account);
 

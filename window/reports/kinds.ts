@@ -1,11 +1,21 @@
-import type { Phrase } from "../../shared/i18n/t.ts";
+import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import type { ToolFailure } from "../base/data/tools.ts";
+import { joined } from "../base/joined.ts";
+import { periodText } from "../figures/texts.ts";
 
 export interface ReportOptions {
   symbol: string;
   weeksAgo: number;
   monthsAgo: number;
+}
+
+interface Written {
+  file: string;
+  /** What it is about, where that was chosen. */
+  month?: string;
+  week?: { from: string };
+  symbol?: string;
 }
 
 export interface ReportKind {
@@ -15,10 +25,13 @@ export interface ReportKind {
   /** What the person may choose for it. */
   option?: keyof ReportOptions;
   /** Has its page written. */
-  make(
-    account: string | undefined,
-    options: ReportOptions,
-  ): Promise<ToolFailure | { ok: true; data: { file: string } }>;
+  make(account: string | undefined, options: ReportOptions): Promise<ToolFailure | { ok: true; data: Written }>;
+}
+
+/** As it is listed: of the same kind there may be several. `whose` names its account. */
+export function madeName({ name }: Pick<ReportKind, "name">, { month, week, symbol }: Written, whose?: string): string {
+  const period = month ?? week?.from.slice(0, 10);
+  return joined(", ", t(name), period ? periodText(period) : symbol, whose);
 }
 
 export const REPORT_KINDS: readonly ReportKind[] = [

@@ -12,7 +12,7 @@ import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { WhileConnected } from "../connection/wait.tsx";
-import { REPORT_KINDS, type ReportKind, type ReportOptions } from "./kinds.ts";
+import { madeName, REPORT_KINDS, type ReportKind, type ReportOptions } from "./kinds.ts";
 import { ReportOption } from "./option.tsx";
 import "./screen.css";
 
@@ -57,8 +57,8 @@ function Reports() {
     if (!answer.ok) return problem.set(`${t(kind.name)}: ${answer.error}`);
 
     const { file } = answer.data;
-    const whose = account && accounts.length > 1 ? `, ${accountName(account, hidden)}` : "";
-    const report = { name: t(kind.name) + whose, file, at: Date.now() };
+    const whose = account && accounts.length > 1 ? accountName(account, hidden) : undefined;
+    const report = { name: madeName(kind, answer.data, whose), file, at: Date.now() };
     made.update((earlier) => [report, ...earlier]);
     await open(windowApi.openReport(file));
   }

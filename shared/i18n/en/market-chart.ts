@@ -185,7 +185,7 @@ export const marketChart = {
   "Garis posisi dan order di chart: {mode}": "Position and order lines on the chart: {mode}",
   "Garis posisi dan order di chart": "Position and order lines on the chart",
   "Buat alert di {symbol} (Alt+A)": "Create an alert on {symbol} (Alt+A)",
-  "{n} alert di simbol ini": "{n} alert{+s} on this symbol",
+  "{n} alert harga aktif di simbol ini": "{n} active price alert{+s} on this symbol",
   "Buat alert (Alt+A)": "Create an alert (Alt+A)",
   "{n} terpasang": "{n} added",
   "Batalkan ({keys})": "Undo ({keys})",

@@ -670,6 +670,8 @@ export const marketTrading = {
     "{symbol} is now {is}, far from {level}. Check the symbol. If it is right, press once more.",
   "Sekarang {is}, jauh dari {level}. Periksa angka dan mata uangnya. Kalau memang benar, tekan sekali lagi.":
     "It is now {is}, far from {level}. Check the figure and its currency. If it is right, press once more.",
+  "{name} bergerak antara {least} dan {most}. Periksa nilainya. Kalau memang benar, tekan sekali lagi.":
+    "{name} moves between {least} and {most}. Check the value. If it is right, press once more.",
   "Jarak {distance} besar sekali: {symbol} sekarang {is}. Isi jaraknya sebagai selisih harga, bukan pips. Kalau memang benar, tekan sekali lagi.":
     "A distance of {distance} is very large: {symbol} is now {is}. Enter it as a difference in price, not in pips. If it is right, press once more.",
   "Isi batas bawah kanal dengan angka yang lebih kecil dari batas atasnya.":

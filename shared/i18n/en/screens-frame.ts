@@ -198,10 +198,11 @@ export const screensFrame = {
   "EA terputus. Data dari {time}; tidak ada yang bisa dikirim sampai EA terhubung lagi.":
     "The EA is disconnected. Data as of {time}; nothing can be sent until the EA is connected again.",
   "Buka MetaTrader 5 dan login ke akun trading Anda.": "Open MetaTrader 5 and log in to your trading account.",
+  "Di MT5, buka Tools, Options, Experts, lalu izinkan alamat":
+    "In MT5, open Tools, Options, Experts, then allow the address",
   "Pasang EA": "Attach the EA",
   "ke salah satu chart.": "to one of the charts.",
-  "Di MT5, buka Tools, Options, Expert Advisors, lalu izinkan alamat":
-    "In MT5, open Tools, Options, Expert Advisors, then allow the address",
+  "Nyalakan tombol Algo Trading di toolbar MT5.": "Switch on the Algo Trading button in MT5's toolbar.",
   "Status di bilah atas berubah menjadi “Connected” saat semuanya siap.":
     "The status in the top bar changes to “Connected” when everything is ready.",
 

@@ -77,8 +77,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
       setEdits(withTyped(NO_EDITS, stored, edits.typed));
       return overtakenText();
     }
-    if (bid === undefined) return undefined;
-    if (hasHappened(form, choices, knownBid, bid)) {
+    if (bid !== undefined && hasHappened(form, choices, knownBid, bid)) {
       setKnownBid(bid);
       const price = formatNumber(bid, choices.digits);
       return t(

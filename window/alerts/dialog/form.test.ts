@@ -127,6 +127,17 @@ test.each<[Partial<ConditionRowForm>, boolean]>([
   expect(farText(extra, gold, 2000) !== undefined).toBe(asks);
 });
 
+test.each<[Partial<ConditionRowForm>, boolean]>([
+  [{ price: "700" }, true],
+  [{ op: "inside", price: "70", price2: "-5" }, true],
+  [{ price: "100" }, false],
+  [{ src: 1, price: "700" }, false],
+])("a value that the RSI never comes to is asked about, also while no price is known, %j: %s", (typed, asks) => {
+  const choices = choicesOf({ ...GOLD, sources: [studySource("rsi", "rsi"), MACD] });
+  const form = { ...firstForm(choices), main: { ...firstRow(choices), src: 0, ...typed } };
+  expect(farText(form, choices, undefined) !== undefined).toBe(asks);
+});
+
 test("a far level that an alert already had isn't asked about again", () => {
   const choices = choicesOf(draftOfAlert(alertWith({ price: 10 })));
   expect(farText(firstForm(choices), choices, 2000)).toBeUndefined();

@@ -9,7 +9,7 @@ import { mayLetWait, mayTrade } from "../case-pin.ts";
 import { awaitCopy, copyLagsText, placeCopy } from "../ea/copies.ts";
 import { copyKind } from "../ea/kinds.ts";
 import { conditionMet } from "../evaluate.ts";
-import { farLevelText, farMoveText } from "../far-level.ts";
+import { farLevelText, farMoveText, farValueText } from "../far-level.ts";
 import {
   type AlertCondition,
   type AlertNotify,
@@ -113,16 +113,28 @@ export function hasHappened(
   return conditionMet(cond, { prev: before, now: bid }, choices.digits);
 }
 
-/** What to ask before the alert waits for what the symbol's price may never do. A figure that it had already was meant. */
-export function farText({ main, extras }: AlertForm, choices: AlertChoices, price: number): string | undefined {
+/**
+ * What to ask before the alert waits for what the symbol's price, as far as that is known, or a study may never do. A
+ * figure that it had already was meant.
+ */
+export function farText(
+  { main, extras }: AlertForm,
+  choices: AlertChoices,
+  price: number | undefined,
+): string | undefined {
   const { symbol, digits } = choices;
   const questions = [main, ...extras].flatMap((row) => {
     const cond = readConditionRow(row, choices);
-    if (!readsWell(cond) || cond.source || cond.line) return [];
-    const farFigureText = isMoveOp(cond.op) ? farMoveText : farLevelText;
+    if (!readsWell(cond) || cond.line || cond.op === "event") return [];
+    const { source, op } = cond;
+    const isMove = isMoveOp(op);
+    const questionOf = (figure: number) => {
+      if (source) return isMove ? undefined : farValueText(figure, source);
+      return price === undefined ? undefined : (isMove ? farMoveText : farLevelText)(figure, { symbol, price, digits });
+    };
     return [cond.price, cond.price2 ?? cond.price]
       .filter((figure) => figure !== row.stored?.price && figure !== row.stored?.price2)
-      .map((figure) => farFigureText(figure, { symbol, price, digits }));
+      .map(questionOf);
   });
   return questions.find(Boolean);
 }

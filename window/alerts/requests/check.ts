@@ -7,6 +7,7 @@ import { unfit } from "../../../shared/refusals/refusals.ts";
 import { kindName } from "../../drawings/kinds/index.ts";
 import { findStudy, isScriptStudy } from "../../studies/definitions.ts";
 import { canBeLevel, fetchChartDrawings } from "../drawn-lines.ts";
+import { missedRange } from "../far-level.ts";
 import { leadsOn } from "../line-level.ts";
 import {
   type AlertCondition,
@@ -77,11 +78,11 @@ export async function checkLine(
   return { op, price: 0, line: { drawing: id, name: drawing.text || kindName(drawing.kind) } };
 }
 
-/** An RSI of 150, or a Williams %R of 20, would be waited for in vain. */
 function checkReached(type: string, { value, value2 }: Pick<Asked, "value" | "value2">): void {
-  const [least, most] = findStudy(type)?.range ?? [-Infinity, Infinity];
-  const beyond = [value, value2].find((level) => level !== undefined && (level < least || level > most));
-  if (beyond !== undefined) throw unfit(`${type} stays between ${least} and ${most}, and never comes to ${beyond}`);
+  for (const level of [value, value2]) {
+    const range = level !== undefined && missedRange(type, level);
+    if (range) throw unfit(`${type} stays between ${range.join(" and ")}, and never comes to ${level}`);
+  }
 }
 
 /** The values are judged as they will be stored, rounded: a distance that becomes 0 would fire at once. */

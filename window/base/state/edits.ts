@@ -36,7 +36,7 @@ export class UnsentEdits<Form extends object> extends Unsent<Edits<Form>> {}
  * A form over a stored record. Only what is typed is laid over `stored`, which may change under it, and that outlasts the
  * form until it is saved or given up. `of` tells the records apart.
  */
-export function useEdits<Form extends object>(unsent: UnsentEdits<Form>, stored: Form, of: string) {
+export function useEdits<Form extends object>(unsent: UnsentEdits<Form>, stored: Form, of: string | undefined) {
   const [edits, setEdits] = useUnsent<Edits<Form>>(unsent, () => NO_EDITS, of);
   const [restored, setRestored] = useState(() =>
     namesOf(edits.typed).some((name) => !same(stored[name], edits.typed[name])),

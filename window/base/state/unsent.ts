@@ -14,7 +14,8 @@ export class Unsent<Typed> {
    * was written by this very program. With a schema it is kept for good, for a form that sends nothing.
    */
   constructor(name: string, kept?: z.ZodType<Typed>) {
-    const key = (account: Account) => `zuv.unsent.${name}.${account ?? ""}` as const;
+    // Apart from the forms of no account at all, whose name is empty.
+    const key = (account: Account) => `zuv.unsent.${name}.${account ?? "-"}` as const;
     this.left = kept
       ? storedBy(key, kept.optional(), undefined)
       : storedBy(key, z.custom<Typed | undefined>(), undefined, { session: true });
@@ -45,13 +46,16 @@ export class Unsent<Typed> {
 
 /**
  * As `useState`, but what is typed outlasts a look at another screen or account, whoever opened that one, and a page that
- * loads anew. For another account the component is made anew.
+ * loads anew. For another account the component is made anew. What was begun while none was known goes on with the first
+ * that comes.
  */
 export function useUnsent<Typed>(form: Unsent<Typed>, first: () => Typed, of: Account = currentAccountKey()) {
   const [account] = useState(of);
-  const state = useState(() => form.left(account).get() ?? first());
+  const state = useState(() => form.left(account).get() ?? form.left(undefined).get() ?? first());
   const [typed] = state;
   useEffect(() => {
+    const early = form.left(undefined);
+    if (account !== undefined && early.get() === typed) early.clear();
     form.left(account).set(typed);
   }, [form, account, typed]);
   return state;

@@ -116,13 +116,14 @@ export function useFocusTrap(layer: RefObject<HTMLElement | null>, onEscape?: ()
   }, [layer]);
 }
 
-/** Takes the focus into what has just opened, and gives it back at the end unless the user has put it elsewhere. */
+/** Takes the focus into what has just opened, brings it into sight, and gives it back at the end unless the user has put it elsewhere. */
 export function useBorrowedFocus(layer: RefObject<HTMLElement | null>, first: string): void {
   useEffect(() => {
     const element = layer.current;
     if (!element || element.contains(document.activeElement)) return;
     const before = document.activeElement as HTMLElement | null;
     firstIn(element, first).focus({ preventScroll: true });
+    element.scrollIntoView({ block: "nearest" });
     return () => {
       const modal = topModal();
       if (document.activeElement !== document.body || (modal && !modal.contains(before))) return;

@@ -18,13 +18,12 @@ import "./controls.css";
 
 export function AlertButton() {
   const { symbol, facts } = useMarket();
-  const alerts = useAlertLines().filter(({ id }) => !isLowerLine(id));
-  const active = alerts.filter(({ dim }) => !dim).length;
+  const active = useAlertLines().filter(({ id, dim }) => !dim && !isLowerLine(id)).length;
   const name = t("Buat alert di {symbol} (Alt+A)", { symbol });
   return (
     <IconButton
       className="mk-alert-button"
-      label={alerts.length > 0 ? `${name}, ${t("{n} alert di simbol ini", { n: alerts.length })}` : name}
+      label={active > 0 ? `${name}, ${t("{n} alert harga aktif di simbol ini", { n: active })}` : name}
       tip={t("Buat alert (Alt+A)")}
       aria-haspopup="dialog"
       disabled={!facts}

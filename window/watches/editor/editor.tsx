@@ -29,6 +29,8 @@ import "./editor.css";
 const BRIEF_NEARLY_FULL = 9000;
 
 const unsentWatch = new UnsentEdits<WatchForm>("watch");
+/** Apart, since one can be begun before there is any account. */
+const unsentNewWatch = new UnsentEdits<WatchForm>("new-watch");
 
 interface WatchEditorProps {
   /** None for a new watch. */
@@ -45,7 +47,11 @@ export function WatchEditor({ initial, board, onLimit, onClose, onSaved }: Watch
     () => firstForm(board.watches.find(({ id }) => id === initial?.id) ?? initial, board.sizing),
     [board, initial],
   );
-  const edits = useEdits(unsentWatch, stored, `${board.account} ${initial?.id ?? ""}`);
+  const edits = useEdits(
+    initial ? unsentWatch : unsentNewWatch,
+    stored,
+    initial ? `${board.account} ${initial.id}` : (board.account ?? undefined),
+  );
   const { form, change } = edits;
   const [error, setError] = useState<string>();
   const [saving, setSaving] = useState(false);

@@ -76,7 +76,9 @@ export function createGoto(camera: Camera): (request: GotoRequest, host: GotoHos
     }
     progress.done = true;
     if (target < oldest) {
-      const time = formatTime(displayTime(oldest, barClock(spacing, host)));
+      const start = displayTime(oldest, barClock(spacing, host));
+      const isThisYear = start.startsWith(String(new Date().getFullYear()));
+      const time = formatTime(start, isThisYear ? "moment" : "dated");
       onNote?.(t("Riwayat yang dimuat baru mulai {time}; chart menampilkan dari sana.", { time }));
     }
   };

@@ -303,7 +303,9 @@ describe("go to", () => {
     host.canLoadMore = older !== undefined;
     go(rising(older ?? -48, 501), now);
     go(rising(older ?? -48, 502), now);
-    expect(host.onNote.mock.calls).toEqual([[expect.stringContaining(older ? "28 Feb, 00.00" : "1 Mar, 00.00")]]);
+    expect(host.onNote.mock.calls).toEqual([
+      [expect.stringContaining(older ? "28 Feb 2025, 00.00" : "1 Mar 2025, 00.00")],
+    ]);
   });
 
   it("leaves a user alone who has scrolled on meanwhile", () => {
