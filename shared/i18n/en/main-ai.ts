@@ -590,6 +590,7 @@ export const mainAi = {
   "Tim: order {symbol} mungkin sudah terkirim": "Team: the {symbol} order may have been sent",
   "Tim: peluang {symbol} kedaluwarsa": "Team: {symbol} case expired",
   "Tim: Anda mengambil alih {symbol}": "Team: you took over {symbol}",
+  "Tim: {ai} mengambil alih {symbol}": "Team: {ai} took over {symbol}",
   "Tim: simulasi {symbol} selesai": "Team: {symbol} simulation finished",
   "Tim: tidak ada setup di {symbol}": "Team: no setup on {symbol}",
   "Tim: {symbol} disetujui, menunggu Eksekusi Anda": "Team: {symbol} approved, waiting for your Execute",
