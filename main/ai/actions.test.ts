@@ -11,7 +11,7 @@ import { begin, callerNamed, onAccount } from "../../core/call/call.ts";
 import { PAPER_RULES } from "../../core/risk/paper-account.ts";
 import type { Window } from "../../desktop/window.ts";
 import { setLang } from "../../shared/i18n/t.ts";
-import { refuse } from "../../shared/refusals/refusals.ts";
+import { reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
 import { troubleText } from "../../shared/refusals/trouble-text.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
@@ -985,6 +985,19 @@ test.each([
   await port("ui_click", { ref: "e1" });
   const told = expect.stringContaining(detail);
   expect(await logged()).toMatchObject([{ what: "click: Sell", ok: answer.done, detail: told, account: ACCOUNT }]);
+});
+
+test("what an AI's tool has deleted is noted, and what was refused", async () => {
+  await core.terminal();
+  const called = (tool: string, text: string, also = {}) =>
+    actions.aiCalled({ source: "mcp", client: "Claude", tool, args: {}, ok: true, text, at: now, ...also });
+  called("delete_alert", '{"removed":1,"which":"XAUUSD > 4800"}');
+  called("delete_watchlist", '{"removed":false}');
+  called("delete_journal_note", "no", { ok: false, why: reasonsOf(refuse("user_declined", { what: "note" })) });
+  expect(await logged()).toMatchObject([
+    { client: "Claude", op: "delete_alert", what: "XAUUSD > 4800", ok: true, account: ACCOUNT },
+    { op: "delete_journal_note", ok: false },
+  ]);
 });
 
 test("refusals are noted; at a limit of steps the window offers to go on", async () => {

@@ -510,6 +510,7 @@ export const mainAi = {
   watchlist: "watchlists",
   "skrip chart": "chart scripts",
   rutinitas: "routines",
+  "{n} perubahan data": "{n} data change{+s}",
   "{n} perubahan tetap karena sudah diubah lagi sesudahnya": "Changed again since, so left as now: {n}",
   "{ai} berhenti": "{ai} stopped",
   "Tidak dilakukan: {what}": "Not done: {what}",
