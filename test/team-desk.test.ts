@@ -1222,7 +1222,8 @@ describe("an open position", () => {
     const { id, desk, asGuard, positions } = await active();
     await asGuard("guard_move_stop", { sl: 1991, reason: "tighter" });
     positions[0].sl = sl;
-    expect((await desk.track(id)).outcome).toBe("taken_over");
+    const { outcome, hand } = await desk.track(id);
+    expect([outcome, hand.taken_by]).toEqual(["taken_over", undefined]);
   });
 
   const isTrade = (action: string, dry: string) => (params: Record<string, unknown>) =>

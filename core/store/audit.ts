@@ -406,10 +406,11 @@ export class AuditLog {
     return sql(this.#db, text).get(ticket, account, action) !== undefined;
   }
 
-  /** The AI that has made the last change of one of these positions or orders through the gate; none where its user has. */
+  /** Which AI but the team has last changed one of these positions or orders through the gate; none where its user has. */
   lastChanger(account: string, tickets: readonly number[]): string | undefined {
     const text = `SELECT source || coalesce(':' || client, '') AS ai FROM audit WHERE ${CHANGED}
-       AND json_extract(request, '$.ticket') IN (SELECT value FROM json_each(?)) AND account = ? ORDER BY id DESC LIMIT 1`;
+       AND json_extract(request, '$.ticket') IN (SELECT value FROM json_each(?)) AND account = ?
+       AND coalesce(source, '') NOT LIKE 'team:%' ORDER BY id DESC LIMIT 1`;
     return sql<{ ai: string | null }>(this.#db, text).get(JSON.stringify(tickets), account)?.ai ?? undefined;
   }
 

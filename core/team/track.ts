@@ -423,5 +423,10 @@ async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
   }
   job.declined();
   const why = ct("Order tim sudah tidak ada di MT5 (dibatalkan di luar tim). Tim berhenti.");
-  yieldTo(job, job.guard.audit.endedBy(one.account, one.execution.tickets).ais?.[0], why);
+  const { ais } = job.guard.audit.endedBy(one.account, one.execution.tickets);
+  yieldTo(
+    job,
+    ais?.find((ai) => !ai.startsWith("team:")),
+    why,
+  );
 }
