@@ -17,6 +17,8 @@ export interface TeamBoardCase extends Pick<TeamCase, ShownAsStored | "created_a
   turn: TeamRole | "app" | null;
   /** Its order has left, and what became of it is not known yet; it can't be sent again. */
   sending: boolean;
+  /** The AI that has taken it over, if that wasn't its user. */
+  taken_by?: string;
   r: number | null;
   profit: number | null;
   /** Of a plan that has not been sent. */

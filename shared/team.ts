@@ -185,6 +185,8 @@ const hand = z.object({
     .optional(),
   /** How often the broker has refused to cancel them, and when last (ms). */
   uncancelled: z.object({ tries: z.number(), at: z.number() }).optional(),
+  /** The AI that has taken the case over (as `senderText` knows it), if that wasn't its user. */
+  taken_by: z.string().optional(),
 });
 export type DeskHand = z.infer<typeof hand>;
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { endUnsent } from "../core/automation/outcome.ts";
 import { begin, callerNamed } from "../core/call/call.ts";
+import { renderDailyHtml } from "../core/report/daily-page.ts";
 import { buildDailyReport, dailyFigures } from "../core/report/daily-report.ts";
 import { weekStart } from "../core/report/weekly-review.ts";
 import { outcome } from "../main/tasks/outcome.ts";
@@ -82,6 +83,36 @@ test("the day's report tells what AIs did, and not what the user did", async () 
     decisions: 1,
   });
   expect(await report(1)).toMatchObject({ day: "2026-03-03", actions: [], decisions: [], plans: [], automations: [] });
+});
+
+test("the day's report names what AIs did in words, also in the window, and how much of it was closed", async () => {
+  const { audit } = core.rt;
+  const row = { account: ACCOUNT, symbol: "*" };
+  begin(callerNamed("mcp"), () => {
+    audit.record("previewed", { ...row, action: "grid_modify", request: { sl: 1 } });
+    audit.record("previewed", { ...row, action: "bulk_clear_sl", request: {} });
+    const sent = [{ ticket: 7 }, { ticket: 8 }];
+    audit.record("executed", { ...row, action: "close_many", request: { tickets: "7,8" }, detail: { sent } });
+  });
+  const done = { at: "2026-03-04T03:00:00Z", source: "mcp", ok: true, detail: "", scheduled: false };
+  core.rt.hooks.app = async () => [
+    { ...done, op: "style_set", what: "style_set" },
+    { ...done, op: "ui_click", what: "e2", ok: false },
+    { ...done, op: "delete_alert", what: "XAUUSD" },
+    { ...done, op: "undo", what: "Kembalikan", detail: "theme, chart, data 16, orders left 8" },
+  ];
+  const page = renderDailyHtml(await report()).replace(/<[^>]*>/g, "|");
+  for (const words of [
+    "Grid: ubah SL/TP",
+    "hapus SL",
+    "beberapa simbol",
+    "#7, #8",
+    "Mengubah tampilan chart",
+    "Mengklik tombol di aplikasi",
+    "Menghapus alert: XAUUSD",
+    "chart, pengaturan. 16 perubahan data. 8 order atau perubahan posisi darinya tidak dikembalikan",
+  ])
+    expect(page).toContain(`|${words}|`);
 });
 
 test("the morning's report tells what the night left undone, and never to try a lost order again", async () => {

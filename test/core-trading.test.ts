@@ -146,16 +146,19 @@ test("the events tell which positions were closed from here, whoever had opened 
   ]);
 });
 
-test("the event of an order that an AI has prepared names that AI to its user, whoever has sent it", async () => {
-  await start();
-  const asAi = { kind: "ai", client: "mcp", name: "MT5" } as const;
+test("the events of what an AI has opened or closed name that AI to its user, whoever has sent it", async () => {
+  const terminal = await start();
+  const asAi = <T>(work: () => T) => begin({ kind: "ai", client: "mcp", name: "MT5" }, work);
   await confirm(await previewed());
-  await confirm((await begin(asAi, () => core.call("preview_order", buy))).confirm_token);
+  await confirm((await asAi(() => core.call("preview_order", buy))).confirm_token);
+  const tickets = [...terminal.account.positions.keys()];
+  await confirm((await core.call("preview_close_position", { ticket: tickets[1] })).confirm_token);
+  await confirm((await asAi(() => core.call("preview_close_positions", { tickets: [tickets[0]] }))).confirm_token);
   const ais = async () =>
     (await core.call("get_events", { kind: "deal" })).events.map(
       ({ data }: { data: object }) => "ai" in data && data.ai,
     );
-  await expect.poll(ais).toEqual(["mcp:MT5", false]);
+  await expect.poll(ais).toEqual(["mcp:MT5", false, "mcp:MT5", false]);
 });
 
 test("the event of a stop that was hit tells where it stood, not only at what price it closed", async () => {

@@ -830,6 +830,22 @@ describe("a waiting entry", () => {
     expect([(await desk.track(id)).outcome, terminal.account.orders.size]).toEqual(["taken_over", 0]);
   });
 
+  test.each([
+    ["modify_order", { sl: 1988 }],
+    ["cancel_order", {}],
+  ])("that another AI has taken from the team by %s names that AI", async (change, levels) => {
+    const { id, desk, orders, call, told } = await waiting({ tps: [2010] });
+    await desk.track(id);
+    const preview = () => call(`preview_${change}`, { ticket: orders[0].ticket, ...levels });
+    await begin(callerNamed("mcp", "Claude"), async () =>
+      call("confirm_trade", { confirm_token: (await preview()).confirm_token }),
+    );
+    await desk.track(id);
+    const { outcome, hand } = await desk.track(id);
+    expect([outcome, hand.taken_by]).toEqual(["taken_over", "mcp:Claude"]);
+    expect(told(id).at(-1)).toMatch(/^AI “Claude” mengambil alih peluang ini\. Order tim/);
+  });
+
   test("of which the user deleted one order has the lots of the others, also in its result", async () => {
     const { id, desk, terminal, orders } = await waiting();
     terminal.account.orders.delete(orders[0].ticket);
@@ -1206,7 +1222,8 @@ describe("an open position", () => {
     const { id, desk, asGuard, positions } = await active();
     await asGuard("guard_move_stop", { sl: 1991, reason: "tighter" });
     positions[0].sl = sl;
-    expect((await desk.track(id)).outcome).toBe("taken_over");
+    const { outcome, hand } = await desk.track(id);
+    expect([outcome, hand.taken_by]).toEqual(["taken_over", undefined]);
   });
 
   const isTrade = (action: string, dry: string) => (params: Record<string, unknown>) =>

@@ -36,7 +36,8 @@ const count = ({ set, deleted }: AlertsBack): number => set.length + deleted.len
 
 /** What is still to be done. An alert that has fired is neither deleted nor armed again. */
 async function undone(rt: Runtime, account: TradingAccount, { set, deleted }: AlertsBack): Promise<AlertsBack> {
-  const waiting = (await madeAlerts(rt, account)).filter(({ state }) => state === "active");
+  const listed = await madeAlerts(rt, account);
+  const waiting = listed.filter(({ state }) => state === "active");
   // What another AI has set may still go.
   const users = waiting.filter(({ id, by }) => !by && !set.some((alert) => alert.id === id));
   return {
@@ -45,7 +46,13 @@ async function undone(rt: Runtime, account: TradingAccount, { set, deleted }: Al
       if (now?.id === alert.id) return alert;
       return now ?? [];
     }),
-    deleted: deleted.filter((alert) => !users.some((one) => isAlike(one, alert))),
+    deleted: deleted.flatMap((alert) => {
+      const { became, ...old } = alert;
+      if (users.some((one) => isAlike(one, alert))) return [];
+      if (!became) return alert;
+      // Once this one is put back, the other is gone.
+      return listed.some((one) => isSameAlert(one, became)) ? old : [];
+    }),
   };
 }
 

@@ -137,12 +137,17 @@ export interface MadeAlert extends EaAlert {
   by?: string;
 }
 
+export interface DeletedAlert extends MadeAlert {
+  /** The AI has changed it into this one: whoever has changed or deleted that since doesn't want it back. */
+  became?: MadeAlert;
+}
+
 /** What an AI did to an expert's alerts, and its user has asked to put back. */
 export interface AlertsBack {
   /** These go. */
   set: readonly MadeAlert[];
   /** These are set again. */
-  deleted: readonly MadeAlert[];
+  deleted: readonly DeletedAlert[];
 }
 
 export interface AutomationData {

@@ -1,3 +1,4 @@
+import { t } from "../../shared/i18n/t.ts";
 import { outsideAi } from "../../shared/outside-ai.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
 import { wibMoment } from "../../shared/wib.ts";
@@ -9,6 +10,7 @@ import { type Column, notShown, result, section, status, tableOr } from "./page/
 import { joined, longDate, lots, NONE, sentences, signed, type Tone } from "./page/format.ts";
 import type { Content, Html } from "./page/html.ts";
 import { page } from "./page/page.ts";
+import { windowDeed, windowDetail } from "./window-words.ts";
 
 const CALLERS = new Map<string, CorePhrase>([
   ["terminal", "Terminal AI"],
@@ -124,7 +126,7 @@ const actions = ({ actions }: DailyReportData): Html =>
       word("Jam", inWib),
       word("Oleh", (row) => caller(row.source ?? "user", row.client)),
       word("Tindakan", (row) => row.action),
-      word("Simbol", (row) => row.symbol || NONE),
+      word("Simbol", (row) => (row.symbol === "*" ? t("beberapa simbol") : row.symbol || NONE)),
       word("Hasil", (row) => told(...OUTCOMES[row.outcome])),
       prose("Keterangan", (row) => row.detail),
     ]),
@@ -187,9 +189,9 @@ const inWindow = ({ app }: DailyReportData): Html =>
     tableOr<(typeof app)[number]>(ct("AI tidak mengoperasikan jendela aplikasi hari ini."), app, [
       word("Jam", inWib),
       word("Oleh", (row) => joined(" ", caller(row.source, row.client), row.scheduled && `(${ct("jadwal")})`)),
-      prose("Tindakan", (row) => row.what),
+      prose("Tindakan", windowDeed),
       word("Hasil", (row) => (row.ok ? told("selesai", "gain") : told("ditolak", "loss"))),
-      prose("Keterangan", (row) => row.detail),
+      prose("Keterangan", windowDetail),
     ]),
   );
 

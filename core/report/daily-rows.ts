@@ -23,10 +23,12 @@ const [text, figure] = [lenient(z.string()), lenient(z.number())];
 
 const asked = z.object({ side: text, volume: figure, type: text, ticket: figure, tickets: text }).catch({});
 const fill = z.object({ order: figure, deal: figure, fill_price: figure, filled_volume: figure });
+const closedEach = lenient(z.array(z.object({ ticket: z.number() })));
 const reason = z.object({ code: z.string(), facts: z.looseObject({}) });
 const told = fill
   .extend({
     changed: z.unknown().optional(),
+    sent: closedEach,
     reasons: lenient(z.array(z.string())),
     error: text,
     why: lenient(z.array(reason)),
@@ -72,9 +74,15 @@ const ACTIONS = new Map<string, CorePhrase>([
   ["set_levels", "ubah SL/TP"],
   ["modify_order", "ubah order"],
   ["cancel", "batalkan order"],
-  ["cancel_pending", "batalkan order pending"],
-  ["clear_sl", "hapus SL"],
-  ["clear_tp", "hapus TP"],
+  ["bulk_cancel_pending", "batalkan order pending"],
+  ["bulk_clear_sl", "hapus SL"],
+  ["bulk_clear_tp", "hapus TP"],
+  ["bracket", "buka"],
+  ["grid", "buka"],
+  ["grid_modify", "ubah SL/TP"],
+  ["grid_cancel", "batalkan order pending"],
+  ["grid_close", "tutup"],
+  ["grid_close_all", "tutup"],
   ["auto", "stop otomatis"],
   ["basket", "target total grid"],
 ]);
@@ -85,7 +93,7 @@ export function actionRow(
   lotsBy: (deal: number) => number,
 ) {
   const { side, volume, type, tickets, ticket = tickets?.includes(",") ? undefined : tickets } = asked.parse(request);
-  const { reasons, error, why, result, changed, ...own } = told.parse(detail);
+  const { reasons, error, why, result, changed, sent = [], ...own } = told.parse(detail);
   const { order, deal, fill_price: price, filled_volume = 0 } = result ?? own;
   const word = ACTIONS.get(action === "close_many" && ticket ? "close" : action);
   // The reasons of a preview or an answer are remarks, and not why it failed.
@@ -95,13 +103,15 @@ export function actionRow(
   const lots = deal ? lotsBy(deal) : filled_volume;
   const isPart = lots > 0 && volume !== undefined && lots < volume;
   const part = isPart && toUser(because("filled_in_part", { filled: lots, volume }));
-  const filled = [words(order && `#${order}`, price && `@ ${number(price)}`), part].filter(Boolean).join(". ");
+  const closed = tickets?.includes(",") && sent.map((each) => `#${each.ticket}`).join(", ");
+  const filled = [words(order && `#${order}`, price && `@ ${number(price)}`), part, closed].filter(Boolean).join(". ");
   return {
     at,
     source,
     client,
     kind: CLOSES.has(action) ? ("close" as const) : CHANGES.has(action) ? ("change" as const) : ("order" as const),
     action: words(
+      action.startsWith("grid") && "Grid:",
       word ? ct(word) : action,
       side,
       volume && number(volume),

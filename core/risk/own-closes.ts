@@ -4,7 +4,7 @@ import type { OrderFate } from "../../shared/result.ts";
 import { wasAskedFor } from "../analysis/deals.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { EaEvent, Position, TradeRequest } from "../bridge/records.ts";
-import { byAi, theCall } from "../call/call.ts";
+import { byAi, lastingName, sourceOf, theCall } from "../call/call.ts";
 import type { LostClose } from "../store/lost-orders.ts";
 import { senderName } from "./also-sent.ts";
 import type { StoredPreview } from "./open-previews.ts";
@@ -50,7 +50,7 @@ interface CloseOfAll {
 
 /** The positions that this program has just asked to close: a deal tells only that some expert has done it. */
 export class OwnCloses {
-  readonly #asked = new Map<number, number>();
+  readonly #asked = new Map<number, { at: number; ai?: string }>();
   /** By ticket, the last close of which no answer came. */
   readonly #lost = new Map<number, Omit<LostClose, "ticket">>();
   /** By their tokens, those that were sent. */
@@ -59,8 +59,10 @@ export class OwnCloses {
   readonly #all = new Map<string, CloseOfAll>();
 
   note({ token, request, held, by }: StoredPreview, now: number): void {
-    for (const [ticket, at] of this.#asked) if (now - at > LATE_MS) this.#asked.delete(ticket);
-    for (const ticket of closing(request)) this.#asked.set(ticket, now);
+    for (const [ticket, { at }] of this.#asked) if (now - at > LATE_MS) this.#asked.delete(ticket);
+    // The program carries out what a desk's AI has planned.
+    const ai = lastingName(by) ?? sourceOf({ ...theCall(), by });
+    for (const ticket of closing(request)) this.#asked.set(ticket, { at: now, ai });
     if (request.action !== "close" || !held || !request.volume || !isPart(request, held)) return;
     this.#parts.set(token, { by: senderName(by), ticket: request.ticket, volume: request.volume, held: held.volume });
   }
@@ -138,9 +140,10 @@ export class OwnCloses {
     return closed.length > 0 ? [because("part_just_closed", { ticket, closed, left })] : [];
   }
 
-  /** The event, with `closed_here` if it is the deal of such a close. */
+  /** The event, with `closed_here` if it is the deal of such a close, and the AI that had prepared that, whoever sent it. */
   marked(event: EaEvent, now: number): EaEvent {
-    const at = event.event === "deal" && event.reason === "EXPERT" && this.#asked.get(Number(event.position_id));
-    return event.entry !== "IN" && at && now - at <= LATE_MS ? { ...event, closed_here: true } : event;
+    const asked = event.event === "deal" && event.reason === "EXPERT" && this.#asked.get(Number(event.position_id));
+    if (event.entry === "IN" || !asked || now - asked.at > LATE_MS) return event;
+    return { ...event, closed_here: true, ...(asked.ai && { ai: asked.ai }) };
   }
 }

@@ -406,6 +406,14 @@ export class AuditLog {
     return sql(this.#db, text).get(ticket, account, action) !== undefined;
   }
 
+  /** Which AI but the team has last changed one of these positions or orders through the gate; none where its user has. */
+  lastChanger(account: string, tickets: readonly number[]): string | undefined {
+    const text = `SELECT source || coalesce(':' || client, '') AS ai FROM audit WHERE ${CHANGED}
+       AND json_extract(request, '$.ticket') IN (SELECT value FROM json_each(?)) AND account = ?
+       AND coalesce(source, '') NOT LIKE 'team:%' ORDER BY id DESC LIMIT 1`;
+    return sql<{ ai: string | null }>(this.#db, text).get(JSON.stringify(tickets), account)?.ai ?? undefined;
+  }
+
   /** Whether a change that went through the gate has put the stop of this position or order there. */
   hasSetStop(account: string, ticket: number, sl: number, rounded: number): boolean {
     const text = `SELECT 1 FROM audit WHERE ${CHANGED} AND json_extract(request, '$.ticket') = ? AND account = ?

@@ -1,4 +1,5 @@
 import { isPausing } from "../../shared/pause.ts";
+import { senderText } from "../../shared/refusals/permissions.ts";
 import { because, reasonsOf, refusedFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { allClosed, inTimeOrder, isClosing, lotsLeft, wasAskedFor } from "../analysis/deals.ts";
@@ -16,7 +17,7 @@ import { isSecured, knownRules } from "../risk/auto-stops.ts";
 import { untried, whyClosed } from "../risk/missing-levels.ts";
 import { isStopOwed } from "../risk/overdue-stops.ts";
 import { LISTED_MS } from "../risk/unlisted.ts";
-import { ct } from "../text/ct.ts";
+import { coreLang, ct } from "../text/ct.ts";
 import { noteGuarding } from "./guarding.ts";
 import { carryOut, type Job } from "./job.ts";
 import {
@@ -314,12 +315,21 @@ function refused(job: Job, one: SentCase, refusal: Uncancelled, isAsked: boolean
   return { empty: false, refusal };
 }
 
+/** The case is over for the team. Whatever `ai` has done through this program, its user hasn't. */
+function yieldTo(job: Job, ai: string | undefined, why: string): void {
+  if (!ai) return void job.move(end("taken_over", why, "user"));
+  job.move(remember({ taken_by: ai }));
+  const by = ct("{ai} mengambil alih peluang ini.", { ai: senderText(ai, coreLang()) });
+  job.move(end("taken_over", `${by} ${why}`));
+}
+
 /**
  * Ends the case if its order or position was changed by anybody else: it is its user's from then on. The stops of waiting
  * orders still get to move as planned, since nobody could have set that rule before there is a position.
  */
 async function yieldToUser(job: Job, one: SentCase, seen: Seen): Promise<void> {
   const { orders, positions } = seen;
+  const changer = job.guard.audit.lastChanger(one.account, one.execution.tickets);
   if (await areOrdersMoved(job, one, seen)) {
     const why = userMovedOrder(one, orders, positions)
       ? ct("Order tim diubah di luar tim. Tim berhenti; order itu sekarang milik Anda.")
@@ -327,7 +337,7 @@ async function yieldToUser(job: Job, one: SentCase, seen: Seen): Promise<void> {
     const owed = await owedRules(job, one, orders, positions);
     const rule = ct("Break-even atau trailing stop dari rencana tetap dipasang saat order terisi, selama ZUV terbuka.");
     job.move(remember({ owed }));
-    return void job.move(end("taken_over", owed ? `${why} ${rule}` : why, "user"));
+    return yieldTo(job, changer, owed ? `${why} ${rule}` : why);
   }
   if (!(await isTakenOver(job, one, positions))) {
     const isEndless = orders.some(({ time_expiration }) => time_expiration === 0);
@@ -348,7 +358,7 @@ async function yieldToUser(job: Job, one: SentCase, seen: Seen): Promise<void> {
   const bare = positions.flatMap(({ ticket, sl }) => (sl === 0 ? `#${ticket}` : [])).join(", ");
   const why = bare ? `${changed} ${ct("Sekarang TANPA stop loss: {tickets}.", { tickets: bare })}` : changed;
   job.move(remember({ owed: await owedRules(job, one, cancelled < orders.length ? orders : [], positions) }));
-  job.move(end("taken_over", why, "user"));
+  yieldTo(job, changer, why);
 }
 
 /** The orders and untouched positions that the plan's rule is still to be set for. */
@@ -413,5 +423,10 @@ async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
   }
   job.declined();
   const why = ct("Order tim sudah tidak ada di MT5 (dibatalkan di luar tim). Tim berhenti.");
-  job.move(end("taken_over", why, "user"));
+  const { ais } = job.guard.audit.endedBy(one.account, one.execution.tickets);
+  yieldTo(
+    job,
+    ais?.find((ai) => !ai.startsWith("team:")),
+    why,
+  );
 }

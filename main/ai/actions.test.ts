@@ -11,7 +11,7 @@ import { begin, callerNamed, onAccount } from "../../core/call/call.ts";
 import { PAPER_RULES } from "../../core/risk/paper-account.ts";
 import type { Window } from "../../desktop/window.ts";
 import { setLang } from "../../shared/i18n/t.ts";
-import { refuse } from "../../shared/refusals/refusals.ts";
+import { reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
 import { troubleText } from "../../shared/refusals/trouble-text.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
@@ -304,6 +304,45 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(await actions.undoAi()).toMatchObject({ parts: ["tasks"], data: 4, kept: 1 });
     expect(told().filter(([id]) => id !== kept)).toEqual(before.filter(([id]) => id !== kept));
     expect(core.rt.automations.get(kept)).toMatchObject({ status: "paused", data: { schedule: later } });
+  });
+
+  test("a task that its user has made anew since an AI cancelled it stays the only one", async () => {
+    await core.terminal();
+    const call = await tools();
+    const set = async (at_wib: string): Promise<number> =>
+      (await call("schedule_task", { prompt: "Buy 0.05 gold", at_wib, repeat: "daily" })).id;
+    const [early, late] = [await set("09:00"), await set("21:00")];
+    const waiting = () => core.rt.automations.list("task", { status: "pending" }).map(({ id }) => id);
+    await asAi(() => call("cancel_automation", { id: late }));
+    await actions.undoAi();
+    expect(waiting().sort()).toEqual([early, late]);
+
+    await asAi(() => call("cancel_automation", { id: late }));
+    const again = await set("22:00");
+    await expect(actions.undoAi()).rejects.toThrow("Semuanya sudah diubah lagi sesudahnya");
+    expect(waiting().sort()).toEqual([early, again]);
+  });
+
+  test("an alert of the expert that its user has changed or deleted after an AI stays so; one that fired comes back", async () => {
+    const { expert } = await core.terminal();
+    const call = await tools();
+    const listed = () => [...expert.alerts.values()].map(({ threshold, state }) => `${threshold} ${state}`);
+    const movedByAi = async () => {
+      expert.alerts.clear();
+      const { id } = expert.addAlert("price_above", "EURUSD", 1.9);
+      return (await asAi(() => call("update_alert", { id, value: 1.8 }))).id;
+    };
+    await call("update_alert", { id: await movedByAi(), value: 1.85 });
+    await expect(actions.undoAi()).rejects.toThrow("Semuanya sudah diubah lagi sesudahnya");
+    expect(listed()).toEqual(["1.85 active"]);
+
+    await call("delete_alert", { which: await movedByAi() });
+    await expect(actions.undoAi()).rejects.toThrow("Semuanya sudah diubah lagi sesudahnya");
+    expect(listed()).toEqual([]);
+
+    Object.assign(expert.alerts.get(await movedByAi())!, { state: "fired" });
+    await actions.undoAi();
+    expect(listed().sort()).toEqual(["1.8 fired", "1.9 active"]);
   });
 
   test("a case of the team that an AI has opened goes on, and its user is told", async () => {
@@ -946,6 +985,19 @@ test.each([
   await port("ui_click", { ref: "e1" });
   const told = expect.stringContaining(detail);
   expect(await logged()).toMatchObject([{ what: "click: Sell", ok: answer.done, detail: told, account: ACCOUNT }]);
+});
+
+test("what an AI's tool has deleted is noted, and what was refused", async () => {
+  await core.terminal();
+  const called = (tool: string, text: string, also = {}) =>
+    actions.aiCalled({ source: "mcp", client: "Claude", tool, args: {}, ok: true, text, at: now, ...also });
+  called("delete_alert", '{"removed":1,"which":"XAUUSD > 4800"}');
+  called("delete_watchlist", '{"removed":false}');
+  called("delete_journal_note", "no", { ok: false, why: reasonsOf(refuse("user_declined", { what: "note" })) });
+  expect(await logged()).toMatchObject([
+    { client: "Claude", op: "delete_alert", what: "XAUUSD > 4800", ok: true, account: ACCOUNT },
+    { op: "delete_journal_note", ok: false },
+  ]);
 });
 
 test("refusals are noted; at a limit of steps the window offers to go on", async () => {

@@ -3,10 +3,11 @@ import { clientName, going, sourceOf, theCall } from "../../core/call/call.ts";
 import { permit } from "../../core/call/may.ts";
 import { onChart, onControl } from "../../core/call/operations.ts";
 import type { AppRequest } from "../../core/runtime.ts";
+import { readJson } from "../../core/store/json.ts";
 import { SENDING_TOOLS } from "../../core/tools/rights.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
-import { reasonsOf, refuse, refusedFor } from "../../shared/refusals/refusals.ts";
+import { reasonsOf, refuse, refusedFor, toUser } from "../../shared/refusals/refusals.ts";
 import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
 import { textOf } from "../../shared/text-of.ts";
 import { type ToolRegistry, wrapTools } from "../mcp/wrap-tools.ts";
@@ -91,6 +92,18 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     const scheduled = steps.scheduledNow(source);
     const account = hooks.runtime()?.active;
     actionLog.add({ source, client: clientName(), op, what, ok, detail, scheduled, account }, now());
+  }
+
+  /** What is gone nobody finds in any list: the day's report tells of it. */
+  function noteDeletion({ tool, args, ok, text, why, client }: AiCallRecord, source: UiSource): void {
+    const { removed = true, which, deleted, symbol } = recordOf(readJson(z.unknown(), text, undefined));
+    if (!tool.startsWith("delete_") || args.put_back || (ok && !removed)) return;
+    const runtime = hooks.runtime();
+    const account = ok && args.account ? runtime?.resolve(textOf(args.account)).key : runtime?.active;
+    const what = textOf(which) || textOf(deleted) || textOf(symbol);
+    const detail = ok ? "" : (why?.map(toUser).join(" ") ?? text).slice(0, MAX_DETAIL);
+    const scheduled = steps.scheduledNow(source);
+    actionLog.add({ source, client, op: tool, what, ok, detail, scheduled, account }, now());
   }
 
   /** An AI that was refused at a limit goes on only when its user says so in the window's bar. */
@@ -203,6 +216,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       activity.record(call);
       const source = uiSourceOf(call.source);
       const sends = SENDING_TOOLS.has(call.tool) && call.tool !== "set_conditional_order";
+      if (source) noteDeletion(call, source);
       const n = source && sends ? sentBy(call) : 0;
       if (n > 0) orders.sent({ ...call, n }, textOf(call.args.confirm_token));
       if (source && call.ok && call.tool === "cancel_automation") orders.cancelled(call, Number(call.args.id));

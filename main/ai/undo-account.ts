@@ -1,6 +1,6 @@
 import { once } from "node:events";
 import { isSameAlert, madeAlerts, putAlertsBack } from "../../core/automation/alerts-back.ts";
-import type { MadeAlert } from "../../core/automation/records.ts";
+import type { DeletedAlert, MadeAlert } from "../../core/automation/records.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import type { StoredRow } from "../../core/store/snapshot.ts";
 import { isOfRoutine, restoreTasks, type WaitingTask, waitingTasks } from "../../core/tools/agent/waiting-tasks.ts";
@@ -30,7 +30,7 @@ export class AccountChanges {
   readonly #tasks: Changes<WaitingTask>;
   /** The terminal's alerts that the AI set, and those that it deleted while they were waiting. */
   #setAlerts: readonly MadeAlert[] = [];
-  #deletedAlerts: readonly MadeAlert[] = [];
+  #deletedAlerts: readonly DeletedAlert[] = [];
 
   constructor(core: Runtime, account: string, ofAll: OfAll<AccountChanges>) {
     this.#core = core;
@@ -192,14 +192,27 @@ export class AccountChanges {
   }
 
   #noteAlerts(before: readonly MadeAlert[], after: readonly MadeAlert[]): void {
-    const gone = without(before, after);
+    const [gone, made] = [without(before, after), without(after, before)];
+    // An expert changes no alert: a new one comes in its place.
+    const became = (old: MadeAlert) => made.find(({ kind, symbol }) => kind === old.kind && symbol === old.symbol);
     const deleted = without(gone, this.#setAlerts).filter(({ state }) => state === "active");
-    this.#deletedAlerts = joined(this.#deletedAlerts, deleted);
-    this.#setAlerts = joined(without(this.#setAlerts, gone), without(after, before));
+    const known = this.#deletedAlerts.map((alert) =>
+      alert.became && isAmong(gone, alert.became) ? { ...alert, became: became(alert) } : alert,
+    );
+    this.#deletedAlerts = joined(
+      known,
+      deleted.map((alert) => ({ ...alert, became: became(alert) })),
+    );
+    this.#setAlerts = joined(without(this.#setAlerts, gone), made);
   }
 
   async #putBackAlerts(): Promise<PutBack> {
-    const [set, deleted] = [this.#setAlerts, this.#deletedAlerts];
+    const set = this.#setAlerts;
+    const others = this.#ofAll().flatMap(([, changes]) => (changes === this ? [] : changes.#deletedAlerts));
+    // What another AI has made of it goes with the undo of that one.
+    const deleted = this.#deletedAlerts.map((alert) =>
+      alert.became && isAmong(others, alert.became) ? { ...alert, became: undefined } : alert,
+    );
     if (set.length + deleted.length === 0) return { done: 0, kept: 0 };
     const { done, kept, left, errors } = await putAlertsBack(this.#core, this.#account, { set, deleted });
     this.#setAlerts = [];
@@ -225,9 +238,14 @@ export class AccountChanges {
   }
 }
 
+const isAmong = (alerts: readonly MadeAlert[], one: MadeAlert) => alerts.some((other) => isSameAlert(one, other));
+
 /** Those that aren't among the others. */
-const without = (alerts: readonly MadeAlert[], others: readonly MadeAlert[]): MadeAlert[] =>
-  alerts.filter((alert) => !others.some((other) => isSameAlert(alert, other)));
+const without = <Alert extends MadeAlert>(alerts: readonly Alert[], others: readonly MadeAlert[]): Alert[] =>
+  alerts.filter((alert) => !isAmong(others, alert));
 
 /** What an AI does at once is seen by each of its calls. */
-const joined = (alerts: readonly MadeAlert[], more: readonly MadeAlert[]) => [...alerts, ...without(more, alerts)];
+const joined = <Alert extends MadeAlert>(alerts: readonly Alert[], more: readonly Alert[]) => [
+  ...alerts,
+  ...without(more, alerts),
+];

@@ -22,6 +22,7 @@ function boardCase(one: TeamCase): TeamBoardCase {
     ...{ id, symbol, request, status, outcome, summary, mode, simulated, created_at, updated_at },
     turn: TEAM_TURN[status],
     sending: one.hand.sending !== undefined,
+    taken_by: one.hand.taken_by,
     r: one.execution?.r ?? null,
     profit: one.execution?.profit ?? null,
     levels: levelsOf(one),

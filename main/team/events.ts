@@ -1,6 +1,7 @@
 import type { AccountBook } from "../../core/accounts/book.ts";
 import type { Phrase } from "../../shared/i18n/t.ts";
-import { t } from "../../shared/i18n/t.ts";
+import { getLang, t } from "../../shared/i18n/t.ts";
+import { senderText } from "../../shared/refusals/permissions.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import { type DesktopNote, figure } from "../notices/notifier.ts";
 
@@ -82,7 +83,10 @@ export function teamNote(event: TeamEvent, book: Pick<AccountBook, "noteName" | 
   const text = kind === "closed" ? resultText(about, book.get(about.account)?.last?.currency) : (event.text ?? "");
   const symbol = account ? `${about.symbol} (${account})` : about.symbol;
   const waits = kind === "sent" && status === "waiting_entry";
-  const title = t(waits ? "Tim: order {symbol} terpasang, menunggu harga" : TITLES[kind], { symbol });
+  const ai = kind === "taken_over" && about.hand.taken_by;
+  const title = ai
+    ? t("Tim: {ai} mengambil alih {symbol}", { ai: senderText(ai, getLang()), symbol })
+    : t(waits ? "Tim: order {symbol} terpasang, menunggu harga" : TITLES[kind], { symbol });
   const body = WITH_SUMMARY.includes(kind) ? (summary ?? "") : text;
   return { title, body, route: `tim:${about.id}`, account: about.account };
 }

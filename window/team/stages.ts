@@ -2,6 +2,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { REPORT_ROLES, type ReportRole, type TeamRole } from "../../shared/team.ts";
 import { type ShownCase, waitsForUser } from "./cases.ts";
 import { stageRole } from "./roles.ts";
+import { takenOverText } from "./status.ts";
 import { orderTypeSuffix } from "./texts.ts";
 
 interface Stage {
@@ -49,7 +50,7 @@ const AT_REST: Record<ReportRole, (one: ShownCase) => Stage> = {
   },
   guard(one) {
     if (one.execution?.closed_at) return ok(t("Posisi tutup"));
-    if (one.outcome === "taken_over") return { state: "skip", sub: t("Anda ambil alih") };
+    if (one.outcome === "taken_over") return { state: "skip", sub: takenOverText(one) };
     return unworked(isOver(one), t("Mulai saat terisi"));
   },
   reviewer: (one) =>

@@ -1,6 +1,7 @@
 import { lotsOf } from "../../core/analysis/positions.ts";
 import type { TeamBoardCase } from "../../shared/desks.ts";
-import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { getLang, type Phrase, t } from "../../shared/i18n/t.ts";
+import { senderText } from "../../shared/refusals/permissions.ts";
 import { CASE_ENDED, type ReportRole } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
@@ -35,9 +36,13 @@ const ENDED: Record<keyof typeof CASE_ENDED, Omit<ShortStatus, "text">> = {
   cancelled: { role: "analyst", tone: "plain" },
 };
 
+/** Not every case that was taken from the team is its user's doing. */
+export const takenOverText = ({ taken_by: ai }: Pick<TeamBoardCase, "taken_by">): string =>
+  ai ? t("Diambil alih {ai}", { ai: senderText(ai, getLang()) }) : t(CASE_ENDED.taken_over);
+
 /** Where a case stands, in two or three words; `held` is why no open position is guarded now. */
 export function teamShortStatus(
-  one: Pick<TeamBoardCase, "status" | "outcome" | "summary" | "mode" | "sending" | "r">,
+  one: Pick<TeamBoardCase, "status" | "outcome" | "summary" | "mode" | "sending" | "taken_by" | "r">,
   held?: string,
 ): ShortStatus {
   const { status, outcome, r } = one;
@@ -49,6 +54,7 @@ export function teamShortStatus(
     const text = t(waitsForUser(one) ? "Menunggu Eksekusi Anda" : AT_WORK[status]);
     return { role: stageRole(status), tone: "run", text };
   }
+  if (outcome === "taken_over") return { ...ENDED.taken_over, text: takenOverText(one) };
   if (outcome && outcome !== "executed") return { ...ENDED[outcome], text: t(CASE_ENDED[outcome]) };
   const result = r === null ? t("Selesai") : t("Selesai, {r}R", { r: signedText(r) });
   return { role: "reviewer", tone: "ok", text: status === "reviewing" ? t("Reviewer menulis") : result };
@@ -144,7 +150,7 @@ function endingLine({ outcome, risk, execution }: ShownCase, { order, why, curre
     case "no_setup":
       return { tone: "plain", text: t("Tidak ada setup: {why}", { why }) };
     case "taken_over":
-      return { tone: "you", text: why || t("Anda ambil alih") };
+      return { tone: "you", text: why || t(CASE_ENDED.taken_over) };
     case "failed":
       // If the case has an order, don't say that none was sent.
       if (execution) return { tone: "bad", text: why };

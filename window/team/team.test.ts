@@ -137,6 +137,12 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
     "ok skip ok ok skip skip",
   ],
   [
+    { status: "done", outcome: "taken_over", summary: "SL diubah.", taken_by: "mcp:Claude" },
+    "Diambil alih AI “Claude”",
+    "SL diubah.",
+    "ok skip ok skip skip skip",
+  ],
+  [
     { status: "done", outcome: "cancelled", summary: "Dibatalkan oleh Anda." },
     "Dibatalkan",
     "Dibatalkan oleh Anda.",

@@ -42,7 +42,7 @@ export const signedText = (value: number): string => (value >= 0 ? "+" : "−") 
 
 /** What the team's result doesn't tell; nothing when that is nothing. */
 export const leftOutText = ({ takenOver: n }: Pick<TeamBoardData["summary"], "takenOver">): string | false =>
-  n > 0 && t("Tidak ikut dihitung, untung atau rugi: {n} peluang yang Anda ambil alih.", { n });
+  n > 0 && t("Tidak ikut dihitung, untung atau rugi: {n} peluang yang diambil alih dari tim.", { n });
 
 /** The values of "Hasil {profit}{r}". */
 export const resultValues = (profit: number, currency: string, r: number | null | undefined) => ({

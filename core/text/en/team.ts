@@ -65,6 +65,7 @@ export const team = {
     "The team's order is no longer in MT5 (cancelled outside the team). The team stops.",
   "Harga tidak sampai ke {price} dalam {n} menit. Order dibatalkan.":
     "The price did not reach {price} within {n} minute{+s}. The order was cancelled.",
+  "{ai} mengambil alih peluang ini.": "{ai} has taken over this case.",
   "Order tim diubah di luar tim. Tim berhenti; order itu sekarang milik Anda.":
     "The team's order was changed outside the team. The team stops; the order is yours now.",
   "Order tim diubah di luar tim sebelum terisi. Tim berhenti; posisinya sekarang milik Anda.":

@@ -54,6 +54,14 @@ export function restoreTasks(
   const find = (tasks: readonly WaitingTask[], id: number) => tasks.find((task) => task.id === id);
   const isLeft = ({ id }: WaitingTask) => isDeepStrictEqual(find(now, id), find(after, id));
   const isNew = ({ id }: WaitingTask) => !find(before, id);
+  const workOf = ({ prompt, routine, from_routine, team }: Written) => [prompt, routine, from_routine, team];
+  // Its user may have made a cancelled one anew, for whichever time: both would trade.
+  const isMadeAgain = ({ data, account }: AutomationOf<"task">) =>
+    now.some((task) => {
+      const row = task.created_by === "user" ? automations.get(task.id) : undefined;
+      const isLater = row && data.ended_at !== undefined && row.created_at >= data.ended_at;
+      return isLater && row.account === account && isDeepStrictEqual(workOf(task.data), workOf(data));
+    });
   // These first: a routine has one schedule at most.
   const added = after.filter((task) => isNew(task) && isLeft(task));
   for (const { id } of added) {
@@ -65,6 +73,7 @@ export function restoreTasks(
     const name = data.routine ?? data.from_routine ?? "";
     // It may have run meanwhile, or its routine have got another schedule.
     if (row?.kind !== "task" || !["pending", "paused", "cancelled"].includes(row.status)) return false;
+    if (row.status === "cancelled" && isMadeAgain(row)) return false;
     if (routines.get(name)?.id !== of) return false;
     if (data.routine !== undefined && ![undefined, id].includes(scheduleOf(automations, name)?.id)) return false;
     const schedule = taskSchedule({ due_at: row.due_at, data });

@@ -33,5 +33,7 @@ function riskView({ plan, risk }: TeamCase) {
 /** A case as every tool answers it. `sending`: its order has left, and what became of it is not known yet. */
 export function caseView(one: TeamCase) {
   const { account, attempts, hand, ...shown } = one;
-  return { ...shown, turn: TURN[one.status], sending: hand.sending !== undefined, risk: riskView(one) };
+  const { sending, taken_by } = hand;
+  const turn = TURN[one.status];
+  return { ...shown, turn, sending: sending !== undefined, ...(taken_by && { taken_by }), risk: riskView(one) };
 }

@@ -21,8 +21,8 @@ export const team = {
   "Coba dalam simulasi": "Try it in simulation",
   "Daftar peluang": "Cases",
   "Hasil dari {n} peluang yang sudah tutup.": "Results of {n} closed case{+s}.",
-  "Tidak ikut dihitung, untung atau rugi: {n} peluang yang Anda ambil alih.":
-    "Not counted, whether won or lost: {n} case{+s} that you took over.",
+  "Tidak ikut dihitung, untung atau rugi: {n} peluang yang diambil alih dari tim.":
+    "Not counted, whether won or lost: {n} case{+s} taken over from the team.",
   "Batalkan peluang berjalan": "Cancel running cases",
   "Hubungkan EA dulu untuk memulai.": "Connect the EA first to start.",
   "Order dikirim aplikasi, persis sesuai rencana yang disetujui.":
@@ -49,6 +49,7 @@ export const team = {
   // Tags in the case list
   "Analis bekerja": "Analyst working",
   "Anda ambil alih": "You took over",
+  "Diambil alih {ai}": "Taken over by {ai}",
   "Ditolak risiko": "Risk rejected it",
   "SL belum sesuai rencana": "SL not as planned yet",
   "Order belum bisa dibatalkan": "Order not cancelled yet",

@@ -38,8 +38,8 @@ export const tim: WrittenSection = {
       `Each symbol has only one running case, and by default at most ${TEAM_DEFAULT.maxRunning} cases run at once.`,
     ],
     [
-      "Bila Anda sendiri mengubah order tim, atau SL atau TP posisinya, seluruh peluang itu dianggap Anda ambil alih dan tim berhenti menjaganya. Break-even dan trailing stop dalam rencananya tetap berlaku.",
-      "If you change an order of the team yourself, or the SL or TP of one of its positions, you have taken over the whole case, and the team stops looking after it. A break-even or trailing stop in its plan still applies.",
+      "Bila Anda atau AI lain mengubah order tim, atau SL atau TP posisinya, seluruh peluang itu dianggap diambil alih dan tim berhenti menjaganya. Break-even dan trailing stop dalam rencananya tetap berlaku.",
+      "If you or another AI change an order of the team, or the SL or TP of one of its positions, the whole case is taken over, and the team stops looking after it. A break-even or trailing stop in its plan still applies.",
     ],
     [
       "Di akun real, peluang berjalan sebagai simulasi sampai Anda mengizinkan akun itu di [Pengaturan > AI > Tim Trading AI]. Model tiap peran dan batas harian tim juga diatur di sana.",
