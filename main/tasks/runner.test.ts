@@ -530,6 +530,31 @@ test("a prompt waits for its account's terminal, and in the end goes to an AI wi
   expect(done).toHaveLength(2);
 });
 
+test("a routine waits for its user, and is missed if they take too long", async () => {
+  const id = add({ prompt: "", routine: "Morning", schedule: DAILY });
+  let busy = true;
+  const play: TaskHooks["play"] = async (_account, _name, _maker, revoked) => {
+    const why = busy ? because("user_busy") : revoked();
+    return { ok: true, data: { completed: !why, stopped_at: 1, steps: [], why: why && [why] } };
+  };
+  const tasks = runner({ play });
+  const look = async (at: number) => {
+    now = at;
+    tasks.run();
+    await settled();
+    return get(id).data;
+  };
+  expect(await look(EIGHT)).toMatchObject({ runs: 0 });
+  busy = false;
+  expect(await look(EIGHT + 6 * MINUTE)).toMatchObject({ runs: 1, last_result: "playing the routine" });
+  busy = true;
+  await look(EIGHT + DAY);
+  expect(await look(EIGHT + DAY + 31 * MINUTE)).toMatchObject({
+    runs: 1,
+    last_result: expect.stringContaining("the app was open at its time"),
+  });
+});
+
 test("a routine waits until its account is on the screen, also where its user leaves that before the first step", async () => {
   const id = add({ prompt: "", routine: "Morning", schedule: DAILY });
   const shown = { itsAccount: false };

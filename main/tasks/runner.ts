@@ -216,12 +216,14 @@ export class TaskRunner {
   }
 
   async #playRoutine(row: TaskRow, name: string): Promise<void> {
-    const { play, store, log } = this.#hooks;
-    const asRead = JSON.stringify(row);
+    const { play, store, now, log } = this.#hooks;
+    const [asRead, since] = [JSON.stringify(row), now()];
     let correct: Correct | undefined;
     const revoked = () => {
       if (correct) return this.#calledOff(row);
-      if (JSON.stringify(store.get(row.id)) !== asRead) return because("given_up");
+      // It may also have waited over a night's sleep: the next look tells that it was missed.
+      const hasWaited = now() - since > graceMs(taskSchedule(row));
+      if (hasWaited || JSON.stringify(store.get(row.id)) !== asRead) return because("given_up");
       correct = this.#begin(row, "playing the routine", true);
       return undefined;
     };
@@ -230,9 +232,10 @@ export class TaskRunner {
     this.#held.add(row.id);
     try {
       const answer = await play(row.account, name, makerOf(row), revoked, clientOf(row)).catch(failed);
-      // While the play waited for its user, they went to another account, or cancelled, paused or edited it: the next look
-      // takes it as it is now.
-      if (!correct && (isOffScreen(answer) || revoked())) return;
+      // While the play waited for its user, they went to another account, or cancelled, paused or edited it, or they are still
+      // at it: the next look takes it as it is now.
+      const isInTheWay = isStopFor(answer, "account_not_shown") || (!row.data.forced && isStopFor(answer, "user_busy"));
+      if (!correct && (isInTheWay || revoked())) return;
       const stop = stopOf(answer);
       if (!stop) {
         const asked = askedBy(answer);
@@ -567,8 +570,8 @@ const titleOf = ({ id }: TaskRow, account: string | null | undefined): string =>
 
 type Played = Partial<Awaited<ReturnType<typeof playRoutine>>>;
 
-const isOffScreen = (answer: IpcResult): boolean =>
-  isFor(answer.ok ? (answer.data as Played).why : answer.why, "account_not_shown");
+const isStopFor = (answer: IpcResult, code: "account_not_shown" | "user_busy"): boolean =>
+  isFor(answer.ok ? (answer.data as Played).why : answer.why, code);
 
 /** The task by which the routine's request waits for an AI, if it has handed one on. */
 const askedBy = (answer: IpcResult): number | undefined =>
