@@ -26,8 +26,8 @@ export const rutinitas: WrittenSection = {
       "Press [Putar] in the list. With [Sematkan], a routine can also be played from the [Rutinitas] button above the chart.",
     ],
     [
-      "Selama diputar, sebuah bilah menunjukkan langkahnya. [Hentikan] berhenti setelah langkah itu, dan [Kembalikan] memulihkan chart seperti sebelumnya, tetapi bukan temanya. Langkah yang gagal menghentikan rutinitas dan menyebut sebabnya.",
-      "While it plays, a bar shows the step. [Hentikan] stops after that step, and [Kembalikan] restores the chart as it was, but not the theme. A step that fails stops the routine and says why.",
+      "Selama diputar, sebuah bilah menunjukkan langkahnya. [Hentikan] berhenti setelah langkah itu. Bila Anda memutarnya dari tombol di atas chart, [Kembalikan] lalu memulihkan chart seperti sebelumnya, tetapi bukan temanya. Langkah yang gagal menghentikan rutinitas dan menyebut sebabnya.",
+      "While it plays, a bar shows the step. [Hentikan] stops after that step. If you played it from the button above the chart, [Kembalikan] then restores the chart as it was, but not the theme. A step that fails stops the routine and says why.",
     ],
     [
       "Dengan [Pakai simbol yang sedang dibuka], satu rutinitas berlaku untuk simbol apa pun.",
