@@ -146,7 +146,7 @@ test("days on which the program was closed were missed, and the day of a late ru
   const tasks = runner();
   now += 2 * DAY + 10 * MINUTE;
   tasks.run();
-  const missed = "missed: the app was not open or not ready at its time";
+  const missed = "missed: the app was not open, or the computer slept, at its time";
   const days = { "2026-03-02": missed, "2026-03-03": missed, "2026-03-04": "sent to the terminal AI" };
   expect(get(id).data.days).toEqual(days);
   now += 2 * DAY - 2 * 60 * MINUTE;
@@ -258,7 +258,9 @@ test("a prompt that was wanted in an hour isn't made up for the next morning", (
   runner().run();
   expect(done).toEqual([]);
   expect(get(id)).toMatchObject({ status: "missed", data: { runs: 0 } });
-  expect(notes).toEqual([expect.stringContaining("Terlewat: aplikasi tidak terbuka")]);
+  expect(notes).toEqual([
+    expect.stringContaining("Terlewat: pada waktunya aplikasi tidak terbuka, atau komputer tidur"),
+  ]);
 });
 
 test("a run that still waited when the program ended isn't put down to a closed program", async () => {

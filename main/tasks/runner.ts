@@ -9,7 +9,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { failed, type IpcResult, type Problem } from "../../shared/result.ts";
 import { quoted } from "../fences.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
-import { cutShort, type Lack, outcome, type TaskRow } from "./outcome.ts";
+import { cutShort, type Lack, NOT_THERE, outcome, type TaskRow } from "./outcome.ts";
 
 const WAIT_MS = 60_000;
 const NO_AI_MS = 10 * 60_000;
@@ -175,7 +175,7 @@ export class TaskRunner {
       const body = t("Terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya. {prompt}", { prompt });
       this.#note(row, body, "otomasi");
     } else {
-      this.#leaveOut(row, "missed: the app was not open or not ready at its time");
+      this.#leaveOut(row, NOT_THERE);
       this.#missed.push(row);
     }
   }
@@ -535,7 +535,7 @@ export class TaskRunner {
     if (missed.length === 0) return;
     const isOne = missed.length === 1;
     const prompts = missed.map((row) => (isOne ? workOf(row) : `#${row.id} ${workOf(row)}`));
-    const body = t("Terlewat: aplikasi tidak terbuka atau belum siap pada waktunya. {prompt}", {
+    const body = t("Terlewat: pada waktunya aplikasi tidak terbuka, atau komputer tidur. {prompt}", {
       prompt: prompts.join("; "),
     });
     if (isOne) this.#note(missed[0], body, "otomasi");
