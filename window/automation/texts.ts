@@ -194,7 +194,7 @@ export function waitsFor(
   return shown ? undefined : "screen";
 }
 
-const runsOnce = ({ schedule }: Pick<Task, "schedule">): boolean => !schedule || schedule.kind === "once";
+export const runsOnce = ({ schedule }: Pick<Task, "schedule">): boolean => !schedule || schedule.kind === "once";
 
 /** A repeating task whose own time is as near as this would do the same twice in a row. */
 const SOON_MS = 2 * 60_000;
