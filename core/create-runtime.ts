@@ -419,7 +419,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     // What may move a stop doesn't wait for the long list of deals.
     void putOutdatedRight(rt, account).then(() => {
       void recoverDeals(rt, account, heard, since);
-      void recoverAlerts(rt, account, heard);
+      void recoverAlerts(rt, account, heard, since);
     });
   });
   // A terminal that has just started finds its broker some heartbeats later, and may move a stop from then on.

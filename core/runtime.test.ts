@@ -119,6 +119,15 @@ test("what happened at a terminal during weeks without this program is recorded,
   for (let starts = 0; starts < 2; starts++) await recoverAlerts(core.rt, DEMO, null);
   expect((await core.call("get_alert_log")).ea).toMatchObject([{ data: { threshold: 2010 } }]);
   expect(told).not.toHaveBeenCalled();
+
+  // What has rung since the account was last seen is news.
+  const lastSeen = new Date().toISOString();
+  await core.call("set_alert", { kind: "price_above", symbol: "XAUUSD", value: 2020 });
+  terminal.event = () => {};
+  terminal.setPrice("XAUUSD", 2020);
+  terminal.event = event;
+  await recoverAlerts(core.rt, DEMO, null, lastSeen);
+  expect(told.mock.calls).toMatchObject([[DEMO, { event: "alert", threshold: 2020 }]]);
 });
 
 test("known accounts and the active one are there at the next start, before any terminal", async () => {

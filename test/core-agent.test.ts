@@ -897,6 +897,15 @@ describe("tasks", () => {
     expect(core.rt.automations.get(made.id)?.status).toBe("paused");
   });
 
+  test("that their user has cancelled go on with their schedule once they take that back, though not by an AI", async () => {
+    const made = await core.call("schedule_task", { prompt, at_wib: "08:30", repeat: "daily" });
+    const back = () => core.call("update_task", { id: made.id, paused: false, cancelled: true });
+    await core.call("cancel_automation", { id: made.id });
+    await expect(begin(callerNamed("mcp"), back)).rejects.toThrow("not waiting any more");
+    expect(await back()).toMatchObject({ status: "pending", next_run: made.runs_at });
+    await core.call("cancel_automation", { id: made.id });
+  });
+
   test("that are over can be run again only if their last run was cut short", async () => {
     const { id } = await core.call("schedule_task", { prompt, in_minutes: 5 });
     const { automations } = core.rt;

@@ -74,16 +74,18 @@ export async function recoverDeals(
 
 /**
  * Records the alerts that fired while the line was cut, since an expert tells of each only once, whoever hears it. `heard`
- * is the broker's time when it last was. At its first connection there is none: what fired then may be weeks old,
- * and is recorded without being told as news.
+ * is the broker's time when it last was; at its first connection since the program's start there is none. What fired since
+ * the account was last `seen` is news all the same. The rest may be weeks old, and is recorded without being told.
  */
-export async function recoverAlerts(rt: Runtime, account: string, heard: number | null): Promise<void> {
+export async function recoverAlerts(rt: Runtime, account: string, heard: number | null, seen?: string): Promise<void> {
   const known = rt.accounts.get(account);
   if (!known?.broker.ready) return;
   const since = heard === null ? 0 : heard - CLOCK_CHANGE_S;
   try {
     const fired = (await ownAlerts(rt, known)).filter(({ state, changed }) => state === "fired" && changed >= since);
     if (fired.length === 0) return;
+    const awayS = seen === undefined ? Number.NEGATIVE_INFINITY : (Date.now() - Date.parse(seen)) / 1000;
+    const left = heard ?? (await known.broker.getAccount()).server_time - awayS;
     // Leave out earlier alerts: an expert may number its alerts anew, and an older one then had the same number.
     const sinceUnix = Math.min(...fired.map(({ changed }) => changed)) - CLOCK_CHANGE_S;
     const told = rt.events.recent({ kind: "alert", account, sinceUnix, limit: TOLD_ALERTS }).map(({ data }) => data);
@@ -91,7 +93,7 @@ export async function recoverAlerts(rt: Runtime, account: string, heard: number 
       if (told.some((event) => event.id === id && event.threshold === threshold)) continue;
       // Without its value: the expert lists the present one, not that of the moment.
       const event = { event: "alert", time, id, kind, symbol, threshold };
-      if (heard === null) rt.events.addPushed(event, account);
+      if (time < left - CLOCK_CHANGE_S) rt.events.addPushed(event, account);
       else rt.bridge.tellEvent(account, event);
     }
   } catch (error) {

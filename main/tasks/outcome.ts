@@ -12,6 +12,9 @@ export type Lack = "mt5" | "screen" | "place";
 const KEEP_DAYS = 31;
 const DAY_MS = 86_400_000;
 
+/** Nobody can tell afterwards which of the two it was. */
+export const NOT_THERE = "missed: the app was not open, or the computer slept, at its time";
+
 const dayOf = (at: number): string => wibMoment(at).slice(0, 10);
 
 /**
@@ -24,7 +27,7 @@ function daysSince(row: TaskRow, schedule: Schedule | undefined, result: string,
   let newest = Math.min(due, now);
   const first = Math.max(newest, now - KEEP_DAYS * DAY_MS);
   for (let at = schedule && nextRun(schedule, first); at !== undefined && at <= now; at = nextRun(schedule!, at)) {
-    days[dayOf(newest)] = "missed: the app was not open or not ready at its time";
+    days[dayOf(newest)] = NOT_THERE;
     newest = at;
   }
   return { ...days, [dayOf(ran ? now : newest)]: result };

@@ -146,7 +146,7 @@ test("days on which the program was closed were missed, and the day of a late ru
   const tasks = runner();
   now += 2 * DAY + 10 * MINUTE;
   tasks.run();
-  const missed = "missed: the app was not open or not ready at its time";
+  const missed = "missed: the app was not open, or the computer slept, at its time";
   const days = { "2026-03-02": missed, "2026-03-03": missed, "2026-03-04": "sent to the terminal AI" };
   expect(get(id).data.days).toEqual(days);
   now += 2 * DAY - 2 * 60 * MINUTE;
@@ -258,7 +258,9 @@ test("a prompt that was wanted in an hour isn't made up for the next morning", (
   runner().run();
   expect(done).toEqual([]);
   expect(get(id)).toMatchObject({ status: "missed", data: { runs: 0 } });
-  expect(notes).toEqual([expect.stringContaining("Terlewat: aplikasi tidak terbuka")]);
+  expect(notes).toEqual([
+    expect.stringContaining("Terlewat: pada waktunya aplikasi tidak terbuka, atau komputer tidur"),
+  ]);
 });
 
 test("a run that still waited when the program ended isn't put down to a closed program", async () => {
@@ -528,6 +530,31 @@ test("a prompt waits for its account's terminal, and in the end goes to an AI wi
   add({ forced: true }, now);
   tasks.run();
   expect(done).toHaveLength(2);
+});
+
+test("a routine waits for its user, and is missed if they take too long", async () => {
+  const id = add({ prompt: "", routine: "Morning", schedule: DAILY });
+  let busy = true;
+  const play: TaskHooks["play"] = async (_account, _name, _maker, revoked) => {
+    const why = busy ? because("user_busy") : revoked();
+    return { ok: true, data: { completed: !why, stopped_at: 1, steps: [], why: why && [why] } };
+  };
+  const tasks = runner({ play });
+  const look = async (at: number) => {
+    now = at;
+    tasks.run();
+    await settled();
+    return get(id).data;
+  };
+  expect(await look(EIGHT)).toMatchObject({ runs: 0 });
+  busy = false;
+  expect(await look(EIGHT + 6 * MINUTE)).toMatchObject({ runs: 1, last_result: "playing the routine" });
+  busy = true;
+  await look(EIGHT + DAY);
+  expect(await look(EIGHT + DAY + 31 * MINUTE)).toMatchObject({
+    runs: 1,
+    last_result: expect.stringContaining("the app was open at its time"),
+  });
 });
 
 test("a routine waits until its account is on the screen, also where its user leaves that before the first step", async () => {

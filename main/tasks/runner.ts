@@ -9,7 +9,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { failed, type IpcResult, type Problem } from "../../shared/result.ts";
 import { quoted } from "../fences.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
-import { cutShort, type Lack, outcome, type TaskRow } from "./outcome.ts";
+import { cutShort, type Lack, NOT_THERE, outcome, type TaskRow } from "./outcome.ts";
 
 const WAIT_MS = 60_000;
 const NO_AI_MS = 10 * 60_000;
@@ -175,7 +175,7 @@ export class TaskRunner {
       const body = t("Terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya. {prompt}", { prompt });
       this.#note(row, body, "otomasi");
     } else {
-      this.#leaveOut(row, "missed: the app was not open or not ready at its time");
+      this.#leaveOut(row, NOT_THERE);
       this.#missed.push(row);
     }
   }
@@ -216,12 +216,14 @@ export class TaskRunner {
   }
 
   async #playRoutine(row: TaskRow, name: string): Promise<void> {
-    const { play, store, log } = this.#hooks;
-    const asRead = JSON.stringify(row);
+    const { play, store, now, log } = this.#hooks;
+    const [asRead, since] = [JSON.stringify(row), now()];
     let correct: Correct | undefined;
     const revoked = () => {
       if (correct) return this.#calledOff(row);
-      if (JSON.stringify(store.get(row.id)) !== asRead) return because("given_up");
+      // It may also have waited over a night's sleep: the next look tells that it was missed.
+      const hasWaited = now() - since > graceMs(taskSchedule(row));
+      if (hasWaited || JSON.stringify(store.get(row.id)) !== asRead) return because("given_up");
       correct = this.#begin(row, "playing the routine", true);
       return undefined;
     };
@@ -230,9 +232,10 @@ export class TaskRunner {
     this.#held.add(row.id);
     try {
       const answer = await play(row.account, name, makerOf(row), revoked, clientOf(row)).catch(failed);
-      // While the play waited for its user, they went to another account, or cancelled, paused or edited it: the next look
-      // takes it as it is now.
-      if (!correct && (isOffScreen(answer) || revoked())) return;
+      // While the play waited for its user, they went to another account, or cancelled, paused or edited it, or they are still
+      // at it: the next look takes it as it is now.
+      const isInTheWay = isStopFor(answer, "account_not_shown") || (!row.data.forced && isStopFor(answer, "user_busy"));
+      if (!correct && (isInTheWay || revoked())) return;
       const stop = stopOf(answer);
       if (!stop) {
         const asked = askedBy(answer);
@@ -532,7 +535,7 @@ export class TaskRunner {
     if (missed.length === 0) return;
     const isOne = missed.length === 1;
     const prompts = missed.map((row) => (isOne ? workOf(row) : `#${row.id} ${workOf(row)}`));
-    const body = t("Terlewat: aplikasi tidak terbuka atau belum siap pada waktunya. {prompt}", {
+    const body = t("Terlewat: pada waktunya aplikasi tidak terbuka, atau komputer tidur. {prompt}", {
       prompt: prompts.join("; "),
     });
     if (isOne) this.#note(missed[0], body, "otomasi");
@@ -567,8 +570,8 @@ const titleOf = ({ id }: TaskRow, account: string | null | undefined): string =>
 
 type Played = Partial<Awaited<ReturnType<typeof playRoutine>>>;
 
-const isOffScreen = (answer: IpcResult): boolean =>
-  isFor(answer.ok ? (answer.data as Played).why : answer.why, "account_not_shown");
+const isStopFor = (answer: IpcResult, code: "account_not_shown" | "user_busy"): boolean =>
+  isFor(answer.ok ? (answer.data as Played).why : answer.why, code);
 
 /** The task by which the routine's request waits for an AI, if it has handed one on. */
 const askedBy = (answer: IpcResult): number | undefined =>

@@ -261,8 +261,8 @@ export const PERMISSION_REASONS = {
   }),
   user_busy: wording({
     ai: "the user is using the app themselves right now; try again in a moment",
-    id: "Tidak dilakukan karena Anda sedang memakai aplikasi.",
-    en: "Not done, since you were using the app.",
+    id: "Tidak dilakukan karena Anda sedang memakai aplikasi, atau ada isian yang belum selesai di dalamnya.",
+    en: "Not done, since you were using the app, or had left something unfinished in it.",
   }),
   control_means_other: wording<{ now: string }>({
     ai: "held back, so nothing was sent or changed: what this control acts on has changed since you last looked. Now it is {now}. Map again, and press only if that is what the user asked for.",

@@ -61,6 +61,10 @@ test("the owner follows and stops what acts by itself, and records, plays and re
   });
   await press("Jeda", row("Look at gold"));
   await says("Look at gold", "Dijeda");
+  await press("Batalkan", row("Look at gold"));
+  await says("Look at gold", "Dibatalkan");
+  await press("Kembalikan");
+  await says("Look at gold", "Dijeda");
   for (const text of ["Look at gold", "BUY 0,01"]) {
     await press("Batalkan", row(text));
     await says(text, "Dibatalkan");

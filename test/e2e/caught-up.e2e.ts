@@ -63,7 +63,7 @@ test("a grid that was cut short by a kill is told, and so is its closing; its us
   terminal.account.tradeAllowed = false;
   await told.getByRole("button", { name: "Buka panel Grid" }).click();
   await next.getByText("1 dari 2 (0,01 lot)").waitFor();
-  await next.getByText("Diblokir: Akun ini tidak diizinkan trading.").waitFor();
+  await next.getByText("Otomasi sedang terhenti: Akun ini tidak diizinkan trading.").waitFor();
   terminal.account.tradeAllowed = true;
   // The broker may be a day ahead of this computer: the panel names that day, too.
   const [time] = name!.match(/\d\d\.\d\d\.\d\d/)!;

@@ -66,7 +66,9 @@ export function AutomationNotes({ tasks, orders, armed }: NotesProps) {
           {t(
             "Order bersyarat yang dijaga EA di MT5 tetap berjalan walau ZUV ditutup, selama MT5 hidup dengan EA terpasang dan Algo Trading menyala. Batas risiko yang dipakai adalah yang terakhir dikirim ZUV.",
           )}{" "}
-          {t("Selama ZUV ditutup, EA mengirimnya di akun mana pun tempat MT5 sedang login.")}
+          {t(
+            "EA mengirim masing-masing hanya selama MT5 login ke akunnya. Saat ZUV ditutup, EA versi lama bisa mengirimnya di akun lain.",
+          )}
         </p>
       )}
     </div>

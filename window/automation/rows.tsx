@@ -25,6 +25,7 @@ import { AI_DENY, type AiMark, aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { StatusChip } from "../base/widgets/status-chip.tsx";
+import { offerTakeBack } from "../base/widgets/take-back.tsx";
 import { openTerminalOnMarket } from "../panels/open-terminal.ts";
 import { automationTimeText } from "../schedule/time-text.ts";
 import { useOnlySimulates } from "../team/only-simulates.tsx";
@@ -48,6 +49,7 @@ import {
   planStatus,
   planText,
   runNowQuestion,
+  runsOnce,
   type Task,
   taskScheduleLine,
   taskSkipNote,
@@ -186,6 +188,16 @@ export function TaskRow({ task, act, onEdit, onRunNow, start, onGoesOn }: TaskRo
       if (answer.ok && answer.data?.goes_on) onGoesOn(answer.data.goes_on);
       return answer;
     });
+  const cancel = async () => {
+    const answer = await callTool("cancel_automation", { id });
+    if (answer.ok && !runsOnce(task) && !actorNow())
+      offerTakeBack({ text: t("Jadwal dibatalkan."), back, ai: AI_DENY });
+    return answer;
+  };
+  const back = async () => {
+    const answer = await callTool("update_task", { id, paused, cancelled: true });
+    if (!answer.ok) throw new Error(answer.error);
+  };
   const note = waits ? t(WAITS[waits]) : status !== "cancelled" && taskSkipNote(task);
   return (
     <Row
@@ -234,7 +246,7 @@ export function TaskRow({ task, act, onEdit, onRunNow, start, onGoesOn }: TaskRo
           >
             {pending ? t("Jeda") : t("Lanjutkan")}
           </Action>
-          <Action run={() => stop(() => callTool("cancel_automation", { id }))}>{t("Batalkan")}</Action>
+          <Action run={() => stop(cancel)}>{t("Batalkan")}</Action>
         </>
       )}
     </Row>

@@ -271,6 +271,7 @@ function Automations() {
   const hosted = HOSTED_TABS.find(({ id }) => id === tab);
   const error = refusal ?? list.error;
   const isToldInRows = !hosted && orders.some((order) => conditionalBlock(order));
+  const anyWaits = rows.all.some(({ waits }) => waits) || Boolean(here && armedText(here));
 
   return (
     <Page className="automation">
@@ -293,7 +294,7 @@ function Automations() {
       />
       {error && <ErrorText>{error}</ErrorText>}
       <UnreachedOrders />
-      {!isToldInRows && <TerminalBlock />}
+      {anyWaits && !isToldInRows && <TerminalBlock />}
       <Elsewhere armed={elsewhere} />
       {/* Where the table is empty, what stands in its place leads to the watches. */}
       {table && here && <BesidesTable {...here} onWatches={rows.all.length > 0 ? () => setTab("pt") : undefined} />}

@@ -116,7 +116,12 @@ test.each([
   ["pending", "skipped: trading by AI is paused", "Menunggu", "Terakhir dilewati: AI sedang dijeda"],
   ["done", "playing the routine", "Sudah berjalan", ""],
   ["pending", "stopped at step 1: no such workspace", "Menunggu", "Terakhir berhenti sebelum selesai"],
-  ["done", "missed: the app was not open", "Selesai", "Terakhir terlewat: aplikasi tidak terbuka pada waktunya"],
+  [
+    "done",
+    "missed: the app was not open",
+    "Selesai",
+    "Terakhir terlewat: pada waktunya aplikasi tidak terbuka, atau komputer tidur",
+  ],
   [
     "missed",
     "missed: the app was open at its time",

@@ -141,7 +141,7 @@ const LEFT_OUT: [start: string, note: Phrase][] = [
   ["missed: the team", "Terakhir terlewat: jumlah peluang Tim yang berjalan sekaligus sudah penuh"],
   ["missed: the app window", "Terakhir terlewat: layar menampilkan akun lain pada waktunya"],
   ["missed: the app was open", "Terakhir terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya"],
-  ["missed", "Terakhir terlewat: aplikasi tidak terbuka pada waktunya"],
+  ["missed", "Terakhir terlewat: pada waktunya aplikasi tidak terbuka, atau komputer tidur"],
 ];
 
 /** Why the last run was left out, broken off or failed; empty when it wasn't. */
@@ -194,7 +194,7 @@ export function waitsFor(
   return shown ? undefined : "screen";
 }
 
-const runsOnce = ({ schedule }: Pick<Task, "schedule">): boolean => !schedule || schedule.kind === "once";
+export const runsOnce = ({ schedule }: Pick<Task, "schedule">): boolean => !schedule || schedule.kind === "once";
 
 /** A repeating task whose own time is as near as this would do the same twice in a row. */
 const SOON_MS = 2 * 60_000;

@@ -4,8 +4,12 @@ import { setCurrentAccountKey } from "../base/state/account-key.ts";
 import { closePlay, playQuestion, playRoutine, playState, routineProgress, stopPlay } from "./play.ts";
 import type { RoutineView } from "./saved.ts";
 
-const { callTool, screenHeld } = vi.hoisted(() => ({ callTool: vi.fn(), screenHeld: vi.fn(() => false) }));
-vi.mock("../base/widgets/layers.ts", () => ({ screenHeld }));
+const { callTool, screenHeld, lostWithScreen } = vi.hoisted(() => ({
+  callTool: vi.fn(),
+  screenHeld: vi.fn(() => false),
+  lostWithScreen: vi.fn(),
+}));
+vi.mock("../base/widgets/layers.ts", () => ({ screenHeld, lostWithScreen }));
 vi.mock("../base/data/call-tool.ts", () => ({ callTool }));
 vi.mock("../market/handles/reach.ts", () => ({
   marketScreen: () => ({ snapshot: () => ({}) }),
@@ -60,9 +64,11 @@ test("a play that returns late leaves the one that took the bar alone", async ()
   expect(playState.get()).toMatchObject({ name: "Sore", done: false, mine: false, canUndo: false });
 });
 
-test("a play that nobody called for waits while a dialog is open, however long its user thinks", async () => {
-  screenHeld.mockReturnValueOnce(true);
+test("where its user has left, a play that nobody called for waits only for a dialog in which they have done something", () => {
+  screenHeld.mockReturnValue(true);
+  lostWithScreen.mockReturnValueOnce(true).mockReturnValueOnce(false);
   const busy = [1, 1].map((at) => routineProgress({ name: "Sore", at, of: 3 }).busy);
+  screenHeld.mockReturnValue(false);
   expect(busy).toEqual([true, false]);
 });
 

@@ -2,7 +2,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import { failed as refused } from "../../shared/result.ts";
 import type { RoutineProgress, RoutineStep } from "../../shared/routines.ts";
-import { userFillsForm, userIsIdle } from "../ai-control/guide/user-idle.ts";
+import { userFillsForm, userHasLeft, userIsIdle } from "../ai-control/guide/user-idle.ts";
 import { actorNow } from "../base/data/actor.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import type { ToolArgs, ToolOutcome } from "../base/data/tools.ts";
@@ -64,11 +64,11 @@ let plays = 0;
 const TYPING_MS = 20_000;
 
 /**
- * Another screen would close the user's dialog or form, and lose what they have written in it. A locked window is free for
- * a routine, unless they left something open in it.
+ * Another screen would close the user's dialog or form, and lose what they have written in it. Once they have left, only that
+ * counts: what merely stands open, such as the slip of an order that was sent, would hold up every routine of a night.
  */
 const userIsBusy = (): boolean =>
-  screenHeld() ||
+  (screenHeld() && !userHasLeft()) ||
   userFillsForm() ||
   !userIsIdle() ||
   userWorksCharts() ||

@@ -193,14 +193,14 @@ export const NOT_FORCED = { forced: false, forced_by: undefined, forced_client: 
 export const ownTime = ({ due_at, data }: TaskRow): string => data.planned ?? due_at;
 
 function resume(rt: Runtime, row: TaskRow): void {
-  if (row.status !== "paused") throw refuse("task_not_paused", { number: row.id });
+  if (row.status === "pending") throw refuse("task_not_paused", { number: row.id });
   const now = Date.now();
   const schedule = taskSchedule(row);
   // One that was made with a delay keeps its moment, and like every other date that has passed, it has no run left.
   const asked = Date.parse(ownTime(row));
   const due = schedule ? nextRun(schedule, now) : asked > now ? asked : undefined;
   if (due === undefined) throw refuse("task_without_run", { number: row.id });
-  rt.automations.patch(row.id, { status: "pending", due, data: { ...row.data, ...NOT_FORCED } });
+  rt.automations.patch(row.id, { status: "pending", due, data: { ...row.data, ...NOT_FORCED, ended_at: undefined } });
 }
 
 export const scheduleTaskTools = [
@@ -275,6 +275,8 @@ export const updateTaskTools = [
       mode: teamMode.optional().meta(FROM_WINDOW),
       /** Its user has read that it has begun already. */
       twice: z.boolean().optional().meta(FROM_WINDOW),
+      /** Its user takes back that they have just cancelled it. */
+      cancelled: z.boolean().optional().meta(FROM_WINDOW),
     },
     leaves({ id, paused, run_now, schedule, mode }, rt) {
       const row = rt.automations.get(id);
@@ -289,14 +291,15 @@ export const updateTaskTools = [
       return work && { ...work, resumes: paused === false && isPausedByUser(rt.automations.get(id)) };
     },
     foundOn: ({ id }, rt) => taskAccount(rt, id),
-    async run({ id, paused, run_now, schedule: asked, mode, twice }, rt) {
+    async run({ id, paused, run_now, schedule: asked, mode, twice, cancelled }, rt) {
       const task = taskOf(rt, id);
       if (mode && (!asked || byAi())) throw unfit("only the user sets a case's mode, together with its schedule");
       if (howMany(paused, run_now || undefined, asked) !== 1) {
         throw unfit("give one of paused, run_now or schedule");
       }
       const isAgain = run_now === true && wasCut(task);
-      const row = isAgain || (paused && isOnlyAtWork(rt, task)) ? task : waitingTask(rt, id);
+      const isBack = cancelled && paused !== undefined && task.status === "cancelled" && !byAi();
+      const row = isAgain || isBack || (paused && isOnlyAtWork(rt, task)) ? task : waitingTask(rt, id);
       const source = sourceOf();
       if (asked) {
         // Its candles are those of the task's own account, whichever one it is changed on.
@@ -324,7 +327,8 @@ export const updateTaskTools = [
       } else if (row.status === "paused" || !rt.automations.claim(id, row.status, "paused")) {
         throw refuse("task_already_paused", { number: id });
       } else {
-        rt.automations.patch(id, { data: { ...row.data, paused_by: source, paused_client: clientName() } });
+        const by = { paused_by: source, paused_client: clientName() };
+        rt.automations.patch(id, { data: { ...row.data, ...by, ended_at: undefined } });
       }
       // Routines and cases run with their maker's rights. An AI that sets their time or resumes them becomes the maker.
       const { routine, team } = row.data;

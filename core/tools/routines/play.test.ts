@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { startCore } from "../../../test/core-runtime.ts";
 import { begin } from "../../call/call.ts";
 import { PAPER_RULES } from "../../risk/paper-account.ts";
@@ -33,6 +34,25 @@ test("an AI's routine doesn't outwait the AI, unless it was scheduled; behind th
   await expect(call("run_routine", {})).rejects.toThrow("locked with a PIN");
   await call("save_routine", { steps: [{ do: "ask_ai", prompt: "look after my stops" }] });
   expect(await call("run_routine", {})).toMatchObject({ completed: true });
+  await core.stop();
+});
+
+test("a scheduled routine goes on once another AI has done in the window", async () => {
+  let others = 1;
+  const core = await startCore({
+    hooks: {
+      app: async ({ op }) => {
+        if (op === "settings_set" && others-- > 0) throw refuse("another_ai_operates", { ai: "codex" });
+        return { stop: false };
+      },
+    },
+  });
+  await core.terminal();
+  const call = (tool: string, input: object) =>
+    begin({ kind: "ai", client: "mcp" }, () => core.call(tool, { ...input, name: "Gold" }), { arranged: true });
+  const steps = ["dark", "light"].map((theme) => ({ do: "look", theme }));
+  await call("save_routine", { steps });
+  expect(await call("run_routine", {})).toMatchObject({ completed: true, steps: [{ n: 1 }, { n: 2 }] });
   await core.stop();
 });
 

@@ -12,6 +12,7 @@ import {
   stepText,
 } from "../../../shared/routines.ts";
 import { requireOnScreen, shownInstead } from "../../accounts/on-screen.ts";
+import { CATCH_UP_MS } from "../../automation/schedule.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi, sleptSince, theCall } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -131,7 +132,9 @@ export async function playRoutine(
   const { name } = routine;
   const rules = rulesOf(routine);
   const steps: RoutineRunResult["steps"] = [];
-  for (const step of routine.steps) {
+  const begunAt = Date.now();
+  while (steps.length < routine.steps.length) {
+    const step = routine.steps[steps.length];
     const at = steps.length + 1;
     let begun = at > 1;
     try {
@@ -154,6 +157,12 @@ export async function playRoutine(
       begun = true;
       steps.push({ n: at, step: stepText(step), ...(await playStep(rt, latest, step, playedFor)) });
     } catch (error) {
+      // Nobody is there to play a scheduled one again once the other AI has done.
+      const isInTime = theCall().arranged && Date.now() - begunAt < CATCH_UP_MS;
+      if (isInTime && refusedFor(error, "another_ai_operates")) {
+        await sleep(BUSY_PAUSE_MS);
+        continue;
+      }
       const failure = refusedFor(error, "unfit_inputs")
         ? refuse("routine_step_unfit", { give: errorText(error) })
         : error;

@@ -285,8 +285,8 @@ export const mainAi = {
     "Scheduled tasks and conditional orders guarded by ZUV run while ZUV is open and the account is connected. You may minimize the window; do not quit the app.",
   "Order bersyarat yang dijaga EA di MT5 tetap berjalan walau ZUV ditutup, selama MT5 hidup dengan EA terpasang dan Algo Trading menyala. Batas risiko yang dipakai adalah yang terakhir dikirim ZUV.":
     "Conditional orders guarded by the EA in MT5 keep running even when ZUV is closed, as long as MT5 is running with the EA attached and Algo Trading on. The risk limits used are the last ones that ZUV sent.",
-  "Selama ZUV ditutup, EA mengirimnya di akun mana pun tempat MT5 sedang login.":
-    "While ZUV is closed, the EA sends them on whichever account MT5 is logged in to.",
+  "EA mengirim masing-masing hanya selama MT5 login ke akunnya. Saat ZUV ditutup, EA versi lama bisa mengirimnya di akun lain.":
+    "The EA sends each only while MT5 is logged in to its account. While ZUV is closed, an older EA may send them on another one.",
   "Sebagian order bersyarat dijaga ZUV, bukan EA di MT5. EA bekerja juga saat ZUV ditutup, jadi hanya menjaga yang pasti muat di batas risiko, walau semua stop loss kena. Begitu muat, EA menjaganya lagi.":
     "Some conditional orders are guarded by ZUV, not by the EA in MT5. The EA also works while ZUV is closed, so it guards only those that surely fit into the risk limits, even if every stop loss is hit. Once the others fit, the EA guards them again.",
   "dijaga EA di MT5": "guarded by the EA in MT5",

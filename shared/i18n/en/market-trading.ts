@@ -507,6 +507,7 @@ export const marketTrading = {
   "Trading di EA": "Trading in the EA",
   Diizinkan: "Allowed",
   "Diblokir: {reason}": "Blocked: {reason}",
+  "Otomasi sedang terhenti: {reason}": "Automations are held up for now: {reason}",
 
   // Choosing a symbol: groups, search and permission
   Logam: "Metals",

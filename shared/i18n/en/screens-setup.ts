@@ -168,8 +168,8 @@ export const screensSetup = {
   // Waiting note and scheduled-task words
   "Mohon tunggu sebentar…": "One moment please…",
   "Mengubah tugas terjadwal": "Changing a scheduled task",
-  "Terlewat: aplikasi tidak terbuka atau belum siap pada waktunya. {prompt}":
-    "Missed: the app was not open or not ready at the time. {prompt}",
+  "Terlewat: pada waktunya aplikasi tidak terbuka, atau komputer tidur. {prompt}":
+    "Missed: the app was not open, or the computer was asleep, at the time. {prompt}",
   "Jam komputer sempat salah. Tugas ini belum terlewat dan tetap berjalan pada waktunya: {prompt}":
     "The computer's clock was wrong for a while. This task was not missed and still runs at its time: {prompt}",
   dijeda: "paused",
@@ -258,7 +258,9 @@ export const screensSetup = {
   "Berakhir setelah {n} kali.": "Ends after {n} time{+s}.",
   "Terakhir dilewati: masih ada posisi di simbol ini": "Last one skipped: a position was still open on this symbol",
   "Terakhir dilewati: peluang sebelumnya belum selesai": "Last one skipped: the case before it had not finished",
-  "Terakhir terlewat: aplikasi tidak terbuka pada waktunya": "Last one missed: the app was not open at the time",
+  "Jadwal dibatalkan.": "Schedule cancelled.",
+  "Terakhir terlewat: pada waktunya aplikasi tidak terbuka, atau komputer tidur":
+    "Last one missed: the app was not open, or the computer was asleep, at the time",
 
   // Scheduled tasks and scheduled team cases
   "Terakhir dilewati: ada peluang lain yang masih berjalan di simbol ini":

@@ -2,7 +2,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { giveKeyboardBack } from "../../base/state/stray-keys.ts";
 import { typingEnds } from "../../base/state/typing.ts";
-import { keyboardTaken, userHasOpen } from "../../base/widgets/layers.ts";
+import { keyboardTaken, lostWithScreen, userHasOpen } from "../../base/widgets/layers.ts";
 import type { WindowRequest } from "../op.ts";
 import { until } from "../waits.ts";
 import { checkStillWanted } from "./guide.ts";
@@ -13,6 +13,8 @@ export const USER_IDLE_MS = 1500;
 const BUSY_WAIT_MS = 8000;
 /** Somebody who fills in a form also stops to think. */
 const FILLING_MS = 30_000;
+/** Whoever has touched nothing for so long has left, whatever stands open. */
+const LEFT_MS = 2 * 60_000;
 /** Enough to find the next button on the way to something. */
 const ON_WAY_MS = 5000;
 
@@ -114,6 +116,9 @@ const nothingTyped = () => !entered?.field.isConnected || entered.field.closest(
 
 /** Whether the program may show another screen by itself. */
 export const mayTakeElsewhere = () => userRests() && nothingTyped();
+
+/** Nobody is there, and nothing that was entered in a dialog would be lost with the shown screen. */
+export const userHasLeft = (): boolean => userIsIdle(LEFT_MS) && !lostWithScreen(Math.max(...pressedAt.values()));
 
 /** What the program opens by itself comes once the user rests: it takes a part of their screen. */
 export const userRest = (): Promise<boolean> => until(userRests, Infinity, 1000);

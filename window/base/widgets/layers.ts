@@ -40,9 +40,13 @@ export function isUserBusy(): boolean {
   return keyboardTaken() || document.querySelector("[data-autofocus]") !== null || (isField && at.value !== "");
 }
 
-/** A dialog or a menu stands on the screen, and would be lost with it. The lock lies over the screen, not on it. */
+/** A dialog or a menu stands on the screen. The lock lies over the screen, not on it. */
 export const screenHeld = (): boolean =>
   stack.some((layer) => takesKeyboard(layer) && layer.element.closest("#root") !== null);
+
+/** A dialog or a menu in which something was done since it opened would be lost with the shown screen. What stands over all screens stays. */
+export const lostWithScreen = (doneAt: number): boolean =>
+  stack.some((layer) => takesKeyboard(layer) && layer.openedAt < doneAt && layer.element.closest("#content") !== null);
 
 /** The user has opened a dialog, a menu, a form or a question, and hasn't answered it. What lies behind the lock waits for them, too. */
 export const userHasOpen = (): boolean => screenHeld() || document.querySelector("[data-autofocus]") !== null;

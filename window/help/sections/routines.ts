@@ -26,8 +26,8 @@ export const rutinitas: WrittenSection = {
       "Press [Putar] in the list. With [Sematkan], a routine can also be played from the [Rutinitas] button above the chart.",
     ],
     [
-      "Selama diputar, sebuah bilah menunjukkan langkahnya. [Hentikan] berhenti setelah langkah itu, dan [Kembalikan] memulihkan chart seperti sebelumnya, tetapi bukan temanya. Langkah yang gagal menghentikan rutinitas dan menyebut sebabnya.",
-      "While it plays, a bar shows the step. [Hentikan] stops after that step, and [Kembalikan] restores the chart as it was, but not the theme. A step that fails stops the routine and says why.",
+      "Selama diputar, sebuah bilah menunjukkan langkahnya. [Hentikan] berhenti setelah langkah itu. Bila Anda memutarnya dari tombol di atas chart, [Kembalikan] lalu memulihkan chart seperti sebelumnya, tetapi bukan temanya. Langkah yang gagal menghentikan rutinitas dan menyebut sebabnya.",
+      "While it plays, a bar shows the step. [Hentikan] stops after that step. If you played it from the button above the chart, [Kembalikan] then restores the chart as it was, but not the theme. A step that fails stops the routine and says why.",
     ],
     [
       "Dengan [Pakai simbol yang sedang dibuka], satu rutinitas berlaku untuk simbol apa pun.",
@@ -38,8 +38,8 @@ export const rutinitas: WrittenSection = {
       "Rules that you write into a routine are read by the AI as a checklist before it proposes an entry. The last step may be [Minta AI di Terminal]; that AI then works with its usual rights, orders included. A request that an AI wrote is shown to you first when you first play it.",
     ],
     [
-      "Jadwalnya bisa [Sekali], [Berulang], [Sesi pasar], atau [Candle tutup], dalam zona waktu pilihan Anda. Jadwal tampil di [Tugas terjadwal] dan hanya berjalan selama aplikasi terbuka, juga saat ZUV terkunci PIN. Rutinitas yang mengatur chart atau layar menunggu sampai akun jadwalnya tampil di layar, paling lama 30 menit. Yang dibuat atau diubah AI dilewati selama terkunci, kecuali yang hanya meminta AI di Terminal.",
-      "Its schedule can be [Sekali], [Berulang], [Sesi pasar] or [Candle tutup], in a time zone of your choice. Schedules are listed under [Tugas terjadwal] and run only while the app is open, also while ZUV is locked with a PIN. A routine that sets up charts or screens waits until the account of its schedule is on the screen, for 30 minutes at most. Those that an AI made or changed are left out while it is locked, unless they only ask the AI in the Terminal.",
+      "Jadwalnya bisa [Sekali], [Berulang], [Sesi pasar], atau [Candle tutup], dalam zona waktu pilihan Anda. Jadwal tampil di [Tugas terjadwal] dan hanya berjalan selama aplikasi terbuka, juga saat ZUV terkunci PIN. Rutinitas yang mengatur chart atau layar menunggu sampai akun jadwalnya tampil di layar dan Anda, atau AI lain, selesai memakai aplikasi, paling lama 30 menit. Yang dibuat atau diubah AI dilewati selama terkunci, kecuali yang hanya meminta AI di Terminal.",
+      "Its schedule can be [Sekali], [Berulang], [Sesi pasar] or [Candle tutup], in a time zone of your choice. Schedules are listed under [Tugas terjadwal] and run only while the app is open, also while ZUV is locked with a PIN. A routine that sets up charts or screens waits until the account of its schedule is on the screen and you, or another AI, have finished using the app, for 30 minutes at most. Those that an AI made or changed are left out while it is locked, unless they only ask the AI in the Terminal.",
     ],
     [
       `Anda bisa menyimpan ${MAX_ROUTINES} rutinitas, masing-masing sampai ${MAX_ROUTINE_STEPS} langkah.`,
