@@ -118,8 +118,6 @@ export const watch = {
   Entry: "Entry",
   "Gugur {time}: masa berlakunya habis": "Void {time}: its validity ran out",
   "Lihat di chart": "See on the chart",
-  "Pantauan ini bertanya dulu, karena dalam 24 jam terakhir Anda menolak peluang serupa darinya.":
-    "This watch asks first, since you said no to a finding like this one within the last 24 hours.",
   "Risiko banding hasil": "Risk to reward",
   "SL diubah di luar pantauan ini. AI-nya tidak lagi memindahkannya.":
     "The SL was changed outside this watch. Its AI no longer moves it.",
