@@ -54,6 +54,11 @@ export const FindingCard = memo(function FindingCard(props: FindingCardProps) {
       {finding.old_rule && (
         <p className="warn">{t("Ditemukan dengan aturan lama: pantauannya sudah diubah sesudah itu.")}</p>
       )}
+      {finding.leaves_order && (
+        <p className="muted">
+          {t("Harga order diubah di luar pantauan ini. AI-nya tidak lagi memindahkan atau membatalkannya.")}
+        </p>
+      )}
       {finding.leaves_stop && (
         <p className="muted">{t("SL diubah di luar pantauan ini. AI-nya tidak lagi memindahkannya.")}</p>
       )}

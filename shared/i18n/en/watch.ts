@@ -117,6 +117,8 @@ export const watch = {
   "Entry ({kind})": "Entry ({kind})",
   Entry: "Entry",
   "Gugur {time}: masa berlakunya habis": "Void {time}: its validity ran out",
+  "Harga order diubah di luar pantauan ini. AI-nya tidak lagi memindahkan atau membatalkannya.":
+    "The order's price was changed outside this watch. Its AI no longer moves or cancels it.",
   "Lihat di chart": "See on the chart",
   "Risiko banding hasil": "Risk to reward",
   "SL diubah di luar pantauan ini. AI-nya tidak lagi memindahkannya.":
