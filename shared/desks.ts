@@ -117,8 +117,8 @@ export interface WatchBoardFinding
   filled: boolean;
   /** Its watch's AI no longer moves the stop, since that was changed by somebody else. */
   leaves_stop: boolean;
-  /** It waits for its user, who has lately said no to one like it, though its watch enters by itself. */
-  asks_first: boolean;
+  /** Nor the order that waits, nor does it cancel that: somebody else has moved it. */
+  leaves_order: boolean;
   /** It waits for its user or for its price, and what its AI went by has been changed since. */
   old_rule: boolean;
   team: Pick<TeamCase, "id" | "status" | "outcome" | "summary" | "simulated"> | null;

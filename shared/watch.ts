@@ -148,6 +148,8 @@ export interface WatchFinding extends Finding {
   valid_until: string;
   /** When its user said no to it: passed on it, cancelled its order or its team case, or closed its position by hand. */
   declined_at: string | null;
+  /** Why it waits for its user, though its watch enters by itself; in their words. */
+  asks_first: string | null;
 }
 
 const onTicket = { ticket: z.int().positive(), reason: z.string().min(5).max(400) };

@@ -424,7 +424,7 @@ test("what waits on an account can be seen from another, ends with its removal, 
   const { id } = await call("schedule_task", { prompt: "look at silver", in_minutes: 60, account: REAL });
   await call("update_task", { id, paused: true });
   const tasks = { scheduled_tasks: 1, paused_tasks: 1 };
-  const counts = { conditional_orders: 1, kept_by_mt5: 1, watches: 1, ...tasks, team_cases: 1 };
+  const counts = { conditional_orders: 1, kept_by_mt5: 1, watches: 1, ...tasks, team_cases: 1, live_cases: [1] };
   expect((await call("list_automations", { account: DEMO })).armed).toEqual([{ account: REAL, ...counts }]);
 
   await real.offline();

@@ -22,7 +22,7 @@ const cancels = (params: Record<string, unknown>) => params.action === "cancel" 
 
 describe("sending", () => {
   test("a case is sent once, whoever asks meanwhile, and its result counts every cost", async () => {
-    const { approved, desk, terminal, opens, team } = await teamCore({}, { commission: 7 });
+    const { open, approved, desk, terminal, opens, team } = await teamCore({}, { commission: 7 });
     const id = await approved();
     terminal.fault("trade", { delay: 60, match: isOpening });
     const asked = [desk.execute(id), desk.execute(id, { byUser: true })];
@@ -31,6 +31,8 @@ describe("sending", () => {
     const answers = await Promise.allSettled(asked);
     expect(answers.map(({ status }) => status)).toEqual(["fulfilled", "rejected"]);
     await expect(desk.cancel(id, "no")).rejects.toThrow("open position");
+    // Whoever wants another case there isn't sent to cancel this one.
+    expect(() => open()).toThrow("can't be cancelled");
     expect([opens(), team.need(id).execution]).toMatchObject([2, { lot: 0.1, price: 2000 }]);
 
     terminal.setPrice("XAUUSD", 2010);

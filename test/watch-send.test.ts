@@ -211,6 +211,7 @@ test.each(["cancelled here", "cancelled in MT5", "closed in MT5", "passed on"])(
     const sell = { side: "sell", sl: 2010, tp: 1990 } as const;
     const [again, other] = await found(watches.get(gold.id)!, entry, sell);
     expect([again.status, other.status, opens() - before]).toEqual(["waiting", "sent", 1]);
+    expect(again.asks_first).toContain("dalam 24 jam terakhir Anda menolak");
     expect(brief()).toMatch(
       /said no to these setups.*\n- .*Buy.*"XAUUSD".*: declined by the user at .*The trend holds/,
     );
@@ -225,8 +226,8 @@ test.each(["cancelled here", "cancelled in MT5", "closed in MT5", "passed on"])(
 test.each([
   { entry: {}, lots: "BUY 0,05 lot XAUUSD" },
   { entry: GOLD_LIMIT, lots: "BUY LIMIT 0,05 lot XAUUSD di 1995" },
-])("a finding like $lots, made by hand during its round, waits for its user, whose slip tells of it", async (like) => {
-  const { watch, reported, terminal, desk, watches, opens } = await watchCore();
+])("a finding like $lots, made by hand during its round, waits for its user, who is told why", async (like) => {
+  const { watch, reported, terminal, desk, watches, opens, events } = await watchCore();
   const hand = { symbol: "XAUUSD", volume: 0.05 } as const;
   terminal.open({ ...hand, side: "BUY", time: terminal.market.clock.server() - 60 });
   const report = reported(watch(), [like.entry, { side: "sell", sl: 2010, tp: 1990 }]);
@@ -237,6 +238,12 @@ test.each([
   await asProgram(() => desk.onReport(report));
   const [{ id }, other] = report.findings;
   expect([id, other.id].map((one) => watches.findings.get(one)!.status)).toEqual(["waiting", "sent"]);
+  const asks = "Pantauan ini bertanya dulu, karena yang serupa";
+  expect(events.find(({ kind }) => kind === "waiting")?.text).toContain(asks);
+  expect([id, other.id].map((one) => watches.findings.get(one)!.asks_first)).toEqual([
+    expect.stringContaining(asks),
+    null,
+  ]);
   const { confirm_token, why = [] } = await desk.preview(id);
   const told = why.map(toUser).filter((text) => text.startsWith("Anda sudah punya"));
   expect(told).toEqual([expect.stringContaining(`${like.lots}. Order ini menambahnya`)]);

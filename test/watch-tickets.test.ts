@@ -574,6 +574,29 @@ test.each([
   await tickUntil(() => orders() === left);
 });
 
+test.each([
+  ["price", { price_open: 1990 }, true],
+  ["end", { time_expiration: 0 }, false],
+])("an order whose %s its user has changed isn't cancelled by its watch's AI", async (_, change, isMoved) => {
+  const { acted, gold, on, terminal, tickUntil, booked, rt, watches, callAs } = await entered(GOLD_LIMIT);
+  const cancel = { do: "cancel_order", ...on } as const;
+  const leaves = () => watchBoard(rt, BOARD_SETTINGS, null).findings[0].leaves_order;
+  await tickUntil(() => booked().levels);
+  expect(leaves()).toBe(false);
+  Object.assign(terminal.account.orders.get(on.ticket)!, change);
+  await tickUntil(() => leaves() === isMoved);
+  expect(await acted(gold, cancel)).toMatchObject({
+    status: "refused",
+    status_note: expect.stringContaining("diubah"),
+  });
+  expect(terminal.account.orders.size).toBe(1);
+
+  if (!isMoved) return;
+  watches.rounds.begin(gold.id, Date.now());
+  const report = { summary: "Rising.", actions: [cancel] };
+  await expect(callAs(`watch:${gold.id}`, "report_watch_result", report)).rejects.toThrow("is the user's own by now");
+});
+
 test("an order that its watch's AI has moved is still cancelled at the void level", async () => {
   const { acted, gold, on, terminal, tickUntil } = await entered({ ...GOLD_LIMIT, void_beyond: 1997 });
   await acted(gold, { do: "modify_order", price: 1990, sl: 1982, ...on });

@@ -22,10 +22,17 @@ export interface Armed {
   /** They open nothing, but one press sets them going again. */
   paused_tasks?: number;
   team_cases: number;
+  /** The numbers of those that began in LIVE: their orders, and the closes of what they guard, are real once it is back. */
+  live_cases?: number[];
   /** The positions whose stop the broker has refused so far: the program tries again and again, but not in simulation. */
   positions_without_stop?: number[];
   /** What its expert is known to do with what is open, while it can't be asked. */
   guarded?: { auto_stops: number; grid_targets: number };
+}
+
+function begunLive(cases: readonly TeamCase[], account: string): number[] | undefined {
+  const own = cases.filter((one) => one.account === account && !one.simulated && one.status !== "reviewing");
+  return own.length > 0 ? own.map(({ id }) => id) : undefined;
 }
 
 function withoutStop({ audit }: Runtime, account: string): number[] | undefined {
@@ -79,6 +86,7 @@ export function armedAccounts(rt: Runtime): Armed[] {
         scheduled_tasks: tasksOf(rt, account, "pending").length,
         paused_tasks: tasksOf(rt, account, "paused").length || undefined,
         team_cases: count(cases),
+        live_cases: begunLive(cases, account),
         positions_without_stop: withoutStop(rt, account),
         guarded: guardedOutOfReach(rt, account),
       };

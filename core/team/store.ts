@@ -143,7 +143,13 @@ export class TeamStore {
     checkRequest(request);
     const running = this.list({ open: true, limit: MAX_CASES });
     const busy = running.find((one) => one.symbol.toUpperCase() === symbol.toUpperCase());
-    if (busy) throw refuse("symbol_has_case", { number: busy.id, symbol: busy.symbol });
+    if (busy) {
+      const hasEntered = busy.status === "active" || busy.status === "reviewing";
+      throw refuse(hasEntered ? "symbol_has_entered_case" : "symbol_has_case", {
+        number: busy.id,
+        symbol: busy.symbol,
+      });
+    }
     if (running.length >= max) throw refuse("cases_full", { most: max });
 
     const { mode, trigger } = asked;

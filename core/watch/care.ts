@@ -298,7 +298,7 @@ async function whyStale(job: Job, finding: WatchFinding, order: PendingOrder, lo
  * Whether the order is its user's to end. One that they have moved is no longer what the void level is about, and keeps its
  * time; one with an end of theirs keeps that.
  */
-function isUsersToEnd(job: Job, own: WatchTicket, finding: WatchFinding, order: PendingOrder): boolean {
+export function isUsersToEnd(job: Job, own: WatchTicket, finding: WatchFinding, order: PendingOrder): boolean {
   const { levels } = own;
   if (levels?.end !== undefined && levels.end !== order.time_expiration) return true;
   if (isOverdue(job, finding) || finding.entry === undefined) return false;

@@ -257,7 +257,8 @@ export class WatchDesk {
     const finding = this.#books.watches.findings.get(id);
     if (finding?.status === "waiting") {
       this.#replaceOlder(finding);
-      const text = `${orderName(finding)} ${finding.symbol}: ${finding.reason}`;
+      const why = [finding.asks_first, finding.reason].filter(Boolean).join(" ");
+      const text = `${orderName(finding)} ${finding.symbol}: ${why}`;
       return this.#books.tell("waiting", { watch_id: finding.watch_id, finding: id }, text);
     }
     if (finding?.status !== "new" || this.#inFlight.has(id)) return;
@@ -286,7 +287,13 @@ export class WatchDesk {
       });
     await this.#logged(() => this.#lane(account, look), account.key);
     const isDeclined = watches.findings.declinedLike(finding, now()).length > 0;
-    if (isMade || isDeclined) watches.findings.claimFinding(id, "new", "waiting");
+    if (!isMade && !isDeclined) return;
+    const why = ct(
+      isMade
+        ? "Pantauan ini bertanya dulu, karena yang serupa (simbol dan arah sama) dibuka atau dipasang di luar pantauan ini selagi AI-nya memeriksa."
+        : "Pantauan ini bertanya dulu, karena dalam 24 jam terakhir Anda menolak peluang serupa darinya.",
+    );
+    watches.findings.askFirst(id, why);
   }
 
   /** Each yes opens a position, so an opportunity that is found again is asked about once. */

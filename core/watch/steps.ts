@@ -8,6 +8,7 @@ import { daysSince } from "../desks/find-order.ts";
 import { lots, priceText } from "../report/page/format.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct, figure } from "../text/ct.ts";
+import { isUsersToEnd } from "./care.ts";
 import { type Held, holds, type Job, type WatchEvent } from "./job.ts";
 import { isOfOthers, pastStart } from "./prices.ts";
 
@@ -73,6 +74,11 @@ const OF_OTHERS = {
 export function stepFor(job: Job, own: WatchTicket, action: TicketAction, held: Held): Step | string {
   const position = held.positions.get(own.ticket);
   const order = held.orders.get(own.ticket);
+  const cancels = action.do === "cancel_order" || (action.do === "close" && !position);
+  const finding = job.watches.findings.get(own.finding_id);
+  if (order && cancels && finding && isUsersToEnd(job, own, finding, order)) {
+    return ct("Harga atau batas waktu order ini diubah di luar pantauan ini, jadi pantauan membiarkannya.");
+  }
   if (position && order && action.do === "cancel_order") return restStep(job, own, action, position);
   if (position) return positionStep(job, own, action, position, order !== undefined);
   return order ? orderStep(job, own, action, order) : ct("Tiket ini tidak ada lagi di MT5.");

@@ -140,10 +140,7 @@ function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBo
     timeframe: watch.config.timeframe,
     open,
     leaves_stop: open && ticket.own_sl === null && looksAfter(watch),
-    asks_first:
-      finding.status === "waiting" &&
-      watch.config.entry === "auto" &&
-      rt.watches.findings.declinedLike(finding, Date.now()).length > 0,
+    leaves_order: open && levels?.filled === false && ticket.own_price === null && looksAfter(watch),
     old_rule: (finding.status === "waiting" || orderWaits) && rt.watches.isOutdated(finding),
     team,
     // What was sent without a stop had no risk to count its result in. The AI still judges its idea by the stop that it gave.

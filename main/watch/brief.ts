@@ -45,7 +45,8 @@ function ticketLines(watches: WatchStore, watchId: number, tickets: WatchTicket[
     const theirs = own_sl === null ? CHANGED : "";
     const target = own_tp === null ? `, take profit${CHANGED}` : "";
     const why = finding?.reason;
-    const price = own_price === null && !levels?.filled ? `; its price is ${levels?.price}${CHANGED}` : "";
+    const price =
+      own_price === null && !levels?.filled ? `; its price is ${levels?.price}${CHANGED}, and do not cancel it` : "";
     const entry = finding?.entry ? ` (found at ${finding.entry}${price})` : "";
     return `- ticket ${ticket}: ${side} ${quoted(symbol)}${entry}, ${stop}${unset}${theirs}${target}${why ? `; opened because: ${quoted(why)}` : ""}`;
   };

@@ -19,6 +19,12 @@ const TEAM_REASONS = {
     id: "Tim masih mengerjakan peluang lain di {symbol} (#{number}). Tunggu selesai, atau batalkan dulu.",
     en: "The team is still working on another case on {symbol} (#{number}). Wait for it, or cancel it first.",
   }),
+  /** Of a case that has had its position. */
+  symbol_has_entered_case: wording<{ number: number; symbol: string }>({
+    ai: "team case {number} is still at work on its position in {symbol} and can't be cancelled: it ends by itself soon after that position has closed, which the user can do",
+    id: "Tim masih mengurus peluang lain di {symbol} (#{number}) yang tidak bisa dibatalkan lagi. Peluang itu selesai sendiri tak lama setelah posisinya tertutup, juga bila Anda yang menutupnya.",
+    en: "The team is still at work on another case on {symbol} (#{number}) that can no longer be cancelled. It ends by itself soon after its position has closed, also if you close that yourself.",
+  }),
   cases_full: wording<{ most: number }>({
     ai: "{most} team cases are already running, those that guard an open position included: wait for one to end, or cancel one that has no position yet. The user can raise the limit in the settings",
     id: "Sudah ada {most} peluang Tim yang berjalan sekaligus, termasuk yang posisinya masih dijaga. Tunggu satu selesai, batalkan yang belum punya posisi, atau naikkan batasnya di Pengaturan.",

@@ -18,20 +18,26 @@ import { useSettings } from "./use-settings.ts";
 
 /**
  * What practice has set up, and real money finds. It is read anew whenever this appears: an order that was set a moment
- * ago counts, too. A team's case that runs stays the simulation it began as.
+ * ago counts, too. Of the team's cases, only those that began in LIVE act for real.
  */
 function SetUp() {
   const { accounts } = useApp();
   const { view } = useSettings();
   const armed = useArmed(SET_UP_MS).data?.armed ?? [];
   return accounts.flatMap(({ key, label }) => {
-    const what = armedText({ ...armed.find(({ account }) => account === key), team_cases: 0 }, alertsForTeam(key));
+    const own = armed.find(({ account }) => account === key);
+    const what = armedText({ ...own, team_cases: 0 }, alertsForTeam(key));
     const quick = view && sendsAtOnce(view, key);
     const mode = QUICK_MODES.find(({ id }) => id === quick)?.name();
     return [
       mode &&
         t("Di akun {label}, satu klik Sell atau Buy langsung mengirim order tanpa slip ({mode}).", { label, mode }),
       what && t("Yang sudah disetel di akun {label} ikut bisa mengirim order sungguhan: {what}.", { label, what }),
+      own?.live_cases &&
+        t(
+          "Di akun {label} Tim melanjutkan peluang yang dimulai di LIVE ({cases}): ordernya bisa terkirim, dan posisi yang dijaganya bisa langsung ditutup.",
+          { label, cases: `#${own.live_cases.join(", #")}` },
+        ),
     ]
       .filter(Boolean)
       .map((text) => (

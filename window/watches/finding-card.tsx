@@ -50,13 +50,14 @@ export const FindingCard = memo(function FindingCard(props: FindingCardProps) {
       <FindingLevels finding={finding} />
       <p className="copyable">{asShown(finding.reason)}</p>
       <FindingState finding={finding} />
-      {finding.asks_first && (
-        <p className="muted">
-          {t("Pantauan ini bertanya dulu, karena dalam 24 jam terakhir Anda menolak peluang serupa darinya.")}
-        </p>
-      )}
+      {status === "waiting" && finding.asks_first && <p className="muted">{finding.asks_first}</p>}
       {finding.old_rule && (
         <p className="warn">{t("Ditemukan dengan aturan lama: pantauannya sudah diubah sesudah itu.")}</p>
+      )}
+      {finding.leaves_order && (
+        <p className="muted">
+          {t("Harga order diubah di luar pantauan ini. AI-nya tidak lagi memindahkan atau membatalkannya.")}
+        </p>
       )}
       {finding.leaves_stop && (
         <p className="muted">{t("SL diubah di luar pantauan ini. AI-nya tidak lagi memindahkannya.")}</p>

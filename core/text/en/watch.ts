@@ -95,6 +95,12 @@ export const watch = {
     "The stop loss may only be moved towards profit, and it is at {from} now.",
   "SL posisi {ticket} ({symbol}) digeser dari {from} ke {to}: {reason}":
     "SL of position {ticket} ({symbol}) moved from {from} to {to}: {reason}",
+  "Pantauan ini bertanya dulu, karena dalam 24 jam terakhir Anda menolak peluang serupa darinya.":
+    "This watch asks first, since you said no to a finding like this one within the last 24 hours.",
+  "Pantauan ini bertanya dulu, karena yang serupa (simbol dan arah sama) dibuka atau dipasang di luar pantauan ini selagi AI-nya memeriksa.":
+    "This watch asks first, since one like it (same symbol and direction) was opened or placed outside this watch while its AI was looking.",
+  "Harga atau batas waktu order ini diubah di luar pantauan ini, jadi pantauan membiarkannya.":
+    "The price or the end of this order was changed outside this watch, so the watch leaves it where it is.",
   "Harga order diubah di luar pantauan ini, jadi pantauan membiarkannya.":
     "The order's price was changed outside this watch, so the watch leaves it where it is.",
   "SL diubah di luar pantauan ini, jadi pantauan membiarkannya.":

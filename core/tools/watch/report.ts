@@ -73,10 +73,12 @@ function checkActions({ config }: Watch, open: WatchTicket[], actions: TicketAct
         `action ${index + 1}: ticket ${action.ticket} was not opened by this watch, or is closed already. A watch only touches what it opened (${numbers}).`,
       );
     }
+    const cancels = (action.do === "cancel_order" || action.do === "close") && own.levels?.filled === false;
     for (const [level, name] of Object.entries(LEVEL_NAMES) as [TicketLevel, string][]) {
-      if (!(level in action) || own[`own_${level}`] !== null) continue;
+      const touches = level in action || (level === "price" && cancels);
+      if (!touches || own[`own_${level}`] !== null) continue;
       throw unfit(
-        `action ${index + 1}: the ${name} of ticket ${own.ticket} is the user's own by now, who has changed it; report again without moving it`,
+        `action ${index + 1}: the ${name} of ticket ${own.ticket} is the user's own by now, who has changed it; report again and leave it where it is`,
       );
     }
     if (action.do === "move_sl" && pastStart(own, action.sl)) {

@@ -30,7 +30,7 @@ interface Row extends Omit<WatchFinding, keyof Finding | "size" | "rating"> {
 }
 
 const FINDINGS = `SELECT id, watch_id, round_id, account, data, status, status_note, ticket, lot, team_case, rating,
-  rating_note, sizing, created_at, valid_until, declined_at FROM watch_findings`;
+  rating_note, sizing, created_at, valid_until, declined_at, asks_first FROM watch_findings`;
 
 const readFinding = ({ data, sizing, rating, ...row }: Row): WatchFinding => ({
   ...finding.parse(JSON.parse(data)),
@@ -186,6 +186,12 @@ export class Findings {
   /** Those of them that were about the same as this one: an AI never words its reason twice alike. */
   declinedLike({ watch_id, symbol, side }: WatchFinding, now: number): WatchFinding[] {
     return this.declined(watch_id, now).filter((one) => one.symbol === symbol && one.side === side);
+  }
+
+  /** A new one waits for its user, though its watch enters by itself. `why`: for them. */
+  askFirst(id: number, why: string): void {
+    const text = "UPDATE watch_findings SET status = 'waiting', asks_first = ? WHERE id = ? AND status = 'new'";
+    sql(this.#db, text).run(why, id);
   }
 
   noteFinding(id: number, note: string): void {

@@ -81,6 +81,7 @@ export function makeTables(db: Db): void {
     server_time: "INTEGER",
     left_at: "TEXT",
     declined_at: "TEXT",
+    asks_first: "TEXT",
   });
   addColumns(db, "watch_tickets", { account: "TEXT", outcome: "TEXT", levels: "TEXT" });
   if (!hasColumn(db, "watch_tickets", "own_sl")) {

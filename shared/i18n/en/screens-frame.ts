@@ -512,6 +512,8 @@ export const screensFrame = {
     "On account {label}, one click on Sell or Buy sends an order at once, without a slip ({mode}).",
   "Yang sudah disetel di akun {label} ikut bisa mengirim order sungguhan: {what}.":
     "What is already set up on account {label} can send real orders too: {what}.",
+  "Di akun {label} Tim melanjutkan peluang yang dimulai di LIVE ({cases}): ordernya bisa terkirim, dan posisi yang dijaganya bisa langsung ditutup.":
+    "On account {label} the team goes on with the cases that began in LIVE ({cases}): it can send their orders, and close the positions that it guards at once.",
   "Simulasi berlaku untuk semua akun sekaligus, bukan hanya akun aktif.":
     "Simulation holds for all accounts at once, not only for the active one.",
   "Selama simulasi, yang disetel di akun {label} tidak mengirim order sungguhan: {what}.":

@@ -117,9 +117,9 @@ export const watch = {
   "Entry ({kind})": "Entry ({kind})",
   Entry: "Entry",
   "Gugur {time}: masa berlakunya habis": "Void {time}: its validity ran out",
+  "Harga order diubah di luar pantauan ini. AI-nya tidak lagi memindahkan atau membatalkannya.":
+    "The order's price was changed outside this watch. Its AI no longer moves or cancels it.",
   "Lihat di chart": "See on the chart",
-  "Pantauan ini bertanya dulu, karena dalam 24 jam terakhir Anda menolak peluang serupa darinya.":
-    "This watch asks first, since you said no to a finding like this one within the last 24 hours.",
   "Risiko banding hasil": "Risk to reward",
   "SL diubah di luar pantauan ini. AI-nya tidak lagi memindahkannya.":
     "The SL was changed outside this watch. Its AI no longer moves it.",

@@ -131,8 +131,8 @@ export const mode: WrittenSection = {
       "To switch, open [Pengaturan > Order dan risiko], press [Aktifkan LIVE], read the warning, and press it once more. It takes effect at once. [Kembali ke simulasi] takes a single click.",
     ],
     [
-      "Yang disetel di simulasi tetap menunggu di LIVE dan lalu bisa mengirim order sungguhan: order bersyarat, pantauan, tugas terjadwal, dan alert yang memanggil tim. Pertanyaan sebelum LIVE menyebut jumlahnya. Batalkan di [Otomasi] yang hanya untuk latihan. Peluang tim yang sudah berjalan tetap simulasi.",
-      "What was set up in simulation still waits in LIVE and can then send real orders: conditional orders, watches, scheduled tasks, and alerts that call the team. The question before LIVE tells how many there are. Cancel in [Otomasi] what was only for practice. Team cases that already run stay a simulation.",
+      "Yang disetel di simulasi tetap menunggu di LIVE dan lalu bisa mengirim order sungguhan: order bersyarat, pantauan, tugas terjadwal, dan alert yang memanggil tim. Pertanyaan sebelum LIVE menyebut jumlahnya. Batalkan di [Otomasi] yang hanya untuk latihan. Peluang tim yang dimulai di simulasi tetap simulasi; yang dimulai di LIVE dilanjutkan, dan tim lalu bisa menutup posisi yang dijaganya.",
+      "What was set up in simulation still waits in LIVE and can then send real orders: conditional orders, watches, scheduled tasks, and alerts that call the team. The question before LIVE tells how many there are. Cancel in [Otomasi] what was only for practice. Team cases that began in simulation stay one; those that began in LIVE go on, and the team can then close the positions that it guards.",
     ],
     [
       "Kembali ke simulasi tidak menghentikan yang sudah dimulai di LIVE: order pending di broker masih bisa terisi, dan EA tetap menggeser stop otomatis yang dipasang AI dan menutup grid yang mencapai [Target total]-nya. Batalkan atau tutup yang tidak Anda inginkan sebelum kembali ke simulasi.",

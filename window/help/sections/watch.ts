@@ -88,8 +88,8 @@ export const pantau: WrittenSection = {
     [
       ["Kenapa sebuah peluang tidak dikirim?", "Why was an opportunity not sent?"],
       [
-        "Kartunya menyebut sebabnya: misalnya mode simulasi, batas risiko, batas entry sehari, order AI sedang dijeda, atau harga sudah lewat.",
-        "Its card says why: simulation, a risk limit, the limit on entries a day, AI orders being paused, or a price that has moved on.",
+        "Kartunya menyebut sebabnya: misalnya mode simulasi, batas risiko, batas entry sehari, order AI sedang dijeda, harga sudah lewat, atau yang serupa Anda buka sendiri selagi AI memeriksa.",
+        "Its card says why: simulation, a risk limit, the limit on entries a day, AI orders being paused, a price that has moved on, or one like it that you opened yourself while the AI was looking.",
       ],
     ],
     [
