@@ -266,7 +266,7 @@ export async function leftAtStops(guard: TradeGuard, at?: Omit<AtStop, "loss">):
   return loss === undefined ? undefined : Math.max(0, fixed(most - loss, 2));
 }
 
-/** Of the whole day, in USD. What has no stop is counted to where the price then is. */
+/** Of the whole day, in USD. What has no stop is counted to where the price then is, though never as a gain. */
 export async function lossAtStops(
   guard: TradeGuard,
   currency: string,
@@ -313,8 +313,8 @@ export function lossOn(day: DayAtStops, guard: TradeGuard, asked?: AtStop, later
   const resultOf = (position: Position) => resultAt(endOf(position), position, currency, infos.get(position.symbol));
   const stopped = positions.filter(({ sl }) => sl).map(resultOf);
   const free = positions.filter(({ sl }) => !sl);
-  // The price needn't come there. Positions against each other still move together.
-  const results = [...stopped, Math.min(sum(free, resultOf), sum(free, floatingOf))];
+  // The price needn't come there, and a gain that no stop holds may go again. Positions against each other still move together.
+  const results = [...stopped, Math.min(0, sum(free, resultOf), sum(free, floatingOf))];
   const made = later ? sum(results, (result) => Math.min(0, result)) : realized + sum(results, (result) => result);
   return ((asked?.loss ?? 0) + sum(orders, lossOf) - made) / units;
 }

@@ -196,6 +196,16 @@ test.each<[string, Partial<Position>, Partial<PendingOrder> | undefined, number?
   expect((await guard.budget({ symbol: buy.symbol, sl: 1998, loss: 25 })).why ?? []).toEqual(told);
 });
 
+test("a gain that no stop holds makes no room for the day's losses", async () => {
+  const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
+  const time = paper.account.server_time - 3600;
+  paper.deals = [{ symbol: "XAUUSD", profit: -25, swap: 0, commission: 0, position_id: 7, time, own: true } as Deal];
+  paper.hold({ symbol: "EURUSD", profit: 500 });
+  const { why } = await guard.previewOpen({ ...buy, sl: 1998 });
+  const facts = { limit: "max_daily_loss_usd", loss: 50, most: 50, unstopped: 1 };
+  expect(why).toEqual([{ code: "day_loss_at_stops", facts }]);
+});
+
 test("positions without a stop that hold each other lose nothing more by the day's end", async () => {
   const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
   for (const type of ["BUY", "SELL"] as const) paper.hold({ type, volume: 0.1, price_open: 2000.5 });
