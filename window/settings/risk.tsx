@@ -180,6 +180,9 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
       </div>
       <p className="settings-hint">{dayLossNote}</p>
       <p className="settings-hint">
+        {t("Order yang sudah menunggu di broker tetap bisa terisi di luar jam order baru dan selama jeda berita.")}
+      </p>
+      <p className="settings-hint">
         {t(
           "Bila harga memburuk lebih dari deviasi ini sejak Anda mengklik, order tidak dikirim. Sejak order berangkat dari MT5, brokerlah yang menjaganya.",
         )}

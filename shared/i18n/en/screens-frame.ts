@@ -498,6 +498,8 @@ export const screensFrame = {
   "Jam order baru: sampai": "New order hours: to",
   "Jeda sekitar berita besar (menit)": "Pause around high-impact news (minutes)",
   "Order baru per jam maks.": "Max new orders per hour",
+  "Order yang sudah menunggu di broker tetap bisa terisi di luar jam order baru dan selama jeda berita.":
+    "Orders that already wait at the broker can still fill outside the new order hours and during a news pause.",
 
   // AI order pause
   "Order dari AI sedang dijeda": "Orders from AI are paused",

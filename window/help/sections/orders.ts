@@ -170,8 +170,8 @@ export const risiko: WrittenSection = {
       "[Deviasi harga (point)] holds from your click on the chart's Sell or Buy, or on the slip's button that sends: once the price is worse by more than that before the order leaves, it is not sent. From MT5 on the broker keeps to it, and not every broker does.",
     ],
     [
-      "Anda juga bisa membatasi jam order baru, jumlah order per jam, dan memberi jeda di sekitar berita besar.",
-      "You can also limit the hours for new orders and the orders per hour, and set a pause around big news.",
+      "Anda juga bisa membatasi jam order baru, jumlah order per jam, dan memberi jeda di sekitar berita besar. Order yang sudah menunggu di broker tetap bisa terisi saat itu: batalkan yang tidak Anda inginkan.",
+      "You can also limit the hours for new orders and the orders per hour, and set a pause around big news. Orders that already wait at the broker can still fill then: cancel those that you do not want.",
     ],
     [
       "Jeda berita memakai kalender MT5. Selama kalender itu kosong, jedanya tidak dijaga, dan slip serta pengaturannya mengatakan itu: buka tab Calendar di Toolbox MT5 satu kali.",
