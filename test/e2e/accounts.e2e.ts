@@ -309,6 +309,12 @@ test("the journal follows the switch to another account, whatever it has shown b
   await show(REAL);
   expect(await choice.inputValue()).toBe("");
   await page.getByText("Will be saved for account 1002.").waitFor();
+  // Also where it was chosen at the earlier look at that account.
+  await choice.selectOption("1001");
+  await show(CENT);
+  await show(REAL);
+  expect(await choice.inputValue()).toBe("");
+  await page.getByText("Will be saved for account 1002.").waitFor();
 });
 
 test("after the active account was removed, its user is asked which one to look at, and can stop all AIs before", async () => {
