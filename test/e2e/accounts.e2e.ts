@@ -111,11 +111,12 @@ test("what was typed, or begun, on one account stays there when its user looks a
   await page.keyboard.press("Escape");
   expect([lots(cent), lots(real)]).toEqual([[0.03, 0.03, 0.03], [0.01]]);
 
-  // Half an order and half a note.
+  // Half an order, half an alert and half a note.
   const stop = page.getByRole("textbox", { name: "Stop loss" });
   const note = page.getByRole("textbox", { name: "Note" });
   for (const [route, field, text] of [
     ["order", stop, "2340"],
+    ["alert", page.getByLabel("Value (price)"), "2350"],
     ["jurnal", note, "Why I bought"],
   ] as const) {
     await page.evaluate(`location.hash = "/${route}"`);
@@ -306,6 +307,12 @@ test("the journal follows the switch to another account, whatever it has shown b
   await choice.selectOption("1002");
   await page.getByText("Will be saved for account 1002.").waitFor();
   await choice.selectOption("All accounts");
+  await show(REAL);
+  expect(await choice.inputValue()).toBe("");
+  await page.getByText("Will be saved for account 1002.").waitFor();
+  // Also where it was chosen at the earlier look at that account.
+  await choice.selectOption("1001");
+  await show(CENT);
   await show(REAL);
   expect(await choice.inputValue()).toBe("");
   await page.getByText("Will be saved for account 1002.").waitFor();

@@ -35,6 +35,8 @@ test("the owner sets limits, gives one account its own, and lets orders really g
   // It follows the default limits that were saved beside it.
   expect(await lot.inputValue()).toBe("0,05");
   await lot.fill("0,02");
+  const name = page.getByLabel("Nama tampilan");
+  await name.fill("Emas");
   const leaveAndReturn = async (category: string) => {
     await page.evaluate('location.hash = "/order"');
     await lot.waitFor({ state: "detached" });
@@ -43,7 +45,7 @@ test("the owner sets limits, gives one account its own, and lets orders really g
   // What isn't saved is still there after another screen, and says that it isn't in force.
   await leaveAndReturn("akun");
   await page.getByText("Belum disimpan, belum berlaku. Yang berlaku: 0,05.").waitFor();
-  expect(await lot.inputValue()).toBe("0,02");
+  expect([await lot.inputValue(), await name.inputValue()]).toEqual(["0,02", "Emas"]);
   await page.getByRole("button", { name: "Simpan perubahan" }).click();
   await saved.waitFor();
   expect(await order()).toMatchObject({ ok: false, error: "volume 0.05 is above the limit of 0.02 lot per order" });
@@ -51,7 +53,7 @@ test("the owner sets limits, gives one account its own, and lets orders really g
   // A looser limit that was left there, maybe by somebody else, doesn't come into force unasked with what is saved next.
   await lot.fill("5");
   await leaveAndReturn("akun");
-  await page.getByLabel("Nama tampilan").fill("Utama");
+  await name.fill("Utama");
   await page.getByRole("button", { name: "Simpan perubahan" }).click();
   const question = page.getByRole("alert").filter({ hasText: "Yang diisi sebelumnya" });
   await question.getByText("Lot per order 0,02 → 5").waitFor();

@@ -99,9 +99,12 @@ function useOffered(away: Away, choice: string) {
  */
 export function useAccountChoice(away: Away = false): [string, (choice: string) => void] {
   const chosen = useApp().status?.chosenAccount;
-  const [made, setMade] = useState({ choice: "", chosen });
-  const choice = made.chosen === chosen ? made.choice : "";
-  const choose = (choice: string) => setMade({ choice, chosen });
+  const [choice, choose] = useState("");
+  const [madeUnder, setMadeUnder] = useState(chosen);
+  if (madeUnder !== chosen) {
+    setMadeUnder(chosen);
+    choose("");
+  }
   const { offered, together } = useOffered(away, choice);
   const stands = choice === "all" ? together : offered.some(({ key }) => key === choice);
   return [stands ? choice : "", choose];

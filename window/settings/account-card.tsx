@@ -5,6 +5,7 @@ import { AccountChip, AccountStateTag, AccountWho } from "../account/widgets.tsx
 import { Icon } from "../base/widgets/icons.tsx";
 import { endOfPlaces } from "../slip/to-limit.ts";
 import { AccountForm } from "./account-form.tsx";
+import { hasUnsavedName } from "./account-name.ts";
 import { isChanged, unsentOwnLimits } from "./own-limits.ts";
 import { useSettings } from "./use-settings.ts";
 import "./account-card.css";
@@ -19,9 +20,10 @@ interface AccountCardProps {
 export function AccountCard({ a, isActive, open }: AccountCardProps) {
   const id = useId();
   const [expanded, setExpanded] = useState(open);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is there as it opens
   useEffect(() => {
     const left = unsentOwnLimits.left(a.key).get();
-    setExpanded(open || (left !== undefined && isChanged(left)));
+    setExpanded(open || hasUnsavedName(a) || (left !== undefined && isChanged(left)));
   }, [open, a.key]);
   const { wanted } = useSettings();
   useEffect(() => {

@@ -22,6 +22,7 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { Toggle } from "../base/widgets/toggle.tsx";
 import { requireRiskPin } from "../pin/state.ts";
 import { ownLimitPlace } from "../slip/to-limit.ts";
+import { useTypedName } from "./account-name.ts";
 import { useDayLossNote } from "./day-loss.ts";
 import { NotInForce } from "./not-in-force.tsx";
 import {
@@ -62,9 +63,7 @@ const ACCOUNT_COLOURS = [
 export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean }) {
   const { setActive } = useApp();
   const { limitSaves, limitsSaved } = useSettings();
-  const alias = a.alias ?? "";
-  const [name, setName] = useState(alias);
-  useEffect(() => setName(alias), [alias]);
+  const { name, isRenamed, rename } = useTypedName(a);
   const [limits, setLimits] = useUnsent(unsentOwnLimits, () => undefined, a.key);
   const [outcome, setOutcome] = useState<{ error?: string }>();
   const numbersHidden = useHideAccountNumbers();
@@ -85,9 +84,8 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
 
   /** Answers why the name or the limits could not be saved. */
   const save = async (): Promise<string | undefined> => {
-    const chosen = name.trim();
-    if (chosen !== alias) {
-      const named = await windowApi.accountUpdate(a.key, { alias: chosen || null });
+    if (isRenamed) {
+      const named = await windowApi.accountUpdate(a.key, { alias: name.trim() || null });
       if (!named.ok) return named.error;
     }
     if (!limits || !isChanged(limits)) return undefined;
@@ -134,7 +132,7 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
             spellCheck={false}
             value={name}
             onChange={(event) => {
-              setName(event.target.value);
+              rename(event.target.value);
               typing();
             }}
           />
@@ -167,7 +165,7 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
           typing();
         }}
       />
-      <div className="settings-actions" data-stays={isUnsaved || outcome !== undefined || undefined}>
+      <div className="settings-actions" data-stays={isRenamed || isUnsaved || outcome !== undefined || undefined}>
         {loosened && (
           <SettingsQuestion
             yes={t("Simpan perubahan")}
@@ -195,7 +193,9 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
         {a.online && !isActive && <Button onClick={() => setActive(a.key)}>{t("Jadikan aktif")}</Button>}
         {!a.online && <Forget account={a.key} onRefused={(error) => setOutcome({ error })} />}
         {outcome && !outcome.error && <LimitsSaved account={a.key} old={old} />}
-        {!outcome && isUnsaved && <span className="warn">{t("Perubahan ini belum disimpan dan belum berlaku.")}</span>}
+        {!outcome && (isRenamed || isUnsaved) && (
+          <span className="warn">{t("Perubahan ini belum disimpan dan belum berlaku.")}</span>
+        )}
         {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
       </div>
       {(!outcome || outcome.error) && <OldLimits old={old} />}

@@ -16,8 +16,9 @@ import { setEaAlert } from "./set.ts";
 /** The second press of an unsteady hand doesn't say it again. */
 const REST_MS = 1200;
 
-/** The symbol that its user has chosen here; empty while it is the chart's. */
-const chosenHere = new Unsent<string>("ea-alert-symbol");
+/** `chosen` is the symbol that its user has chosen here; empty while it is the chart's. */
+const EMPTY_FORM = { ...EA_ALERT_KINDS[0], chosen: "", text: "" };
+const unsentAlert = new Unsent<typeof EMPTY_FORM>("ea-alert");
 
 interface EaAlertFormProps {
   /** The value of an `AccountSelect`. */
@@ -30,9 +31,8 @@ interface EaAlertFormProps {
 export function EaAlertForm({ choice, chartSymbol, onError }: EaAlertFormProps) {
   const { accounts, active, currency } = useApp();
   const allowed = useTool("get_trade_limits", undefined, 60_000).data?.server_limits.allowed_symbols;
-  const [{ kind, unit }, setKind] = useState(EA_ALERT_KINDS[0]);
-  const [chosen, setChosen] = useUnsent(chosenHere, () => "");
-  const [text, setText] = useState("");
+  const [{ kind, unit, chosen, text }, setForm] = useUnsent(unsentAlert, () => EMPTY_FORM);
+  const change = (typed: Partial<typeof EMPTY_FORM>) => setForm((before) => ({ ...before, ...typed }));
   /** What was refused: the same once more is meant. */
   const [refused, setRefused] = useState<{ said: string; at: number }>();
   const [busy, setBusy] = useState(false);
@@ -60,14 +60,16 @@ export function EaAlertForm({ choice, chartSymbol, onError }: EaAlertFormProps) 
     setRefused(answer.ok ? undefined : { said, at: Date.now() });
     onError(answer.ok ? undefined : answer.error);
     setIsSet(answer.ok);
-    if (answer.ok) setText("");
+    if (!answer.ok) return;
+    unsentAlert.forget(active?.key);
+    change({ text: "" });
   }
 
   return (
     <form className="al-ea-form" onSubmit={(event) => void submit(event)} {...aiConfirm("alert")}>
       <Field label={t("Kondisi")}>
         {(control) => (
-          <select {...control} value={kind} onChange={({ target }) => setKind(EA_ALERT_KINDS[target.selectedIndex])}>
+          <select {...control} value={kind} onChange={({ target }) => change(EA_ALERT_KINDS[target.selectedIndex])}>
             {EA_ALERT_KINDS.map(({ kind, label }) => (
               <option key={kind} value={kind}>
                 {t(label)}
@@ -79,7 +81,7 @@ export function EaAlertForm({ choice, chartSymbol, onError }: EaAlertFormProps) 
       {unit === "price" && (
         <Field label={t("Simbol")}>
           {(control) => (
-            <select {...control} value={symbol} onChange={(event) => setChosen(event.target.value)}>
+            <select {...control} value={symbol} onChange={(event) => change({ chosen: event.target.value })}>
               {symbols.map((name) => (
                 <option key={name}>{name}</option>
               ))}
@@ -94,7 +96,7 @@ export function EaAlertForm({ choice, chartSymbol, onError }: EaAlertFormProps) 
             inputMode="decimal"
             autoComplete="off"
             value={text}
-            onChange={(event) => setText(event.target.value)}
+            onChange={(event) => change({ text: event.target.value })}
           />
         )}
       </Field>
