@@ -114,7 +114,11 @@ test.skipIf(process.platform === "win32")(
     await button("Open the folder").click();
     await until("the folder's opening", () => system.opened()[5] === reportsDir);
     await go("report");
-    await page.getByRole("listitem").filter({ hasText: "Weekly review, 1001" }).getByRole("button").click();
+    await page
+      .getByRole("listitem")
+      .filter({ hasText: /Weekly review.*1001/ })
+      .getByRole("button")
+      .click();
     await until("its second opening", () => system.opened()[6] === system.opened()[0]);
     // No position is open.
     await page.locator(".report-kinds button").last().click();
