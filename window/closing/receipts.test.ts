@@ -5,6 +5,7 @@ import {
   type CloseReport,
   closedText,
   closeReceipts,
+  correctNote,
   dismissCloseReceipt,
   heldTimeText,
   pushCloseReceipt,
@@ -67,6 +68,13 @@ test("what was left open gives way to no newer receipt but the one that tells of
   expect(shown()).toEqual([[1, 2], [5], [1, 2]]);
   pushCloseReceipt(report({ rows: [row(1, 5)], open: [2] }));
   expect(shown()).toEqual([[5], [1, 2], [2]]);
+});
+
+test("a receipt that was put away before it could tell what came of the close comes back with that", async () => {
+  pushCloseReceipt(report({ notes: ["may have closed"], open: [1] }));
+  dismissCloseReceipt(closeReceipts.get()[0].id);
+  await correctNote("may have closed", "still open", false);
+  expect(closeReceipts.get().map(({ notes }) => notes)).toEqual([["still open"]]);
 });
 
 const closing = (ticket: number, net: number, time: string) =>

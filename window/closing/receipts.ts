@@ -65,6 +65,8 @@ const MOST = 3;
 /** Oldest first. */
 export const closeReceipts = store<readonly CloseReceiptRecord[]>([]);
 let lastId = 0;
+/** The last ones that have gone: what one of them said that nobody knew may be known yet. */
+let gone: readonly CloseReceiptRecord[] = [];
 
 /** Whether a later report tells of all that this one left open. */
 const isOvertaken = ({ account, open = [] }: CloseReport, by: CloseReport): boolean => {
@@ -77,6 +79,13 @@ function mostRecent(receipts: readonly CloseReceiptRecord[]): readonly CloseRece
   if (receipts.length <= MOST) return receipts;
   const first = receipts.slice(0, -1).findIndex(({ open = [] }) => open.length === 0);
   return receipts.toSpliced(Math.max(0, first), 1);
+}
+
+/** Of what is left open, the later of two closes tells. */
+function dropOvertaken(by: CloseReport): void {
+  const stays = (earlier: CloseReport) => !isOvertaken(earlier, by);
+  gone = gone.filter(stays);
+  if (!closeReceipts.get().every(stays)) closeReceipts.update((all) => all.filter(stays));
 }
 
 /** Two closes of the same positions may end at once, as where MT5 was late to answer the first: one receipt has each. */
@@ -101,14 +110,21 @@ export function pushCloseReceipt(done: CloseReport): void {
   const report = withoutTold(done);
   if (report.rows.length === 0 && report.validated === 0 && report.notes.length === 0) return;
   lastId += 1;
-  const before = closeReceipts.get().filter((earlier) => !isOvertaken(earlier, report));
-  closeReceipts.set(mostRecent([...before, { ...report, id: lastId, at: Date.now() }]));
+  dropOvertaken(report);
+  closeReceipts.set(mostRecent([...closeReceipts.get(), { ...report, id: lastId, at: Date.now() }]));
   if (report.rows.length > 0) emit("zuv:closed");
 }
 
-/** What a receipt says that nobody knows gives way to what is known by now. `hasClosed`: something has closed after all. */
+/**
+ * What a receipt says that nobody knows gives way to what is known by now. One that its user has put away comes back with
+ * that. `hasClosed`: something has closed after all.
+ */
 export async function correctNote(unsure: string, known: string, hasClosed: boolean): Promise<void> {
-  const corrected = closeReceipts.get().filter(({ notes }) => notes.includes(unsure));
+  const isMeant = ({ notes }: CloseReport) => notes.includes(unsure);
+  const back = gone.filter(isMeant);
+  gone = gone.filter((receipt) => !isMeant(receipt));
+  if (back.length > 0) closeReceipts.update((all) => mostRecent([...all, ...back]));
+  const corrected = closeReceipts.get().filter(isMeant);
   const correct = (note: string) => (note === unsure ? known : note);
   closeReceipts.update((all) => all.map((receipt) => ({ ...receipt, notes: receipt.notes.map(correct) })));
   if (!hasClosed) return;
@@ -120,9 +136,10 @@ export async function correctNote(unsure: string, known: string, hasClosed: bool
 }
 
 export function dismissCloseReceipt(id: number): void {
-  const before = closeReceipts.get();
-  const rest = before.filter((receipt) => receipt.id !== id);
-  if (rest.length < before.length) closeReceipts.set(rest);
+  const put = closeReceipts.get().find((receipt) => receipt.id === id);
+  if (!put) return;
+  gone = mostRecent([...gone, put]);
+  closeReceipts.update((all) => all.filter((receipt) => receipt !== put));
 }
 
 /**
