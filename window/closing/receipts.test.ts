@@ -5,6 +5,7 @@ import {
   type CloseReport,
   closedText,
   closeReceipts,
+  closingBegins,
   correctNote,
   dismissCloseReceipt,
   heldTimeText,
@@ -75,6 +76,15 @@ test("a receipt that was put away before it could tell what came of the close co
   dismissCloseReceipt(closeReceipts.get()[0].id);
   await correctNote("may have closed", "still open", false);
   expect(closeReceipts.get().map(({ notes }) => notes)).toEqual([["still open"]]);
+});
+
+test("what went wrong with a close goes once another of the same position begins, also if it was put away", async () => {
+  for (const ticket of [1, 2, 3]) pushCloseReceipt(report({ notes: [`may have closed ${ticket}`], open: [ticket] }));
+  dismissCloseReceipt(closeReceipts.get()[2].id);
+  closingBegins("B", [1]);
+  closingBegins("A", [1, 3]);
+  await correctNote("may have closed 3", "still open", false);
+  expect(closeReceipts.get().map(({ open }) => open)).toEqual([[2]]);
 });
 
 const closing = (ticket: number, net: number, time: string) =>

@@ -69,7 +69,10 @@ let lastId = 0;
 let gone: readonly CloseReceiptRecord[] = [];
 
 /** Whether a later report tells of all that this one left open. */
-const isOvertaken = ({ account, open = [] }: CloseReport, by: CloseReport): boolean => {
+const isOvertaken = (
+  { account, open = [] }: CloseReport,
+  by: Pick<CloseReport, "account" | "rows" | "open">,
+): boolean => {
   const told = [...by.rows.map(({ ticket }) => ticket), ...(by.open ?? [])];
   return open.length > 0 && account === by.account && open.every((ticket) => told.includes(ticket));
 };
@@ -82,11 +85,15 @@ function mostRecent(receipts: readonly CloseReceiptRecord[]): readonly CloseRece
 }
 
 /** Of what is left open, the later of two closes tells. */
-function dropOvertaken(by: CloseReport): void {
+function dropOvertaken(by: Pick<CloseReport, "account" | "rows" | "open">): void {
   const stays = (earlier: CloseReport) => !isOvertaken(earlier, by);
   gone = gone.filter(stays);
   if (!closeReceipts.get().every(stays)) closeReceipts.update((all) => all.filter(stays));
 }
+
+/** These are being closed: what went wrong with an earlier try would read as if it were of this one. */
+export const closingBegins = (account: string, tickets: readonly number[]): void =>
+  dropOvertaken({ account, rows: [], open: tickets });
 
 /** Two closes of the same positions may end at once, as where MT5 was late to answer the first: one receipt has each. */
 function withoutTold(report: CloseReport): CloseReport {
