@@ -118,8 +118,6 @@ export interface WindowApi {
   alertsSeen(): Promise<void>;
   /** The user has taken note of these orders, which a broker has dropped. */
   droppedSeen(tickets: number[]): Promise<void>;
-  /** The user has looked on these accounts what became of the orders whose answers were lost. */
-  unsureChecked(accounts: string[]): Promise<void>;
   /** What became of a quick order whose answer was lost, if that is known by now. */
   unsureKnown(token: string): Promise<IpcResult<ConfirmResult> | undefined>;
   onAlertsUnseen: Push<[UnseenAlert[]]>;
@@ -144,7 +142,7 @@ export interface WindowApi {
   slipDecline(token: string, how?: NotMeant): Promise<boolean>;
   slipClosed(token: string): void;
   slipAside(token: string): void;
-  /** The user has put away a slip that told what became of its order. */
+  /** The user has put away a slip, or a note, that told what became of its order. */
   slipRead(token: string): void;
   /** It stands in sight. To be told every second, for as long as that lasts. */
   slipShown(token: string): void;
@@ -311,7 +309,6 @@ export const API_TABLE = {
   alertsUnseen: ["request", "alertsUnseen"],
   alertsSeen: ["request", "alertsSeen"],
   droppedSeen: ["request", "droppedSeen"],
-  unsureChecked: ["request", "unsureChecked"],
   unsureKnown: ["request", "unsureKnown"],
   onAlertsUnseen: ["push", "alertsUnseen"],
   onAlertRequest: ["push", "alertsRequest"],

@@ -47,7 +47,6 @@ export const CH = {
   alertsUnseen: "alerts:unseen",
   alertsSeen: "alerts:seen",
   droppedSeen: "orders:dropped-seen",
-  unsureChecked: "orders:unsure-checked",
   unsureKnown: "orders:unsure-known",
   alertsRequest: "alerts:request",
   alertsReply: "alerts:reply",

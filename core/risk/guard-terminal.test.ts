@@ -156,28 +156,16 @@ test("an order that timed out takes up an entry, until it shows or hasn't come f
 test.each([
   ["arrived", "after", "did go through"],
   ["may still arrive", "before", "had no answer yet"],
-] as const)(
-  "after a lost order that %s, a click asks until its user has sent another or has looked",
-  async (_, drop, said) => {
-    const { guard, terminal } = await start({});
-    const lose = async () => {
-      terminal.fault("trade", { drop, times: 1, match: ({ dry }) => dry === "0" });
-      await expect(guard.quickOpen(buy)).rejects.toThrow("MAY have been executed");
-      await running!.connected();
-    };
-    await lose();
-    for (const _ of [1, 2]) await expect(guard.quickOpen(buy)).rejects.toThrow(said);
-    expect(await guard.quickOpen({ ...buy, side: "SELL" })).toMatchObject({ executed: true });
-    await guard.confirm((await guard.previewOpen(buy)).confirm_token);
-    expect(await guard.quickOpen(buy)).toMatchObject({ executed: true });
-
-    await lose();
-    guard.unsure.checked();
-    const { why } = await guard.previewOpen(buy);
-    expect(isFor(why, "order_arrived", "order_still_out")).toBe(false);
-    expect(await guard.quickOpen(buy)).toMatchObject({ executed: true });
-  },
-);
+] as const)("after a lost order that %s, a click asks until its user has sent another", async (_, drop, said) => {
+  const { guard, terminal } = await start({});
+  terminal.fault("trade", { drop, times: 1, match: ({ dry }) => dry === "0" });
+  await expect(guard.quickOpen(buy)).rejects.toThrow("MAY have been executed");
+  await running!.connected();
+  for (const _ of [1, 2]) await expect(guard.quickOpen(buy)).rejects.toThrow(said);
+  expect(await guard.quickOpen({ ...buy, side: "SELL" })).toMatchObject({ executed: true });
+  await guard.confirm((await guard.previewOpen(buy)).confirm_token);
+  expect(await guard.quickOpen(buy)).toMatchObject({ executed: true });
+});
 
 test("a click asks about a lost order until its user has read what became of that, once it is known", async () => {
   const { guard, terminal } = await start({});
@@ -246,7 +234,7 @@ test("after a start only those are told of which their user doesn't know, and on
   await expect(guard.quickOpen(buy)).rejects.toThrow("MAY have been executed");
   await running!.connected();
   const [{ comment }] = terminal.account.positions.values();
-  guard.unsure.checked();
+  guard.unsure.told([guard.audit.recent().find(({ outcome }) => outcome === "unknown")!.token!]);
 
   const { ticket } = terminal.open({ ...buy, comment, own: true });
   const request = { ...buy, action: "open", comment };

@@ -164,13 +164,6 @@ export class UnsureOrders {
     this.#readBy.set(talk, [...(this.#readBy.get(talk) ?? []), ...tokens]);
   }
 
-  /** Their user has looked at the broker what became of all that were lost. */
-  checked(): void {
-    const lost = [...this.#orders.values()].filter(({ lostAt }) => lostAt !== undefined);
-    this.told(lost.map(({ token }) => token));
-    for (const { token, fate } of lost) if (fate === "absent") this.#orders.delete(token);
-  }
-
   /** To be called before the order leaves: it may be seen at the broker before its answer comes. */
   leave({ token, symbol, side, comment }: OutOrder): void {
     for (const earlier of this.#like({ symbol, side })) {

@@ -309,7 +309,8 @@ test("its refusal says whether the client's user knows of the lost order", async
       thread: {},
     }).catch(reasonsOf);
   expect(await refused()).toMatchObject([{ code: "order_unread", facts: { isTold: false } }]);
-  account.guard.unsure.checked();
+  const [{ token }] = account.guard.audit.lost.unanswered(account.key);
+  account.guard.unsure.told([token]);
   expect(await refused()).toMatchObject([{ code: "order_unread", facts: { isTold: true } }]);
 });
 

@@ -61,10 +61,6 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
     if (Array.isArray(tickets)) shell.services.runtime?.waitingOrders.told(tickets.filter(Number.isSafeInteger));
     status.push();
   });
-  ipc.handle(CH.unsureChecked, (accounts) => {
-    if (!Array.isArray(accounts)) return;
-    for (const key of accounts) shell.services.runtime?.accounts.get(String(key))?.guard.unsure.checked();
-  });
   ipc.handle(CH.unsureKnown, (token) => {
     const outcome = shell.services.runtime?.outcomeOf(String(token));
     return outcome && (outcome.ok || outcome.fate !== "unknown") ? outcome : undefined;

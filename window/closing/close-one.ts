@@ -23,7 +23,7 @@ import {
   receiptRowOf,
   withSwap,
 } from "./position-rules.ts";
-import { correctNote, pushCloseReceipt, type ReceiptRow } from "./receipts.ts";
+import { closingBegins, correctNote, pushCloseReceipt, type ReceiptRow } from "./receipts.ts";
 import { reopeningNotes, stillWaitingOn } from "./still-waiting.ts";
 
 /** What came of a close action. */
@@ -330,6 +330,7 @@ export async function closeOneForReceipt(
 /** For the beginning of a press; answers what to call once all of it is through. */
 export function noteCloses(account: string, tickets: readonly number[], { underWay }: CloseOutside): () => void {
   const press = crypto.randomUUID();
+  closingBegins(account, tickets);
   underWay(account, press, tickets);
   return () => underWay(account, press, []);
 }

@@ -5,6 +5,8 @@ import {
   type CloseReport,
   closedText,
   closeReceipts,
+  closingBegins,
+  correctNote,
   dismissCloseReceipt,
   heldTimeText,
   pushCloseReceipt,
@@ -67,6 +69,22 @@ test("what was left open gives way to no newer receipt but the one that tells of
   expect(shown()).toEqual([[1, 2], [5], [1, 2]]);
   pushCloseReceipt(report({ rows: [row(1, 5)], open: [2] }));
   expect(shown()).toEqual([[5], [1, 2], [2]]);
+});
+
+test("a receipt that was put away before it could tell what came of the close comes back with that", async () => {
+  pushCloseReceipt(report({ notes: ["may have closed"], open: [1] }));
+  dismissCloseReceipt(closeReceipts.get()[0].id);
+  await correctNote("may have closed", "still open", false);
+  expect(closeReceipts.get().map(({ notes }) => notes)).toEqual([["still open"]]);
+});
+
+test("what went wrong with a close goes once another of the same position begins, also if it was put away", async () => {
+  for (const ticket of [1, 2, 3]) pushCloseReceipt(report({ notes: [`may have closed ${ticket}`], open: [ticket] }));
+  dismissCloseReceipt(closeReceipts.get()[2].id);
+  closingBegins("B", [1]);
+  closingBegins("A", [1, 3]);
+  await correctNote("may have closed 3", "still open", false);
+  expect(closeReceipts.get().map(({ open }) => open)).toEqual([[2]]);
 });
 
 const closing = (ticket: number, net: number, time: string) =>

@@ -65,9 +65,14 @@ const MOST = 3;
 /** Oldest first. */
 export const closeReceipts = store<readonly CloseReceiptRecord[]>([]);
 let lastId = 0;
+/** The last ones that have gone: what one of them said that nobody knew may be known yet. */
+let gone: readonly CloseReceiptRecord[] = [];
 
 /** Whether a later report tells of all that this one left open. */
-const isOvertaken = ({ account, open = [] }: CloseReport, by: CloseReport): boolean => {
+const isOvertaken = (
+  { account, open = [] }: CloseReport,
+  by: Pick<CloseReport, "account" | "rows" | "open">,
+): boolean => {
   const told = [...by.rows.map(({ ticket }) => ticket), ...(by.open ?? [])];
   return open.length > 0 && account === by.account && open.every((ticket) => told.includes(ticket));
 };
@@ -78,6 +83,17 @@ function mostRecent(receipts: readonly CloseReceiptRecord[]): readonly CloseRece
   const first = receipts.slice(0, -1).findIndex(({ open = [] }) => open.length === 0);
   return receipts.toSpliced(Math.max(0, first), 1);
 }
+
+/** Of what is left open, the later of two closes tells. */
+function dropOvertaken(by: Pick<CloseReport, "account" | "rows" | "open">): void {
+  const stays = (earlier: CloseReport) => !isOvertaken(earlier, by);
+  gone = gone.filter(stays);
+  if (!closeReceipts.get().every(stays)) closeReceipts.update((all) => all.filter(stays));
+}
+
+/** These are being closed: what went wrong with an earlier try would read as if it were of this one. */
+export const closingBegins = (account: string, tickets: readonly number[]): void =>
+  dropOvertaken({ account, rows: [], open: tickets });
 
 /** Two closes of the same positions may end at once, as where MT5 was late to answer the first: one receipt has each. */
 function withoutTold(report: CloseReport): CloseReport {
@@ -101,14 +117,21 @@ export function pushCloseReceipt(done: CloseReport): void {
   const report = withoutTold(done);
   if (report.rows.length === 0 && report.validated === 0 && report.notes.length === 0) return;
   lastId += 1;
-  const before = closeReceipts.get().filter((earlier) => !isOvertaken(earlier, report));
-  closeReceipts.set(mostRecent([...before, { ...report, id: lastId, at: Date.now() }]));
+  dropOvertaken(report);
+  closeReceipts.set(mostRecent([...closeReceipts.get(), { ...report, id: lastId, at: Date.now() }]));
   if (report.rows.length > 0) emit("zuv:closed");
 }
 
-/** What a receipt says that nobody knows gives way to what is known by now. `hasClosed`: something has closed after all. */
+/**
+ * What a receipt says that nobody knows gives way to what is known by now. One that its user has put away comes back with
+ * that. `hasClosed`: something has closed after all.
+ */
 export async function correctNote(unsure: string, known: string, hasClosed: boolean): Promise<void> {
-  const corrected = closeReceipts.get().filter(({ notes }) => notes.includes(unsure));
+  const isMeant = ({ notes }: CloseReport) => notes.includes(unsure);
+  const back = gone.filter(isMeant);
+  gone = gone.filter((receipt) => !isMeant(receipt));
+  if (back.length > 0) closeReceipts.update((all) => mostRecent([...all, ...back]));
+  const corrected = closeReceipts.get().filter(isMeant);
   const correct = (note: string) => (note === unsure ? known : note);
   closeReceipts.update((all) => all.map((receipt) => ({ ...receipt, notes: receipt.notes.map(correct) })));
   if (!hasClosed) return;
@@ -120,9 +143,10 @@ export async function correctNote(unsure: string, known: string, hasClosed: bool
 }
 
 export function dismissCloseReceipt(id: number): void {
-  const before = closeReceipts.get();
-  const rest = before.filter((receipt) => receipt.id !== id);
-  if (rest.length < before.length) closeReceipts.set(rest);
+  const put = closeReceipts.get().find((receipt) => receipt.id === id);
+  if (!put) return;
+  gone = mostRecent([...gone, put]);
+  closeReceipts.update((all) => all.filter((receipt) => receipt !== put));
 }
 
 /**

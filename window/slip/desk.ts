@@ -134,6 +134,7 @@ export class SlipDesk {
       const isOwnNext = before.request.from === undefined && request.from === undefined;
       if (!isOwnNext && !asksAgain(before)) this.#pass(before);
       this.#remove(before);
+      if (isOwnNext) this.#leaveOpen(before);
     }
     this.#changed.tell();
   };
@@ -289,9 +290,16 @@ export class SlipDesk {
   }
 
   #end(slip: SlipSession): void {
+    const read = slip === this.shown() ? [...this.#passed, slip] : [slip];
     if (slip === this.shown()) this.#passed = [];
     this.#remove(slip);
+    for (const one of read) this.#leaveOpen(one);
     this.#letGo(slip);
+  }
+
+  /** Whoever has looked for a lost order in vain may have looked too early: its slip comes back with what came of it. */
+  #leaveOpen(slip: SlipSession): void {
+    if (!this.#slips.includes(slip) && slip.leaveOpen()) this.#slips = [slip, ...this.#slips];
   }
 
   /**
@@ -318,6 +326,7 @@ export class SlipDesk {
       for (const named of this.#superseded()) this.#remove(named);
       this.#changed.tell();
       if (slip.hasNews) for (const other of [...this.#slips, ...this.#waiting]) other.overtake(slip);
+      if (slip.isLeftOpen) return;
       if (slip.phase.at === "done" || slip.phase.at === "failed") slip.request.onSpent?.();
       if (slip.phase.at === "done") slip.request.onDone?.(slip.phase.answer.executed);
       slip.request.onClose?.();

@@ -266,6 +266,31 @@ test("a slip that can't tell what came of its order tells it once the program ha
   expect(grid.phase).toMatchObject({ at: "done", answer: { fate: "sent" } });
 });
 
+test.each(["closed", "given way to its user's next one"])(
+  "a slip that was %s before it could tell what came of its order comes back with that, and tells nobody else anew",
+  async (how) => {
+    const { desk: slips, open, asked } = desk();
+    const over = vi.fn();
+    const part = { ok: true, data: { mode: "LIVE", executed: true, fate: "unknown", result: {} } };
+    for (const [i, lost] of [{ ok: false, error: "no answer", fate: "unknown" }, part].entries()) {
+      const slip = open({ preview: { ...preview, confirm_token: `${i}` }, onClose: over });
+      const pressed = slip.confirm();
+      asked[i].answer(lost as never);
+      await pressed;
+      const next = how === "closed" ? slips.close(slip) : open({ preview: { ...preview, confirm_token: "next" } });
+      expect(slips.shown()).toBe(next);
+      expect(over).toHaveBeenCalledOnce();
+      slips.answered(`${i}`, sent as never);
+      expect(slips.shown()).toBe(slip);
+      slips.close(slip);
+      expect(slips.shown()).toBe(next);
+      expect(over).toHaveBeenCalledOnce();
+      over.mockClear();
+      if (next) slips.close(next);
+    }
+  },
+);
+
 test.each([
   ["heard of when they put away the slip that told it", 1000, true, ["a"]],
   ["not heard of where the slip told it only just then", 0, true, []],

@@ -159,6 +159,8 @@ export class SlipSession {
   #isAway = false;
   /** It finds out whether what it has to tell is still news. */
   #isLooking = false;
+  /** Its user has put it away while nobody knew what came of its order, or of a part of it. */
+  #isLeftOpen = false;
   #isOvertaken = false;
   #isSuperseded = false;
   /** When its order began to be sent, or was refused before. */
@@ -445,7 +447,13 @@ export class SlipSession {
 
   /** Hidden until it can tell what came of the orders, or until its user wants to see it again. */
   get isAway(): boolean {
+    if (this.#isLeftOpen && lacksAnswer(this.#phase)) return true;
     return this.#isAway && this.#phase.at !== "done" && (this.#phase.at !== "failed" || this.#isLooking);
+  }
+
+  /** Whoever opened it has heard that it is over: what it still tells is for its user alone. */
+  get isLeftOpen(): boolean {
+    return this.#isLeftOpen;
   }
 
   /** It was put away before it could tell what came of the order, and comes back with that. */
@@ -484,6 +492,13 @@ export class SlipSession {
     if (this.mayReturn) this.request.onAside?.();
     this.#isAway = this.mayReturn || this.#isStopped || hangs(this.#phase, this.#outside.now());
     this.#changed();
+  }
+
+  /** Its user has read that nobody knows what came of the order. Answers whether it comes back once that is known. */
+  leaveOpen(): boolean {
+    this.#isLeftOpen = lacksAnswer(this.#phase);
+    this.#isAway ||= this.#isLeftOpen;
+    return this.#isLeftOpen;
   }
 
   comeBack(): void {

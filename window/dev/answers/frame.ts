@@ -208,7 +208,6 @@ export const api = {
         ]
       : [],
   alertsSeen: async () => push("onAlertsUnseen", []),
-  unsureChecked: async () => {},
   unsureKnown: async () => undefined,
   droppedSeen: async () => push("onStatus", { ...status, droppedOrders: [] }),
   updateGet: async () =>

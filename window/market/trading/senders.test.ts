@@ -9,14 +9,17 @@ import { closeReceipts } from "../../closing/receipts.ts";
 import { quickMessage } from "../messages.ts";
 import { CLICK, filled, heldCalls, LOST, refusal } from "../quick-queue/testing.ts";
 import { setSymbol } from "../state.ts";
-import { unsureOrders } from "./unsure-orders.ts";
+import { toldUnsure, unsureOrders } from "./unsure-orders.ts";
 
 const broker = vi.hoisted(() => ({ call: (..._: never[]): unknown => undefined }));
 const orderRefused = vi.hoisted(() => vi.fn());
 const onSlipAnswered = vi.hoisted(() => vi.fn((_: (...news: unknown[]) => void) => () => {}));
 const unsureKnown = vi.hoisted(() => vi.fn());
 const clicksWait = vi.hoisted(() => vi.fn());
-vi.mock("../../base/api.ts", () => ({ windowApi: { orderRefused, clicksWait, onSlipAnswered, unsureKnown } }));
+const slipRead = vi.hoisted(() => vi.fn());
+vi.mock("../../base/api.ts", () => ({
+  windowApi: { orderRefused, clicksWait, onSlipAnswered, unsureKnown, slipRead },
+}));
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: (...asked: never[]) => broker.call(...asked) }));
 
 const press = {
@@ -97,6 +100,25 @@ test.each(["one", "beast"] as const)(
     expect(unsureOrders.get().at(-1)).toMatchObject({ account: `lost ${mode}`, answer: outcome });
   },
 );
+
+test("the note of a lost order that its user has put away too early comes back with what became of it", async () => {
+  const { call, answer } = heldCalls();
+  broker.call = call as typeof broker.call;
+  const { checkedUnsure, followUnsure, quickOrders } = await import("./senders.ts");
+  followUnsure();
+  unsureOrders.set([]);
+  void quickOrders.sendQuickOrder({ ...CLICK, account: "away" }, press);
+  await answer({ ...LOST, token: "away" });
+  const told = () => toldUnsure(unsureOrders.get()).length;
+  expect(told()).toBe(1);
+  checkedUnsure();
+  expect([told(), slipRead.mock.calls]).toEqual([0, []]);
+  const [tell] = onSlipAnswered.mock.lastCall!;
+  tell("away", { ok: true, data: { mode: "LIVE", executed: true, result: { order: 8 } } });
+  expect(told()).toBe(1);
+  checkedUnsure();
+  expect([unsureOrders.get(), slipRead.mock.calls]).toEqual([[], [["away"]]]);
+});
 
 test("clicks that were dropped behind a lost answer are noted for the next page until their user can have read it", async () => {
   vi.useFakeTimers();

@@ -19,7 +19,7 @@ import { askAgain, quickMessage, sayUntaken } from "../messages.ts";
 import { type BeastJob, isLive, isUnsent, orderName, partText, type QuickClick } from "../quick-queue/job.ts";
 import { ASKS_FIRST, BeastQueue } from "../quick-queue/queue.ts";
 import { QuickOrders } from "./quick-orders.ts";
-import { type UnsureOrder, unsureOrders } from "./unsure-orders.ts";
+import { toldUnsure, type UnsureOrder, unsureOrders } from "./unsure-orders.ts";
 
 const TELL_MS = 100;
 /** By then the user has read that a click was not sent, or what else went wrong with it. */
@@ -168,12 +168,17 @@ const withdraw = (isTheirs: (actor: AiActor) => boolean) => {
 listen("zuv:ai-stopped", (ai) => withdraw(({ source, session }) => (session ?? source) === ai));
 listen("zuv:chat-stopped", () => withdraw(({ source }) => source === "chat"));
 
-/** The user has looked what became of the orders without an answer: nothing asks about them any more. */
+/**
+ * The user has looked what became of the orders without an answer, and puts their note away. That settles only what the
+ * program knows as well: any other may not have stood in MT5's lists yet, so it is still told, and the next like it asks first.
+ */
 export function checkedUnsure(): void {
-  const accounts = [...new Set(unsureOrders.get().map(({ account }) => account))];
-  void windowApi.unsureChecked(accounts);
-  for (const account of accounts) queues.get(account)?.checked();
-  unsureOrders.set([]);
+  const told = toldUnsure(unsureOrders.get());
+  for (const account of new Set(told.map((order) => order.account))) queues.get(account)?.checked();
+  for (const { token, answer } of told) if (token && answer) windowApi.slipRead(token);
+  unsureOrders.update((orders) =>
+    orders.flatMap((order) => (order.answer || !order.token ? [] : { ...order, isPutAway: true })),
+  );
 }
 
 /**

@@ -10,12 +10,12 @@ import { Button } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { failureText } from "../../slip/failure.ts";
 import { checkedUnsure, followClosing, followUnsure } from "./senders.ts";
-import { type UnsureOrder, unsureOrders } from "./unsure-orders.ts";
+import { toldUnsure, type UnsureOrder, unsureOrders } from "./unsure-orders.ts";
 import "./unsure-note.css";
 
 /** Never fades, and stands also while the terminal is gone: that is when answers get lost. */
 export function UnsureOrdersNote() {
-  const orders = unsureOrders.use();
+  const orders = toldUnsure(unsureOrders.use());
   const { accounts } = useApp();
   useEffect(followUnsure, []);
   useEffect(followClosing, []);
