@@ -29,6 +29,8 @@ export interface Routine {
   prompt_client: string | null;
   /** The last request of an AI's that its user has read and agreed to play. */
   prompt_read: string | null;
+  /** The accounts on which they agreed to that one knowing that its orders use real money there. */
+  prompt_real: string[];
   rules_by: string;
   created_at: string;
   updated_at: string;
@@ -44,15 +46,16 @@ type RoutineInput = Pick<Routine, "name" | "steps"> &
   };
 
 /** Those who have written it are missing where nobody has saved it since that is noted. */
-type StoredRoutine = Omit<Routine, "steps" | "pinned" | "updated_by" | "prompt_by" | "rules_by"> & {
+type StoredRoutine = Omit<Routine, "steps" | "pinned" | "updated_by" | "prompt_by" | "prompt_real" | "rules_by"> & {
   steps: string;
   pinned: number;
   updated_by: string | null;
   prompt_by: string | null;
+  prompt_real: string | null;
   rules_by: string | null;
 };
 
-type Noted = Pick<Routine, "id" | "last_run" | "prompt_read">;
+type Noted = Pick<StoredRoutine, "id" | "last_run" | "prompt_read" | "prompt_real">;
 
 function read(row: StoredRoutine): Routine {
   const updated_by = row.updated_by ?? row.created_by;
@@ -64,6 +67,7 @@ function read(row: StoredRoutine): Routine {
     pinned: row.pinned === 1,
     updated_by,
     prompt_by: row.prompt_by ?? writer,
+    prompt_real: JSON.parse(row.prompt_real ?? "[]"),
     rules_by: row.rules_by ?? writer,
   };
 }
@@ -97,7 +101,7 @@ export class RoutineStore {
       last_run TEXT
     )`);
     const written = { prompt_by: "TEXT", prompt_client: "TEXT", rules_by: "TEXT" };
-    addColumns(this.#db, "routines", { updated_by: "TEXT", ...written, prompt_read: "TEXT" });
+    addColumns(this.#db, "routines", { updated_by: "TEXT", ...written, prompt_read: "TEXT", prompt_real: "TEXT" });
   }
 
   list(): Routine[] {
@@ -161,13 +165,16 @@ export class RoutineStore {
     sql(this.#db, "UPDATE routines SET last_run = ? WHERE id = ?").run(now.toISOString(), id);
   }
 
-  /** Its user has read this request of an AI's, and wants it played. */
-  promptRead(id: number, prompt: string): void {
-    sql(this.#db, "UPDATE routines SET prompt_read = ? WHERE id = ?").run(prompt, id);
+  /** Its user has read this request of an AI's, and wants it played; `real`: on this account, with real money. */
+  promptRead({ id, prompt_read, prompt_real }: Routine, prompt: string, real: string | undefined): void {
+    const accounts = new Set(prompt === prompt_read ? prompt_real : []);
+    if (real !== undefined) accounts.add(real);
+    const write = sql(this.#db, "UPDATE routines SET prompt_read = ?, prompt_real = ? WHERE id = ?");
+    write.run(prompt, JSON.stringify([...accounts]), id);
   }
 
   #keepNoted(): void {
-    const rows = sql<Noted>(this.#db, "SELECT id, last_run, prompt_read FROM routines").all();
+    const rows = sql<Noted>(this.#db, "SELECT id, last_run, prompt_read, prompt_real FROM routines").all();
     for (const noted of rows) this.#noted.set(noted.id, noted);
   }
 
@@ -183,7 +190,11 @@ export class RoutineStore {
   restore(rows: readonly StoredRow[], _account: unknown, after: readonly StoredRow[]): number {
     this.#keepNoted();
     const { put, gone } = restoreRows(this.#db, TABLE, null, rows, after);
-    const write = sql(this.#db, "UPDATE routines SET last_run = @last_run, prompt_read = @prompt_read WHERE id = @id");
+    const write = sql(
+      this.#db,
+      `UPDATE routines SET last_run = @last_run, prompt_read = @prompt_read, prompt_real = @prompt_real
+       WHERE id = @id`,
+    );
     for (const noted of put.map(({ id }) => this.#noted.get(Number(id)))) if (noted) write.run(noted);
     return put.length + gone.length;
   }

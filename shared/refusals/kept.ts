@@ -144,8 +144,8 @@ export const KEPT_REASONS = {
   /** By its user, since an AI has written in it. */
   routine_unread: wording<{ name: string }>({
     ai: 'an AI has written a request into the routine "{name}" that its user has yet to read',
-    id: "AI baru saja mengubah permintaan di rutinitas “{name}”. Tidak ada yang diputar. Putar lagi untuk membacanya dulu.",
-    en: "An AI has just changed the request in the routine “{name}”. Nothing was played. Play it again to read that first.",
+    id: "Rutinitas “{name}” berisi permintaan dari AI yang perlu Anda baca dulu. Tidak ada yang diputar. Putar lagi untuk membacanya.",
+    en: "The routine “{name}” holds a request from an AI that you need to read first. Nothing was played. Play it again to read it.",
   }),
   routine_asked: wording<{ name: string }>({
     ai: 'the AI in the terminal still has the request that the routine "{name}" gave it before, so it was not given a second time',

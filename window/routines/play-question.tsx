@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { accountKind } from "../account/account.ts";
+import { mayBeReal } from "../../shared/status.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
 import { AccountWho } from "../account/widgets.tsx";
 import { useApp } from "../base/app-context.ts";
@@ -10,7 +10,7 @@ import { endsWithAi, type PlayQuestion, playQuestion } from "./play.ts";
 
 /**
  * Stands before a play on another account than the one on which the routine is scheduled, before the first with a request that
- * an AI has written in it, and before one whose request the AI in the terminal still has.
+ * an AI has written in it, also with real money, and before one whose request the AI in the terminal still has.
  */
 export function RoutinePlayQuestion() {
   const asked = playQuestion.use();
@@ -25,7 +25,7 @@ function Question({ routine, account, elsewhere, unread, twice, answer }: PlayQu
   const here = accounts.find(({ key }) => key === account);
   const label = labelOf(account ?? "");
   const asShown = useAsShown();
-  const realMoney = mode === "LIVE" && endsWithAi(routine) && here && accountKind(here) !== "demo";
+  const realMoney = mode === "LIVE" && endsWithAi(routine) && here && mayBeReal(here);
   return (
     <Dialog
       title={

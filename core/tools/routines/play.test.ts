@@ -87,3 +87,31 @@ test("what an AI wrote in a routine stays its words, and its user's press sends 
   expect(handed()).toMatchObject({ created_by: "user" });
   await core.stop();
 });
+
+test("a yes to what an AI wrote, given on a demo or in simulation, isn't one to real money, and each account has its own", async () => {
+  const core = await startCore({ hooks: { app: async () => ({ stop: false }) } });
+  const [demo, real, other] = ["1", "2", "3"];
+  await core.terminal({ login: 1, tradeMode: "demo" });
+  for (const login of [2, 3]) await core.terminal({ login, tradeMode: "real" });
+  await vi.waitFor(() => expect(core.rt.book.list().map(({ kind }) => kind)).toEqual(["demo", "real", "real"]));
+  const read = "buy gold if the trend is up";
+  const steps = [{ do: "ask_ai", prompt: read }];
+  await begin({ kind: "ai", client: "mcp" }, () => core.call("save_routine", { name: "Gold", steps }));
+
+  for (const [account, live, asks] of [
+    [demo, true, true],
+    [real, false, false],
+    [real, true, true],
+    [other, true, true],
+    [demo, true, false],
+    [real, true, false],
+  ] as const) {
+    core.rt.setDryRun(!live);
+    const { ai_prompt } = await core.call("list_routines", { name: "Gold", account });
+    expect([account, live, !ai_prompt.read]).toEqual([account, live, asks]);
+    const play = (more: object) => core.call("run_routine", { name: "Gold", account, twice: true, ...more });
+    if (asks) await expect(play({})).rejects.toThrow("has yet to read");
+    expect(await play(asks ? { read } : {})).toMatchObject({ completed: true });
+  }
+  await core.stop();
+});

@@ -11,6 +11,7 @@ import {
   routineProgressAnswer,
   stepText,
 } from "../../../shared/routines.ts";
+import { mayBeReal } from "../../../shared/status.ts";
 import { requireOnScreen, shownInstead } from "../../accounts/on-screen.ts";
 import { CATCH_UP_MS } from "../../automation/schedule.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
@@ -47,18 +48,29 @@ export const rulesOf = ({ rules, rules_by }: Routine) => ({
   ...(rules !== null && rules_by !== "user" && { caution: RULES_BY_AI }),
 });
 
-/** The request with which it ends, where an AI wrote that, and whether its user has read it. */
-export function promptOfAi({ steps, prompt_by: by, prompt_read }: Routine) {
+/** The account of the call, if orders there use real money as things stand. */
+function realAccount({ mode, book }: Runtime): string | undefined {
+  const { account } = theCall();
+  return account && mode === "LIVE" && mayBeReal(book.get(account.key)) ? account.key : undefined;
+}
+
+/**
+ * The request with which it ends, where an AI wrote that, and whether its user has read it. Who agreed to it on a demo or in
+ * simulation has yet to read it for real money.
+ */
+export function promptOfAi(rt: Runtime, { steps, prompt_by: by, prompt_read, prompt_real }: Routine) {
   const text = promptIn(steps);
-  return text === undefined || by === "user" ? undefined : { text, by, read: text === prompt_read };
+  if (text === undefined || by === "user") return undefined;
+  const real = realAccount(rt);
+  return { text, by, read: text === prompt_read && (real === undefined || prompt_real.includes(real)) };
 }
 
 /** A press of the user's sends no words of an AI's that they haven't read; `read` are those that they have just agreed to. */
 function requireRead(rt: Runtime, routine: Routine, read: string | undefined): void {
-  const prompt = promptOfAi(routine);
+  const prompt = promptOfAi(rt, routine);
   if (theCall().by.kind !== "owner" || !prompt || prompt.read) return;
   if (prompt.text !== read) throw refuse("routine_unread", { name: routine.name });
-  rt.routines.promptRead(routine.id, read);
+  rt.routines.promptRead(routine, read, realAccount(rt));
 }
 
 /** A second press may be meant for the first, whose request would then be carried out twice. */

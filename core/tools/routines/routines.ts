@@ -35,7 +35,7 @@ const name = z.string().min(1).max(MAX_ROUTINE_NAME);
 
 function routineView(rt: Runtime, routine: Routine) {
   const { name, steps, pinned, created_by, updated_by, updated_at, last_run } = routine;
-  const ai_prompt = promptOfAi(routine);
+  const ai_prompt = promptOfAi(rt, routine);
   return {
     name,
     steps: steps.map((step, at) => ({ n: at + 1, ...step, text: stepText(step) })),
