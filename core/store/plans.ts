@@ -1,5 +1,6 @@
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import type { Side } from "../bridge/records.ts";
+import type { UserWish } from "./context/records.ts";
 import { type AccountScope, addColumns, type Db, openDb, sql } from "./db.ts";
 import { overlaid } from "./overlaid.ts";
 
@@ -100,6 +101,15 @@ export class PlanStore {
       if (plans.push(plan) >= limit) break;
     }
     return plans;
+  }
+
+  /** Of every account: those that the user has cancelled. */
+  wishes(): UserWish[] {
+    return sql<UserWish>(
+      this.#db,
+      `SELECT 'trade plan' AS what, id, account, concat('#', id, ' ', data ->> 'side', ' ', symbol) AS text
+       FROM trade_plans WHERE status = 'cancelled' AND cancelled_by = 'user'`,
+    ).all();
   }
 
   create(input: PlanInput, by: string, client?: string, now = new Date()): TradePlan {

@@ -1,7 +1,7 @@
 import { theCall } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Preference, Strategy } from "../../store/context/records.ts";
-import { noteWishes } from "../changed-wishes.ts";
+import { noteSome, noteWishes, type Thing } from "../changed-wishes.ts";
 
 export const accountOf = (rt: Runtime): string | null => rt.account().key || null;
 
@@ -9,6 +9,13 @@ export const accountOf = (rt: Runtime): string | null => rt.account().key || nul
 export function noteRead(rt: Runtime): void {
   const { thread } = theCall();
   if (thread) noteWishes(thread, rt.context.wishes(), rt.account().key);
+}
+
+/** The same of these alone. */
+export function noteReadOf(rt: Runtime, thing: Thing, read: readonly { id: number }[]): void {
+  const { thread } = theCall();
+  const ids = read.map(({ id }) => id);
+  if (thread && ids.length > 0) noteSome(thread, rt.context.wishes(), thing, ids);
 }
 
 /** How an answer with preferences begins. */

@@ -5,7 +5,7 @@ import type { Runtime } from "../../runtime.ts";
 import type { NoteBody, NoteKind } from "../../store/context/records.ts";
 import { defineTool } from "../tool.ts";
 import { aged, currentPrices } from "./ageing.ts";
-import { accountOf, noteRead, preferenceBrief, strategyBrief, whosePreferences } from "./parts.ts";
+import { accountOf, noteRead, noteReadOf, preferenceBrief, strategyBrief, whosePreferences } from "./parts.ts";
 
 const id = z.int().positive();
 const goal = z.string().max(1000);
@@ -93,10 +93,12 @@ export const sessionTools = [
     accounts: "one",
     unasked: "always",
     input: { limit: z.int().min(1).max(20).default(3) },
-    run: async ({ limit }, rt) => ({
-      account: accountOf(rt),
-      handoffs: await Promise.all(rt.context.notes("handoff", limit).map((note) => aged(rt.account().broker, note))),
-    }),
+    async run({ limit }, rt) {
+      const notes = rt.context.notes("handoff", limit);
+      noteReadOf(rt, "note", notes);
+      const handoffs = await Promise.all(notes.map((note) => aged(rt.account().broker, note)));
+      return { account: accountOf(rt), handoffs };
+    },
   }),
 
   defineTool({
