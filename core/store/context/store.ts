@@ -202,6 +202,19 @@ export class ContextStore {
       .filter((strategy) => !symbol || strategy.symbol.toUpperCase() === symbol.toUpperCase());
   }
 
+  /** Names of those that the user has paused or retired, but none that a strategy in use bears as well. */
+  withdrawnStrategies(account: string | null): string[] {
+    return sql<{ name: string }>(
+      this.#db,
+      `SELECT data ->> 'name' AS name FROM strategies WHERE account = @account AND withdrawn_at IS NOT NULL
+       EXCEPT
+       SELECT data ->> 'name' FROM strategies
+       WHERE account = @account AND withdrawn_at IS NULL AND status IN ('approved', 'running')`,
+    )
+      .all({ account })
+      .map(({ name }) => name);
+  }
+
   /** Answers the new version, always a draft. One that was approved stays as it is until the next is approved. */
   saveStrategy(input: StrategyInput, by: string, at = new Date()): Strategy {
     const account = this.#owner("a strategy");
