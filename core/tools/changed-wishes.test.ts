@@ -94,8 +94,9 @@ test("an AI at work hears what its user has decided about the strategies, notes 
   expect(await heard(approve())).toMatch(/have approved \(get_strategies.*\): "#1 Dips, version 2"\./);
   const correction = core.call("update_context_note", { id: note.id, status: "No selling", open_questions: ["When?"] });
   expect(await heard(correction)).toContain('have corrected, and that are their word now: "Gold / No selling / When?"');
-  const cancel = core.call("save_trade_plan", { id: plan.id, status: "cancelled" });
-  expect(await heard(cancel)).toContain('plans that they have cancelled: "#1 BUY XAUUSD"');
+  await core.call("save_trade_plan", { id: plan.id, status: "cancelled" });
+  // No plan is in what this tells.
+  expect(await heard(call("get_agent_context"))).toContain('plans that they have cancelled: "#1 BUY XAUUSD"');
   const remove = (what: string, which: number, by = core.call) => by("delete_context_item", { what, id: which });
   expect(await heard(remove("strategy", id))).toContain('are deleted: "#1 Dips, version 2"');
   expect(await heard(remove("strategy", old.id))).toContain('are deleted: "#2 Dips"');

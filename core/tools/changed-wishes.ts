@@ -67,9 +67,14 @@ function noteKnown(thread: Thread, now: readonly UserWish[], isRead: (wish: User
   thread.wishes = [...known.filter((wish) => !isRead(wish)), ...now.filter(isRead)];
 }
 
-/** All that its user wishes on this account. */
-export function noteWishes(thread: Thread, now: readonly UserWish[], account: string | undefined): void {
-  noteKnown(thread, now, (wish) => isOf(account, wish));
+/** All that its user wishes on this account, or only what is about such things. */
+export function noteWishes(
+  thread: Thread,
+  now: readonly UserWish[],
+  account: string | undefined,
+  things?: readonly Thing[],
+): void {
+  noteKnown(thread, now, (wish) => isOf(account, wish) && (things?.includes(thingOf(wish)) ?? true));
 }
 
 /** Only these, which the client has read, or has written down or deleted itself in the words of its user. */

@@ -5,13 +5,13 @@ import { noteSome, noteWishes, type Thing } from "../changed-wishes.ts";
 
 export const accountOf = (rt: Runtime): string | null => rt.account().key || null;
 
-/** What its user changes from now on, the client hasn't read. */
-export function noteRead(rt: Runtime): void {
+/** What its user changes in such things from now on, the client hasn't read. */
+export function noteRead(rt: Runtime, ...things: Thing[]): void {
   const { thread } = theCall();
-  if (thread) noteWishes(thread, rt.context.wishes(), rt.account().key);
+  if (thread) noteWishes(thread, rt.context.wishes(), rt.account().key, things);
 }
 
-/** The same of these alone. */
+/** The same, where the client has read only these. */
 export function noteReadOf(rt: Runtime, thing: Thing, read: readonly { id: number }[]): void {
   const { thread } = theCall();
   const ids = read.map(({ id }) => id);

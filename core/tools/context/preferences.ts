@@ -44,7 +44,7 @@ export const preferenceTools = [
     accounts: "one",
     unasked: "always",
     run(_, rt) {
-      noteRead(rt);
+      noteRead(rt, "preference");
       return { ...whosePreferences(rt), preferences: rt.context.preferences().map(preferenceBrief) };
     },
   }),
