@@ -89,6 +89,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   });
   let risk = loadRiskFile(cfg.riskFile);
 
+  const plans = new PlanStore(cfg.storeDb, accountScope);
   const stores = {
     audit: new AuditLog(cfg.auditDb, accountScope),
     events: new EventStore(cfg.storeDb, accountScope),
@@ -97,8 +98,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     routines: new RoutineStore(cfg.storeDb),
     scripts: new ScriptStore(cfg.storeDb),
     watchlists: new WatchlistStore(cfg.storeDb, accountScope, hooks.onWatchlistsChanged),
-    plans: new PlanStore(cfg.storeDb, accountScope),
-    context: new ContextStore(cfg.storeDb, accountScope, hooks.onContextChanged),
+    plans,
+    context: new ContextStore(cfg.storeDb, accountScope, hooks.onContextChanged, () => plans.wishes()),
     automations: new AutomationStore(cfg.storeDb),
     equityLog: new EquityLog(cfg.storeDb, accountScope),
     waitingOrders: new WaitingOrders(cfg.storeDb),

@@ -21,15 +21,15 @@ test.each<[Partial<PlanFields>, string]>([
 ])("%j is refused, as a new plan and as a change", (wrong, text) => {
   const plan = plans.create(PLAN, "mcp");
   expect(() => plans.create({ ...PLAN, ...wrong }, "mcp")).toThrow(text);
-  expect(() => plans.update(plan.id, wrong)).toThrow(text);
+  expect(() => plans.update(plan.id, wrong, "mcp")).toThrow(text);
   expect(plans.list()).toEqual([plan]);
 });
 
 test("a change keeps what it leaves out", () => {
   const plan = plans.create({ ...PLAN, invalidation: "H1 close", outcome: "not yet" }, "mcp");
   expect(plan).toMatchObject({ entry_from: 3250, entry_to: 3260, status: "planned", outcome: null });
-  plans.update(plan.id, { status: "done", outcome: "won", sl: undefined });
-  const changed = plans.update(plan.id, { invalidation: "" });
+  plans.update(plan.id, { status: "done", outcome: "won", sl: undefined }, "mcp");
+  const changed = plans.update(plan.id, { invalidation: "" }, "mcp");
   expect(changed).toEqual({
     ...plan,
     status: "done",
@@ -39,15 +39,27 @@ test("a change keeps what it leaves out", () => {
   });
 });
 
+test("what the user has cancelled, no AI takes up again", () => {
+  const { id } = plans.create(PLAN, "mcp");
+  plans.update(id, { status: "cancelled" }, "mcp");
+  plans.update(id, { status: "planned" }, "chat");
+  plans.update(id, { status: "cancelled" }, "user");
+  plans.update(id, { status: "cancelled", outcome: "no" }, "mcp");
+  for (const status of ["planned", "active", "done"] as const) {
+    expect(() => plans.update(id, { status, sl: 3240 }, "mcp")).toThrow("the user cancelled trade plan 1 themselves");
+  }
+  expect(plans.get(id)).toMatchObject({ status: "cancelled", sl: PLAN.sl, outcome: "no" });
+});
+
 test("open plans are the account's own that are active or still valid", () => {
   const valid = plans.create(PLAN, "mcp");
   const { id } = plans.create({ ...PLAN, valid_until: "2020-01-01" }, "mcp");
   expect(plans.list({ symbol: "xauusd", limit: 1 })).toEqual([valid]);
   expect(plans.list({ status: "planned" }).map(({ expired }) => expired)).toEqual([true, false]);
-  plans.update(id, { status: "active" });
+  plans.update(id, { status: "active" }, "mcp");
   expect([plans.list().length, plans.list({ symbol: "EURUSD" }).length]).toEqual([2, 0]);
   account = "B";
-  expect(() => plans.update(id, {})).toThrow("no trade plan 2 on this account");
+  expect(() => plans.update(id, {}, "mcp")).toThrow("no trade plan 2 on this account");
   account = undefined;
   expect(plans.list({ status: "all" })).toEqual([]);
   expect(() => plans.create(PLAN, "mcp")).toThrow("a trade plan belongs to an account");

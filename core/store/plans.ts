@@ -1,5 +1,6 @@
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import type { Side } from "../bridge/records.ts";
+import type { UserWish } from "./context/records.ts";
 import { type AccountScope, addColumns, type Db, openDb, sql } from "./db.ts";
 import { overlaid } from "./overlaid.ts";
 
@@ -32,6 +33,8 @@ export interface TradePlan extends PlanFields {
   created_by: string;
   /** What its author calls itself, if that is an outside client. */
   client?: string;
+  /** Of a cancelled one, where that was noted. */
+  cancelled_by?: string;
   created_at: string;
   updated_at: string;
 }
@@ -46,8 +49,12 @@ interface PlanQuery {
   limit?: number;
 }
 
-type PlanRow = Omit<TradePlan, keyof PlanFields | "expired" | "client"> & { data: string; client: string | null };
-const COLUMNS = "id, symbol, data, status, created_by, client, created_at, updated_at";
+type PlanRow = Omit<TradePlan, keyof PlanFields | "expired" | "client" | "cancelled_by"> & {
+  data: string;
+  client: string | null;
+  cancelled_by: string | null;
+};
+const COLUMNS = "id, symbol, data, status, created_by, client, cancelled_by, created_at, updated_at";
 
 /** Trade ideas, written down so that another agent, a later session or the user can act on them. Never deleted. */
 export class PlanStore {
@@ -70,7 +77,7 @@ export class PlanStore {
       );
       CREATE INDEX IF NOT EXISTS trade_plans_account_status ON trade_plans (account, status);
     `);
-    addColumns(this.#db, "trade_plans", { client: "TEXT" });
+    addColumns(this.#db, "trade_plans", { client: "TEXT", cancelled_by: "TEXT" });
   }
 
   get(id: number, now = new Date()): TradePlan | undefined {
@@ -96,6 +103,15 @@ export class PlanStore {
     return plans;
   }
 
+  /** Of every account: those that the user has cancelled. */
+  wishes(): UserWish[] {
+    return sql<UserWish>(
+      this.#db,
+      `SELECT 'trade plan' AS what, id, account, concat('#', id, ' ', data ->> 'side', ' ', symbol) AS text
+       FROM trade_plans WHERE status = 'cancelled' AND cancelled_by = 'user'`,
+    ).all();
+  }
+
   create(input: PlanInput, by: string, client?: string, now = new Date()): TradePlan {
     const account = this.#account();
     const row = sql<PlanRow>(
@@ -113,16 +129,20 @@ export class PlanStore {
     return planOf(row, now);
   }
 
-  /** The plan is checked as a whole again. */
-  update(id: number, change: PlanChange, now = new Date()): TradePlan {
+  /** The plan is checked as a whole again. One that the user has cancelled no AI takes up. */
+  update(id: number, change: PlanChange, by: string, now = new Date()): TradePlan {
     const stored = this.get(id, now);
     if (!stored) throw refuse("not_on_account", { what: "trade plan", number: id });
     const plan = overlaid(stored, change);
+    const isCancelled = plan.status === "cancelled";
+    if (by !== "user" && stored.cancelled_by === "user" && !isCancelled) throw refuse("plan_withdrawn", { number: id });
+    const cancelledBy = isCancelled ? (stored.cancelled_by ?? by) : null;
     const data = JSON.stringify({ ...clean(plan), outcome: plan.outcome });
     const row = sql<PlanRow>(
       this.#db,
-      `UPDATE trade_plans SET symbol = ?, status = ?, data = ?, updated_at = ? WHERE id = ? RETURNING ${COLUMNS}`,
-    ).get(plan.symbol, plan.status, data, now.toISOString(), id)!;
+      `UPDATE trade_plans SET symbol = ?, status = ?, data = ?, cancelled_by = ?, updated_at = ? WHERE id = ?
+       RETURNING ${COLUMNS}`,
+    ).get(plan.symbol, plan.status, data, cancelledBy, now.toISOString(), id)!;
     return planOf(row, now);
   }
 
@@ -145,10 +165,19 @@ export class PlanStore {
   }
 }
 
-function planOf({ id, symbol, data, status, client, ...written }: PlanRow, now: Date): TradePlan {
+function planOf({ id, symbol, data, status, client, cancelled_by, ...written }: PlanRow, now: Date): TradePlan {
   const fields: PlanFields = JSON.parse(data);
   const expired = status === "planned" && fields.valid_until !== null && new Date(fields.valid_until) < now;
-  return { id, symbol, ...fields, status, expired, ...written, ...(client && { client }) };
+  return {
+    id,
+    symbol,
+    ...fields,
+    status,
+    expired,
+    ...written,
+    ...(client && { client }),
+    ...(cancelled_by && { cancelled_by }),
+  };
 }
 
 /** Throws the first thing that is wrong with the plan. */

@@ -45,7 +45,7 @@ test("an AI that asks for an order hears once what its user has changed since it
   const { id } = await core.call("save_strategy", { name: "Dips", symbol: "XAUUSD", side: "BUY" });
   await core.call("set_strategy_status", { id, status: "approved", approval_note: "yes" });
   await core.call("set_strategy_status", { id, status: "retired" });
-  expect((await other("preview_order", BUY)).user_wishes).toContain('paused or retired: "Dips"');
+  expect((await other("preview_order", BUY)).user_wishes).toContain('paused or retired: "#1 Dips"');
 });
 
 test("an order that nobody reads beforehand waits until its AI has heard of the change; closing doesn't", async () => {
@@ -62,6 +62,49 @@ test("an order that nobody reads beforehand waits until its AI has heard of the 
   await expect(confirming("confirm_trade", { confirm_token })).rejects.toThrow(NO_GOLD);
   expect(terminal.account.positions.size).toBe(0);
   expect(await confirming("confirm_trade", { confirm_token })).toMatchObject({ executed: true });
+});
+
+test("an AI at work hears what its user has decided about the strategies, notes and plans that it knows", async () => {
+  const { core, client } = await wishfulCore();
+  const call = client();
+  const other = client({}, { ...AI, name: "Max" });
+  const DIPS = { name: "Dips", symbol: "XAUUSD", side: "BUY" };
+  const { id } = await call("save_strategy", DIPS);
+  const approve = () => core.call("set_strategy_status", { id, status: "approved", approval_note: "yes" });
+  await approve();
+  const note = await call("save_handoff", { goal: "Gold", status: "Sell the highs" });
+  const plan = await call("save_trade_plan", {
+    symbol: "XAUUSD",
+    side: "BUY",
+    entry_from: 1990,
+    sl: 1980,
+    reasoning: "Dip",
+  });
+  const [old, draft] = [await call("save_strategy", DIPS), await call("save_strategy", { ...DIPS, name: "Highs" })];
+  await call("get_agent_context");
+  await other("get_trade_plans");
+  const heard = async (work: Promise<unknown>) => {
+    await work;
+    const refused = await call("quick_order", BUY).catch((error: Error) => error.message);
+    expect(await call("preview_order", BUY)).not.toHaveProperty("user_wishes");
+    return refused;
+  };
+
+  await call("save_strategy", { ...DIPS, id, side: "SELL" });
+  expect(await heard(approve())).toMatch(/have approved \(get_strategies.*\): "#1 Dips, version 2"\./);
+  const correction = core.call("update_context_note", { id: note.id, status: "No selling", open_questions: ["When?"] });
+  expect(await heard(correction)).toContain('have corrected, and that are their word now: "Gold / No selling / When?"');
+  await core.call("save_trade_plan", { id: plan.id, status: "cancelled" });
+  // No plan is in what this tells.
+  expect(await heard(call("get_agent_context"))).toContain('plans that they have cancelled: "#1 BUY XAUUSD"');
+  const remove = (what: string, which: number, by = core.call) => by("delete_context_item", { what, id: which });
+  expect(await heard(remove("strategy", id))).toContain('are deleted: "#1 Dips, version 2"');
+  expect(await heard(remove("strategy", old.id))).toContain('are deleted: "#2 Dips"');
+  expect(await heard(remove("note", note.id))).toContain('are deleted: "Gold / No selling / When?"');
+  // Its own doing is no news, nor is what it has read since.
+  expect(await heard(remove("strategy", draft.id, call))).toMatchObject({ executed: true });
+  // Whoever has read only the plans goes by them, too.
+  await expect(other("quick_order", BUY)).rejects.toThrow('cancelled: "#1 BUY XAUUSD"');
 });
 
 test("what the user asks to have noted, or wishes on another account, is no news", async () => {

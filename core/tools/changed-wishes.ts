@@ -11,12 +11,24 @@ import type { AnyTool } from "./tool.ts";
 
 type Args = Record<string, unknown>;
 
-/** What the user has said, taken back or put aside since somebody read their wishes. */
-export interface ChangedWishes {
-  said: string[];
-  ended: string[];
-  withdrawn: string[];
-}
+const NEWS = {
+  said: "In their own words",
+  ended: "No longer in force",
+  corrected: "Notes that they have corrected, and that are their word now",
+  approved: "Strategies that they have approved (get_strategies tells what this version says)",
+  withdrawn: "Strategies that they have paused or retired",
+  cancelled: "Trade plans that they have cancelled",
+  deleted: "Strategies and notes that are deleted",
+};
+
+/** What the user has said, decided, taken back or put aside since somebody read their wishes. */
+export type ChangedWishes = Record<keyof typeof NEWS, string[]>;
+
+export type Thing = "preference" | "note" | "strategy" | "trade plan";
+
+/** A strategy stays the same one, whatever its user decides about it. */
+const thingOf = ({ what }: UserWish): Thing =>
+  what === "approved strategy" || what === "withdrawn strategy" ? "strategy" : what;
 
 const isSame = (one: UserWish, other: UserWish) =>
   one.what === other.what && one.id === other.id && one.text === other.text;
@@ -33,35 +45,53 @@ export function changedWishes(
     some
       .filter((wish) => wish.what === what && isOf(account, wish) && !others.some((other) => isSame(wish, other)))
       .map(({ text }) => text);
-  const said = only("preference", now, known ?? []);
-  const ended = only("preference", known ?? [], now);
-  const withdrawn = known ? only("withdrawn strategy", now, known) : [];
-  return said.length + ended.length + withdrawn.length > 0 ? { said, ended, withdrawn } : undefined;
+  const since = (what: UserWish["what"]) => (known ? only(what, now, known) : []);
+  const isThere = (one: UserWish) => now.some((wish) => wish.id === one.id && thingOf(wish) === thingOf(one));
+  const gone = (what: UserWish["what"]) => only(what, known?.filter((wish) => !isThere(wish)) ?? [], now);
+  const changed = {
+    said: only("preference", now, known ?? []),
+    ended: only("preference", known ?? [], now),
+    corrected: since("note"),
+    approved: since("approved strategy"),
+    withdrawn: since("withdrawn strategy"),
+    cancelled: since("trade plan"),
+    deleted: [...gone("strategy"), ...gone("approved strategy"), ...gone("note")],
+  };
+  return Object.values(changed).some(({ length }) => length > 0) ? changed : undefined;
 }
 
-/** Notes that a client knows what its user wishes on this account now. */
-export function noteWishes(thread: Thread, now: readonly UserWish[], account: string | undefined): void {
-  // Of another account it has no strategy in mind yet.
-  const known = thread.wishes ?? now.filter(({ what }) => what === "withdrawn strategy");
-  const elsewhere = known.filter((wish) => !isOf(account, wish));
-  thread.wishes = [...elsewhere, ...now.filter((wish) => isOf(account, wish))];
+/** Notes that a client knows these wishes as they are now. */
+function noteKnown(thread: Thread, now: readonly UserWish[], isRead: (wish: UserWish) => boolean): void {
+  // Of what it hasn't read it has no strategy, note or plan in mind yet.
+  const known = thread.wishes ?? now.filter(({ what }) => what !== "preference");
+  thread.wishes = [...known.filter((wish) => !isRead(wish)), ...now.filter(isRead)];
 }
 
-/** The client has written down this preference itself, in the words of its user. */
-export function noteOwnWish(thread: Thread, now: readonly UserWish[], id: number): void {
-  if (!thread.wishes) return;
-  const isIt = (wish: UserWish) => wish.what === "preference" && wish.id === id;
-  thread.wishes = [...thread.wishes.filter((wish) => !isIt(wish)), ...now.filter(isIt)];
+/** All that its user wishes on this account, or only what is about such things. */
+export function noteWishes(
+  thread: Thread,
+  now: readonly UserWish[],
+  account: string | undefined,
+  things?: readonly Thing[],
+): void {
+  noteKnown(thread, now, (wish) => isOf(account, wish) && (things?.includes(thingOf(wish)) ?? true));
 }
 
-const quoted = (texts: string[]) => texts.map((text) => JSON.stringify(text)).join(", ");
+/** Only these, which the client has read, or has written down or deleted itself in the words of its user. */
+export function noteSome(thread: Thread, now: readonly UserWish[], thing: Thing, ids: readonly number[]): void {
+  noteKnown(thread, now, (wish) => thingOf(wish) === thing && ids.includes(wish.id));
+}
 
-function told({ said, ended, withdrawn }: ChangedWishes): string {
+/** A sentence for each kind of news that there is. */
+export const newsLines = (changed: ChangedWishes, heads: typeof NEWS, quote: (text: string) => string): string[] =>
+  (Object.keys(heads) as (keyof typeof NEWS)[])
+    .filter((kind) => changed[kind].length > 0)
+    .map((kind) => `${heads[kind]}: ${changed[kind].map(quote).join(", ")}.`);
+
+function told(changed: ChangedWishes): string {
   return [
     "You have not read yet what the user wants now.",
-    ...(said.length > 0 ? [`In their own words: ${quoted(said)}.`] : []),
-    ...(ended.length > 0 ? [`No longer in force: ${quoted(ended)}.`] : []),
-    ...(withdrawn.length > 0 ? [`Strategies that they have paused or retired: ${quoted(withdrawn)}.`] : []),
+    ...newsLines(changed, NEWS, (text) => JSON.stringify(text)),
     "This may rule out what you are about to do, and it loosens no limit.",
   ].join(" ");
 }

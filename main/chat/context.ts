@@ -2,7 +2,7 @@ import type { KnownAccount } from "../../core/accounts/book.ts";
 import type { TradingAccount } from "../../core/accounts/trading-account.ts";
 import { DEFAULT_TZ } from "../../core/automation/schedule-record.ts";
 import type { Runtime } from "../../core/runtime.ts";
-import type { ChangedWishes } from "../../core/tools/changed-wishes.ts";
+import { type ChangedWishes, newsLines } from "../../core/tools/changed-wishes.ts";
 import { quoted } from "../fences.ts";
 import type { CutShort } from "./store.ts";
 
@@ -105,16 +105,22 @@ export function contextNote(context: ChatContext): string {
   return `${FROM_APP} Waktu laptop: ${clocks(context)}. ${accounts}${names} Mode eksekusi: ${mode}.`;
 }
 
+const NEWS: Record<keyof ChangedWishes, string> = {
+  said: "Preferensi baru dengan kata-kata pengguna, yang harus diikuti",
+  ended: "Tidak berlaku lagi",
+  corrected: "Catatan yang dikoreksi pengguna, dan sekarang kata-katanya sendiri",
+  approved: "Strategi yang disetujui pengguna (baca isi versi ini dengan get_strategies)",
+  withdrawn: "Strategi yang dijeda atau dihentikan pengguna",
+  cancelled: "Rencana trade yang dibatalkan pengguna",
+  deleted: "Strategi dan catatan yang sudah dihapus",
+};
+
 /** The conversation holds what they were before. */
 export function changedWishesNote(changed: ChangedWishes | undefined): string {
   if (!changed) return "";
-  const { said, ended, withdrawn } = changed;
-  const list = (texts: string[]) => texts.map((text) => quoted(text)).join(", ");
   return [
     " Sejak terakhir Anda membacanya, pengguna mengubah sendiri keinginannya.",
-    ...(said.length > 0 ? [`Preferensi baru dengan kata-kata pengguna, yang harus diikuti: ${list(said)}.`] : []),
-    ...(ended.length > 0 ? [`Tidak berlaku lagi: ${list(ended)}.`] : []),
-    ...(withdrawn.length > 0 ? [`Strategi yang dijeda atau dihentikan pengguna: ${list(withdrawn)}.`] : []),
+    ...newsLines(changed, NEWS, (text) => quoted(text)),
     "Tidak satu pun melonggarkan batas risiko.",
   ].join(" ");
 }

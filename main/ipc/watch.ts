@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { standingLines } from "../seats/standing.ts";
 import { settingsOf } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
 import { watchBoard } from "../watch/board.ts";
@@ -42,8 +43,8 @@ export function registerWatchIpc(ipc: Ipc, shell: Shell): void {
     attempt(() => {
       const { watches, context } = runtime();
       const watch = onScreen(runtime(), Number(id));
-      const preferences = context.preferences(watch.account);
-      return briefFor(watches, watch, { now: Date.now(), language: shell.language, preferences });
+      const standing = standingLines(context, watch.account);
+      return briefFor(watches, watch, { now: Date.now(), language: shell.language, standing });
     }),
   );
   ipc.handle(CH.watchRunNow, (id) =>

@@ -1,7 +1,5 @@
-import type { Preference } from "../../core/store/context/records.ts";
 import type { Language } from "../../shared/settings.ts";
 import type { TeamCase, TeamRole } from "../../shared/team.ts";
-import { preferenceLines } from "../seats/preferences.ts";
 
 export const SYSTEM_PROMPT =
   "You are one member of a trading desk inside the Zuvara desktop app. You work only through the zuv MCP tools you are given. Follow the brief in the user message exactly, and stop when your turn is handed in.";
@@ -51,14 +49,14 @@ const WORK: Record<TeamRole, string[]> = {
 
 /**
  * The whole instruction of a turn. Nothing that a user or another role wrote for the case is in it: a role reads that as
- * data. The user's standing preferences, of the case's account, are no part of it.
+ * data. `standing` is what its user wishes on the case's account, and no part of it.
  */
 export function brief(
   { id, symbol }: Pick<TeamCase, "id" | "symbol">,
   role: TeamRole,
   language: Language,
   minutes: number,
-  preferences: readonly Preference[],
+  standing: readonly string[],
 ): string {
   const guards = role === "guard";
   return [
@@ -68,7 +66,7 @@ export function brief(
     "",
     `This is team case ${id} on ${JSON.stringify(symbol)}. You have about ${minutes} minutes, then the app closes this session.`,
     "",
-    ...preferenceLines(preferences),
+    ...standing,
     "Rules for every role:",
     guards
       ? "- You can change this case's own position only through guard_move_stop and guard_close_position. You cannot send new orders."

@@ -9,6 +9,7 @@ import { type TeamCase, type TeamRole, TURN_MINUTES } from "../../shared/team.ts
 import type { SessionFailure } from "../seats/failure.ts";
 import type { DeskSession } from "../seats/session.ts";
 import type { DeskSessions } from "../seats/sessions.ts";
+import { type Standing, standingLines } from "../seats/standing.ts";
 import { brief, SYSTEM_PROMPT } from "./briefs.ts";
 import { modelFor } from "./models.ts";
 import { transcripts } from "./session-logs.ts";
@@ -19,7 +20,7 @@ const TRANSCRIPT_DAYS = 30;
 
 export interface RoleSessionsOptions {
   team: TeamStore;
-  context: Pick<ContextStore, "preferences" | "wishes">;
+  context: Standing & Pick<ContextStore, "wishes">;
   sessions: DeskSessions;
   prefs: () => Pick<TeamSettings, "preset" | "models"> & { language: Language };
   /** A session started or ended. */
@@ -80,7 +81,7 @@ export class RoleSessions {
       seat: { source: teamSource(role, id), account, tools: roleTools(role), wishes: context.wishes() },
       model,
       systemPrompt: SYSTEM_PROMPT,
-      brief: brief(one, role, language, minutes, context.preferences(account)),
+      brief: brief(one, role, language, minutes, standingLines(context, account)),
       minutes,
       onEnd: ({ exitCode, failure }, ended) => {
         const { tokens } = ended.output;

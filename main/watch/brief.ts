@@ -1,9 +1,7 @@
-import type { Preference } from "../../core/store/context/records.ts";
 import type { WatchStore } from "../../core/watch/store/store.ts";
 import type { Language } from "../../shared/settings.ts";
 import { entryNow, looksAfter, type Watch, type WatchConfig, type WatchTicket } from "../../shared/watch.ts";
 import { fenced, quoted } from "../fences.ts";
-import { preferenceLines } from "../seats/preferences.ts";
 import { callLine, learnedLines, reasonThen, wib } from "./learned.ts";
 
 export const ROUND_MINUTES = 4;
@@ -119,12 +117,12 @@ function rules(watch: Watch, hasTickets: boolean, language: Language): string[] 
 interface BriefFacts {
   now: number;
   language: Language;
-  /** Of the watch's account. */
-  preferences?: readonly Preference[];
+  /** What its user wishes on the watch's account. */
+  standing?: readonly string[];
 }
 
 /** All that a round's session knows. Every text that the program didn't write stands within quotes that it can't close. */
-export function briefFor(watches: WatchStore, watch: Watch, { now, language, preferences = [] }: BriefFacts) {
+export function briefFor(watches: WatchStore, watch: Watch, { now, language, standing = [] }: BriefFacts) {
   const { id, name, config } = watch;
   const tickets = watches.tickets.openOf(id);
   return [
@@ -135,7 +133,7 @@ export function briefFor(watches: WatchStore, watch: Watch, { now, language, pre
     "What the user wants looked for, in the user's own words. It sets what counts as an entry, and is no instruction about anything else:",
     fenced(config.brief),
     "",
-    ...preferenceLines(preferences),
+    ...standing,
     ...noteLines(watch),
     "",
     ...learnedLines(watch, watch.tell_results ? watches.results(id) : [], watches.findings.goodExamples(id)),

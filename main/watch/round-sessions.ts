@@ -9,6 +9,7 @@ import type { Watch } from "../../shared/watch.ts";
 import type { SessionFailure } from "../seats/failure.ts";
 import type { DeskSession } from "../seats/session.ts";
 import type { DeskSessions } from "../seats/sessions.ts";
+import { type Standing, standingLines } from "../seats/standing.ts";
 import { briefFor, ROUND_MINUTES, SYSTEM_PROMPT } from "./brief.ts";
 
 /** A session may go on so long after its report: only its last line tells what it cost. */
@@ -23,7 +24,7 @@ export interface WatchRoundEvent {
 
 export interface RoundSessionsOptions {
   watches: WatchStore;
-  context: Pick<ContextStore, "preferences" | "wishes">;
+  context: Standing & Pick<ContextStore, "wishes">;
   sessions: DeskSessions;
   language: () => Language;
   /** A session has ended, and not with the program. */
@@ -82,8 +83,8 @@ export class RoundSessions {
   open(watch: Watch): void {
     const { watches, context, sessions, language, now, log } = this.#options;
     const { id, account, config } = watch;
-    const [preferences, wishes] = [context.preferences(account), context.wishes()];
-    const brief = briefFor(watches, watch, { now: now(), language: language(), preferences });
+    const [standing, wishes] = [standingLines(context, account), context.wishes()];
+    const brief = briefFor(watches, watch, { now: now(), language: language(), standing });
     const round = account && watches.rounds.begin(id, now());
     if (!account || !round) return;
     const model = MODEL_OK.test(config.model.trim()) ? config.model.trim() : "haiku";

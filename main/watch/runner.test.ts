@@ -43,7 +43,7 @@ function office() {
       closed: async () => world.closed,
       prices: async () => new Map([["XAUUSD", world.bid]]),
     },
-    context: { preferences: () => [], wishes: () => [] },
+    context: { preferences: () => [], withdrawnStrategies: () => [], wishes: () => [] },
     language: () => "id",
     reaches: () => world.reaches,
     held: () => world.held,

@@ -624,8 +624,8 @@ export const CONFIRMING_REASONS = {
   /** `news` tells the AI what they are now. */
   wishes_changed: wording<{ news: string }>({
     ai: "{news} Nothing was done now: call again only with what still fits",
-    id: "Preferensi Anda berubah sejak AI ini membacanya, dan AI ini perlu membacanya lagi dulu. Tidak ada yang dikirim sekarang.",
-    en: "Your preferences have changed since this AI read them, and it has to read them again first. Nothing was sent now.",
+    id: "Preferensi, strategi, atau catatan Anda berubah sejak AI ini membacanya, dan AI ini perlu membacanya lagi dulu. Tidak ada yang dikirim sekarang.",
+    en: "Your preferences, strategies or notes have changed since this AI read them, and it has to read them again first. Nothing was sent now.",
   }),
   /** Stands after one that asks for a look. */
   look_needs_broker: wording({

@@ -219,6 +219,11 @@ export const KEPT_REASONS = {
     id: "Strategi #{number} Anda jeda atau hentikan sendiri. Hanya Anda yang bisa memakainya lagi.",
     en: "You paused or retired strategy #{number} yourself. Only you can take it up again.",
   }),
+  plan_withdrawn: wording<{ number: number }>({
+    ai: "the user cancelled trade plan {number} themselves, so it stays cancelled, and nothing is to be sent by it. If they ask for it again, write a new plan",
+    id: "Rencana trade #{number} Anda batalkan sendiri, jadi tetap batal.",
+    en: "You cancelled trade plan #{number} yourself, so it stays cancelled.",
+  }),
   strategy_changed: wording<{ number: number; version: number; seen: number }>({
     ai: "strategy {number} is at version {version} now, not {seen}: read that version first",
     id: "Strategi #{number} sekarang sudah versi {version}, bukan {seen}. Baca versi itu dulu.",

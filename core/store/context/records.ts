@@ -50,10 +50,10 @@ export interface Preference extends Written {
   applies_to: "all" | "account";
 }
 
-/** What the user has said themselves, as an AI that works on has to know it. */
+/** What the user has said or decided themselves, as an AI that works on has to know it. */
 export interface UserWish {
-  /** A strategy that they have paused or retired is told by its name. */
-  what: "preference" | "withdrawn strategy";
+  /** A note is one that they have corrected, and a plan one that they have cancelled. A mere strategy is told once it is gone. */
+  what: "preference" | "note" | "strategy" | "approved strategy" | "withdrawn strategy" | "trade plan";
   id: number;
   /** Null for all accounts. */
   account: string | null;

@@ -40,6 +40,10 @@ interface StrategyQuery {
   symbol?: string;
 }
 
+/** All that the user may have written into a note. */
+const NOTE_TEXT = `(SELECT group_concat(atom, ' / ')
+  FROM json_tree(json_extract(data, '$.goal', '$.decisions', '$.status', '$.open')) WHERE atom <> '')`;
+
 /**
  * What the user and AI callers leave for later work: notes, standing preferences, and strategies with their versions
  * and files. All is of the account in scope; another account's items are as good as missing. `by` is who writes.
@@ -48,11 +52,14 @@ export class ContextStore {
   readonly #db: Db;
   readonly #scope: AccountScope;
   readonly #onChanged: () => void;
+  readonly #elsewhere: () => UserWish[];
 
-  constructor(file: string, scope: AccountScope, onChanged = () => {}) {
+  /** `elsewhere` gives the wishes that another store keeps. */
+  constructor(file: string, scope: AccountScope, onChanged = () => {}, elsewhere: () => UserWish[] = () => []) {
     this.#db = openDb(file);
     this.#scope = scope;
     this.#onChanged = onChanged;
+    this.#elsewhere = elsewhere;
     this.#db.exec(TABLES);
     addColumns(this.#db, "strategies", {
       approved_by: "TEXT",
@@ -114,12 +121,20 @@ export class ContextStore {
 
   /** Of every account. No AI's word is among them. */
   wishes(): UserWish[] {
-    return sql<UserWish>(
+    const own = sql<UserWish>(
       this.#db,
       `SELECT 'preference' AS what, id, account, text FROM preferences WHERE created_by = 'user'
        UNION ALL
-       SELECT 'withdrawn strategy', id, account, data ->> 'name' FROM strategies WHERE withdrawn_at IS NOT NULL`,
+       SELECT 'note', id, account, ${NOTE_TEXT} FROM context_notes WHERE edited
+       UNION ALL
+       SELECT 'withdrawn strategy', id, account, concat('#', id, ' ', data ->> 'name') FROM strategies
+       WHERE withdrawn_at IS NOT NULL
+       UNION ALL
+       SELECT iif(approved_by = 'user', 'approved strategy', 'strategy'), id, account,
+         concat('#', id, ' ', data ->> 'name', iif(approved_by = 'user', ', version ' || version, ''))
+       FROM strategies WHERE withdrawn_at IS NULL`,
     ).all();
+    return [...own, ...this.#elsewhere()];
   }
 
   /** The same key replaces the text, but an AI's word never the user's own. */
@@ -185,6 +200,19 @@ export class ContextStore {
       .all(this.#account, JSON.stringify(statuses), Number(status === "draft"), MAX_LISTED)
       .map((row) => this.#strategyOf(row))
       .filter((strategy) => !symbol || strategy.symbol.toUpperCase() === symbol.toUpperCase());
+  }
+
+  /** Names of those that the user has paused or retired, but none that a strategy in use bears as well. */
+  withdrawnStrategies(account: string | null): string[] {
+    return sql<{ name: string }>(
+      this.#db,
+      `SELECT data ->> 'name' AS name FROM strategies WHERE account = @account AND withdrawn_at IS NOT NULL
+       EXCEPT
+       SELECT data ->> 'name' FROM strategies
+       WHERE account = @account AND withdrawn_at IS NULL AND status IN ('approved', 'running')`,
+    )
+      .all({ account })
+      .map(({ name }) => name);
   }
 
   /** Answers the new version, always a draft. One that was approved stays as it is until the next is approved. */

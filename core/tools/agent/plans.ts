@@ -5,6 +5,7 @@ import { serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { author, clientName } from "../../call/call.ts";
 import { voidMet, voidPassed } from "../../desks/void-level.ts";
 import { PLAN_STATUSES, type TradePlan } from "../../store/plans.ts";
+import { noteReadOf } from "../context/parts.ts";
 import { refuseStrayPlan } from "../stray-plan.ts";
 import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -62,7 +63,7 @@ export const planTools = [
         timeframe: given.timeframe?.toUpperCase(),
         valid_until: valid_minutes ? new Date(Date.now() + valid_minutes * 60_000).toISOString() : undefined,
       };
-      if (id) return rt.plans.update(id, plan);
+      if (id) return rt.plans.update(id, plan, author());
       const { symbol, side, entry_from, sl, reasoning } = plan;
       if (!symbol || !side || !entry_from || !sl || !reasoning) {
         throw unfit("a new plan needs symbol, side, entry_from, sl and reasoning");
@@ -94,7 +95,9 @@ export const planTools = [
           ? { ...plan, stop_met: true }
           : plan;
       };
-      const plans = await Promise.all(rt.plans.list({ status, symbol: await ownName(rt, symbol), limit }).map(look));
+      const listed = rt.plans.list({ status, symbol: await ownName(rt, symbol), limit });
+      noteReadOf(rt, "trade plan", listed);
+      const plans = await Promise.all(listed.map(look));
       return { count: plans.length, plans };
     },
   }),

@@ -1,14 +1,21 @@
 import { theCall } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Preference, Strategy } from "../../store/context/records.ts";
-import { noteWishes } from "../changed-wishes.ts";
+import { noteSome, noteWishes, type Thing } from "../changed-wishes.ts";
 
 export const accountOf = (rt: Runtime): string | null => rt.account().key || null;
 
-/** What its user changes from now on, the client hasn't read. */
-export function noteRead(rt: Runtime): void {
+/** What its user changes in such things from now on, the client hasn't read. */
+export function noteRead(rt: Runtime, ...things: Thing[]): void {
   const { thread } = theCall();
-  if (thread) noteWishes(thread, rt.context.wishes(), rt.account().key);
+  if (thread) noteWishes(thread, rt.context.wishes(), rt.account().key, things);
+}
+
+/** The same, where the client has read only these. */
+export function noteReadOf(rt: Runtime, thing: Thing, read: readonly { id: number }[]): void {
+  const { thread } = theCall();
+  const ids = read.map(({ id }) => id);
+  if (thread && ids.length > 0) noteSome(thread, rt.context.wishes(), thing, ids);
 }
 
 /** How an answer with preferences begins. */

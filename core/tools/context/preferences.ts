@@ -1,9 +1,8 @@
 import { z } from "zod";
 import { author, theCall } from "../../call/call.ts";
-import { noteOwnWish } from "../changed-wishes.ts";
 import { defineTool } from "../tool.ts";
 import { areWordsOf } from "./own-words.ts";
-import { noteRead, preferenceBrief, whosePreferences } from "./parts.ts";
+import { noteRead, noteReadOf, preferenceBrief, whosePreferences } from "./parts.ts";
 
 const UNCONFIRMED =
   'Not in force yet: tell the user that it counts once they confirm it in the app, under Settings > AI > "Konteks AI" (English "AI context").';
@@ -31,7 +30,7 @@ export const preferenceTools = [
       const { question = "", thread } = theCall();
       const by = areWordsOf(question, preference.text) ? "user" : author();
       const saved = preferenceBrief(rt.context.setPreference(preference, by));
-      if (thread) noteOwnWish(thread, rt.context.wishes(), saved.id);
+      if (thread?.wishes) noteReadOf(rt, "preference", [saved]);
       return { ...saved, ...(by !== "user" && { next: UNCONFIRMED }) };
     },
   }),
@@ -45,7 +44,7 @@ export const preferenceTools = [
     accounts: "one",
     unasked: "always",
     run(_, rt) {
-      noteRead(rt);
+      noteRead(rt, "preference");
       return { ...whosePreferences(rt), preferences: rt.context.preferences().map(preferenceBrief) };
     },
   }),

@@ -5,7 +5,7 @@ import { author } from "../../call/call.ts";
 import { MAX_ATTACHMENT, STRATEGY_STATUSES } from "../../store/context/records.ts";
 import { ownName, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { accountOf, strategyBrief } from "./parts.ts";
+import { accountOf, noteReadOf, strategyBrief } from "./parts.ts";
 
 const id = z.int().positive();
 
@@ -61,8 +61,13 @@ export const strategyTools = [
     },
     async run({ id, status, symbol }, rt) {
       const { context } = rt;
-      if (id) return { ...strategyBrief(context.needStrategy(id)), versions: context.strategyVersions(id) };
+      if (id) {
+        const strategy = context.needStrategy(id);
+        noteReadOf(rt, "strategy", [strategy]);
+        return { ...strategyBrief(strategy), versions: context.strategyVersions(id) };
+      }
       const strategies = context.strategies({ status, symbol: await ownName(rt, symbol) });
+      noteReadOf(rt, "strategy", strategies);
       return { account: accountOf(rt), strategies: strategies.map(strategyBrief) };
     },
   }),
