@@ -161,6 +161,19 @@ describe("how much may I risk", () => {
     });
   });
 
+  test("a limit below the symbol's smallest lot leaves none, whatever the risk would pay for", async () => {
+    const info = await core.call("get_symbol_info", XAUUSD);
+    bend("symbol_info", { answer: { ...info, volume_min: 2 } });
+    const limit = "The limit of 1 lot per order is below the symbol's smallest lot, 2: no order of it can be sent.";
+    for (const risk_usd of [1000, 5000]) {
+      expect(await core.call("calc_lot_size", { ...XAUUSD, risk_usd, sl_distance: 5 })).toMatchObject({
+        lots: 0,
+        loss_at_stop_usd: 0,
+        notes: [limit],
+      });
+    }
+  });
+
   test("a stop between two steps of the price is sized for the step on which its order gets it", async () => {
     const info = await core.call("get_symbol_info", XAUUSD);
     bend("symbol_info", { answer: { ...info, tick_size: 0.25, tick_value: 25 } });

@@ -17,6 +17,7 @@ test.each<[string, number, Partial<RiskLimits>, number, string]>([
   ["a risk for two targets", 0.2, {}, 0.02, "untuk 2 target (0,01 + 0,01)"],
   ["a day that is nearly lost", 1, { max_daily_loss_usd: 5 }, 0, "sisa batas rugi harian"],
   ["a cap for none", 1, { max_risk_per_trade_usd: 5 }, 0, "batas risiko per order Anda 5 USD, kurang untuk 0,03 lot"],
+  ["a limit that allows none", 1, { max_lot_per_order: 0.005 }, 0, "di bawah lot terkecil simbol ini, 0,01"],
   ["a risk for none", 0.05, {}, 0, "risiko 0,05% hanya cukup untuk 0 lot; 3 target butuh minimal 0,03"],
 ])("the lot is bounded by %s", { timeout: 20_000 }, async (_, risk_percent, limits, lot, words) => {
   const { open, team, desk, terminal } = await teamCore({ limits });

@@ -114,7 +114,10 @@ function limitChecks(facts: RiskFacts, n: number): RiskCheck[] {
 function lotCheck(plan: TeamPlan, size: ReturnType<typeof sizeOf>, { info, budget }: RiskFacts): RiskCheck {
   const { lot, targets: n, wanted: buys, tighter } = size;
   if (lot === 0) {
-    const need = fixed(info.volume_min * n, stepDecimals(info.volume_step));
+    const { volume_min: least, volume_step } = info;
+    const { max_lot_per_order: most } = budget;
+    if (most < least) return hard("lot", false, because("lot_limit_below_least", { most, least }));
+    const need = fixed(least * n, stepDecimals(volume_step));
     if (tighter?.limit === "day") {
       const code = tighter.usd === budget.daily_loss.left_usd ? "check_lot_day" : "check_lot_day_at_stops";
       return hard("lot", false, because(code, { left: tighter.usd, n, need }));

@@ -72,4 +72,9 @@ export const FIGURE_REASONS = {
     id: "Risiko ini cukup untuk {wanted} lot, tetapi batasnya {most} lot per order.",
     en: "The risk would pay for {wanted} lot, but the limit is {most} lot per order.",
   }),
+  lot_limit_below_least: wording<{ most: number; least: number }>({
+    ai: "The limit of {most} lot per order is below the symbol's smallest lot, {least}: no order of it can be sent.",
+    id: "Batas {most} lot per order di bawah lot terkecil simbol ini, {least}. Dengan batas itu tidak ada order yang bisa dikirim.",
+    en: "The limit of {most} lot per order is below this symbol's smallest lot, {least}. With that limit no order can be sent.",
+  }),
 };

@@ -213,6 +213,16 @@ test("on its board a watch for weekday mornings is set up, followed, taught and 
   await found.getByText(/Letakkan stop loss/).waitFor();
   await press("Ubah", found);
   await written.fill("Tunggu candle menutup.");
+  await press("Tambah koreksi", watch);
+  const another = watch.getByRole("textbox", { name: "Tambah koreksi" });
+  await another.fill("Hanya sesi");
+  await page.evaluate('location.hash = "/order"');
+  await another.waitFor({ state: "detached" });
+  await page.evaluate('location.hash = "/otomasi"');
+  await press("Lihat pantauan");
+  await another.waitFor();
+  expect([await written.inputValue(), await another.inputValue()]).toEqual(["Tunggu candle menutup.", "Hanya sesi"]);
+  await press("Batal", watch);
   await press("Simpan koreksi");
   await watch.getByText("Tunggu candle menutup.").waitFor();
   expect(await rule.count()).toBe(0);

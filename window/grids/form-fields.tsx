@@ -11,13 +11,13 @@ import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { gridKindRule } from "./grid-kinds.ts";
 import {
   AUTOMATIC_STOPS,
-  clearOfSpread,
   defaultFirstPrice,
   type GridPlanView,
   type GridQuote,
   gridStartPrice,
   gridTarget,
   leastLot,
+  leastRoom,
   priceUnit,
 } from "./grid-plan.ts";
 import { GridKindChoice } from "./kind-choice.tsx";
@@ -224,7 +224,12 @@ function stopHint({ stop, plan, quote, basketOk }: StopsProps & { stop: StopName
       ? t("Tiap order punya SL sendiri sejauh ini dari harganya.")
       : t("Tiap order punya TP sendiri sejauh ini dari harganya.");
   }
-  if (stop === "sl" && plan.step < clearOfSpread(quote)) return t("Otomatis: dua kali spread di luar grid.");
+  const room = leastRoom(quote);
+  if (plan.step < room) {
+    return t("Otomatis: {distance} di luar grid, karena spread dan jarak minimum broker.", {
+      distance: formatNumber(room, quote.digits),
+    });
+  }
   // A limit grid runs towards its stop loss, a stop grid towards its take profit.
   return (stop === "sl") === (plan.kind === "limit")
     ? t("Otomatis: satu jarak di luar order terakhir.")

@@ -17,6 +17,8 @@ const QUOTE = {
   bid: 2000,
   ask: 2000.5,
   digits: 2,
+  point: 0.01,
+  stops_level: 0,
   volume_step: 0.01,
   volume_min: 0.01,
   volume_max: 100,
@@ -65,6 +67,25 @@ test.each([
     expect(view).toMatchObject({ problems: [], input: { first_price, sl, tp } });
   },
 );
+
+test("what a new grid suggests keeps the broker's minimum distance", () => {
+  const strict = { ...QUOTE, stops_level: 500 };
+  for (const [side, kind] of [
+    ["BUY", "limit"],
+    ["SELL", "stop"],
+  ] as const) {
+    const plan = gridDefaults(strict, side, kind);
+    for (const mode of ["price", "distance"] as const) {
+      const { legs } = viewOf({ ...plan, slMode: mode, tpMode: mode }, strict);
+      expect(Math.abs(legs[0].price - QUOTE.bid)).toBeGreaterThan(5);
+      const distances = legs.flatMap(({ price, sl = price, tp = price }) => [
+        Math.abs(price - sl),
+        Math.abs(tp - price),
+      ]);
+      expect(Math.min(...distances)).toBeGreaterThan(5);
+    }
+  }
+});
 
 test("a figure that can't be read holds the grid back, where its mode is on", () => {
   const problems = [{ volume: Number.NaN }, { expiry: Number.NaN }, { lotAdd: Number.NaN }].map(

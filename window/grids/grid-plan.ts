@@ -21,6 +21,8 @@ export type GridQuote = Pick<
   | "bid"
   | "ask"
   | "digits"
+  | "point"
+  | "stops_level"
   | "volume_step"
   | "volume_min"
   | "volume_max"
@@ -40,7 +42,11 @@ export const leastLot = (quote: GridQuote | undefined): number =>
   quote && quote.volume_min > 0 ? quote.volume_min : 0.01;
 
 /** A stop that is nearer to its order than the spread closes it as it fills, and a spread is wider at times. */
-export const clearOfSpread = ({ bid, ask }: Pick<GridQuote, "bid" | "ask">): number => 2 * (ask - bid);
+const clearOfSpread = ({ bid, ask }: Pick<GridQuote, "bid" | "ask">): number => 2 * (ask - bid);
+
+/** Nearer than this no order is suggested to the price, and no stop or target to its order: the broker may refuse it. */
+export const leastRoom = (quote: GridQuote): number =>
+  fixed(quote.stops_level * quote.point + clearOfSpread(quote), quote.digits);
 
 /** A round distance of about a twentieth of a percent; more where the spread is wide. */
 export function defaultGridStep({ bid, ask, digits, tick_size: tick }: GridPrices): number {
@@ -55,7 +61,8 @@ export function defaultGridStep({ bid, ask, digits, tick_size: tick }: GridPrice
 }
 
 export function defaultFirstPrice(side: Side, kind: GridFormState["kind"], step: number, quote: GridQuote): number {
-  return onTick(gridDirection(side, kind) === 1 ? quote.ask + step : quote.bid - step, quote.digits, quote.tick_size);
+  const away = Math.max(step, leastRoom(quote));
+  return onTick(gridDirection(side, kind) === 1 ? quote.ask + away : quote.bid - away, quote.digits, quote.tick_size);
 }
 
 export function gridDefaults(
@@ -64,6 +71,7 @@ export function gridDefaults(
   kind: GridFormState["kind"] = "limit",
 ): GridFormState {
   const step = defaultGridStep(quote);
+  const room = leastRoom(quote);
   return {
     side,
     kind,
@@ -76,9 +84,9 @@ export function gridDefaults(
     lotAdd: quote.volume_step > 0 ? quote.volume_step : 0.01,
     lotMul: 1.5,
     slMode: "price",
-    slDist: fixed(3 * step, quote.digits),
+    slDist: Math.max(fixed(3 * step, quote.digits), room),
     tpMode: "distance",
-    tpDist: fixed(2 * step, quote.digits),
+    tpDist: Math.max(fixed(2 * step, quote.digits), room),
     ...AUTOMATIC_STOPS,
     basket: undefined,
     expiry: 0,
@@ -94,13 +102,12 @@ export function gridLastPrice(plan: GridFormState, quote: GridQuote): number {
   return onTick(gridStartPrice(plan, quote) + reach, quote.digits, quote.tick_size);
 }
 
-/** One step beyond either end of the grid, and no stop so near that the spread alone meets it. */
+/** One step beyond either end of the grid, or more where that is too near. */
 export function gridStopDefaults(plan: GridFormState, quote: GridQuote): { sl: number; tp: number } {
   const ends = [gridStartPrice(plan, quote), gridLastPrice(plan, quote)];
-  const toStop = Math.max(plan.step, clearOfSpread(quote));
-  const [below, above] = plan.side === "BUY" ? [toStop, plan.step] : [plan.step, toStop];
-  const low = onTick(Math.min(...ends) - below, quote.digits, quote.tick_size);
-  const high = onTick(Math.max(...ends) + above, quote.digits, quote.tick_size);
+  const room = Math.max(plan.step, leastRoom(quote));
+  const low = onTick(Math.min(...ends) - room, quote.digits, quote.tick_size);
+  const high = onTick(Math.max(...ends) + room, quote.digits, quote.tick_size);
   return plan.side === "BUY" ? { sl: low, tp: high } : { sl: high, tp: low };
 }
 

@@ -21,8 +21,6 @@ export interface BoardView {
   question?: { watch: number; about: "on" | "delete"; as_of?: string };
   /** The findings whose correction was begun from their history line. */
   corrected: readonly number[];
-  /** The watch on whose card a correction is being written. */
-  teaching?: number;
   brief?: { name: string; text: string };
 }
 

@@ -2,6 +2,7 @@ import { useId, useState } from "react";
 import type { WatchBoardFinding, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_CORRECTIONS } from "../../shared/watch.ts";
+import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Field } from "../base/widgets/field.tsx";
@@ -10,6 +11,19 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { toggled } from "../base/widgets/toggled.ts";
 import type { BoardCommands } from "./commands.ts";
 import { CORRECTION_REASONS, correctionField, isCorrection, isTooLong, ruleOf } from "./corrections.ts";
+
+interface TypedCorrection {
+  reasons: string[];
+  text: string;
+  wantsRule: boolean;
+}
+const NOTHING: TypedCorrection = { reasons: [], text: "", wantsRule: true };
+
+/** By finding; none where its form is closed. */
+const unsentCorrection = new Unsent<TypedCorrection | undefined>("finding-correction");
+
+export const isBeingCorrected = ({ id }: Pick<WatchBoardFinding, "id">): boolean =>
+  unsentCorrection.left(String(id)).get() !== undefined;
 
 interface CorrectionFormProps {
   finding: WatchBoardFinding;
@@ -22,34 +36,33 @@ interface CorrectionFormProps {
 
 /** The user rates the AI's call; a bad one can become a rule that every later round is told. */
 export function FindingCorrectionForm({ finding, watch, startOpen, busy, rate }: CorrectionFormProps) {
-  const [open, setOpen] = useState(startOpen && !finding.rating);
-  const [reasons, setReasons] = useState<string[]>([]);
-  const [text, setText] = useState("");
-  const [wantsRule, setWantsRule] = useState(true);
-  const group = useId();
   const { id, rating, rating_note } = finding;
+  const [typed, setTyped] = useUnsent(unsentCorrection, () => (startOpen && !rating ? NOTHING : undefined), String(id));
+  const [opened, setOpened] = useState(startOpen);
+  const group = useId();
   const corrections = watch?.corrections ?? [];
   const hasRule = rating === "bad" && corrections.includes(rating_note ?? "");
   const correct = () => {
-    if (rating === "bad") {
-      setReasons([]);
-      setText(rating_note ?? "");
-      setWantsRule(hasRule);
-    }
-    setOpen(true);
+    setTyped(rating === "bad" ? { reasons: [], text: rating_note ?? "", wantsRule: hasRule } : NOTHING);
+    setOpened(true);
   };
-  if (!open) return <RatingLine finding={finding} busy={busy} rate={rate} onCorrect={correct} />;
+  if (!typed) return <RatingLine finding={finding} busy={busy} rate={rate} onCorrect={correct} />;
 
+  const { reasons, text, wantsRule } = typed;
+  const change = (fields: Partial<TypedCorrection>) => setTyped({ ...typed, ...fields });
   const full = corrections.length >= MAX_CORRECTIONS && !hasRule;
   const asRule = wantsRule && !full;
   const choose = (key: string) => {
     const chosen = toggled(reasons, key);
-    setReasons(chosen);
-    setText(ruleOf(chosen));
+    change({ reasons: chosen, text: ruleOf(chosen) });
   };
-  const save = (verdict: "bad" | null, words: { rule?: string; note?: string } = {}) => {
-    void rate(id, verdict, words, words.rule || hasRule ? watch : undefined);
-    setOpen(false);
+  const close = () => {
+    setTyped(undefined);
+    // Another screen may be shown by now.
+    unsentCorrection.forget(String(id));
+  };
+  const save = async (verdict: "bad" | null, words: { rule?: string; note?: string } = {}) => {
+    if (await rate(id, verdict, words, words.rule || hasRule ? watch : undefined)) close();
   };
   return (
     <div className="finding-correction" {...AI_DENY}>
@@ -67,19 +80,25 @@ export function FindingCorrectionForm({ finding, watch, startOpen, busy, rate }:
             {...control}
             {...correctionField()}
             // The button that opened the form is gone.
-            autoFocus
+            autoFocus={opened}
             value={text}
-            onChange={(event) => setText(event.target.value)}
+            onChange={(event) => change({ text: event.target.value })}
           />
         )}
       </Field>
       <div className="finding-choice" role="radiogroup" aria-label={t("Simpan sebagai")}>
         <label>
-          <input type="radio" name={group} checked={asRule} disabled={full} onChange={() => setWantsRule(true)} />
+          <input
+            type="radio"
+            name={group}
+            checked={asRule}
+            disabled={full}
+            onChange={() => change({ wantsRule: true })}
+          />
           {t("Jadikan aturan untuk pantauan ini")}
         </label>
         <label>
-          <input type="radio" name={group} checked={!asRule} onChange={() => setWantsRule(false)} />
+          <input type="radio" name={group} checked={!asRule} onChange={() => change({ wantsRule: false })} />
           {t("Hanya tandai peluang ini sebagai keputusan buruk")}
         </label>
       </div>
@@ -97,7 +116,7 @@ export function FindingCorrectionForm({ finding, watch, startOpen, busy, rate }:
         >
           {t("Simpan koreksi")}
         </Button>
-        <Button small onClick={() => setOpen(false)}>
+        <Button small onClick={close}>
           {t("Batal")}
         </Button>
         {rating && (

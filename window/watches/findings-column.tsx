@@ -2,6 +2,7 @@ import type { WatchBoardData } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { joined } from "../base/joined.ts";
 import type { BoardCommands, BoardView } from "./commands.ts";
+import { isBeingCorrected } from "./correction-form.tsx";
 import { FindingCard } from "./finding-card.tsx";
 import { cardsAndLines } from "./history.ts";
 import { HistoryLine } from "./history-line.tsx";
@@ -17,7 +18,9 @@ export interface ColumnProps {
 
 export function FindingsColumn({ board, view, commands, now }: ColumnProps) {
   const { watches, findings, today } = board;
-  const { cards, lines } = cardsAndLines(board, view.corrected, now);
+  // Also what was begun before another screen was shown, or before the finding had ended.
+  const begun = findings.filter(isBeingCorrected).map(({ id }) => id);
+  const { cards, lines } = cardsAndLines(board, [...view.corrected, ...begun], now);
   const busy = view.running > 0;
   const waiting = findings.filter(({ status }) => status === "waiting").length;
   const entries = watches.reduce((sum, watch) => sum + watch.today.sent, 0);

@@ -6,6 +6,7 @@ import { MAX_CORRECTIONS, orderName, type TicketOutcome } from "../../shared/wat
 import { useAsShown } from "../account/hidden-numbers.ts";
 import { givenPriceText, monthShort } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
+import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
@@ -18,10 +19,11 @@ import { outcomeTone, rText } from "./texts.ts";
 
 const SHOWN_RESULTS = 3;
 
+/** The new correction of a watch; none where its form is closed. */
+const unsentCorrection = new Unsent<string | undefined>("watch-correction");
+
 interface LearnedProps {
   watch: WatchBoardWatch;
-  /** A new correction is being written. */
-  teaching: boolean;
   busy: boolean;
   commands: BoardCommands;
 }
@@ -92,8 +94,21 @@ function ResultLine({ result: { at, side, order_type, entry, outcome } }: { resu
 }
 
 function Corrections(props: LearnedProps) {
-  const { watch, teaching, busy, commands } = props;
-  const { id, config, corrections } = watch;
+  const { watch, busy, commands } = props;
+  const { config, corrections } = watch;
+  const of = String(watch.id);
+  const [typed, setTyped] = useUnsent(unsentCorrection, () => undefined, of);
+  const [opened, setOpened] = useState(false);
+  const teaching = typed !== undefined;
+  const begin = () => {
+    setTyped("");
+    setOpened(true);
+  };
+  const close = () => {
+    setTyped(undefined);
+    // Another screen may be shown by now.
+    unsentCorrection.forget(of);
+  };
   const asShown = useAsShown();
   const without = (index: number) => commands.learn(watch, { corrections: corrections.toSpliced(index, 1) });
   return (
@@ -102,7 +117,7 @@ function Corrections(props: LearnedProps) {
         <b>{t("Koreksi Anda")}</b>
         <span className="watch-small">{t("{n} dari {max}", { n: corrections.length, max: MAX_CORRECTIONS })}</span>
         {!teaching && corrections.length < MAX_CORRECTIONS && (
-          <button type="button" className="link watch-far" onClick={() => commands.show({ teaching: id })}>
+          <button type="button" className="link watch-far" onClick={begin}>
             {t("Tambah koreksi")}
           </button>
         )}
@@ -132,16 +147,22 @@ function Corrections(props: LearnedProps) {
           {t("Koreksi Anda tidak ingin order otomatis, jadi tidak ada order yang dikirim tanpa persetujuan Anda.")}
         </p>
       )}
-      {teaching && <NewCorrection {...props} />}
+      {teaching && <NewCorrection {...props} text={typed} opened={opened} onText={setTyped} onClose={close} />}
     </div>
   );
 }
 
-function NewCorrection({ watch, busy, commands }: LearnedProps) {
-  const [text, setText] = useState("");
-  const close = () => commands.show({ teaching: undefined });
+interface NewCorrectionProps extends LearnedProps {
+  text: string;
+  /** By a press, rather than with what was left in it. */
+  opened: boolean;
+  onText(text: string): void;
+  onClose(): void;
+}
+
+function NewCorrection({ watch, busy, commands, text, opened, onText, onClose }: NewCorrectionProps) {
   async function add() {
-    if (await commands.learn(watch, { corrections: [...watch.corrections, text.trim()] })) close();
+    if (await commands.learn(watch, { corrections: [...watch.corrections, text.trim()] })) onClose();
   }
   return (
     <div className="watch-row watch-new-correction">
@@ -149,14 +170,14 @@ function NewCorrection({ watch, busy, commands }: LearnedProps) {
         {...correctionField()}
         aria-label={t("Tambah koreksi")}
         // It was opened to be typed into.
-        autoFocus
+        autoFocus={opened}
         value={text}
-        onChange={(event) => setText(event.target.value)}
+        onChange={(event) => onText(event.target.value)}
       />
       <Button kind="main" small disabled={busy || !isCorrection(text)} onClick={add}>
         {t("Tambah")}
       </Button>
-      <Button small onClick={close}>
+      <Button small onClick={onClose}>
         {t("Batal")}
       </Button>
     </div>

@@ -26,15 +26,13 @@ interface WatchCardProps {
   /** The end of the hold after a usage limit. */
   heldUntil: number | undefined;
   question: "on" | "delete" | undefined;
-  /** A new correction is being written on it. */
-  teaching: boolean;
   busy: boolean;
   now: number;
   commands: BoardCommands;
 }
 
 export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
-  const { watch, oldRule, real, question, teaching, busy, now, commands } = props;
+  const { watch, oldRule, real, question, busy, now, commands } = props;
   const { config, enabled, note, note_at } = watch;
   const asShown = useAsShown();
   const name = asShown(watch.name);
@@ -70,7 +68,7 @@ export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
           {oldRule}
         </p>
       )}
-      <Learned watch={watch} teaching={teaching} busy={busy} commands={commands} />
+      <Learned watch={watch} busy={busy} commands={commands} />
       {note && (
         <div>
           <p className="watch-small">

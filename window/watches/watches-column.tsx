@@ -44,7 +44,6 @@ export function WatchesColumn({ board, view, commands, now }: ColumnProps) {
           maxLot={board.maxLot}
           heldUntil={board.quota?.until}
           question={view.question?.watch === watch.id ? view.question.about : undefined}
-          teaching={view.teaching === watch.id}
           busy={view.running > 0}
           now={now}
           commands={commands}

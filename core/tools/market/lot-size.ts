@@ -71,21 +71,20 @@ export const lotSizeTools = [
       const withinCent = (Math.min(risk + HALF_A_CENT, mostRisk) * units) / lossPerLot;
       const nearest = floorToStep(withinCent, info.volume_step);
       const stepped = usd(nearest) <= risk ? nearest : floorToStep(exactLots, info.volume_step);
-      const wanted = stepped < info.volume_min ? 0 : stepped;
+      const { volume_min: least } = info;
+      const wanted = stepped < least ? 0 : stepped;
       const most = Math.min(max_lot_per_order, ...[expert.max_lot, info.volume_max].filter((limit) => limit > 0));
-      // If the limit is below the smallest order, that is answered: the gate then refuses it in its own words.
-      const lots = Math.min(wanted, Math.max(info.volume_min, floorToStep(most, info.volume_step)));
+      const allowed = most < least ? 0 : floorToStep(most, info.volume_step);
+      const lots = Math.min(wanted, allowed);
       const notes: Reason[] = [];
       if (sl_price !== undefined && Math.abs(sl_price - stop) > info.point) {
         notes.push(because("stop_price_unused", { given: sl_price, stop }));
       }
       notes.push(...insideSpreadWarnings(info, [{ from: entry, sl: entry - distance }]));
       if (risk < risk_usd) notes.push(because("risk_cut_to_limit", { asked: risk_usd, most: risk }));
-      if (lots === 0) {
-        const least = info.volume_min;
-        notes.push(because("minimum_lot_risks_more", { least, loss: usd(least) }));
-      }
-      if (lots < wanted) notes.push(because("lot_cut_to_limit", { wanted, most }));
+      if (wanted === 0) notes.push(because("minimum_lot_risks_more", { least, loss: usd(least) }));
+      if (allowed === 0) notes.push(because("lot_limit_below_least", { most, least }));
+      else if (lots < wanted) notes.push(because("lot_cut_to_limit", { wanted, most }));
       // The user's own form shows the loss beside what they have typed.
       if (byAi()) notes.push(...shareLostWarnings({ account, info }, { from: entry, sl: stop, volume: lots }));
       return {
@@ -99,7 +98,7 @@ export const lotSizeTools = [
         loss_at_stop_account_currency: round(lossPerLot * lots),
         account_currency: currency,
         exact_lots_before_rounding: round(exactLots, 4),
-        loss_per_min_lot_usd: usd(info.volume_min),
+        loss_per_min_lot_usd: usd(least),
         ...remarks("notes", notes),
       };
     },

@@ -73,7 +73,8 @@ export const grid = {
   "Jarak take profit": "Take profit distance",
   "Tiap order punya TP sendiri sejauh ini dari harganya.": "Each order has its own TP at this distance from its price.",
   "Harga take profit": "Take profit price",
-  "Otomatis: dua kali spread di luar grid.": "Automatic: twice the spread beyond the grid.",
+  "Otomatis: {distance} di luar grid, karena spread dan jarak minimum broker.":
+    "Automatic: {distance} beyond the grid, for the spread and the broker's minimum distance.",
   "Otomatis: satu jarak di luar order pertama.": "Automatic: one distance beyond the first order.",
   "Target total untung": "Total profit target",
   "Saat untung posisi grid yang masih terbuka mencapai angka ini, EA menutup semuanya dan membatalkan sisa order, juga saat aplikasi tertutup. MT5 harus tetap menyala, terhubung, dan login ke akun ini. Posisi yang ditutup lebih dulu, misalnya kena SL, tidak dihitung.":
