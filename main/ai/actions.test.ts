@@ -978,6 +978,7 @@ test("the chart's view is part of the window, also on the way to a picture of an
 test.each([
   ["its control refused is noted as not done", { done: false, why_not: "above the limit" }, "above the limit"],
   ["sent an order is noted as one", { done: true, outcome: "sent", fate: "sent" }, "order"],
+  ["saves a limit is noted with its old and new value", { done: true, about: "Lot: 0,02 to 0,5" }, "Lot: 0,02 to 0,5"],
   ["only opened a question is noted as that", { done: true, outcome: "nothing" }, "Langkah ini sendiri tidak mengirim"],
 ])("a press that %s, with its account", async (_, answer, detail) => {
   await core.terminal();
