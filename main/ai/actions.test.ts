@@ -73,7 +73,7 @@ beforeEach(async () => {
     hooks: {
       beforeTool: beforeTool({
         checkMayChange: (source) => actions.checkMayChange(source),
-        askUser: async () => {},
+        askUser: async (_, kind) => void questions.push(kind),
         noteDataWrite: (...write) => actions.noteDataWrite(...write),
       }),
       appAlerts: ask,
@@ -317,7 +317,9 @@ describe("what an AI changes can be put back, and only that", () => {
     await actions.undoAi();
     expect(waiting().sort()).toEqual([early, late]);
 
+    expect(questions).toEqual([]);
     await asAi(() => call("cancel_automation", { id: late }));
+    expect(questions).toEqual(["put_back"]);
     const again = await set("22:00");
     await expect(actions.undoAi()).rejects.toThrow("Semuanya sudah diubah lagi sesudahnya");
     expect(waiting().sort()).toEqual([early, again]);
