@@ -4,6 +4,7 @@ import { tellLeftOut } from "../core/automation/outcome.ts";
 import { type AutomationOf, CUT_SHORT, SKIPPED_IN_PAUSE } from "../core/automation/records.ts";
 import { runAutomations } from "../core/automation/runner.ts";
 import { begin, callerNamed, type Thread } from "../core/call/call.ts";
+import { renderDailyHtml } from "../core/report/daily-page.ts";
 import { buildDailyReport } from "../core/report/daily-report.ts";
 import { PAPER_RULES } from "../core/risk/paper-account.ts";
 import type { AppRequest } from "../core/runtime.ts";
@@ -61,6 +62,38 @@ test("an order that waited for its condition is told as its maker's, also in the
     ["careful", "buka BUY 0,1", "executed"],
     ["careful", "order bersyarat BUY 5", "rejected"],
   ]);
+});
+
+test("what an AI has cancelled or paused of its user's is told as its doing, also in the day's report of AIs", async () => {
+  const { id: order } = await core.call("set_conditional_order", BREAKOUT);
+  const daily = { at_wib: "09:00", repeat: "daily" };
+  const [task, paused, own] = await Promise.all(
+    ["Look at gold", "Look at silver", "Look at oil"].map((prompt) => core.call("schedule_task", { prompt, ...daily })),
+  );
+  await core.call("cancel_automation", { id: own.id });
+  await begin(callerNamed("mcp", "careful"), async () => {
+    for (const id of [order, task.id]) await core.call("cancel_automation", { id });
+    await core.call("update_task", { id: paused.id, paused: true });
+  });
+  const { conditional_orders, scheduled_tasks } = await core.call("list_automations", { only_waiting: false });
+  const cancelled = [...conditional_orders, ...scheduled_tasks].filter(({ status }) => status === "cancelled");
+  const careful = { created_by: "mcp", client: "careful" };
+  expect(new Map(cancelled.map(({ id, cancelled_by }) => [id, cancelled_by]))).toEqual(
+    new Map([
+      [order, careful],
+      [task.id, careful],
+      [own.id, undefined],
+    ]),
+  );
+  const report = renderDailyHtml(await core.rt.withAccount(ACCOUNT, () => buildDailyReport(core.rt, 0)));
+  const told = report.match(/(dibatalkan|dijeda)( oleh [^<]*)?(?=<)/g);
+  expect(told?.sort()).toEqual([
+    "dibatalkan",
+    "dibatalkan oleh AI “careful” (MCP)",
+    "dibatalkan oleh AI “careful” (MCP)",
+    "dijeda oleh AI “careful” (MCP)",
+  ]);
+  expect(report).not.toContain("AI tidak melakukan apa pun");
 });
 
 test("the day's report of AIs has the orders that a lock held, and those that a pause did", async () => {

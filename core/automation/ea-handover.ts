@@ -13,6 +13,7 @@ import { endOf, isWithAnother, sendGuard, toldNow } from "./ea-told.ts";
 import type { ConditionalRow } from "./outcome.ts";
 import type { ConditionalOrder } from "./records.ts";
 import { endUnheld, settle } from "./settle.ts";
+import { cancelledBy } from "./store.ts";
 
 const added = z.object({ status: z.string() });
 /** An answer without a status means that the expert held no order of this id. */
@@ -124,7 +125,8 @@ async function takeBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[]
  */
 export async function takeFromExpert(rt: Runtime, row: ConditionalRow): Promise<boolean> {
   const { key, broker } = rt.account();
-  if (!rt.automations.note(row.id, { status: "cancelled" }, "pending")) return false;
+  const cancelled = { ...reread(rt, row).data, ...cancelledBy() };
+  if (!rt.automations.note(row.id, { status: "cancelled", data: cancelled }, "pending")) return false;
   if (isWithAnother(rt, row)) throw stillHeld(rt, row, because("conditional_with_another", { cancelled: true }));
   try {
     // Only the list tells an ended order's ticket or error, and the removal wipes them.

@@ -10,8 +10,15 @@ export type ConditionType = (typeof CONDITION_TYPES)[number];
 export const TASK_REPEATS = ["once", "daily", "weekdays"] as const;
 export type TaskRepeat = (typeof TASK_REPEATS)[number];
 
+/** Of what was cancelled. */
+interface Cancelled {
+  /** The AI that did it, and what that one calls itself; none where its user did. */
+  ended_by?: string;
+  ended_client?: string;
+}
+
 /** An order that is sent once, when its condition comes true. */
-export interface ConditionalOrder extends Partial<Problem> {
+export interface ConditionalOrder extends Partial<Problem>, Cancelled {
   symbol: string;
   /** Only the close conditions have a timeframe. */
   condition: { type: ConditionType; level: number; timeframe?: string };
@@ -71,7 +78,7 @@ export const CUT_SHORT = "stopped: ZUV or its AI ended before it was known to be
 export const SKIPPED_IN_PAUSE = "skipped: trading by AI is paused";
 
 /** A prompt, a routine or a team case that is started at its time. */
-export interface ScheduledTask {
+export interface ScheduledTask extends Cancelled {
   prompt: string;
   repeat: TaskRepeat;
   at_wib?: string | null;
@@ -117,6 +124,8 @@ export interface ScheduledTask {
   case?: number;
   /** When it was cancelled. */
   ended_at?: string;
+  /** Its user has put it back as it was before an AI had changed or cancelled it. */
+  put_back?: true;
 }
 
 export interface TeamRequest {

@@ -1,3 +1,4 @@
+import { clientName, sourceOf } from "../call/call.ts";
 import { iso } from "../iso.ts";
 import { addColumns, closeDb, type Db, durably, openDb, sql, tx, whereGiven } from "../store/db.ts";
 import type { AutomationData, AutomationKind, AutomationOf, AutomationRow } from "./records.ts";
@@ -7,6 +8,9 @@ interface Change {
   /** Replaced whole. */
   data?: AutomationData[AutomationKind];
 }
+
+/** Noted with whatever is cancelled. */
+export const cancelledBy = () => ({ ended_by: sourceOf(), ended_client: clientName() });
 
 /**
  * What is set to happen by itself. Whoever must act alone on a row claims its change of status first, and acts only
@@ -154,11 +158,11 @@ export class AutomationStore {
     return durably(() => sql(this.#db, text).run(to, id, from)).changes === 1;
   }
 
-  /** Ends a row that still waits; false when it had ended before. It holds at once: see `note`. */
-  cancel(id: number): boolean {
+  /** Ends a row that still waits, or is `also` in that status; false when it had ended before. It holds at once: see `note`. */
+  cancel(id: number, also?: string): boolean {
     const row = this.get(id);
-    if (row?.status !== "pending" && row?.status !== "paused") return false;
-    const data = { ...row.data, ended_at: iso(Date.now()) };
+    if (!row || !["pending", "paused", also].includes(row.status)) return false;
+    const data = { ...row.data, ended_at: iso(Date.now()), ...cancelledBy() };
     return this.note(id, { status: "cancelled", data });
   }
 

@@ -49,12 +49,12 @@ export interface Rules {
 }
 
 /**
- * What the user can be asked. Five of these can't be allowed once for all. "task": the user approves the exact words
+ * What the user can be asked. Six of these can't be allowed once for all. "task": the user approves the exact words
  * that an AI is told. "silence": without notices the user doesn't hear of a stop loss that was hit. "declined": they have
  * just said no to the like of it. "locked": they have locked what it would change. "paused": they have paused what would
- * run again.
+ * run again. "put_back": they have put back what an AI had changed or cancelled before.
  */
-export type Question = UiPermissionKind | "task" | "silence" | "declined" | "locked" | "paused";
+export type Question = UiPermissionKind | "task" | "silence" | "declined" | "locked" | "paused" | "put_back";
 
 /** What an AI needs for a change: a permission, or its user's yes to a change of what they have locked. */
 export type Need = UiPermissionKind | "locked";
@@ -192,8 +192,8 @@ function mayCall(by: Ai, arranged: true | undefined, act: Act & { do: "call a to
   const needs = act.needs ?? (tool.permission === "none" ? [] : [tool.permission]);
   const verdict = cancels ? mayPress(by, "position", rules) : permitted(needs, rules);
   if (isRefusal(verdict)) return verdict;
-  // A pause is their no to this very work, from whichever AI, and whatever they let AIs do unasked.
-  if (ends?.resumes && !by.click?.asked) return { ask: "paused" };
+  // That was their word on this very work, for whichever AI, and whatever they let AIs do unasked.
+  if (ends?.decided && !by.click?.asked) return { ask: ends.decided };
   // The user was asked when it was arranged, and nobody is there now.
   if (leaving !== "yes" && !arranged) return leaving;
   // The user has already been asked about the control that was clicked.

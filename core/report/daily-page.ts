@@ -83,7 +83,8 @@ export function renderDailyHtml(data: DailyReportData): string {
 /** Conditional orders, tasks and plans of the user's own stand in the report as well. */
 const didNothing = ({ actions, decisions, plans, automations, app, cases }: DailyReportData): boolean =>
   [...actions, ...decisions, ...app].length + cases === 0 &&
-  [...plans, ...automations].every(({ by }) => by === "user");
+  [...plans, ...automations].every(({ by }) => by === "user") &&
+  automations.every(({ ender }) => !ender);
 
 /** Never "no orders" while one may have been sent. */
 function headline({ orders }: Figures, isQuiet: boolean): string {
@@ -174,7 +175,9 @@ const automations = ({ automations }: DailyReportData): Html =>
       { head: "#", cell: (row) => row.id },
       word("Jenis", (row) => row.kind),
       prose("Isi", (row) => row.what),
-      prose("Status", (row) => statusText(row.status)),
+      prose("Status", ({ status, ender }) =>
+        joined(" ", statusText(status), ender && ct("oleh {ai}", { ai: caller(ender.by, ender.client) })),
+      ),
       word("Oleh", (row) => caller(row.by, row.client)),
     ]),
   );

@@ -143,6 +143,9 @@ export function planRow(plan: TradePlan, later: boolean) {
   };
 }
 
+/** The AI by which it stands like that; none for its user. */
+const standsBy = (by: string | undefined, client: string | undefined) => (by ? { by, client } : undefined);
+
 /** `later`: it ended after that day. */
 export function conditionalRow(row: AutomationOf<"conditional">, later: boolean) {
   const { id, data, created_by: by, client } = row;
@@ -152,7 +155,8 @@ export function conditionalRow(row: AutomationOf<"conditional">, later: boolean)
   const why = data.why ?? told.parse(result).why;
   const asked = conditionText(conditionedOrder(order, symbol), condition);
   const problem = !later && (why?.map(toUser).join(" ") ?? error);
-  return { id, kind: ct("order bersyarat"), what: words(asked, problem && `(${problem})`), status, by, client };
+  const ender = status === "cancelled" ? standsBy(data.ended_by, data.ended_client) : undefined;
+  return { id, kind: ct("order bersyarat"), what: words(asked, problem && `(${problem})`), status, ender, by, client };
 }
 
 /** What became of a case that a task has opened. */
@@ -195,7 +199,9 @@ export function taskRow(
   const result = opened ? caseText(opened) : noted;
   const ended = inDay(ended_at) ? "cancelled" : isToday ? status : "created";
   const state = result && ended === "cancelled" ? `${result}, ${ct("jadwal dibatalkan")}` : (result ?? ended);
-  return { id, kind: ct("tugas terjadwal"), what: data.prompt, status: state, by, client };
+  const paused = state === "paused" ? standsBy(data.paused_by, data.paused_client) : undefined;
+  const ender = ended === "cancelled" ? standsBy(data.ended_by, data.ended_client) : paused;
+  return { id, kind: ct("tugas terjadwal"), what: data.prompt, status: state, ender, by, client };
 }
 
 /**

@@ -30,8 +30,8 @@ export interface EndedWork {
   /** The source of whoever has set it up. */
   by: string;
   prompt: string;
-  /** Its user has paused it, and the call would let it run again. */
-  resumes?: boolean;
+  /** What its user has decided of it, where the call would undo that: they have paused it, or put it back after an AI. */
+  decided?: "paused" | "put_back";
   /** The key of its account, where it has one. */
   account?: string;
 }

@@ -73,7 +73,7 @@ beforeEach(async () => {
     hooks: {
       beforeTool: beforeTool({
         checkMayChange: (source) => actions.checkMayChange(source),
-        askUser: async () => {},
+        askUser: async (_, kind) => void questions.push(kind),
         noteDataWrite: (...write) => actions.noteDataWrite(...write),
       }),
       appAlerts: ask,
@@ -317,7 +317,9 @@ describe("what an AI changes can be put back, and only that", () => {
     await actions.undoAi();
     expect(waiting().sort()).toEqual([early, late]);
 
+    expect(questions).toEqual([]);
     await asAi(() => call("cancel_automation", { id: late }));
+    expect(questions).toEqual(["put_back"]);
     const again = await set("22:00");
     await expect(actions.undoAi()).rejects.toThrow("Semuanya sudah diubah lagi sesudahnya");
     expect(waiting().sort()).toEqual([early, again]);
@@ -978,6 +980,7 @@ test("the chart's view is part of the window, also on the way to a picture of an
 test.each([
   ["its control refused is noted as not done", { done: false, why_not: "above the limit" }, "above the limit"],
   ["sent an order is noted as one", { done: true, outcome: "sent", fate: "sent" }, "order"],
+  ["saves a limit is noted with its old and new value", { done: true, about: "Lot: 0,02 to 0,5" }, "Lot: 0,02 to 0,5"],
   ["only opened a question is noted as that", { done: true, outcome: "nothing" }, "Langkah ini sendiri tidak mengirim"],
 ])("a press that %s, with its account", async (_, answer, detail) => {
   await core.terminal();

@@ -59,7 +59,15 @@ const changesApp = (op: string): boolean => onControl(op) || onChart(op) || op =
 
 /** What an operation on a control answers, as far as it is read here. */
 const actedSchema = z
-  .object({ action: z.string(), target: z.string(), kind: z.string(), done: z.boolean(), why_not: z.string() })
+  .object({
+    action: z.string(),
+    target: z.string(),
+    kind: z.string(),
+    /** What the control acts on, such as the limits that it saves. */
+    about: z.string(),
+    done: z.boolean(),
+    why_not: z.string(),
+  })
   .partial()
   .catch({});
 
@@ -119,8 +127,9 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       const answer = await govern(request, source);
       const kind = kindOf(op, answer);
       // The control may have refused the press.
-      const { done: ok = true, why_not: refusal = "" } = actedSchema.parse(answer);
-      const detail = (ok && (idleNote(recordOf(answer)) || kind)) || refusal.slice(0, MAX_DETAIL);
+      const { done: ok = true, why_not: refusal = "", about } = actedSchema.parse(answer);
+      const told = [about, idleNote(recordOf(answer))].filter(Boolean).join(". ");
+      const detail = ((ok && (told || kind)) || refusal).slice(0, MAX_DETAIL);
       note(source, { op, what: doneWhat(request, answer), ok, detail });
       if (kind && undo.holds()) {
         const line = kind === "chart" ? t("Mengubah chart") : t("Mengubah tampilan");

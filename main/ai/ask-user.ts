@@ -24,6 +24,8 @@ interface Words {
 /** What a control does under these two permissions, the window itself asks about. */
 const OPENS_CASE: Words = { ask: "Buka peluang tim, yang ordernya dikirim dan dijaga tanpa klik Anda:{q}" };
 
+const WAITING: Words = { ...OPENS_CASE, delete: "Batalkan order atau rencana yang masih menunggu:{q}" };
+
 const QUESTIONS: Partial<Record<Question, Words>> = {
   watchlist: { ask: "Ubah watchlist{q}", delete: "Hapus watchlist{q}" },
   alert: { ask: "Pasang atau ubah alert{q}", delete: "Hapus alert{q}", deleteMany: "Hapus {n} alert sekaligus{q}" },
@@ -37,10 +39,11 @@ const QUESTIONS: Partial<Record<Question, Words>> = {
   silence: { ask: "Matikan notifikasi desktop, juga saat posisi kena SL atau TP" },
   task: { ask: "Beri tugas ke AI di Terminal, yang bisa mengirim order bila setelan Anda mengizinkannya:{q}" },
   order: OPENS_CASE,
-  position: { ...OPENS_CASE, delete: "Batalkan order atau rencana yang masih menunggu:{q}" },
+  position: WAITING,
   declined: { ask: "Kirim order{q}" },
   locked: { ask: "Ubah gambar chart yang Anda kunci{q}", delete: "Hapus gambar chart yang Anda kunci{q}" },
   paused: { ask: "Lanjutkan tugas terjadwal{q}" },
+  put_back: WAITING,
 };
 
 /** They are under the chart's permission, too. */
@@ -74,7 +77,7 @@ function wordsOf(kind: Question, name: string, args: Record<string, unknown>): W
   if (name === "pause_alert") return { ask: paused === false ? "Lanjutkan alert{q}" : "Jeda alert{q}" };
   if (name.endsWith("_watch")) return WATCH;
   // Where it leaves a case to the team, the question tells that.
-  if (kind === "position" && name === "update_task" && args.for !== "team") return taskWords(args);
+  if (QUESTIONS[kind] === WAITING && name === "update_task" && args.for !== "team") return taskWords(args);
   if (kind === "chart" && name.endsWith("_routine")) return ROUTINE;
   if (name.endsWith("_chart_script")) return id === undefined ? NEW_SCRIPT : SCRIPT;
   if (name === "draw_chart_analysis") return NEW_STRUCTURE;
@@ -104,7 +107,9 @@ export function askWords(
       ? t("{what}. Baru saja Anda menolak atau membatalkan permintaan dari AI ini", { what })
       : kind === "paused"
         ? t("{what}. Anda telah menjeda tugas ini, dan izin Anda menjalankannya lagi", { what })
-        : what;
+        : kind === "put_back"
+          ? t("{what}. Anda telah mengembalikannya setelah diubah atau dibatalkan AI", { what })
+          : what;
   return withReasons(asked, beside);
 }
 

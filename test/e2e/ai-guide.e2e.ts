@@ -72,14 +72,16 @@ test.each([
   expect(apart).toBeLessThan(24);
   await page.getByRole("status").filter({ hasText: bar }).waitFor();
 
-  // Its bar takes nothing away from under the pointer when it goes.
+  // Its bar takes nothing away from under the pointer when it goes, before that leaves or has rested for some seconds.
   await page.locator("#content").hover();
   const place = await page.getByLabel(control).boundingBox();
   await page.keyboard.press("Escape");
   await note.waitFor({ state: "detached" });
   expect(await page.getByLabel(control).boundingBox()).toEqual(place);
-  await page.mouse.move(1, 1);
-  await expect.poll(() => page.getByLabel(control).boundingBox()).not.toEqual(place);
+  const rests = language === "id";
+  if (!rests) await page.mouse.move(1, 1);
+  const isBack = expect.poll(() => page.getByLabel(control).boundingBox(), { timeout: rests ? 15_000 : 4000 });
+  await isBack.not.toEqual(place);
 });
 
 test("the guide waits and scrolls, keeps out of the user's way, and obeys nobody but the user", async () => {

@@ -81,6 +81,9 @@ function makerName({ created_by: by, client }: Pick<Plan, "created_by" | "client
   return by === "terminal" ? "Terminal AI" : sourceName(by);
 }
 
+const Canceller = ({ by }: { by: Task["cancelled_by"] }) =>
+  by && <small>{t("Dibatalkan oleh {ai}", { ai: makerName(by) ?? "AI" })}</small>;
+
 function Row({ kind, maker, changed, what, details, when, status, children }: RowProps) {
   const asShown = useAsShown();
   return (
@@ -225,6 +228,7 @@ export function TaskRow({ task, act, onEdit, onRunNow, start, onGoesOn }: TaskRo
             </small>
           )}
           {task.paused_by && <small>{t("Dijeda oleh {ai}", { ai: makerName(task.paused_by) ?? "AI" })}</small>}
+          <Canceller by={task.cancelled_by} />
           {note && <small className="warn">{note}</small>}
           {(pending || paused) && task.team && onlySimulates && (
             <small className="warn">{t("Akun real: simulasi")}</small>
@@ -269,6 +273,7 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
       status={
         <>
           <StatusChip {...conditionalStatus(order)} {...(warning && { tone: "unsure" })} />
+          <Canceller by={order.cancelled_by} />
           {warning && <small className="warn">{warning}</small>}
           {passed && <small className="warn">{passed}</small>}
           {receipt && <small className="copyable">{receipt}</small>}

@@ -524,6 +524,7 @@ export const report = {
   "AI sedang dijeda:": "AI is paused:",
   "Tugas terjadwal #{id} dibuat": "Scheduled task #{id} created",
   dijeda: "paused",
+  "oleh {ai}": "by {ai}",
   "order bersyarat": "conditional order",
   "tugas terjadwal": "scheduled task",
   "jadwal dibatalkan": "schedule cancelled",

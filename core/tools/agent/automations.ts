@@ -53,6 +53,7 @@ function shownOrder(rt: Runtime, row: ConditionalRow, now: Standing | undefined)
     created_at,
     triggered_at,
     ended_at,
+    ...cancellerOf(row),
     note,
     error,
     ...(why && { why }),
@@ -62,6 +63,13 @@ function shownOrder(rt: Runtime, row: ConditionalRow, now: Standing | undefined)
     ...(now && { order_now: now }),
   };
 }
+
+/** The AI that has cancelled it. */
+const cancellerOf = ({
+  status,
+  data: { ended_by: created_by, ended_client: client },
+}: ConditionalRow | AutomationOf<"task">) =>
+  status === "cancelled" && created_by ? { cancelled_by: { created_by, client } } : {};
 
 /** Who has changed what another had made. A time that its user gives an AI's task makes it no less that AI's. */
 function changerOf({ created_by, client, made_by, data }: AutomationOf<"task">) {
@@ -92,6 +100,7 @@ function shownTask(rt: Runtime, row: AutomationOf<"task">) {
     ...(["pending", "paused"].includes(status) && ordersWait(rt, data)),
     ...(status === "paused" &&
       data.paused_by && { paused_by: { created_by: data.paused_by, client: data.paused_client } }),
+    ...cancellerOf(row),
     ...(why && { why }),
     ...(opened && { case: { id: opened.id, status: opened.status, outcome: opened.outcome } }),
     created_by,
@@ -182,9 +191,7 @@ export const automationTools = [
       const isWithdrawn =
         row.kind === "conditional" && !!account && (await rt.withAccount(account, () => withdraw(rt, row)));
       const isCancelled =
-        isWithdrawn ||
-        rt.automations.cancel(id) ||
-        (isOnlyAtWork(rt, row) && rt.automations.claim(id, "done", "cancelled"));
+        isWithdrawn || rt.automations.cancel(id) || (isOnlyAtWork(rt, row) && rt.automations.cancel(id, "done"));
       if (isCancelled) stopStarted(rt, row, theCall().by.kind === "owner");
       // Its AI isn't to set it anew at once.
       if (isCancelled && row.kind === "conditional" && account && theCall().by.kind === "owner") {

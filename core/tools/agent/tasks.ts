@@ -288,7 +288,8 @@ export const updateTaskTools = [
     },
     ends({ id, paused }, rt) {
       const work = waitingWork(rt, id);
-      return work && { ...work, resumes: paused === false && isPausedByUser(rt.automations.get(id)) };
+      const resumes = paused === false && isPausedByUser(rt.automations.get(id));
+      return work && (resumes ? { ...work, decided: "paused" } : work);
     },
     foundOn: ({ id }, rt) => taskAccount(rt, id),
     async run({ id, paused, run_now, schedule: asked, mode, twice, cancelled }, rt) {

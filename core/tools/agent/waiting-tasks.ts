@@ -79,7 +79,8 @@ export function restoreTasks(
     const schedule = taskSchedule({ due_at: row.due_at, data });
     const due = at === undefined && schedule ? nextRun(schedule, Date.now()) : Date.parse(at ?? row.due_at);
     if (due === undefined) return false;
-    automations.patch(id, { status, due, data: { ...row.data, ...data, ...NOT_FORCED, ended_at: undefined } });
+    const now = { ...NOT_FORCED, ended_at: undefined, put_back: true } as const;
+    automations.patch(id, { status, due, data: { ...row.data, ...data, ...now } });
     automations.setMaker(id, created_by, client);
     return true;
   });

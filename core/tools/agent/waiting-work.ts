@@ -36,5 +36,6 @@ export function waitingWork(rt: Runtime, id: number): EndedWork | undefined {
   if (!isAsked(row) || !(["pending", "paused"].includes(row.status) || isOnlyAtWork(rt, row))) return undefined;
   const { account, created_by, made_by } = row;
   const isUsers = made_by === "user" || (row.kind === "task" && row.data.timed_by === "user");
-  return { by: isUsers ? "user" : created_by, prompt: workText(row), account: account ?? undefined };
+  const decided = row.kind === "task" && row.data.put_back ? ("put_back" as const) : undefined;
+  return { by: isUsers ? "user" : created_by, prompt: workText(row), account: account ?? undefined, decided };
 }

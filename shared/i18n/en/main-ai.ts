@@ -387,6 +387,8 @@ export const mainAi = {
     "{what}. You have just declined or cancelled a request from this AI",
   "{what}. Anda telah menjeda tugas ini, dan izin Anda menjalankannya lagi":
     "{what}. You have paused this task, and allowing this lets it run again",
+  "{what}. Anda telah mengembalikannya setelah diubah atau dibatalkan AI":
+    "{what}. You have put this back after an AI had changed or cancelled it",
   "Per {time}: {why}": "As of {time}: {why}",
   "Ubah rutinitas{q}": "Change routine{q}",
   "Hapus rutinitas{q}": "Delete routine{q}",

@@ -535,6 +535,7 @@ export const screensFrame = {
   "Atur batas untuk satu akun saja": "Set limits for one account only",
   "Dijeda oleh AI": "Paused by an AI",
   "Dijeda oleh {ai}": "Paused by {ai}",
+  "Dibatalkan oleh {ai}": "Cancelled by {ai}",
   "Dijeda oleh Anda": "Paused by you",
   "Dijeda oleh ZUV": "Paused by ZUV",
   "AI di Terminal, Claude, dan AI Chat tidak bisa mengirim order, juga tidak bisa menutup atau mengubah posisi dan order, sampai dilanjutkan. Klik Anda sendiri tetap berjalan.":

@@ -5,6 +5,9 @@ import { isMenuOnTop } from "./layers.ts";
 import { OnTop, raise } from "./on-top.tsx";
 import "./work-bars.css";
 
+/** A pointer that has lain still for so long isn't about to press. */
+const REST_MS = 5000;
+
 /**
  * Where the bars of work under way stand: above the screen, which makes `--work-room` for them. A screen that must not
  * move keeps its place, and gives `anchor-name: --head` to what they shall float under.
@@ -30,13 +33,19 @@ export function WorkBars({ children }: { children: ReactNode }) {
         return met?.closest(".chart, .mk-plot") && !met.closest(".chart-surface");
       });
     };
+    let rest: ReturnType<typeof setTimeout> | undefined;
+    const makeSoon = () => {
+      clearTimeout(rest);
+      if (needed > made || !wouldMove()) make();
+      else if (needed < made) rest = setTimeout(make, REST_MS);
+    };
     const sizes = new ResizeObserver(([{ borderBoxSize }]) => {
       needed = borderBoxSize[0].blockSize;
-      if (needed > made || !wouldMove()) make();
+      makeSoon();
     });
-    const follow = (move: PointerEvent) => {
-      hand = move;
-      if (needed < made && !wouldMove()) make();
+    const follow = (event: PointerEvent) => {
+      hand = event;
+      if (needed < made) makeSoon();
     };
     const leave = ({ relatedTarget: next }: PointerEvent) => {
       if (!(next instanceof Element && next.closest("#content"))) make();
@@ -44,10 +53,13 @@ export function WorkBars({ children }: { children: ReactNode }) {
     if (dock.current) sizes.observe(dock.current);
     document.addEventListener("pointerout", leave);
     document.addEventListener("pointermove", follow);
+    document.addEventListener("pointerdown", follow);
     return () => {
       sizes.disconnect();
       document.removeEventListener("pointerout", leave);
       document.removeEventListener("pointermove", follow);
+      document.removeEventListener("pointerdown", follow);
+      clearTimeout(rest);
     };
   }, []);
   return (
