@@ -61,7 +61,7 @@ export function useEaCopied(): (alert: PriceAlert) => boolean | undefined {
   const { accounts } = useApp();
   return (alert) => {
     const copy = all[alert.id];
-    if (copy && accounts.some(({ key, alertsOut }) => alertsOut && key === copy.account)) return false;
+    if (copy && accounts.some(({ key, alertsOut }) => alertsOut?.length && key === copy.account)) return false;
     const level = levelOf(alert);
     // One that was changed while its expert is away still has its older level there.
     if (level !== undefined) return copy && copy.ea?.level === level;
