@@ -15,6 +15,7 @@ type ShownAsStored = "id" | "symbol" | "request" | "status" | "outcome" | "summa
 
 export interface TeamBoardCase extends Pick<TeamCase, ShownAsStored | "created_at" | "updated_at"> {
   turn: TeamRole | "app" | null;
+  sent: boolean;
   /** Its order has left, and what became of it is not known yet; it can't be sent again. */
   sending: boolean;
   /** The AI that has taken it over, if that wasn't its user. */

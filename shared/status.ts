@@ -1,3 +1,5 @@
+import type { EaAlertWords } from "./alert-kinds.ts";
+
 export type ExecutionMode = "DRY_RUN" | "LIVE";
 
 /** An account's last known figures, for the time while its terminal is away. */
@@ -41,8 +43,8 @@ export interface AccountView {
   kind: AccountKind | null;
   demo: boolean;
   online: boolean;
-  /** Its expert has none of its alerts any more, since MT5 logged in to another account. */
-  alertsOut?: boolean;
+  /** The alerts that its expert has no more, since MT5 logged in to another account. */
+  alertsOut?: readonly EaAlertWords[];
   healthy: boolean;
   /** Whether the terminal has its broker's server; null while nobody knows. */
   brokerUp: boolean | null;

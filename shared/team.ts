@@ -52,6 +52,10 @@ export const CASE_ENDED = {
   cancelled: "Dibatalkan",
 } as const satisfies Record<Exclude<TeamOutcome, "executed">, Phrase>;
 
+/** Only an order that was sent has waited for the price. */
+export const endedPhrase = (outcome: keyof typeof CASE_ENDED, wasSent: boolean) =>
+  outcome === "expired" && !wasSent ? "Order tidak dikirim" : CASE_ENDED[outcome];
+
 /** Whose turn a status is. The guard has none: events wake it. */
 export const TURN = {
   new: "app",

@@ -4,7 +4,7 @@ import { conditionedOrder, conditionText } from "../../shared/condition-text.ts"
 import { t } from "../../shared/i18n/t.ts";
 import { because, toUser } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
-import { CASE_ENDED, type TeamCase } from "../../shared/team.ts";
+import { endedPhrase, type TeamCase } from "../../shared/team.ts";
 import { exact } from "../analysis/sum.ts";
 import type { AutomationOf } from "../automation/records.ts";
 import type { Side } from "../bridge/records.ts";
@@ -166,7 +166,7 @@ function caseText({ id, status, outcome, execution }: TeamCase): string {
   const how = !isOver
     ? ct("masih berjalan")
     : outcome && outcome !== "executed"
-      ? t(CASE_ENDED[outcome])
+      ? t(endedPhrase(outcome, execution !== null))
       : r === null
         ? t("Selesai")
         : t("Selesai, {r}R", { r: signed(r) });

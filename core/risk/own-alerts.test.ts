@@ -2,7 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
-import { alertsAreOut } from "./own-alerts.ts";
+import { alertsOut } from "./own-alerts.ts";
 import "../../test/owners-call.ts";
 
 const [PROP, OTHER] = ["Zuvara-Demo:50012345", "Zuvara-Demo:7"];
@@ -39,7 +39,8 @@ test("an account's alerts leave the expert while its terminal is on another acco
   terminal.setPrice("XAUUSD", 2110, 0);
   terminal.setPrice("XAUUSD", 2020, 0);
   await expect.poll(levels).toEqual(["10 active"]);
-  expect([PROP, OTHER].map((account) => alertsAreOut(core.rt, account))).toEqual([true, false]);
+  const out = () => [PROP, OTHER].map((account) => alertsOut(core.rt, account).map(({ threshold }) => threshold));
+  expect(out()).toEqual([[9000, 2100], []]);
   await set("equity_below", 4000);
 
   await logIn(50_012_345, PROP, 10_000);
@@ -47,7 +48,7 @@ test("an account's alerts leave the expert while its terminal is on another acco
   await set("price_above", 2200);
   await expect.poll(levels, { timeout: 10_000 }).toEqual(["10 active", "2200 active", "9000 active", "2100 active"]);
   expect([told(PROP), told(OTHER)]).toEqual([[2010], []]);
-  expect([PROP, OTHER].map((account) => alertsAreOut(core.rt, account))).toEqual([false, true]);
+  expect(out()).toEqual([[], [4000]]);
   terminal.deposit(-2000);
   await expect.poll(() => told(PROP)).toEqual([9000, 2010]);
 }, 30_000);

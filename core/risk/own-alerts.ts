@@ -1,3 +1,4 @@
+import type { EaAlertWords } from "../../shared/alert-kinds.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { EaAlert } from "../bridge/records.ts";
 import type { Runtime } from "../runtime.ts";
@@ -133,6 +134,13 @@ function rangUnheard({ bridge, startedAt }: Runtime, account: string, { symbol, 
   return state === "fired" && symbol !== "" && changed < (bridge.brokerTimeAt(account, startedAt) ?? 0);
 }
 
-/** Whether the account's alerts have left its expert, so that nobody watches them until its terminal is back on it. */
-export const alertsAreOut = ({ audit, bridge }: Runtime, account: string): boolean =>
-  !bridge.isConnected(account) && audit.rules.of(account).some((rule) => rule.action === "alert" && rule.out);
+/** The account's alerts that have left its expert: nobody watches them until its terminal is back on it. */
+export function alertsOut({ audit, book, bridge }: Runtime, account: string): EaAlertWords[] {
+  if (bridge.isConnected(account)) return [];
+  const currency = book.get(account)?.last?.currency;
+  return audit.rules.of(account).flatMap((rule) => {
+    if (rule.action !== "alert" || !rule.out) return [];
+    const { kind, threshold, symbol } = rule;
+    return { kind, threshold, symbol, currency };
+  });
+}

@@ -21,6 +21,7 @@ function boardCase(one: TeamCase): TeamBoardCase {
   return {
     ...{ id, symbol, request, status, outcome, summary, mode, simulated, created_at, updated_at },
     turn: TEAM_TURN[status],
+    sent: one.execution !== null,
     sending: one.hand.sending !== undefined,
     taken_by: one.hand.taken_by,
     r: one.execution?.r ?? null,

@@ -9,6 +9,8 @@ export type Armed = ToolAnswer<"list_automations">["armed"][number];
 export interface KeptByExpert {
   auto_stops: number;
   grid_targets: number;
+  /** Those that have left it, since MT5 is on another account. */
+  alerts_out?: number;
 }
 
 /** `alerts` are those that the window watches. */
@@ -22,6 +24,7 @@ export const armedText = (armed: Partial<Armed & KeptByExpert>, alerts = 0): str
       [t("alert"), alerts],
       [t("stop otomatis yang dijaga EA"), armed.auto_stops],
       [t("target grid yang dijaga EA"), armed.grid_targets],
+      [t("alert EA yang tidak dipantau"), armed.alerts_out],
     ] as const
   )
     .filter(([, count]) => count)

@@ -36,6 +36,11 @@ function LimitsLeft({ chosen }: { chosen: AccountView }) {
   return own && <b>{t("Batas risiko khusus {label} tidak berlaku di sini.", { label: chosen.label })} </b>;
 }
 
+function AlertsLeft({ chosen }: { chosen: AccountView }) {
+  const n = chosen.alertsOut?.length ?? 0;
+  return n > 0 && <b>{t("{n} alert EA milik {label} tidak dipantau lagi.", { n, label: chosen.label })} </b>;
+}
+
 /** The note appears by itself, so its buttons stay off for a moment: a click may be meant for what stood there. */
 function Note({ text, answers }: { text: ReactNode; answers: readonly { account: AccountView; name: string }[] }) {
   const { setActive } = useApp();
@@ -63,6 +68,7 @@ export function AccountChoiceNote() {
       <>
         <b>{t("Akun aktif sekarang {label}.", { label: now.label })}</b> <AccountKindTag a={now} />{" "}
         {whyText(now, chosen)} {chosen && <LimitsLeft chosen={chosen} />}
+        {chosen && <AlertsLeft chosen={chosen} />}
         {t("Order cepat bertanya dulu sampai Anda menjawab.")}
       </>
     );

@@ -1,7 +1,7 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { because, toUser } from "../../shared/refusals/refusals.ts";
 import { joined } from "../base/joined.ts";
-import type { AlertCondition, AlertExpiry, AlertOp, PriceAlert } from "./records.ts";
+import type { AlertCondition, AlertExpiry, AlertNotify, AlertOp, PriceAlert } from "./records.ts";
 
 /** What alerts are chosen from. The labels are read when asked for: while modules load, the language may be unknown. */
 
@@ -87,6 +87,12 @@ export const teamRequestText = ({ notify }: PriceAlert): string =>
 
 /** Of an alert that has fired without opening the team case that it asks for. */
 export const noTeamText = (): string => t("Tim Trading AI tidak dimulai");
+
+/** What a firing tells `late`, and how, where that is too late for an order: the notices are still welcome. */
+export const withoutTeam = ({ notify, late }: { notify: AlertNotify; late?: string }) => ({
+  notify: { ...notify, team: undefined },
+  late: joined(" ", late, notify.team?.trim() && `${noTeamText()}.`),
+});
 
 /** Of an alert that opens a team case, and was set or switched on while its condition held. */
 export const holdsAlreadyText = (): string =>

@@ -12,9 +12,11 @@ export function useKeptByExperts(
   const stops = useToolForEach("list_auto_stops", accounts, EVERY_MS);
   const grids = useToolForEach("list_grids", accounts, EVERY_MS);
   return (account) => {
+    const alerts_out = accounts.find(({ key }) => key === account)?.alertsOut?.length;
     const known = armed.find((one) => one.account === account)?.guarded;
-    if (known) return known;
+    if (known) return { ...known, alerts_out };
     return {
+      alerts_out,
       auto_stops: stops.get(account)?.length ?? 0,
       grid_targets: grids.get(account)?.filter(({ basket_profit }) => basket_profit !== null).length ?? 0,
     };

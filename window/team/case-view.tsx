@@ -35,7 +35,7 @@ function Summary({ one, live }: CaseProps) {
   const { data: open } = useTool("get_positions", undefined, 2000, one.status === "active");
   const { text, tone, small } = teamCaseStatusLine(one, currency, open?.positions);
   const asShown = useAsShown();
-  const { role } = teamShortStatus({ ...one, r: one.execution?.r ?? null });
+  const { role } = teamShortStatus({ ...one, sent: one.execution !== null, r: one.execution?.r ?? null });
   return (
     <div className="team-summary" data-tt-sum data-tone={tone}>
       <TeamRoleIcon role={role} state={MARKS[tone]} />

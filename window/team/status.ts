@@ -2,7 +2,7 @@ import { lotsOf } from "../../core/analysis/positions.ts";
 import type { TeamBoardCase } from "../../shared/desks.ts";
 import { getLang, type Phrase, t } from "../../shared/i18n/t.ts";
 import { senderText } from "../../shared/refusals/permissions.ts";
-import { CASE_ENDED, type ReportRole } from "../../shared/team.ts";
+import { CASE_ENDED, endedPhrase, type ReportRole } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { dayClockText } from "../base/format.ts";
@@ -42,7 +42,7 @@ export const takenOverText = ({ taken_by: ai }: Pick<TeamBoardCase, "taken_by">)
 
 /** Where a case stands, in two or three words; `held` is why no open position is guarded now. */
 export function teamShortStatus(
-  one: Pick<TeamBoardCase, "status" | "outcome" | "summary" | "mode" | "sending" | "taken_by" | "r">,
+  one: Pick<TeamBoardCase, "status" | "outcome" | "summary" | "mode" | "sent" | "sending" | "taken_by" | "r">,
   held?: string,
 ): ShortStatus {
   const { status, outcome, r } = one;
@@ -55,7 +55,7 @@ export function teamShortStatus(
     return { role: stageRole(status), tone: "run", text };
   }
   if (outcome === "taken_over") return { ...ENDED.taken_over, text: takenOverText(one) };
-  if (outcome && outcome !== "executed") return { ...ENDED[outcome], text: t(CASE_ENDED[outcome]) };
+  if (outcome && outcome !== "executed") return { ...ENDED[outcome], text: t(endedPhrase(outcome, one.sent)) };
   const result = r === null ? t("Selesai") : t("Selesai, {r}R", { r: signedText(r) });
   return { role: "reviewer", tone: "ok", text: status === "reviewing" ? t("Reviewer menulis") : result };
 }

@@ -143,6 +143,18 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
     "ok skip ok skip skip skip",
   ],
   [
+    { status: "done", outcome: "expired", summary: "Persetujuan habis." },
+    "Order tidak dikirim",
+    "Persetujuan habis.",
+    "ok skip ok skip skip skip",
+  ],
+  [
+    { status: "done", outcome: "expired", summary: "Order dibatalkan.", execution: sent },
+    "Harga tidak sampai",
+    "Order dibatalkan.",
+    "ok skip ok ok skip skip",
+  ],
+  [
     { status: "done", outcome: "cancelled", summary: "Dibatalkan oleh Anda." },
     "Dibatalkan",
     "Dibatalkan oleh Anda.",
@@ -154,7 +166,7 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
   const one = caseOf(fields);
   const { text, small = "" } = teamCaseStatusLine(one, "USC");
   const states = teamStageCards(one).map(({ state }) => state);
-  expect(teamShortStatus({ ...one, r: one.execution?.r ?? null }).text).toBe(short);
+  expect(teamShortStatus({ ...one, sent: one.execution !== null, r: one.execution?.r ?? null }).text).toBe(short);
   expect([`${text} ${small}`.trim(), states.join(" ")]).toEqual([line, stages]);
 });
 

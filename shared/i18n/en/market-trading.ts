@@ -759,6 +759,8 @@ export const marketTrading = {
     "The AI Trading Team does not work for this alert: the account on which it was asked is not known. Choose the account, press Edit here, then save.",
   "Akun {label} tidak terhubung: alert ini tidak dipantau sampai MT5-nya terhubung lagi.":
     "Account {label} is not connected: this alert is not watched until its MT5 is connected again.",
+  "Alert EA milik {label} tidak dipantau sejak MT5 pindah akun: {alerts}. ZUV memasangnya lagi begitu MT5 login ke {label}. Bila broker hanya mengganti nama servernya, pasang lagi di akun yang baru.":
+    "Nobody has watched the EA alerts of {label} since MT5 changed accounts: {alerts}. ZUV sets them again once MT5 logs in to {label}. If the broker has only renamed its server, set them again on the new account.",
   "{symbol} tidak punya harga di akun {label}: alert ini tidak dipantau.":
     "{symbol} has no price on account {label}: this alert is not watched.",
   Daftar: "List",

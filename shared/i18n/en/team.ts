@@ -54,6 +54,7 @@ export const team = {
   "SL belum sesuai rencana": "SL not as planned yet",
   "Order belum bisa dibatalkan": "Order not cancelled yet",
   "Harga tidak sampai": "Price never got there",
+  "Order tidak dikirim": "Order not sent",
   "Mengirim order": "Sending order",
   "Menunggu Eksekusi Anda": "Waiting for your Execute",
   Mulai: "Starting",

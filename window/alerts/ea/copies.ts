@@ -14,7 +14,7 @@ import { isChannelOp, isPlainPriceAlert, opensTeamCase, type PriceAlert } from "
 import { priceAlerts } from "../store.ts";
 import { alertMessage, alertTitle, lateText, noticeTitle } from "../texts.ts";
 import { isWatching } from "../watching.ts";
-import { noTeamText } from "../words.ts";
+import { withoutTeam } from "../words.ts";
 import { copyKind, type Level, SAYS } from "./kinds.ts";
 import { firstReached } from "./missed.ts";
 import { copiesOwed } from "./owed.ts";
@@ -61,7 +61,7 @@ export function useEaCopied(): (alert: PriceAlert) => boolean | undefined {
   const { accounts } = useApp();
   return (alert) => {
     const copy = all[alert.id];
-    if (copy && accounts.some(({ key, alertsOut }) => alertsOut && key === copy.account)) return false;
+    if (copy && accounts.some(({ key, alertsOut }) => alertsOut?.length && key === copy.account)) return false;
     const level = levelOf(alert);
     // One that was changed while its expert is away still has its older level there.
     if (level !== undefined) return copy && copy.ea?.level === level;
@@ -365,11 +365,10 @@ function fireLate(id: string, lastFired: number, copy?: number): void {
   const fired: PriceAlert = { ...alert, state: "fired", count: alert.count + 1, lastFired, noTeam };
   // As in the watcher: it has fired even if that can't be stored.
   priceAlerts.set(list.map((one) => (one === alert ? fired : one)));
-  const { symbol, price, account } = alert;
+  const { symbol, price, account, notify } = alert;
   const text = alertMessage(fired, price, lastFired);
-  const notify = { ...alert.notify, team: undefined };
-  const when = { at: lastFired, late: joined(" ", lateText(lastFired), noTeam && `${noTeamText()}.`) };
-  void fireAlert({ alert: id, name: noticeTitle(fired, text), symbol, text, price, notify, account, copy, ...when });
+  const told = { at: lastFired, ...withoutTeam({ notify, late: lateText(lastFired) }) };
+  void fireAlert({ alert: id, name: noticeTitle(fired, text), symbol, text, price, account, copy, ...told });
 }
 
 let settled: Promise<unknown> = Promise.resolve();

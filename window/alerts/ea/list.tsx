@@ -111,6 +111,23 @@ function EaAlertTable({ rows, withAccount, stale, onDelete }: TableProps) {
   );
 }
 
+/** To its user the account before may be the same one, under its broker's old name: its alerts look deleted. */
+function AlertsOut() {
+  const { accounts } = useApp();
+  return accounts.map(({ key, label, alertsOut = [] }) => {
+    if (alertsOut.length === 0) return null;
+    const facts = { label, alerts: alertsOut.map(eaAlertText).join("; ") };
+    return (
+      <p key={key} className="warn">
+        {t(
+          "Alert EA milik {label} tidak dipantau sejak MT5 pindah akun: {alerts}. ZUV memasangnya lagi begitu MT5 login ke {label}. Bila broker hanya mengganti nama servernya, pasang lagi di akun yang baru.",
+          facts,
+        )}
+      </p>
+    );
+  });
+}
+
 interface EaAlertListProps {
   choice: string;
   onChoice(choice: string): void;
@@ -155,6 +172,7 @@ export function EaAlertList({ choice, onChoice, onError }: EaAlertListProps) {
       {rows && rows.length > 0 && (
         <EaAlertTable rows={rows} withAccount={all} stale={stale} onDelete={(row) => void removeOne(row)} />
       )}
+      <AlertsOut />
     </section>
   );
 }

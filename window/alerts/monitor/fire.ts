@@ -13,7 +13,7 @@ import { currentAccountKey } from "../../base/state/account-key.ts";
 import { type AlertLogEntry, type AlertNotify, newAlertId } from "../records.ts";
 import { logToolRecord } from "../requests/tool-records.ts";
 import { alertLog, noteSpent, patchAlert, saveAlertLog } from "../store.ts";
-import { noTeamText, teamAccountUnknownText } from "../words.ts";
+import { teamAccountUnknownText, withoutTeam } from "../words.ts";
 import { retellAlertToast, showAlertToast, soundAlert } from "./toasts.ts";
 
 const TEAM_REQUEST_LENGTH = 500;
@@ -133,9 +133,8 @@ async function tellAgain({ id, telling, note, read, ...fired }: AlertLogEntry): 
     if (opened) return patchEntry(id, { telling: undefined });
   }
   const cut = t("Terpicu {time}, tepat sebelum jendela ZUV tertutup.", { time: localMoment(at) });
-  const late = joined(" ", cut, asked && `${noTeamText()}.`);
   saveAlertLog(alertLog.get().filter((entry) => entry.id !== id));
-  await fireAlert({ ...fired, notify: { ...notify, team: undefined }, late });
+  await fireAlert({ ...fired, ...withoutTeam({ notify, late: cut }) });
 }
 
 /**

@@ -275,10 +275,11 @@ test("so is what closed on the other side of a line or a study's level, and came
   closes.push(6, 1, 1, 1);
   await passAt(1, 100_000);
   const counts = () => priceAlerts.get().map(({ count }) => count);
-  expect(counts()).toEqual([1, 1, 0, 0]);
-  expect(alertLog.get()).toMatchObject([{ price: 6 }, { price: 6 }]);
+  expect(counts()).toEqual([1, 1, 1, 0]);
+  expect(alertLog.get()).toMatchObject(Array(3).fill({ price: 6 }));
   await passAt(1, 100_000);
-  expect(counts()).toEqual([1, 1, 0, 0]);
+  expect(counts()).toEqual([1, 1, 1, 0]);
+  expect(asked("open_team_case")).toEqual([]);
 });
 
 test("a price that crosses just after a candle has closed is judged by that candle, once it can be read", async () => {
@@ -307,10 +308,21 @@ test("a price that crosses just after a candle has closed is judged by that cand
 });
 
 test("a level that was crossed while nobody could look is told late, but puts no team to work", async () => {
-  watch({}, { id: "team", notify: { ...CHART_ALERT_NOTIFY, team: "Look" } });
+  const team = { account: "mine", notify: { ...CHART_ALERT_NOTIFY, team: "Look" } };
+  const every = { ...team, id: "every", op: "cross_up", trigger: "every" } as const;
+  watch({}, { ...team, id: "once" }, { ...team, id: "holds", op: "gt" }, every);
   await passAt(1);
   await passAt(1.2, 61_000);
-  expect(alertLog.get()).toMatchObject([{ alert: "a" }]);
+  const told = () => alertLog.get().map(({ alert, text }) => [alert, text.includes("Tim Trading AI tidak dimulai")]);
+  await vi.waitFor(() =>
+    expect(Object.fromEntries(told())).toEqual({ a: false, once: true, holds: false, every: true }),
+  );
+  expect(priceAlerts.get()).toMatchObject([{}, { state: "fired", noTeam: true }, { noTeam: undefined }, {}]);
+  // What holds now, or is crossed anew, puts it to work.
+  await passAt(1, 60_000);
+  expect(asked("open_team_case")).toHaveLength(1);
+  await passAt(1.2);
+  await vi.waitFor(() => expect(asked("open_team_case")).toHaveLength(2));
 });
 
 test("nor is what it did before an alert was set, though another alert had the symbol watched", async () => {

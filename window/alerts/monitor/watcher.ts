@@ -22,10 +22,11 @@ import {
   type PriceAlert,
   setAnew,
 } from "../records.ts";
-import { priceAlerts } from "../store.ts";
+import { patchAlert, priceAlerts } from "../store.ts";
 import { mergeStudyAlerts } from "../take-over.ts";
 import { alertMessage, lateText, noticeTitle } from "../texts.ts";
 import { accountOf, noteFound, startWatching, stopWatching } from "../watching.ts";
+import { withoutTeam } from "../words.ts";
 import { AlertBars, barsNeeded, type Reach } from "./bars.ts";
 import { forEachFew } from "./few-at-once.ts";
 import { fireAlert, tellCutShort } from "./fire.ts";
@@ -38,7 +39,10 @@ const LATE_MS = 60_000;
 /** A study is worked out anew for each bar that was missed: after a night there would be hundreds. */
 const MOST_COMPUTED = 60;
 
-type Fired = ReturnType<typeof evaluateAlerts>["fired"][number];
+type Fired = ReturnType<typeof evaluateAlerts>["fired"][number] & {
+  /** What it may have missed counted, too. */
+  late: boolean;
+};
 
 const NO_REACH: Reach = { bars: 0, since: Number.POSITIVE_INFINITY, forNewBid: false };
 
@@ -227,11 +231,17 @@ export class AlertWatcher {
 
   /** How many closed bars this alert has yet to be judged by, before the newest: the line was cut, or nobody could look. */
   #missedBy(alert: PriceAlert): number {
-    const { source, line, notify, op, lastStamp } = alert;
-    if ((!source && !line) || notify.team || !this.#previousBids.has(bidKey(alert))) return 0;
+    const { source, line, op, lastStamp } = alert;
+    if ((!source && !line) || !this.#previousBids.has(bidKey(alert))) return 0;
     if (isHappening(op) && lastStamp === undefined) return 0;
     const missed = this.#bars.get(barsKey(alert))?.missed ?? 0;
     return source ? Math.min(MOST_COMPUTED, missed) : missed;
+  }
+
+  /** Whether nobody could look for so long that an order would come too late. */
+  #wasAway(alert: PriceAlert, now: number): boolean {
+    const last = this.#previousBids.get(bidKey(alert));
+    return last !== undefined && !isFresh(last.at, now, LATE_MS);
   }
 
   #evaluate(bids: ReadonlyMap<string, number>, now: number): void {
@@ -250,22 +260,25 @@ export class AlertWatcher {
       });
       return reading && { ...reading, over: back > 0 ? undefined : held.newestOver(now, env) };
     };
-    // A notice is welcome late. An order isn't: an alert that puts the team to work goes by what the price does now.
-    const previousBidOf = (alert: PriceAlert) => {
-      const last = this.#previousBids.get(bidKey(alert));
-      return last && (!alert.notify.team || isFresh(last.at, now, LATE_MS)) ? last.bid : undefined;
-    };
-    const metBy = (alert: PriceAlert) => (alert.notify.team ? undefined : this.#wicks?.metBy(alert));
     const stored = priceAlerts.get();
-    const judged = stored.filter((alert) => this.#watches(alert) && !this.#awaitsBars(alert));
-    const missed = new Map(judged.map((alert) => [alert.id, this.#missedBy(alert)]));
     let list = stored;
     const fired: Fired[] = [];
-    for (let back = Math.max(0, ...missed.values()); back >= 0; back--) {
-      const isRead = ({ id }: PriceAlert) => (missed.get(id) ?? -1) >= back;
-      const pass = evaluateAlerts(list, bids, previousBidOf, now, readingAt(back), isRead, metBy);
+    const judge = (back: number, isRead: (alert: PriceAlert) => boolean, late: boolean) => {
+      const bidOf = (alert: PriceAlert) => (late || !this.#wasAway(alert, now) ? this.lastBid(alert) : undefined);
+      const metBy = late ? (alert: PriceAlert) => this.#wicks?.metBy(alert) : undefined;
+      const pass = evaluateAlerts(list, bids, bidOf, now, readingAt(back), isRead, metBy);
       list = pass.next ?? list;
-      fired.push(...pass.fired);
+      fired.push(...pass.fired.map((one) => ({ ...one, late })));
+    };
+    const judged = stored.filter((alert) => this.#watches(alert) && !this.#awaitsBars(alert));
+    // A notice is welcome late. An order isn't: an alert that puts the team to work goes by what the price does now, and
+    // only tells of what it has missed.
+    const forTeam = new Set(judged.filter(({ notify }) => notify.team).map(({ id }) => id));
+    judge(0, ({ id }) => forTeam.has(id), false);
+    const late = judged.filter((alert) => !forTeam.has(alert.id) || this.#wasAway(alert, now));
+    const missed = new Map(late.map((alert) => [alert.id, this.#missedBy(alert)]));
+    for (let back = Math.max(0, ...missed.values()); back >= 0; back--) {
+      judge(back, ({ id }) => (missed.get(id) ?? -1) >= back, true);
     }
     // Keep the new list even if it can't be stored: the alerts would fire again in every pass.
     if (list !== stored) priceAlerts.set(list);
@@ -280,6 +293,7 @@ export class AlertWatcher {
 async function tellFired(fired: Fired, now: number, seen: number | undefined): Promise<void> {
   const { alert, level } = fired;
   const { id, symbol, notify, account } = alert;
+  if (fired.late && notify.team?.trim()) void patchAlert(id, { noTeam: true });
   const copy = copyNumber(alert);
   const wasWatched = seen !== undefined && isFresh(seen, now, AWAY_MS);
   const ringing = wasWatched ? undefined : whenRung(alert);
@@ -299,7 +313,8 @@ async function tellFired(fired: Fired, now: number, seen: number | undefined): P
   const name = noticeTitle(alert, text);
   const { case: last, held } = alert;
   const earlier = last !== undefined && held ? { case: last, since: held.since } : undefined;
-  await fireAlert({ alert: id, name, symbol, text, price, notify, account, at, late, levels, copy, earlier });
+  const told = fired.late ? withoutTeam({ notify, late }) : { notify, late };
+  await fireAlert({ alert: id, name, symbol, text, price, account, at, levels, copy, earlier, ...told });
 }
 
 /** An expert is gone for some seconds whenever its chart changes: what the price crossed meanwhile is told after. */
