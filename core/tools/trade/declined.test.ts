@@ -471,6 +471,33 @@ test("stops that its user has kept by ending their removal stay", async () => {
   expect(told(await call("preview_bulk_action", { action: "clear_sl" }))).toBe(1);
 });
 
+test("an AI loosens or removes no stop that its user has set, here or in MT5, and tightens any", async () => {
+  closeAll();
+  const { entry_price } = await call("preview_order", buy);
+  const at = (distance: number) => Math.round(entry_price) - distance;
+  const { result } = await confirm(await call("preview_order", { ...buy, sl: at(30) }));
+  const ticket = result.order;
+  const stop = () => terminal.account.positions.get(ticket)!.sl;
+  const change = (sl: number) => call("preview_modify_position", { ticket, sl });
+  const held = `the user has set the stop of ${ticket}`;
+
+  await confirm(await change(at(40)));
+  await confirm(await change(0));
+  await sendAsOwner(await change(at(30)));
+  const removal = await change(0);
+  await expect(confirm(removal)).rejects.toThrow(held);
+  await expect(confirm(await change(at(50)))).rejects.toThrow(held);
+  await expect(confirm(await call("preview_bulk_action", { action: "clear_sl" }))).rejects.toThrow(held);
+  await confirm(await change(at(20)));
+  await confirm(await change(at(25)));
+  terminal.account.positions.get(ticket)!.sl = at(22);
+  await expect.poll(async () => (await call("get_positions", {})).positions[0].sl).toBe(at(22));
+  await expect(confirm(await change(at(25)))).rejects.toThrow(held);
+  expect(stop()).toBe(at(22));
+  await sendAsOwner(await change(0));
+  expect(stop()).toBe(0);
+});
+
 /** A click of the same AI in the window, whose user lets AIs click there unasked, or is asked. */
 const click = async (tool: string, input: Record<string, unknown>, granted = "position", asked = false) => {
   const by = { kind: "ai", client: "mcp", session: name, name, click: { granted, asked } } as const;
