@@ -82,6 +82,6 @@ export function goesOn(rt: Runtime, row: AutomationRow) {
   const tasks = tasksAtWork(rt, row);
   if (tasks.length === 0) return undefined;
   const note =
-    "The AI in the terminal may still be at work on what this task gave it: only the user can stop that. What it has sent stays; whatever else it would send, close or change for it is refused, unless the user lets it go on or asks for it there again";
+    "The AI in the terminal may still be at work on what this task gave it: only the user can stop that. What it has sent stays, and conditional orders and tasks that it has set still wait and can send orders; whatever else it would send, close or change for it is refused, unless the user lets it go on or asks for it there again";
   return { tasks, note };
 }
