@@ -183,6 +183,23 @@ test("what was declined on one account isn't sent on another, nor left to others
   await other.stop();
 });
 
+test.each([
+  ["cancelled", "cancel_automation", {}],
+  ["paused", "update_task", { paused: true }],
+])(
+  "a task that its user has just %s isn't set anew unasked, and its AI's own orders stay free",
+  async (_, tool, how) => {
+    const task = { prompt: `Buy XAUUSD, ${tool}`, in_minutes: 60 };
+    const { id } = await call("schedule_task", task);
+    await begin(OWNER, () => core.call(tool, { id, ...how }));
+    bar.says = "no";
+    await expect(call("schedule_task", { ...task, in_minutes: 1 }, "Other")).resolves.toHaveProperty("id");
+    expect(told(await call("preview_order", buy))).toBe(0);
+    await expect(call("schedule_task", { ...task, in_minutes: 1 })).rejects.toThrow("the user declined");
+    expect(bar.questions).toEqual([["schedule_task", "declined"]]);
+  },
+);
+
 test("a preview that told of one no is held by the next", async () => {
   decline(await call("preview_order", buy));
   const { confirm_token } = await call("preview_order", buy);
