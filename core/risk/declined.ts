@@ -20,6 +20,11 @@ export interface Deed {
 /** Without a symbol it may be any. */
 export const opening = (symbol = ""): Deed => ({ symbols: [symbol], risky: true });
 
+const TASK = "(task)";
+
+/** New work that it leaves to others. A no to that alone is about no symbol: its own orders stay free. */
+export const LEAVING: Deed = { symbols: [TASK], risky: true };
+
 export const doneBy = (confirmed: StoredPreview | Bundle): Deed => ({
   symbols: [...new Set(previewsOf(confirmed).flatMap(({ symbol, symbols = [symbol] }) => symbols))],
   risky: !goesAtOnce(confirmed),
@@ -36,6 +41,7 @@ export function isUsersYes(): boolean {
 const plain = (symbol: string): string => /^[A-Z\d]{3,}/.exec(symbol)?.[0] ?? symbol;
 
 function isLike(one: string, other: string): boolean {
+  if (one === TASK || other === TASK) return one === other;
   const [a, b] = [plain(one), plain(other)];
   return a.startsWith(b) || b.startsWith(a);
 }

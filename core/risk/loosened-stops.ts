@@ -3,10 +3,12 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { loosens } from "../analysis/changed-since.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { PendingOrder, Position, TradeRequest } from "../bridge/records.ts";
+import { infoIfAny } from "../broker/symbol-infos.ts";
 import { theCall } from "../call/call.ts";
 import { isUsersYes } from "./declined.ts";
 import type { TradeGuard } from "./guard.ts";
 import { beyondDay, dayResult, lossAtStops, lossInUsd } from "./loss.ts";
+import { canBeByRule } from "./moved-by-rule.ts";
 import { assistantEntries, owns } from "./ownership.ts";
 import type { OrderChange } from "./previews/prepared.ts";
 
@@ -18,23 +20,40 @@ function isLoosened(entry: Position | PendingOrder, { price, sl = entry.sl }: Or
   return entry.sl > 0 && Math.abs(price - sl) > Math.abs(entry.price_open - entry.sl) + NOISE;
 }
 
+/** Whether its user has put the entry's stop where it stands: here, or by hand in MT5. */
+async function isUsersStop(guard: TradeGuard, entry: Position | PendingOrder): Promise<boolean> {
+  const { audit, broker, opts } = guard;
+  const { symbol, ticket, sl, magic, own } = entry;
+  const last = audit.lastStop(opts.accountKey ?? "", ticket);
+  const { tick_size = 0 } = (await infoIfAny(broker, symbol)) ?? {};
+  if (last && Math.abs(last.to - sl) <= tick_size / 2 + NOISE) return last.ai === undefined;
+  // Another expert may have set it, or this program before its log began.
+  if (!last && (own || magic !== 0)) return false;
+  return !("profit" in entry && (await canBeByRule(guard, [entry])));
+}
+
 /**
- * Why an AI may not send these changes by itself: a stop that is removed or moves away could let the day's loss pass its limit.
- * Its user may, who reads in the slip what that means. What loosens no stop is free, also where the day can't be worked out.
+ * Why an AI may not send these changes by itself: they remove a stop that its user has set, or move it away, or that could let
+ * the day's loss pass its limit. Its user may, who reads in the slip what that means. What loosens no stop is free, also where
+ * the day can't be worked out.
  */
 export async function loosenedProblems(guard: TradeGuard, requests: readonly TradeRequest[]): Promise<Reason[]> {
   const { broker, limits } = guard;
   const most = limits.max_daily_loss_usd;
-  if (most === null || theCall().by.kind !== "ai" || isUsersYes()) return [];
+  if (theCall().by.kind !== "ai" || isUsersYes()) return [];
   const changes = new Map<number, OrderChange>();
   for (const request of requests) {
     const isChange = request.action === "modify" || request.action === "modify_order";
     if (isChange) changes.set(request.ticket, request);
   }
   const listed = (await Promise.all([broker.getPositions(), broker.getPendingOrders()])).flat();
+  const all = listed.filter((entry) => isLoosened(entry, changes.get(entry.ticket) ?? {}));
+  const users: number[] = [];
+  for (const entry of all) if (await isUsersStop(guard, entry)) users.push(entry.ticket);
+  if (users.length > 0) return [because("users_own_stop", { tickets: users })];
   // The day counts nothing of what others have opened.
-  const loosened = listed.filter((entry) => owns(guard, entry) && isLoosened(entry, changes.get(entry.ticket) ?? {}));
-  if (loosened.length === 0) return [];
+  const loosened = all.filter((entry) => owns(guard, entry));
+  if (most === null || loosened.length === 0) return [];
   const alone = because("user_loosens_stop", { limit, most });
   if (loosened.some(({ ticket }) => changes.get(ticket)!.sl === 0)) return [alone];
 

@@ -302,7 +302,8 @@ export function agreeTo(preview: StoredPreview, shown: ShownLots): void {
  * hold something else than the slip showed, which it does by now.
  */
 export function asksAgain(preview: StoredPreview | Bundle, why: readonly Reason[]): boolean {
-  if (isFor(why, "click_too_old", "user_loosens_stop", "opposite_closed", "reopens_closed")) return true;
+  if (isFor(why, "click_too_old", "users_own_stop", "user_loosens_stop", "opposite_closed", "reopens_closed"))
+    return true;
   if ("legs" in preview || byAi() || !(preview.held ?? preview.heldEach)?.inSlip) return false;
   return isFor(why, "part_closed_since", "position_grown") && !isFor(why, "position_turned");
 }

@@ -422,6 +422,22 @@ export class AuditLog {
   }
 
   /**
+   * Where the stop of this position or order was last put through the gate, and by which AI; none where its user has. Who puts
+   * it to where it was asked for before only makes up for what the broker has left out.
+   */
+  lastStop(account: string, ticket: number): { to: number; ai?: string } | undefined {
+    const opened = this.askedWith(account, [ticket]).get(ticket);
+    const first = opened && { to: opened.sl ?? 0, ai: this.aiBehind(account, [ticket]).get(ticket) };
+    const text = `SELECT json_extract(detail, '$.changed.sl.to') AS "to", source || coalesce(':' || client, '') AS ai
+       FROM audit WHERE ${CHANGED} AND json_extract(request, '$.ticket') = ? AND account = ? AND "to" IS NOT NULL ORDER BY id`;
+    const changes = sql<{ to: number; ai: string | null }>(this.#db, text).all(ticket, account);
+    return changes.reduce<{ to: number; ai?: string } | undefined>(
+      (last, { to, ai }) => (last?.to === to ? last : { to, ...(ai && { ai }) }),
+      first,
+    );
+  }
+
+  /**
    * For a change of this level that was asked for before, without an answer, within the last `ms`: what the level was then,
    * and which AI has changed it since.
    */

@@ -3,7 +3,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OpenRequest, OrderType } from "../bridge/records.ts";
 import { byAi, type Call, theCall } from "../call/call.ts";
 import { permit, whyNot } from "../call/may.ts";
-import { opening } from "../risk/declined.ts";
+import { LEAVING, opening } from "../risk/declined.ts";
 import { unreadBeside } from "../risk/unread.ts";
 import type { Runtime } from "../runtime.ts";
 import { requireWishes } from "./changed-wishes.ts";
@@ -41,7 +41,8 @@ export async function admit(
   const symbol = byAi() ? await there(() => tool.opensUnseen?.(args, rt)) : undefined;
   // Whoever works for it may trade anything.
   const deed = leaves || symbol ? opening(symbol) : undefined;
-  const wasDeclined = deed && declined.last(deed) !== undefined;
+  const isNewWork = leaves !== undefined && !ends;
+  const wasDeclined = [deed ?? [], isNewWork ? LEAVING : []].flat().some((one) => declined.last(one) !== undefined);
   const ask = permit(act, rt.rules()) ?? (wasDeclined ? "declined" : undefined);
   requireWishes(tool, args, account, rt);
   const about = async () => (ask && account ? there(() => tool.about?.(args, rt)) : undefined);

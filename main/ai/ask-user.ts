@@ -104,7 +104,7 @@ export function askWords(
   const what = workWords(kind, name, args);
   const asked =
     kind === "declined"
-      ? t("{what}. Baru saja Anda menolak atau membatalkan permintaan dari AI ini", { what })
+      ? t("{what}. Baru saja Anda menolak, membatalkan, atau menjeda permintaan dari AI ini", { what })
       : kind === "paused"
         ? t("{what}. Anda telah menjeda tugas ini, dan izin Anda menjalankannya lagi", { what })
         : kind === "put_back"

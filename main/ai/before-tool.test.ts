@@ -200,7 +200,7 @@ test("the question names what it is about, and who asks", () => {
   expect(askWords("alert", "set_alert", { symbol: "X".repeat(50) })).toBe(`Pasang atau ubah alert "${"X".repeat(40)}"`);
   expect(askWords("risk", "ui_click", {})).toBe("ui_click");
   expect(askWords("declined", "open_team_case", { for: "team", prompt: "XAUUSD: buy" })).toBe(
-    'Buka peluang tim, yang ordernya dikirim dan dijaga tanpa klik Anda: "XAUUSD: buy". Baru saja Anda menolak atau membatalkan permintaan dari AI ini',
+    'Buka peluang tim, yang ordernya dikirim dan dijaga tanpa klik Anda: "XAUUSD: buy". Baru saja Anda menolak, membatalkan, atau menjeda permintaan dari AI ini',
   );
   const order = ["declined", "place_bracket_order", { prompt: "SELL 0.1 XAUUSD" }] as const;
   const held = because("opposite_held", { symbol: "XAUUSD", held: "BUY", volume: 0.1 });

@@ -252,6 +252,15 @@ export const LIMIT_REASONS = {
     id: "Menghapus atau menjauhkan SL ini bisa membuat rugi hari ini melewati batas {most} USD, jadi AI tidak bisa mengirimnya sendiri. Hanya Anda yang bisa.",
     en: "Removing this SL or moving it away could take the day's loss past the limit of {most} USD, so an AI can't send that by itself. Only you can.",
   }),
+  /** For an AI that would remove it by itself, or move it away. */
+  users_own_stop: wording<{ tickets: readonly number[] }>({
+    ai: ({ tickets }) =>
+      `the user has set the stop of ${tickets.join(", ")} themselves, so only they can remove it or move it away, not an AI. Nothing was sent. Tell them: where the app's window shows its slip, they can send it there; else they change the stop themselves. Closing and tightening stops still work`,
+    id: ({ tickets }) =>
+      `SL ${tickets.map((ticket) => `#${ticket}`).join(", ")} Anda pasang sendiri, jadi AI tidak bisa menghapus atau menjauhkannya sendiri. Hanya Anda yang bisa.`,
+    en: ({ tickets }) =>
+      `You have set the SL of ${tickets.map((ticket) => `#${ticket}`).join(", ")} yourself, so an AI can't remove it or move it away by itself. Only you can.`,
+  }),
   day_loss_with_waiting: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number; orders: number }>({
     ai: "if the other waiting conditional orders ({orders}) are sent too and every stop is hit, the assistant would be {loss} USD down today; the daily limit is {most} USD. Those that come true once the day has no room left for their stop are refused: tell the user",
     id: "Kalau order bersyarat lain yang menunggu ({orders}) juga terkirim dan semua stop loss kena, hasil asisten hari ini menjadi −{loss} USD; batas rugi harian {most} USD. Yang syaratnya terpenuhi saat batas itu tidak cukup lagi akan ditolak.",

@@ -185,7 +185,7 @@ function TerminalGoesOn({ tasks, onClose }: { tasks: readonly number[]; onClose(
         {isLate
           ? t("AI sudah membaca bahwa tugas ini dihentikan. Bila tetap ingin dikerjakan, minta lagi di Terminal.")
           : t(
-              "Jadwalnya sudah berhenti. AI mungkin masih mengerjakan tugas ini, tetapi tidak lagi mengirim, menutup, atau mengubah apa pun, kecuali Anda membiarkannya berjalan. Yang sudah terkirim tetap ada.",
+              "Jadwalnya sudah berhenti. AI mungkin masih mengerjakan tugas ini, tetapi tidak lagi mengirim, menutup, atau mengubah apa pun, kecuali Anda membiarkannya berjalan. Yang sudah terkirim tetap ada. Order bersyarat dan tugas yang sudah dipasangnya tetap menunggu, dan bisa mengirim order.",
             )}
       </p>
       {error && <ErrorText>{error}</ErrorText>}

@@ -1,7 +1,8 @@
 import { routineNameKey } from "../../../shared/routines.ts";
 import type { TeamCase } from "../../../shared/team.ts";
 import type { AutomationOf, AutomationRow } from "../../automation/records.ts";
-import { theCall } from "../../call/call.ts";
+import { callerNamed, theCall } from "../../call/call.ts";
+import { LEAVING } from "../../risk/declined.ts";
 import type { Runtime } from "../../runtime.ts";
 
 /** What scheduled tasks have started: it goes on by itself, whatever becomes of its task. */
@@ -34,10 +35,14 @@ export function handedOn({ automations }: Runtime, routine: string, account?: st
 
 /**
  * Who cancels or pauses a task doesn't want the trades either that its AI in the terminal still comes to, nor the prompt of its
- * routine that still waits for an AI. `asks`: see `stopTask`.
+ * routine that still waits for an AI. Where that is their user, the AI that had set it isn't to set it anew at once. `asks`: see
+ * `stopTask`.
  */
 export function stopStarted(rt: Runtime, row: AutomationRow, asks = false): void {
   if (row.kind !== "task") return;
+  if (theCall().by.kind === "owner") {
+    rt.detached.guard.declined.add(callerNamed(row.created_by, row.client), LEAVING);
+  }
   for (const id of tasksAtWork(rt, row)) stopTrades(rt, id, asks);
   if (row.data.routine === undefined) return;
   for (const { id } of handedOn(rt, row.data.routine, row.account)) rt.automations.cancel(id);
@@ -82,6 +87,6 @@ export function goesOn(rt: Runtime, row: AutomationRow) {
   const tasks = tasksAtWork(rt, row);
   if (tasks.length === 0) return undefined;
   const note =
-    "The AI in the terminal may still be at work on what this task gave it: only the user can stop that. What it has sent stays; whatever else it would send, close or change for it is refused, unless the user lets it go on or asks for it there again";
+    "The AI in the terminal may still be at work on what this task gave it: only the user can stop that. What it has sent stays, and conditional orders and tasks that it has set still wait and can send orders; whatever else it would send, close or change for it is refused, unless the user lets it go on or asks for it there again";
   return { tasks, note };
 }

@@ -183,6 +183,23 @@ test("what was declined on one account isn't sent on another, nor left to others
   await other.stop();
 });
 
+test.each([
+  ["cancelled", "cancel_automation", {}],
+  ["paused", "update_task", { paused: true }],
+])(
+  "a task that its user has just %s isn't set anew unasked, and its AI's own orders stay free",
+  async (_, tool, how) => {
+    const task = { prompt: `Buy XAUUSD, ${tool}`, in_minutes: 60 };
+    const { id } = await call("schedule_task", task);
+    await begin(OWNER, () => core.call(tool, { id, ...how }));
+    bar.says = "no";
+    await expect(call("schedule_task", { ...task, in_minutes: 1 }, "Other")).resolves.toHaveProperty("id");
+    expect(told(await call("preview_order", buy))).toBe(0);
+    await expect(call("schedule_task", { ...task, in_minutes: 1 })).rejects.toThrow("the user declined");
+    expect(bar.questions).toEqual([["schedule_task", "declined"]]);
+  },
+);
+
 test("a preview that told of one no is held by the next", async () => {
   decline(await call("preview_order", buy));
   const { confirm_token } = await call("preview_order", buy);
@@ -469,6 +486,33 @@ test("stops that its user has kept by ending their removal stay", async () => {
   const { result } = await confirm(await call("preview_bulk_action", { action: "clear_sl" }));
   expect(result.steps.at(-1).error).toContain("Leave it so unless they ask for it");
   expect(told(await call("preview_bulk_action", { action: "clear_sl" }))).toBe(1);
+});
+
+test("an AI loosens or removes no stop that its user has set, here or in MT5, and tightens any", async () => {
+  closeAll();
+  const { entry_price } = await call("preview_order", buy);
+  const at = (distance: number) => Math.round(entry_price) - distance;
+  const { result } = await confirm(await call("preview_order", { ...buy, sl: at(30) }));
+  const ticket = result.order;
+  const stop = () => terminal.account.positions.get(ticket)!.sl;
+  const change = (sl: number) => call("preview_modify_position", { ticket, sl });
+  const held = `the user has set the stop of ${ticket}`;
+
+  await confirm(await change(at(40)));
+  await confirm(await change(0));
+  await sendAsOwner(await change(at(30)));
+  const removal = await change(0);
+  await expect(confirm(removal)).rejects.toThrow(held);
+  await expect(confirm(await change(at(50)))).rejects.toThrow(held);
+  await expect(confirm(await call("preview_bulk_action", { action: "clear_sl" }))).rejects.toThrow(held);
+  await confirm(await change(at(20)));
+  await confirm(await change(at(25)));
+  terminal.account.positions.get(ticket)!.sl = at(22);
+  await expect.poll(async () => (await call("get_positions", {})).positions[0].sl).toBe(at(22));
+  await expect(confirm(await change(at(25)))).rejects.toThrow(held);
+  expect(stop()).toBe(at(22));
+  await sendAsOwner(await change(0));
+  expect(stop()).toBe(0);
 });
 
 /** A click of the same AI in the window, whose user lets AIs click there unasked, or is asked. */

@@ -383,8 +383,8 @@ export const mainAi = {
   "SL pindah ke {to} begitu harga bergerak {distance} ke arah untung":
     "SL moves to {to} once the price has moved {distance} in your favour",
   "menunggu kondisinya paling lama {time}": "waits up to {time} for its condition",
-  "{what}. Baru saja Anda menolak atau membatalkan permintaan dari AI ini":
-    "{what}. You have just declined or cancelled a request from this AI",
+  "{what}. Baru saja Anda menolak, membatalkan, atau menjeda permintaan dari AI ini":
+    "{what}. You have just declined, cancelled or paused a request from this AI",
   "{what}. Anda telah menjeda tugas ini, dan izin Anda menjalankannya lagi":
     "{what}. You have paused this task, and allowing this lets it run again",
   "{what}. Anda telah mengembalikannya setelah diubah atau dibatalkan AI":

@@ -287,8 +287,8 @@ export const screensSetup = {
   "Jadwalnya sudah berhenti, dan peluang #{id} yang sudah dimulainya juga sudah selesai.":
     "The schedule has stopped, and case #{id}, which it had started, has ended too.",
   "AI di Terminal mungkin masih bekerja": "The AI in the Terminal may still be at work",
-  "Jadwalnya sudah berhenti. AI mungkin masih mengerjakan tugas ini, tetapi tidak lagi mengirim, menutup, atau mengubah apa pun, kecuali Anda membiarkannya berjalan. Yang sudah terkirim tetap ada.":
-    "The schedule has stopped. The AI may still be at work on this task, but it no longer sends, closes or changes anything unless you let it go on. What has been sent stays.",
+  "Jadwalnya sudah berhenti. AI mungkin masih mengerjakan tugas ini, tetapi tidak lagi mengirim, menutup, atau mengubah apa pun, kecuali Anda membiarkannya berjalan. Yang sudah terkirim tetap ada. Order bersyarat dan tugas yang sudah dipasangnya tetap menunggu, dan bisa mengirim order.":
+    "The schedule has stopped. The AI may still be at work on this task, but it no longer sends, closes or changes anything unless you let it go on. What has been sent stays. Conditional orders and tasks that it has set still wait, and can send orders.",
   "AI sudah membaca bahwa tugas ini dihentikan. Bila tetap ingin dikerjakan, minta lagi di Terminal.":
     "The AI has already read that this task was stopped. If you still want it done, ask again in the Terminal.",
   "Terakhir dilewati": "Last one skipped",
