@@ -618,6 +618,23 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(journal()).toEqual(["wanted"]);
   });
 
+  test("what the chat changed can be put back until a later request of its user has changed something", async () => {
+    await core.terminal();
+    const call = await tools();
+    const answering = <T>(work: () => T) => begin(callerNamed("chat"), work, { signal: new AbortController().signal });
+    await answering(() => call("add_journal_note", { note: "first" }));
+    await answering(() => actions.appPort({ op: "ui_set", ref: "e1", value: "typed" }));
+    expect(actions.undoOffers()).toMatchObject([{ by: "chat" }]);
+    expect((await actions.undoAi(keyOf("chat"))).data).toBe(1);
+    expect(journal()).toEqual([]);
+    await expect(actions.undoAi()).rejects.toThrow("Tidak ada");
+
+    for (const note of ["second", "third"]) await answering(() => call("add_journal_note", { note }));
+    await actions.undoAi();
+    expect(journal()).toEqual(["second"]);
+    await expect(actions.undoAi()).rejects.toThrow("Tidak ada");
+  });
+
   test("what the user has done with stays, however soon the AI goes on", async () => {
     await core.terminal();
     const call = await tools();

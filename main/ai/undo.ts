@@ -95,6 +95,8 @@ interface Work {
    * the chat may go on with that in the same answer.
    */
   over?: "done" | "lapsed";
+  /** The same AI's work before it, which can be put back until this one has changed something. */
+  before?: Work;
   /** When it last changed something, by a clock that stands still while the window is locked. */
   last: number;
   settings: Changes<[ToolSetting, unknown]>;
@@ -124,6 +126,9 @@ const ownChanges = z.object({ was: undoable, left: undoable });
 
 const changed = ({ settings, appAlerts, accounts, chart }: Work): boolean =>
   settings.size > 0 || appAlerts.size > 0 || chart.length > 0 || [...accounts.values()].some(({ size }) => size);
+
+/** What a press would put back of an AI whose latest work this is. */
+const standing = (work: Work): Work => (work.before && !changed(work) ? work.before : work);
 
 /** What each account has of its own among the charts. */
 const OWN_CHARTS = ["multi", "workspaces", "lot"];
@@ -164,13 +169,13 @@ export class AiUndo {
   /** Whether the latest work of the AI whose call this is can be put back. */
   holds(): boolean {
     const work = this.#works.get(aiKey() ?? "");
-    return work !== undefined && changed(work);
+    return work !== undefined && changed(standing(work));
   }
 
   /** The accounts on which the AI whose call this is has changed what can be put back. */
   changedOn(): string[] {
     const work = this.#works.get(aiKey() ?? "");
-    return work ? accountsOf(work) : [];
+    return work ? accountsOf(standing(work)) : [];
   }
 
   /** The AI whose call this is begins a change: in its present work, or in a new one when this is a fresh start. */
@@ -187,7 +192,7 @@ export class AiUndo {
     const asksAnew = source === "chat" && signal !== undefined && !isSameCall;
     const goesOn = last?.unfinished || isSameCall || (isSoon && !asksAnew);
     const isOver = last?.over === "done" || (last?.over === "lapsed" && !isSameCall);
-    const work = last && goesOn && !isOver ? last : this.#newWork(source);
+    const work = last && goesOn && !isOver ? last : this.#newWork(source, last);
     work.over = undefined;
     work.signal = signal ?? work.signal;
     const talk = (call?.press ?? call)?.thread?.talk;
@@ -292,7 +297,7 @@ export class AiUndo {
 
   /** Whose work can still be put back, the latest last: for a page that has just loaded, and offers none yet. */
   offers(): { by: UiSource; session?: string; label: string; accounts: string[] }[] {
-    const open = [...this.#works.values()].filter((work) => !work.over && changed(work));
+    const open = [...this.#works.values()].map(standing).filter((work) => !work.over && changed(work));
     return open.map((work) => {
       const { source: by, session, client } = work;
       return { by, session, label: this.#hooks.nameOf(by, client), accounts: accountsOf(work) };
@@ -302,13 +307,17 @@ export class AiUndo {
   /** The user keeps what this AI (`keyOf`) has changed so far: they said so, or let the time `lapse` to put it back. */
   settle(ai: string, lapsed = false): void {
     const work = this.#works.get(ai);
-    if (work) work.over = lapsed ? "lapsed" : "done";
+    if (!work) return;
+    work.over = lapsed ? "lapsed" : "done";
+    work.before = undefined;
   }
 
   /** Puts back the latest work of this AI (`keyOf`), or of the one that worked last. */
   async undo(ai?: string): Promise<UndoReport> {
-    const work = ai === undefined ? [...this.#works.values()].at(-1) : this.#works.get(ai);
+    const latest = ai === undefined ? [...this.#works.values()].at(-1) : this.#works.get(ai);
+    const work = latest && standing(latest);
     if (!work || !changed(work)) throw new Error(t("Tidak ada yang bisa dikembalikan."));
+    work.before = undefined;
     const { source, client, accounts, appAlerts } = work;
     const { log, orders } = this.#hooks;
     const failed: string[] = [];
@@ -475,13 +484,16 @@ export class AiUndo {
   #ofAll<Part>(partOf: (work: Work) => Part | undefined): OfAll<Part> {
     return () =>
       [...this.#works.values()].flatMap((work) => {
-        const part = work.over ? undefined : partOf(work);
+        const part = work.over ? undefined : partOf(standing(work));
         return part ? [[this.#hooks.nameOf(work.source, work.client), part] as const] : [];
       });
   }
 
-  #newWork(source: UiSource): Work {
+  #newWork(source: UiSource, last?: Work): Work {
     const now = this.#hooks.now();
+    const before = last && !last.over ? standing(last) : undefined;
+    // Only the latest can be put back, and what came before it would be kept for good.
+    if (before) before.before = undefined;
     const { by } = theCall();
     return {
       source,
@@ -489,6 +501,7 @@ export class AiUndo {
       client: clientName(),
       talks: new Set(),
       since: now,
+      before,
       last: this.#shownMs(),
       settings: new Changes(
         ([key]) => key,

@@ -264,6 +264,11 @@ export const PERMISSION_REASONS = {
     id: "Tidak dilakukan karena Anda sedang memakai aplikasi, atau ada isian yang belum selesai di dalamnya.",
     en: "Not done, since you were using the app, or had left something unfinished in it.",
   }),
+  user_typed_there: wording({
+    ai: "nothing was changed: the user has typed what stands in this field and not saved it, and it would be lost. Leave it. Use a tool made for the job (for a note, add_journal_note), or ask the user: only they can clear the field.",
+    id: "Tidak diisi AI: yang Anda ketik di kolom itu belum disimpan.",
+    en: "Not filled in by the AI: what you typed in that field isn't saved yet.",
+  }),
   control_means_other: wording<{ now: string }>({
     ai: "held back, so nothing was sent or changed: what this control acts on has changed since you last looked. Now it is {now}. Map again, and press only if that is what the user asked for.",
     id: "Ditahan, jadi tidak ada yang dikirim atau diubah: yang dituju tombol itu sudah berubah sejak AI melihatnya. Sekarang {now}.",

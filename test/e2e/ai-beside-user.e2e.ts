@@ -75,6 +75,35 @@ test("an AI that fills in a field leaves the keyboard to the one in which its us
   expect([await stop.inputValue(), await target.inputValue()]).toEqual(["2310", "2400"]);
 });
 
+test("what its user has typed and not sent no AI overwrites, also after another screen and a page that loads anew", async () => {
+  const { page, dataDir } = await openRoad();
+  const ai = await joinAi(dataDir);
+  const note = page.getByRole("textbox", { name: "Note" });
+  const fillIn = async (value: string) => {
+    const { elements } = await ask<UiMapAnswer>(ai, "find_ui", { query: "Note", role: "textbox" });
+    await ask(ai, "ui_set_value", { ref: elements[0].ref, value });
+  };
+  await page.evaluate(`location.hash = "/jurnal"`);
+  await fillIn("by an AI");
+  await fillIn("by an AI, better");
+  await note.fill("sold too early");
+  await page.getByRole("textbox", { name: "Symbol" }).fill("XAUUSD");
+  await expect(fillIn("lost")).rejects.toThrow("the user has typed");
+  await page.evaluate(`location.hash = "/pasar"`);
+  await note.waitFor({ state: "detached" });
+  await page.evaluate(`location.hash = "/jurnal"`);
+  await page.reload();
+  await note.waitFor();
+  await expect(fillIn("lost")).rejects.toThrow("the user has typed");
+  expect(await note.inputValue()).toBe("sold too early");
+
+  await page.getByRole("textbox", { name: "Tag" }).press("Enter");
+  await expect.poll(() => note.inputValue()).toBe("");
+  await fillIn("sold too early");
+  await fillIn("the next one");
+  expect(await note.inputValue()).toBe("the next one");
+});
+
 test("an AI's slip under typing hands goes by the second Escape, and what was typed before it goes on", async () => {
   const { page, dataDir } = await openRoad();
   const ai = await joinAi(dataDir);

@@ -43,10 +43,18 @@ test.each([
   const { language, wish, control, sentence, bar } = texts;
   const { dataDir, port } = await freshData({ onboardingDone: true, language });
   await openTerminal({ port });
+  let waits: string[] = [];
   const model = await new SimulatedAnthropic([
     { tools: [{ name: "open_screen", input: { screen: "pengaturan", tab: "order" } }] },
     { tools: [{ name: "wait_for_ui", input: { text: control } }] },
-    { tools: [{ name: "find_ui", input: { query: control } }] },
+    // Its user's own words in the chat aren't what they wait for.
+    { tools: [{ name: "wait_for_ui", input: { text: wish, timeout_s: 0.2 } }] },
+    ({ body }) => {
+      waits = body.messages.flatMap(
+        (message: unknown) => JSON.stringify(message).match(/met\W+(true|false)/)?.[1] ?? [],
+      );
+      return { tools: [{ name: "find_ui", input: { query: control } }] };
+    },
     ({ body }) => {
       const [, ref] = JSON.stringify(body.messages.at(-1)).match(/"ref\W+(\w+)/) ?? [];
       return { tools: [{ name: "highlight_ui", input: { ref, text: sentence } }] };
@@ -64,6 +72,7 @@ test.each([
   await chat.locator("textarea").fill(wish);
   await page.keyboard.press("Enter");
   await chat.getByText("Ok.", { exact: true }).waitFor();
+  expect(waits).toEqual(["true", "false"]);
 
   await expect.poll(() => underCursor(page)).toBe(control);
   const note = page.getByRole("note").filter({ hasText: sentence });

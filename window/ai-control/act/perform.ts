@@ -48,6 +48,8 @@ export interface UiAction {
   unnamed?: boolean;
   /** It at most closes what is open, whatever that is. */
   onlyLeaves?: boolean;
+  /** Throws while it must not be done, whatever is allowed. */
+  check?(): void;
   run(): OwnFields | undefined;
 }
 
@@ -68,6 +70,7 @@ function examine(request: WindowRequest, action: UiAction) {
   const operated = action.operates?.() ?? [action.el];
   const demands = operated.map(demandOf);
   checkUsable(action);
+  action.check?.();
   if (!action.onlyLeaves) {
     if (action.unnamed) checkKeyboard(request);
     for (const control of operated) checkAsTold(request, control);

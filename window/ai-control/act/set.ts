@@ -1,5 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { UI_FIELDS } from "../../../shared/ui-control.ts";
+import { checkNotTyped } from "../guide/typed-texts.ts";
 import { resolveRef } from "../map/refs.ts";
 import { roleOf } from "../map/roles.ts";
 import { fieldsOf, type WindowRequest } from "../op.ts";
@@ -48,6 +49,7 @@ export function uiSet(request: WindowRequest) {
     line: withValue(actionText(el, t("Mengisi")), value),
     // With the name inside the text: "Isi" alone is translated as a heading of the help.
     sentence: () => withValue(t("Isi {name}", { name: shownName(el) }), value),
+    check: () => checkNotTyped(el),
     run() {
       el.focus();
       enterValue(el, value);

@@ -8,6 +8,7 @@ import { until } from "../waits.ts";
 import { checkStillWanted } from "./guide.ts";
 import { noteUserIsHere } from "./offer-time.ts";
 import { guideNow, setGuide } from "./state.ts";
+import { forgetTyped, noteTyped } from "./typed-texts.ts";
 
 export const USER_IDLE_MS = 1500;
 const BUSY_WAIT_MS = 8000;
@@ -28,6 +29,8 @@ let entered: { field: Element; at: number } | undefined;
 function noteEntry({ isTrusted, target, type }: Event): void {
   if (!isTrusted || !(target instanceof Element)) return;
   entered = type === "submit" ? undefined : { field: target, at: Date.now() };
+  if (target instanceof HTMLFormElement) forgetTyped(target);
+  else noteTyped(target);
 }
 
 /** The user is in the midst of a form of the shown screen. What it holds would be lost, and the rest typed elsewhere. */

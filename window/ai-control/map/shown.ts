@@ -4,8 +4,12 @@ import { mapRoot } from "./dialogs.ts";
 export const isShown = (element: Element): boolean =>
   element.getClientRects().length > 0 && !element.closest("[inert]");
 
-/** What can be read on the screen, for searching in. */
+// biome-ignore lint/performance/useDomNodeTextContent: only what is rendered counts
+const textIn = (element: HTMLElement) => element.innerText.replace(/\s+/g, " ").trim().toLowerCase();
+
+/** What can be read on the screen, for searching in. The chat doesn't count: there its user has named what is searched for. */
 export function pageText(): string {
-  // biome-ignore lint/performance/useDomNodeTextContent: only what is rendered counts
-  return mapRoot().root.innerText.replace(/\s+/g, " ").toLowerCase();
+  const { root } = mapRoot();
+  const chat = root.querySelector<HTMLElement>("[data-ai-region=chat]");
+  return chat && isShown(chat) ? textIn(root).replace(textIn(chat), () => "\n") : textIn(root);
 }

@@ -1,0 +1,33 @@
+import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
+import { currentAccountKey } from "../../base/state/account-key.ts";
+import { stored } from "../../base/state/stored.ts";
+import { accessibleName } from "../map/accessible-name.ts";
+import { aiZoneOf } from "../map/zones.ts";
+
+/**
+ * What the user has typed into the fields of forms and not sent, by account and name of the field. It outlasts the field,
+ * as the forms' own drafts do.
+ */
+const typedTexts = stored("zuv.typed", z.record(z.string(), z.string()), {});
+
+const keyOf = (field: Element) => `${currentAccountKey() ?? ""} ${accessibleName(field)}`;
+
+/** Fields outside a form mostly save as they are typed into. Where no AI may write, nothing is kept: it may be a secret. */
+export function noteTyped(field: Element): void {
+  const isText = field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement;
+  if (!isText || !field.form || field.type === "password" || aiZoneOf(field).zone === "deny") return;
+  typedTexts.set({ ...typedTexts.get(), [keyOf(field)]: field.value });
+}
+
+/** The form was sent. */
+export function forgetTyped(form: HTMLFormElement): void {
+  const sent = new Set([...form.elements].map(keyOf));
+  typedTexts.set(Object.fromEntries(Object.entries(typedTexts.get()).filter(([key]) => !sent.has(key))));
+}
+
+/** Throws where an AI's value would replace what its user has typed: nothing brings that back. */
+export function checkNotTyped(field: HTMLInputElement | HTMLTextAreaElement): void {
+  if (field.form && field.value !== "" && typedTexts.get()[keyOf(field)] === field.value)
+    throw refuse("user_typed_there");
+}
