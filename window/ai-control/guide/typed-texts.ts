@@ -13,10 +13,13 @@ const typedTexts = stored("zuv.typed", z.record(z.string(), z.string()), {});
 
 const keyOf = (field: Element) => `${currentAccountKey() ?? ""} ${accessibleName(field)}`;
 
+/** A figure or a symbol is soon typed again, and an AI is often asked to change it. */
+const isText = (value: string) => /\S\s+\S/.test(value);
+
 /** Fields outside a form mostly save as they are typed into. Where no AI may write, nothing is kept: it may be a secret. */
 export function noteTyped(field: Element): void {
-  const isText = field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement;
-  if (!isText || !field.form || field.type === "password" || aiZoneOf(field).zone === "deny") return;
+  const canBeTypedIn = field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement;
+  if (!canBeTypedIn || !field.form || field.type === "password" || aiZoneOf(field).zone === "deny") return;
   typedTexts.set({ ...typedTexts.get(), [keyOf(field)]: field.value });
 }
 
@@ -28,6 +31,6 @@ export function forgetTyped(form: HTMLFormElement): void {
 
 /** Throws where an AI's value would replace what its user has typed: nothing brings that back. */
 export function checkNotTyped(field: HTMLInputElement | HTMLTextAreaElement): void {
-  if (field.form && field.value !== "" && typedTexts.get()[keyOf(field)] === field.value)
+  if (field.form && isText(field.value) && typedTexts.get()[keyOf(field)] === field.value)
     throw refuse("user_typed_there");
 }
