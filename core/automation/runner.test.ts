@@ -657,6 +657,8 @@ describe("orders that the expert keeps", () => {
     await pass();
     expect(terminal.expert.conditions.size).toBe(0);
     expect([row(id)?.status, row(id)?.data.runner]).toEqual(["pending", undefined]);
+    const [told] = (await core.call("list_automations", { account: ACCOUNT })).conditional_orders;
+    expect([told.unwatched, told.needs_app]).toEqual([expect.stringContaining("nobody watches"), undefined]);
     await logIn(50_012_345);
     await pass(Date.now() + 11_000);
     expect([row(id)?.data.runner, terminal.expert.conditions.size]).toEqual(["ea", 1]);
