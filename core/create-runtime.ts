@@ -179,7 +179,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       log,
       lostMs: hooks.lostMs,
     });
-    return { key, broker, guard };
+    // Read now: as soon as its terminal is here, the book has new ones.
+    return { key, broker, guard, readBefore: Date.parse(book.get(key)?.last?.at ?? "") || 0 };
   }
 
   const { activeAccount: lastActive = "", chosenAccount: lastChosen = lastActive } = hooks;

@@ -6,4 +6,6 @@ export interface TradingAccount {
   key: string;
   broker: Broker;
   guard: TradeGuard;
+  /** The time of its last figures from before this program began; 0 if there are none. */
+  readBefore: number;
 }

@@ -24,8 +24,6 @@ const ELSEWHERE_MS = 60_000;
 const HELD_NEWS_MS = 30 * 60_000;
 
 interface Looks {
-  /** When the account was last connected before this program's first look at it. */
-  before: number;
   /** The last look at each waiting order's condition, by this program or the expert. */
   rows: Map<number, number>;
   /** The orders whose condition held, but that couldn't leave: the last try, and why. */
@@ -36,11 +34,10 @@ interface Looks {
 
 const looks = new WeakMap<TradingAccount, Looks>();
 
-function looksAt({ account, book }: Runtime): Looks {
+function looksAt({ account }: Runtime): Looks {
   const known = looks.get(account());
   if (known) return known;
-  const before = Date.parse(book.get(account().key)?.last?.at ?? "") || 0;
-  const first: Looks = { before, rows: new Map(), held: new Map(), cutOff: 0 };
+  const first: Looks = { rows: new Map(), held: new Map(), cutOff: 0 };
   looks.set(account(), first);
   return first;
 }
@@ -54,11 +51,13 @@ export function isCutOff(rt: Runtime, rows: readonly ConditionalRow[], now: numb
   return cutOff;
 }
 
+/** Whether the terminal may still show the prices of before it lost its broker: they don't tell which levels were passed. */
+export const hasOldPrices = (rt: Runtime, now: number): boolean => now - looksAt(rt).cutOff < FIRST_TICKS_MS;
+
 /** Notes that somebody has looked whether these orders' conditions hold. A look at old prices is none. */
 export function lookedAt(rt: Runtime, rows: readonly ConditionalRow[], now: number): void {
-  const { rows: last, cutOff } = looksAt(rt);
-  if (now - cutOff < FIRST_TICKS_MS) return;
-  for (const { id } of rows) last.set(id, now);
+  if (hasOldPrices(rt, now)) return;
+  for (const { id } of rows) looksAt(rt).rows.set(id, now);
 }
 
 /**
@@ -84,9 +83,8 @@ export function whyHeld(rt: Runtime, { id }: ConditionalRow): readonly Reason[] 
  * price has left the level, on either side: the order would be another trade than the one that was planned there.
  */
 export async function passedUnseen(rt: Runtime, row: ConditionalRow, now: number): Promise<number | undefined> {
-  const { before, rows } = looksAt(rt);
   const { id, created_at, data } = row;
-  const last = Math.max(Date.parse(created_at), rows.get(id) ?? before);
+  const last = Math.max(Date.parse(created_at), looksAt(rt).rows.get(id) ?? rt.account().readBefore);
   const unwatched = now - last;
   const { connectedAt } = rt.bridge.infoOf(rt.account().key);
   const wasAway = connectedAt !== undefined && connectedAt.getTime() > last;

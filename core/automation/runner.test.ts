@@ -204,6 +204,52 @@ describe("orders that this program watches", () => {
     expect(notes).toHaveLength(2);
   });
 
+  test.each([
+    ["sent", "1.23"],
+    ["given to the expert", "1.27"],
+  ])("whose level was passed while this program was closed aren't %s once the account was read", async (_, ea) => {
+    await start(ea);
+    const id = add({ type: "price_above", level: 2010 });
+    const { data, due_at } = row(id)!;
+    const ea_params = eaParams(id, data, due_at, "user", core.rt.resolve().guard.condRequest(data.order));
+    core.rt.automations.patch(id, { data: { ...data, ea_params } });
+    await core.stop();
+    const store = openDb(`${core.folder}/data/store.sqlite`);
+    const before = new Date(Date.now() - DAY_MS / 2).toISOString();
+    store.prepare("UPDATE automations SET created_at = ?").run(before);
+    store.prepare("UPDATE accounts SET snapshot = json_set(snapshot, '$.at', ?)").run(before);
+    closeDb(store);
+    await apart(() => start(ea, { folder: core.folder }));
+    terminal.setPrice("XAUUSD", 2030);
+    // As after a deal that was made meanwhile.
+    await recordEquity(core.rt, ACCOUNT);
+    await pass();
+    expect(row(id)).toMatchObject(PASSED);
+    expect([terminal.sent, terminal.expert.conditions.size]).toEqual([0, 0]);
+  });
+
+  test("go back to the expert only by the prices of a terminal that has its broker", async () => {
+    await start("1.27");
+    const id = await arm(2010);
+    const allowed = core.rt.riskFile().default;
+    core.rt.saveDefaultLimits({ ...allowed, allowed_symbols: ["EURUSD"] });
+    await pass();
+    terminal.brokerUp(false);
+    await vi.waitUntil(() => core.rt.bridge.brokerUp(ACCOUNT) !== true);
+    core.rt.saveDefaultLimits(allowed);
+    const began = Date.now();
+    const passAt = (second: number) => pass(began + 1000 * second);
+    for (const second of [1, 20, 40, 60]) await passAt(second);
+    expect(terminal.expert.conditions.size).toBe(0);
+    terminal.brokerUp(true);
+    await vi.waitUntil(() => core.rt.bridge.brokerUp(ACCOUNT) !== false);
+    await passAt(61);
+    terminal.setPrice("XAUUSD", 2030);
+    await passAt(62);
+    expect(row(id)).toMatchObject(PASSED);
+    expect(terminal.sent).toBe(0);
+  });
+
   test("are not sent for a close beyond their level that nobody saw, once the price is back", async () => {
     await start("1.23");
     const [closed] = await core.rt.withAccount(ACCOUNT, () => core.rt.resolve().broker.getCandles("XAUUSD", "H1", 2));
@@ -611,6 +657,8 @@ describe("orders that the expert keeps", () => {
     await pass();
     expect(terminal.expert.conditions.size).toBe(0);
     expect([row(id)?.status, row(id)?.data.runner]).toEqual(["pending", undefined]);
+    const [told] = (await core.call("list_automations", { account: ACCOUNT })).conditional_orders;
+    expect([told.unwatched, told.needs_app]).toEqual([expect.stringContaining("nobody watches"), undefined]);
     await logIn(50_012_345);
     await pass(Date.now() + 11_000);
     expect([row(id)?.data.runner, terminal.expert.conditions.size]).toEqual(["ea", 1]);
@@ -1173,7 +1221,7 @@ describe("orders that the expert keeps", () => {
     eaCondsDirty(ACCOUNT);
     const listed = terminal.next("cond_list");
     terminal.fault("cond_list", { delay: 20 });
-    const running = pass(Date.now() + 10_001);
+    const running = pass(Date.now() + 20_002);
     await listed;
     core.rt.automations.claim(ids[1], "pending", "cancelled");
     await running;

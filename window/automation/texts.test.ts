@@ -65,6 +65,11 @@ test("a conditional order whose MT5 is away isn't told as one that waits", () =>
     tone: "unsure",
     text: "MT5 tidak terhubung: mungkin sudah terkirim",
   });
+  const unwatched = { ...row, unwatched: "away", order: { type: "market" }, runs_in: "app" } as Conditional;
+  expect([conditionalStatus(unwatched).text, conditionalDetails(unwatched)]).toEqual([
+    "Akun tidak terhubung: tidak ada yang menjaga order ini",
+    "",
+  ]);
   expect(conditionalStatus({ ...row, status: "cancelled", maybe_sent: "kept" })).toEqual({
     tone: "unsure",
     text: "Dibatalkan, tetapi belum dihapus dari EA: mungkin terkirim",

@@ -43,11 +43,13 @@ export function conditionalStatus({
   status,
   fate,
   maybe_sent,
-}: Pick<Conditional, "status" | "fate" | "maybe_sent">): Status {
+  unwatched,
+}: Pick<Conditional, "status" | "fate" | "maybe_sent" | "unwatched">): Status {
   if (maybe_sent && status === "cancelled") {
     return { tone: "unsure", text: t("Dibatalkan, tetapi belum dihapus dari EA: mungkin terkirim") };
   }
   if (maybe_sent) return { tone: "unsure", text: t("MT5 tidak terhubung: mungkin sudah terkirim") };
+  if (unwatched) return { tone: "unsure", text: t("Akun tidak terhubung: tidak ada yang menjaga order ini") };
   if (fate === "unknown") return { tone: "unsure", text: t("Belum pasti: periksa di MT5") };
   return statusOf(CONDITIONAL_WORDS, status);
 }
@@ -63,7 +65,7 @@ const STANDINGS = {
 } as const satisfies Record<string, Phrase>;
 
 export function conditionalDetails(conditional: Conditional): string {
-  const { order, status, runs_in, error, why, loss_if_sl: loss, order_now: now } = conditional;
+  const { order, status, runs_in, error, why, loss_if_sl: loss, order_now: now, unwatched } = conditional;
   const { type, sl, tp } = order;
   const pending = status === "pending";
   const keeper = runs_in === "mt5" ? t("dijaga EA di MT5") : t("dijaga ZUV");
@@ -72,7 +74,7 @@ export function conditionalDetails(conditional: Conditional): string {
   // The plan's own end would be taken for the order's.
   const standing = pending && type !== "market" ? "waiting" : now;
   const stays = standing && t(STANDINGS[standing]);
-  return joined(", ", ...levels, pending && keeper, stays, !pending && problemLine({ error, why }));
+  return joined(", ", ...levels, pending && !unwatched && keeper, stays, !pending && problemLine({ error, why }));
 }
 
 /** The price is past its level already, and the order leaves at the next close. */

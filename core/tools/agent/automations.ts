@@ -34,6 +34,7 @@ function shownOrder(rt: Runtime, row: ConditionalRow, now: Standing | undefined)
   const { symbol, condition, order, note, error, why, fate, result, triggered_at, ended_at, blocked = [] } = data;
   const what = { id, status, runs_in: runsIn(data), symbol, condition, order };
   const maybe_sent = whyMaybeSent(rt, row);
+  const isUnwatched = status === "pending" && !data.runner && !!row.account && !rt.bridge.isConnected(row.account);
   return {
     ...what,
     // Those of all accounts stand together while none is active.
@@ -43,7 +44,9 @@ function shownOrder(rt: Runtime, row: ConditionalRow, now: Standing | undefined)
       data.level_passed && {
         level_passed: toAi(because("conditional_level_passed", { condition, type: order.type })),
       }),
+    ...(isUnwatched && { unwatched: "its account is not connected: nobody watches this order until it is" }),
     ...(status === "pending" &&
+      !isUnwatched &&
       isHeldBack(data) && { needs_app: "the EA keeps only what surely fits into the limits" }),
     ...(isBeingSet(row) && { being_set: "MT5 has not taken it yet: look again in some seconds" }),
     ...(maybe_sent && { maybe_sent }),

@@ -295,6 +295,7 @@ export const mainAi = {
   "sudah terisi, posisinya sudah ditutup": "filled, its position has closed",
   "di broker tidak menunggu lagi": "no longer waits at the broker",
   "dijaga ZUV": "guarded by ZUV",
+  "Akun tidak terhubung: tidak ada yang menjaga order ini": "Account not connected: nobody watches this order",
   "Tetap buka": "Keep it open",
   "ZUV masih mengirim ke MT5": "ZUV is still sending to MT5",
   "ZUV keluar sendiri begitu semuanya terkirim. Kalau keluar sekarang, sisanya tidak dikirim.":
