@@ -262,7 +262,7 @@ test("an AI doesn't send by itself what lets the day's loss pass its limit at th
   ];
   const refused = async (preview: Preview) => {
     const { confirm_token } = await byAi(preview);
-    await expect(byAi(() => guard.confirm(confirm_token))).rejects.toThrow("so only the user can send that");
+    await expect(byAi(() => guard.confirm(confirm_token))).rejects.toThrow(/so only (the user|they) can/);
     return confirm_token;
   };
   for (const preview of loosening) await refused(preview);

@@ -20,16 +20,32 @@ function isLoosened(entry: Position | PendingOrder, { price, sl = entry.sl }: Or
   return entry.sl > 0 && Math.abs(price - sl) > Math.abs(entry.price_open - entry.sl) + NOISE;
 }
 
-/** Whether its user has put the entry's stop where it stands: here, or by hand in MT5. */
-async function isUsersStop(guard: TradeGuard, entry: Position | PendingOrder): Promise<boolean> {
+/** Where its user has last put the entry's stop, here or by hand in MT5, whoever has moved it since; 0 if they haven't. */
+async function usersStop(guard: TradeGuard, entry: Position | PendingOrder): Promise<number> {
   const { audit, broker, opts } = guard;
-  const { symbol, ticket, sl, magic, own } = entry;
-  const last = audit.lastStop(opts.accountKey ?? "", ticket);
+  const { symbol, ticket, magic, own } = entry;
+  const account = opts.accountKey ?? "";
   const { tick_size = 0 } = (await infoIfAny(broker, symbol)) ?? {};
-  if (last && Math.abs(last.to - sl) <= tick_size / 2 + NOISE) return last.ai === undefined;
-  // Another expert may have set it, or this program before its log began.
-  if (!last && (own || magic !== 0)) return false;
-  return !("profit" in entry && (await canBeByRule(guard, [entry])));
+  const isAt = (one: number | undefined, other: number) => Math.abs((one ?? 0) - other) <= tick_size / 2 + NOISE;
+  let users = 0;
+  let at: number | undefined;
+  // What stood there before anybody put it through the gate may be another expert's, or from before the log began.
+  const wasMoved = (to: number) => to > 0 && (at === undefined ? !own && magic === 0 : !isAt(at, to));
+  const hasRule = audit.rulesSet(account, ticket).length > 0;
+  for (const { from = 0, to, ai } of audit.stopsSet(account, ticket)) {
+    if (wasMoved(from) && !hasRule) users = from;
+    // Who puts it to where it was asked for before only makes up for what the broker has left out.
+    if (!ai && !(at !== undefined && isAt(at, to))) users = to;
+    at = to;
+  }
+  const isByRule = async () => "profit" in entry && (await canBeByRule(guard, [entry]));
+  return wasMoved(entry.sl) && !(await isByRule()) ? entry.sl : users;
+}
+
+/** Whether the change takes the stop beyond where its user has put it. What an AI has tightened it may take back. */
+async function passesUsers(guard: TradeGuard, entry: Position | PendingOrder, { price, sl = entry.sl }: OrderChange) {
+  const users = await usersStop(guard, entry);
+  return users > 0 && (price !== undefined || loosens({ type: entry.type, sl: users }, sl));
 }
 
 /**
@@ -49,7 +65,7 @@ export async function loosenedProblems(guard: TradeGuard, requests: readonly Tra
   const listed = (await Promise.all([broker.getPositions(), broker.getPendingOrders()])).flat();
   const all = listed.filter((entry) => isLoosened(entry, changes.get(entry.ticket) ?? {}));
   const users: number[] = [];
-  for (const entry of all) if (await isUsersStop(guard, entry)) users.push(entry.ticket);
+  for (const entry of all) if (await passesUsers(guard, entry, changes.get(entry.ticket)!)) users.push(entry.ticket);
   if (users.length > 0) return [because("users_own_stop", { tickets: users })];
   // The day counts nothing of what others have opened.
   const loosened = all.filter((entry) => owns(guard, entry));

@@ -422,19 +422,17 @@ export class AuditLog {
   }
 
   /**
-   * Where the stop of this position or order was last put through the gate, and by which AI; none where its user has. Who puts
-   * it to where it was asked for before only makes up for what the broker has left out.
+   * Where the stop of this position or order was put through the gate, oldest first, `from` where it then stood, and by which AI;
+   * none where its user has.
    */
-  lastStop(account: string, ticket: number): { to: number; ai?: string } | undefined {
+  stopsSet(account: string, ticket: number): { from?: number; to: number; ai?: string }[] {
     const opened = this.askedWith(account, [ticket]).get(ticket);
-    const first = opened && { to: opened.sl ?? 0, ai: this.aiBehind(account, [ticket]).get(ticket) };
-    const text = `SELECT json_extract(detail, '$.changed.sl.to') AS "to", source || coalesce(':' || client, '') AS ai
+    const first = opened ? [{ to: opened.sl ?? 0, ai: this.aiBehind(account, [ticket]).get(ticket) }] : [];
+    const text = `SELECT json_extract(detail, '$.changed.sl.from') AS "from", json_extract(detail, '$.changed.sl.to') AS "to",
+         source || coalesce(':' || client, '') AS ai
        FROM audit WHERE ${CHANGED} AND json_extract(request, '$.ticket') = ? AND account = ? AND "to" IS NOT NULL ORDER BY id`;
-    const changes = sql<{ to: number; ai: string | null }>(this.#db, text).all(ticket, account);
-    return changes.reduce<{ to: number; ai?: string } | undefined>(
-      (last, { to, ai }) => (last?.to === to ? last : { to, ...(ai && { ai }) }),
-      first,
-    );
+    const changes = sql<{ from: number | null; to: number; ai: string | null }>(this.#db, text).all(ticket, account);
+    return [...first, ...changes.map(({ from, to, ai }) => ({ from: from ?? undefined, to, ai: ai ?? undefined }))];
   }
 
   /**

@@ -507,6 +507,7 @@ test("an AI loosens or removes no stop that its user has set, here or in MT5, an
   await expect(confirm(await call("preview_bulk_action", { action: "clear_sl" }))).rejects.toThrow(held);
   await confirm(await change(at(20)));
   await confirm(await change(at(25)));
+  for (const beyond of [at(35), 0]) await expect(confirm(await change(beyond))).rejects.toThrow(held);
   terminal.account.positions.get(ticket)!.sl = at(22);
   await expect.poll(async () => (await call("get_positions", {})).positions[0].sl).toBe(at(22));
   await expect(confirm(await change(at(25)))).rejects.toThrow(held);
