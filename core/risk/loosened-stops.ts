@@ -35,7 +35,7 @@ async function usersStop(guard: TradeGuard, entry: Position | PendingOrder): Pro
   for (const { from = 0, to, ai } of audit.stopsSet(account, ticket)) {
     if (wasMoved(from) && !hasRule) users = from;
     // Who puts it to where it was asked for before only makes up for what the broker has left out.
-    if (!ai && !(at !== undefined && isAt(at, to))) users = to;
+    if (!ai && !isAt(at, to)) users = to;
     at = to;
   }
   const isByRule = async () => "profit" in entry && (await canBeByRule(guard, [entry]));
@@ -62,6 +62,8 @@ export async function loosenedProblems(guard: TradeGuard, requests: readonly Tra
     const isChange = request.action === "modify" || request.action === "modify_order";
     if (isChange) changes.set(request.ticket, request);
   }
+  // No close waits for the lists.
+  if (changes.size === 0) return [];
   const listed = (await Promise.all([broker.getPositions(), broker.getPendingOrders()])).flat();
   const all = listed.filter((entry) => isLoosened(entry, changes.get(entry.ticket) ?? {}));
   const users: number[] = [];
