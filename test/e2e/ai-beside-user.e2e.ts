@@ -3,7 +3,7 @@ import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
 import type { UiMapAnswer } from "../../shared/ui-control.ts";
 import { endpointFor } from "../../shim/endpoint.ts";
 import { callTool, joinEndpoint, keyOf } from "../mcp-client.ts";
-import { ask, joinAi, ORDER, openRoad, prepare, slipOf } from "./road.ts";
+import { ask, joinAi, ORDER, openRoad, prepare, sendSlip, slipOf } from "./road.ts";
 
 test("an AI's order waits until the user has answered their own slip, and another AI's", async () => {
   const { page, dataDir, terminal } = await openRoad({ quickOrderMode: "slip", oneClickOrders: false });
@@ -16,7 +16,7 @@ test("an AI's order waits until the user has answered their own slip, and anothe
   await prepare(manager, { ...ORDER, side: "SELL", sl: 2360, tp: 2330 });
   await prepare(analyst, { ...ORDER, sl: 2330 });
   expect(await slip.locator(".slip-order").textContent()).toBe("BUY MARKET 0.01 XAUUSD");
-  await slip.getByRole("button", { name: "Send order" }).click();
+  await sendSlip(page);
   await slip.getByRole("button", { name: "Done" }).click();
   expect([...terminal.account.positions.values()].map(({ type }) => type)).toEqual(["BUY"]);
 

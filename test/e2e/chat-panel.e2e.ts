@@ -3,7 +3,7 @@ import type { WindowApi } from "../../shared/api.ts";
 import { SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
 import { freshData } from "./data.ts";
 import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
-import { ORDER, slipOf } from "./road.ts";
+import { ORDER, sendSlip, slipOf } from "./road.ts";
 
 declare const zuv: WindowApi;
 
@@ -60,7 +60,7 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   expect(terminal.sent).toBe(0);
 
   await viewSlip.click();
-  await slip.getByRole("button", { name: "Send order" }).click();
+  await sendSlip(page);
   await slip.getByRole("button", { name: "Done" }).click();
   await log.getByText("Sent to the broker.").waitFor();
   expect([...terminal.account.positions.values()]).toMatchObject([{ sl: 2340 }]);
@@ -86,7 +86,7 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   await chat.getByRole("button", { name: "Send", exact: true }).click();
   await chat.getByText("word word").waitFor();
   await chat.getByRole("button", { name: "Close assistant panel" }).click();
-  await slip.getByRole("button", { name: "Send order" }).click();
+  await sendSlip(page);
   await slip.getByText("Sent to the broker").waitFor();
   await slip.getByText("1 more slip from AIs").waitFor();
   await slip.getByRole("button", { name: "Done" }).click();

@@ -8,6 +8,7 @@ import { SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
 import { SimulatedOpenAi } from "../../sim/providers/openai.ts";
 import { freshData } from "./data.ts";
 import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
+import { sendSlip } from "./road.ts";
 
 declare const zuv: WindowApi;
 
@@ -86,7 +87,7 @@ test("the chat's model is told of the order that its user has sent from a slip w
   await page.evaluate(`location.hash = "/pasar"`);
   await page.getByRole("button", { name: "Buy", exact: true }).waitFor();
   await ask(page, id, "Press Buy");
-  await page.getByRole("button", { name: "Send order" }).click();
+  await sendSlip(page);
   await page.getByText("Sent to the broker").waitFor();
   await ask(page, id, "Did that go?");
   const [order] = terminal.account.positions.keys();

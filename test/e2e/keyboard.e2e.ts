@@ -6,7 +6,7 @@ import { unixTest } from "../platform.ts";
 import { shellHome, shows } from "../terminal-home.ts";
 import { freshData } from "./data.ts";
 import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
-import { openRoad, slipOf } from "./road.ts";
+import { openRoad, sendSlip, slipOf } from "./road.ts";
 
 declare const zuv: WindowApi;
 
@@ -48,7 +48,7 @@ test("who trades by the keyboard hears what became of it, keeps their place, and
   await page.getByRole("radio", { name: "Buy Limit" }).and(focused).waitFor();
   await page.getByLabel("Lot", { exact: true }).press("Enter");
   const answer = terminal.fault("trade", { delay: 1000, match: ({ dry }) => dry === "0" });
-  await slipOf(page).locator(".slip-send:not(:disabled, [aria-disabled])").press("Enter");
+  await sendSlip(page);
   await said("Sending…").waitFor();
   await page.locator(".slip:focus").waitFor();
   await said(/Sent to the broker.*0\.01 lots filled at 2,350\.20/).waitFor();

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
-import { openRoad, slipOf } from "./road.ts";
+import { openRoad, sendSlip, slipOf } from "./road.ts";
 
 declare const zuv: WindowApi;
 
@@ -26,7 +26,7 @@ test("an order that a limit refuses goes on where its user can do something abou
   await page.locator("[name=sl]:focus").waitFor();
   await page.keyboard.type("2340");
   await button("Preview Market Buy 0.01 XAUUSD").click();
-  await slip.getByRole("button", { name: "Send order" }).click();
+  await sendSlip(page);
   await slip.getByRole("button", { name: "Done" }).click();
   expect([...terminal.account.positions.values()]).toMatchObject([{ sl: 2340 }]);
   await expect.poll(() => hashOf(page)).toBe("#/pasar");
@@ -49,7 +49,7 @@ test("an order that a limit refuses goes on where its user can do something abou
   await page.getByText("Saved and in effect.").waitFor();
   await page.evaluate('location.hash = "/order"');
   await button("Preview Market Sell 0.01 XAUUSD").click();
-  await slip.getByRole("button", { name: "Send order" }).click();
+  await sendSlip(page);
   await slip.getByRole("button", { name: "Done" }).click();
   await expect.poll(() => hashOf(page)).toBe("#/pasar");
 

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import { until } from "../harness.ts";
 import { openConnected } from "./opened.ts";
-import { slipOf } from "./road.ts";
+import { sendSlip, slipOf } from "./road.ts";
 
 declare const zuv: WindowApi;
 
@@ -28,7 +28,7 @@ async function openMarket(settings: object, bid?: number) {
 
 /** Says yes to the slip by keys, and closes it once it tells this. */
 async function confirmSlip(page: Page, outcome: string | RegExp): Promise<void> {
-  await page.locator(".slip-send:not(:disabled, [aria-disabled])").press("Enter");
+  await sendSlip(page);
   await slipOf(page).getByText(outcome).waitFor();
   await button(slipOf(page), "Done").press("Enter");
 }
@@ -90,7 +90,7 @@ test("LIVE: a grid whose slip was put away while it is sent is stopped in its pa
   terminal.fault("trade", { delay: 1500, match: isReal });
   await gridButton.press("Enter");
   await button(card, "Review 5 orders").press("Enter");
-  await page.locator(".slip-send:not(:disabled, [aria-disabled])").press("Enter");
+  await sendSlip(page);
   await slipOf(page).getByText("You can close this slip with Esc").waitFor();
   await page.keyboard.press("Escape");
   await button(panel, "Open the Grid panel").click();

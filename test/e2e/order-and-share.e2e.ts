@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { SimulatedAnalyses } from "../../sim/providers/analyses.ts";
 import { freshData } from "./data.ts";
 import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
-import { slipOf } from "./road.ts";
+import { sendSlip, slipOf } from "./road.ts";
 
 const button = (within: Page | Locator, name: string | RegExp) => within.getByRole("button", { name, exact: true });
 
@@ -38,7 +38,7 @@ test("an order is built and sent, and its chart shared, judged and deleted", asy
   await page.keyboard.press("Enter");
   await button(page, "Use 0.01 lot").click();
   await button(page, "Preview Buy Limit 0.01 XAUUSD").click();
-  await page.locator(".slip-send:not(:disabled, [aria-disabled])").press("Enter");
+  await sendSlip(page);
   await button(slipOf(page), "Done").press("Enter");
   expect([...terminal.account.orders.values()]).toMatchObject([{ price_open: bid - 3, sl: bid - 8 }]);
 

@@ -4,7 +4,7 @@ import type { WindowApi } from "../../shared/api.ts";
 import type { EditableSettings } from "../../shared/settings.ts";
 import { freshData } from "./data.ts";
 import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
-import { openRoad, slipOf } from "./road.ts";
+import { openRoad, sendSlip, slipOf } from "./road.ts";
 
 declare const zuv: WindowApi;
 
@@ -129,7 +129,7 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await set(page, { oneClick: false });
   for (const { ticket } of [...terminal.account.positions.values()]) terminal.close(ticket);
   await button("Buy").dblclick({ delay: 100 });
-  await slipOf(page).getByRole("button", { name: "Send order" }).click();
+  await sendSlip(page);
   await slipOf(page).getByText("Sent to the broker").waitFor();
   await page.keyboard.press("Escape");
   const [opened] = terminal.account.positions.keys();

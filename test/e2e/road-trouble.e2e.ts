@@ -4,7 +4,7 @@ import type { WindowApi } from "../../shared/api.ts";
 import { setLang, t } from "../../shared/i18n/t.ts";
 import { until } from "../harness.ts";
 import { type Opened, openProgram, terminalConnected } from "./opened.ts";
-import { ask, auditOf, joinAi, openRoad, prepare, slipOf } from "./road.ts";
+import { ask, auditOf, joinAi, openRoad, prepare, sendSlip, slipOf } from "./road.ts";
 
 declare const zuv: WindowApi;
 
@@ -15,10 +15,7 @@ interface Here extends Opened {
   token: string;
 }
 
-const send = ({ page }: Here) =>
-  slipOf(page)
-    .getByRole("button", { name: t("Kirim order") })
-    .click();
+const send = ({ page }: Here) => sendSlip(page);
 const confirm = ({ ai, token }: Here) => ask(ai, "confirm_trade", { confirm_token: token });
 const isReal = ({ dry }: Record<string, string>) => dry === "0";
 
@@ -138,7 +135,7 @@ test("an order that is out when the page is loaded anew is told by the next page
   await page.getByLabel("Order price").fill("2340");
   await page.getByRole("button", { name: /^Preview Buy Limit/ }).click();
   terminal.fault("trade", { delay: 2000, match: isReal });
-  await slipOf(page).getByRole("button", { name: "Send order" }).click();
+  await sendSlip(page);
   await expect.poll(() => terminal.commands("trade").filter(({ params }) => isReal(params)).length).toBe(1);
   await page.reload();
   await slipOf(page).getByText("Sent to the broker").waitFor();

@@ -36,6 +36,10 @@ export const prepare = (ai: Client, order: object = ORDER) => ask<TradePreview>(
 
 export const slipOf = (page: Page): Locator => page.locator(".slip");
 
+/** By its key: a click counts only once the button has stood still under the pointer, which takes a busy machine long. */
+export const sendSlip = (page: Page): Promise<void> =>
+  slipOf(page).locator(".slip-send:not(:disabled, [aria-disabled])").press("Enter");
+
 /** The steps of one order, oldest first. */
 export function auditOf(dataDir: string, token: string): AuditEntry[] {
   const log = new AuditLog(join(dataDir, "data", "audit.sqlite"), () => undefined);

@@ -4,7 +4,7 @@ import { until } from "../harness.ts";
 import { freshData } from "./data.ts";
 import { openDevPage } from "./dev-page.ts";
 import { openConnected, openProgram } from "./opened.ts";
-import { ask, joinAi, openRoad, slipOf } from "./road.ts";
+import { ask, joinAi, openRoad, sendSlip, slipOf } from "./road.ts";
 
 declare const zuv: WindowApi;
 
@@ -152,7 +152,7 @@ test("a language that an AI sets waits for an open slip or question, and what wa
 
   await ask(await joinAi(dataDir), "update_settings", { language: "id" });
   await page.getByText("The language changes once you have finished").waitFor();
-  await page.getByRole("button", { name: "Send order" }).click();
+  await sendSlip(page);
   await slipOf(page).getByText("Sent to the broker").waitFor();
   expect(terminal.sent).toBe(1);
   await page.getByRole("button", { name: "Done" }).click();
@@ -183,7 +183,10 @@ test("the keyboard skips to the content at its first stop, and passes a row of c
   const { dataDir } = await freshData({ onboardingDone: true });
   const { page } = await openProgram(dataDir);
   await page.getByRole("button", { name: "Langsung ke isi layar" }).waitFor();
-  await page.keyboard.press("Tab");
+  const focused = page.locator(":focus");
+  // The browser may keep the very first key for itself.
+  await expect.poll(async () => (await focused.count()) || page.keyboard.press("Tab")).toBe(1);
+  expect(await focused.textContent()).toBe("Langsung ke isi layar");
   await page.keyboard.press("Enter");
   await page.locator("#content:focus").waitFor();
 
