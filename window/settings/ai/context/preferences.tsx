@@ -11,7 +11,7 @@ import { SINGLE_PRESS } from "../../../base/widgets/single-press.ts";
 import { useArmed } from "../../../base/widgets/use-armed.ts";
 import { useAttempt } from "./attempt.ts";
 import { authorText, factsLine, momentText } from "./facts.ts";
-import { EditableItem, EditForm, type Opening } from "./parts.tsx";
+import { EditableItem, EditForm, type Opening, ReadAgain } from "./parts.tsx";
 import { preferenceKey } from "./preference-key.ts";
 import type { Preference } from "./records.ts";
 
@@ -21,6 +21,8 @@ export function PreferenceItem({ preference, ...opening }: { preference: Prefere
   const asShown = useAsShown();
   const { id, text, applies_to, created_by, updated_at } = preference;
   const own = created_by === "user";
+  const [read, setRead] = useState(text);
+  const isRead = own || text === read;
   const place = applies_to === "all" ? t("semua akun") : t("akun ini saja");
   const form = <PreferenceForm preference={preference} onClose={() => opening.onOpen(false)} />;
   return (
@@ -28,7 +30,7 @@ export function PreferenceItem({ preference, ...opening }: { preference: Prefere
       what="preference"
       id={id}
       form={form}
-      first={!own && <ConfirmButton key={text} preference={preference} />}
+      first={!own && isRead && <ConfirmButton preference={preference} />}
       {...opening}
     >
       <div>
@@ -37,11 +39,15 @@ export function PreferenceItem({ preference, ...opening }: { preference: Prefere
           {factsLine(place, authorText(created_by), !own && t("belum Anda sahkan"), momentText(updated_at))}
         </p>
       </div>
+      {!isRead && (
+        <div key={text} className="settings-actions">
+          <ReadAgain onRead={() => setRead(text)} />
+        </div>
+      )}
     </EditableItem>
   );
 }
 
-/** Made anew for each text: an AI may write another under the hand that is about to confirm the one before it. */
 function ConfirmButton({ preference: { key, text, applies_to } }: { preference: Preference }) {
   const armed = useArmed("by itself");
   const attempt = useAttempt();
