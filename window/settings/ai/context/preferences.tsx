@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from "react";
+import { z } from "zod";
 import { t } from "../../../../shared/i18n/t.ts";
 import { useAsShown } from "../../../account/hidden-numbers.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
@@ -85,12 +86,9 @@ async function addPreference(text: string, applies_to: Preference["applies_to"],
   return callTool("set_preference", { account, key: preferenceKey(text, taken), text, applies_to });
 }
 
-interface PreferenceDraft {
-  text: string;
-  place: Preference["applies_to"];
-}
-const unsentPreference = new Unsent<PreferenceDraft>("preference");
-const EMPTY: PreferenceDraft = { text: "", place: "all" };
+const preferenceDraft = z.object({ text: z.string(), place: z.enum(["all", "account"]) });
+const unsentPreference = new Unsent("preference", preferenceDraft);
+const EMPTY: z.infer<typeof preferenceDraft> = { text: "", place: "all" };
 
 /** Made anew for each account: what is typed on one is meant for that one. */
 export function NewPreference({ connected, account }: { connected: boolean; account: string | undefined }) {
