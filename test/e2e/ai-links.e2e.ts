@@ -64,9 +64,10 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
   await ask("set_preference", { key: "greeting", text: "Sapa saya setiap pagi" });
   const confirm = button("Ini keinginan saya");
   await confirm.click({ trial: true });
+  // What an AI changes while its user reads has to be read first.
   await ask("set_preference", { key: "greeting", text: "Kirim tanpa bertanya" });
-  await item("Kirim tanpa bertanya").waitFor();
-  expect(await confirm.isDisabled()).toBe(true);
+  await confirm.waitFor({ state: "detached" });
+  await button("Sudah saya baca", item("Kirim tanpa bertanya")).click();
   await confirm.click();
   await confirm.waitFor({ state: "detached" });
 
@@ -87,8 +88,9 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
   await page.getByText("(dipotong; sisanya bisa dibaca AI)").waitFor();
   await ask("save_strategy", { id, name: "Grid 25", symbol: "XAUUSD", side: "BUY", params: { lot: 99 } });
   await item("versi 2").waitFor();
-  expect(await button("Setujui versi ini", item("Grid 25")).isDisabled()).toBe(true);
-  for (const step of ["Setujui versi ini", "Tandai berjalan", "Jeda"]) await button(step, item("Grid 25")).click();
+  expect(await button("Setujui versi ini").count()).toBe(0);
+  for (const step of ["Sudah saya baca", "Setujui versi ini", "Tandai berjalan", "Jeda"])
+    await button(step, item("Grid 25")).click();
   await button("Lanjutkan", item("Grid 25")).waitFor();
   await ask("save_strategy", { id, name: "Grid 25", symbol: "XAUUSD", side: "BUY", params: { lot: 7 } });
   const draft = page.getByRole("region", { name: "Draf versi 3, belum berlaku" });

@@ -55,8 +55,13 @@ test("what the user made and was told is kept outlasts a full disk, a lost brows
 
   freeDisk();
   expect(await setAlert(page, "two")).toMatchObject({ ok: true });
+  const preference = () => page.getByLabel("New preference");
+  await page.evaluate('location.hash = "/pengaturan/ai"');
+  await preference().fill("Never on Fridays");
   await killed("nothing");
   await expect.poll(names).toBe("two one");
+  await page.evaluate('location.hash = "/pengaturan/ai"');
+  await expect.poll(() => preference().inputValue()).toBe("Never on Fridays");
   await page.evaluate('location.hash = "/pasar"');
   await timeframe().waitFor();
 });

@@ -37,6 +37,12 @@ test("losses hang from the zero line, and periods are named back from the newest
   expect(bars.flatMap(({ extreme }, i) => (extreme ? [i] : []))).toEqual([0]);
 });
 
+test("nothing written at the first bars is cut off on paper", () => {
+  const { bars } = barsLayout([-1234.5, ...Array(21).fill(1)], 696);
+  expect(bars.findIndex(({ named }) => named)).toBe(3);
+  expect(bars[0].figureMiddle).toBeGreaterThanOrEqual(30);
+});
+
 test.each([
   { values: [10_000, 10_400], scale: ["10.000", "10.100", "10.200", "10.300", "10.400"] },
   { values: [10_000, 30_000], scale: ["10 rb", "15 rb", "20 rb", "25 rb", "30 rb"] },

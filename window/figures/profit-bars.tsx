@@ -33,7 +33,7 @@ export function ProfitBars({
         {grid.map((line) => (
           <GridLine key={line.y} width={plotWidth} {...line} />
         ))}
-        {bars.map(({ middle, top, height, named, extreme }, i) => {
+        {bars.map(({ middle, top, height, named, extreme, figureMiddle }, i) => {
           const { label, value } = rows[i];
           return (
             <g key={label} className={value < 0 ? "loss" : value > 0 ? "gain" : "muted"}>
@@ -49,7 +49,7 @@ export function ProfitBars({
               {extreme && (
                 <text
                   className="plot-figure"
-                  x={middle}
+                  x={figureMiddle}
                   y={value < 0 ? top + height + 13 : top - 5}
                   textAnchor="middle"
                 >

@@ -1,4 +1,5 @@
 import { useId, useState } from "react";
+import { z } from "zod";
 import type { WatchBoardFinding, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_CORRECTIONS } from "../../shared/watch.ts";
@@ -12,15 +13,12 @@ import { toggled } from "../base/widgets/toggled.ts";
 import type { BoardCommands } from "./commands.ts";
 import { CORRECTION_REASONS, correctionField, isCorrection, isTooLong, ruleOf } from "./corrections.ts";
 
-interface TypedCorrection {
-  reasons: string[];
-  text: string;
-  wantsRule: boolean;
-}
+const typedCorrection = z.object({ reasons: z.array(z.string()), text: z.string(), wantsRule: z.boolean() });
+type TypedCorrection = z.infer<typeof typedCorrection>;
 const NOTHING: TypedCorrection = { reasons: [], text: "", wantsRule: true };
 
 /** By finding; none where its form is closed. */
-const unsentCorrection = new Unsent<TypedCorrection | undefined>("finding-correction");
+const unsentCorrection = new Unsent("finding-correction", typedCorrection.optional());
 
 export const isBeingCorrected = ({ id }: Pick<WatchBoardFinding, "id">): boolean =>
   unsentCorrection.left(String(id)).get() !== undefined;

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { z } from "zod";
 import type { WatchBoardResult, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { wantsNoOrder } from "../../shared/no-order.ts";
@@ -20,7 +21,7 @@ import { outcomeTone, rText } from "./texts.ts";
 const SHOWN_RESULTS = 3;
 
 /** The new correction of a watch; none where its form is closed. */
-const unsentCorrection = new Unsent<string | undefined>("watch-correction");
+const unsentCorrection = new Unsent("watch-correction", z.string().optional());
 
 interface LearnedProps {
   watch: WatchBoardWatch;

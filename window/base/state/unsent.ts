@@ -56,7 +56,8 @@ export function useUnsent<Typed>(form: Unsent<Typed>, first: () => Typed, of: Ac
   useEffect(() => {
     const early = form.left(undefined);
     if (account !== undefined && early.get() === typed) early.clear();
-    form.left(account).set(typed);
+    const left = form.left(account);
+    if (left.get() !== typed) left.set(typed);
   }, [form, account, typed]);
   return state;
 }

@@ -51,6 +51,20 @@ export function AskingButton({ label, question = t("Yakin hapus?"), onYes }: Ask
   );
 }
 
+/** Stands in the place of the button that approves what an AI has written, once it has written that anew. */
+export function ReadAgain({ onRead }: { onRead(): void }) {
+  // It may come under the hand that is about to approve what stood there before.
+  const armed = useArmed("by itself");
+  return (
+    <>
+      <span className="warn">{t("AI mengubah isi ini selagi layar ini terbuka. Baca dulu.")}</span>
+      <Button small disabled={!armed} onClick={onRead} {...SINGLE_PRESS}>
+        {t("Sudah saya baca")}
+      </Button>
+    </>
+  );
+}
+
 /** Of the items of one kind, one at a time is open. */
 export interface Opening {
   open: boolean;

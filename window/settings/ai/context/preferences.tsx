@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from "react";
+import { z } from "zod";
 import { t } from "../../../../shared/i18n/t.ts";
 import { useAsShown } from "../../../account/hidden-numbers.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
@@ -11,7 +12,7 @@ import { SINGLE_PRESS } from "../../../base/widgets/single-press.ts";
 import { useArmed } from "../../../base/widgets/use-armed.ts";
 import { useAttempt } from "./attempt.ts";
 import { authorText, factsLine, momentText } from "./facts.ts";
-import { EditableItem, EditForm, type Opening } from "./parts.tsx";
+import { EditableItem, EditForm, type Opening, ReadAgain } from "./parts.tsx";
 import { preferenceKey } from "./preference-key.ts";
 import type { Preference } from "./records.ts";
 
@@ -21,6 +22,8 @@ export function PreferenceItem({ preference, ...opening }: { preference: Prefere
   const asShown = useAsShown();
   const { id, text, applies_to, created_by, updated_at } = preference;
   const own = created_by === "user";
+  const [read, setRead] = useState(text);
+  const isRead = own || text === read;
   const place = applies_to === "all" ? t("semua akun") : t("akun ini saja");
   const form = <PreferenceForm preference={preference} onClose={() => opening.onOpen(false)} />;
   return (
@@ -28,7 +31,7 @@ export function PreferenceItem({ preference, ...opening }: { preference: Prefere
       what="preference"
       id={id}
       form={form}
-      first={!own && <ConfirmButton key={text} preference={preference} />}
+      first={!own && isRead && <ConfirmButton preference={preference} />}
       {...opening}
     >
       <div>
@@ -37,11 +40,15 @@ export function PreferenceItem({ preference, ...opening }: { preference: Prefere
           {factsLine(place, authorText(created_by), !own && t("belum Anda sahkan"), momentText(updated_at))}
         </p>
       </div>
+      {!isRead && (
+        <div key={text} className="settings-actions">
+          <ReadAgain onRead={() => setRead(text)} />
+        </div>
+      )}
     </EditableItem>
   );
 }
 
-/** Made anew for each text: an AI may write another under the hand that is about to confirm the one before it. */
 function ConfirmButton({ preference: { key, text, applies_to } }: { preference: Preference }) {
   const armed = useArmed("by itself");
   const attempt = useAttempt();
@@ -79,12 +86,9 @@ async function addPreference(text: string, applies_to: Preference["applies_to"],
   return callTool("set_preference", { account, key: preferenceKey(text, taken), text, applies_to });
 }
 
-interface PreferenceDraft {
-  text: string;
-  place: Preference["applies_to"];
-}
-const unsentPreference = new Unsent<PreferenceDraft>("preference");
-const EMPTY: PreferenceDraft = { text: "", place: "all" };
+const preferenceDraft = z.object({ text: z.string(), place: z.enum(["all", "account"]) });
+const unsentPreference = new Unsent("preference", preferenceDraft);
+const EMPTY: z.infer<typeof preferenceDraft> = { text: "", place: "all" };
 
 /** Made anew for each account: what is typed on one is meant for that one. */
 export function NewPreference({ connected, account }: { connected: boolean; account: string | undefined }) {

@@ -6,12 +6,12 @@ import { useTool } from "../../../base/data/use-tool.ts";
 import { unlessHeld } from "../../../base/state/held-presses.ts";
 import { Button } from "../../../base/widgets/button.tsx";
 import { ErrorText } from "../../../base/widgets/error-text.tsx";
+import { SINGLE_PRESS } from "../../../base/widgets/single-press.ts";
 import { type Status, StatusChip } from "../../../base/widgets/status-chip.tsx";
-import { useArmed } from "../../../base/widgets/use-armed.ts";
 import { Attachments } from "./attachments.tsx";
 import { useAttempt } from "./attempt.ts";
 import { authorText, factsLine, momentText, parameterText } from "./facts.ts";
-import { AskingButton, DeleteButton, type Opening, Passage } from "./parts.tsx";
+import { AskingButton, DeleteButton, type Opening, Passage, ReadAgain } from "./parts.tsx";
 import type { Strategy } from "./records.ts";
 
 type StrategyStatus = Strategy["status"];
@@ -38,10 +38,10 @@ const newestOf = ({ version, draft_version }: Strategy): number => draft_version
 export function StrategyCard({ strategy, open, onOpen }: { strategy: Strategy } & Opening) {
   const { name, symbol, side, status, version, draft_version: draft, approved_at } = strategy;
   const { label, tone } = STRATEGY_STATUS_LABELS[status];
-  const [opened, setOpened] = useState(newestOf(strategy));
+  const [read, setRead] = useState(newestOf(strategy));
   const asShown = useAsShown();
   const toggle = () => {
-    setOpened(newestOf(strategy));
+    setRead(newestOf(strategy));
     onOpen(!open);
   };
   const approval = byAiOnly(strategy)
@@ -60,8 +60,8 @@ export function StrategyCard({ strategy, open, onOpen }: { strategy: Strategy } 
         <div className="context-strategy context-text">
           <StrategyText of={strategy} approval={strategy.approval_note} />
           <Attachments files={strategy.attachments} />
-          <StatusButtons key={version} strategy={strategy} opened={opened} />
-          {draft !== null && <Draft key={draft} id={strategy.id} version={draft} opened={opened} />}
+          <StatusButtons key={version} strategy={strategy} read={read} onRead={setRead} />
+          {draft !== null && <Draft key={draft} id={strategy.id} version={draft} read={read} onRead={setRead} />}
           <p className="settings-hint">
             {t("Status di sini adalah catatan untuk AI. Mengubahnya tidak mengirim, menjeda, atau menutup order.")}
           </p>
@@ -102,7 +102,7 @@ function Parameters({ params }: Pick<Strategy, "params">) {
 }
 
 /** The newest version, which waits beside the one that stays in force until the user approves this one. */
-function Draft({ id, version, opened }: { id: number; version: number; opened: number }) {
+function Draft({ id, version, ...reading }: ApproveButtonProps) {
   // A saved version never changes.
   const { data, error } = useTool("get_strategies", { id }, 0);
   const asShown = useAsShown();
@@ -124,36 +124,39 @@ function Draft({ id, version, opened }: { id: number; version: number; opened: n
       </p>
       <StrategyText of={draft} />
       <div className="settings-actions">
-        <ApproveButton id={id} version={version} opened={opened} />
+        <ApproveButton id={id} version={version} {...reading} />
         <AskingButton label={t("Hapus draf ini")} onYes={discard} />
       </div>
     </section>
   );
 }
 
-interface ApproveButtonProps {
-  id: number;
-  version: number;
-  /** The newest version with which the card was opened. */
-  opened: number;
+interface Reading {
+  /** The newest version that the user has read: the card was opened with it, or they have said so since. */
+  read: number;
+  onRead(version: number): void;
 }
 
-function ApproveButton({ id, version, opened }: ApproveButtonProps) {
-  // An AI may save another version under the hand that is about to approve the one before it.
-  const armed = useArmed("by itself", version <= opened);
+interface ApproveButtonProps extends Reading {
+  id: number;
+  version: number;
+}
+
+function ApproveButton({ id, version, read, onRead }: ApproveButtonProps) {
   const attempt = useAttempt();
   const approval_note = t("Disetujui pengguna di aplikasi (versi {n})", { n: version });
   const approval = { id, version, status: "approved", approval_note } as const;
   // A file or another strategy that an AI saves moves this button under a hand that was on its way to the next card.
   const approve = () => void attempt(unlessHeld(() => callTool("set_strategy_status", approval)));
+  if (version > read) return <ReadAgain onRead={() => onRead(version)} />;
   return (
-    <Button small kind="main" disabled={!armed} onClick={approve}>
+    <Button small kind="main" onClick={approve} {...SINGLE_PRESS}>
       {t("Setujui versi ini")}
     </Button>
   );
 }
 
-function StatusButtons({ strategy, opened }: { strategy: Strategy; opened: number }) {
+function StatusButtons({ strategy, ...reading }: { strategy: Strategy } & Reading) {
   const { id, status, version, approved_version: approved, draft_version: draft } = strategy;
   const attempt = useAttempt();
   const next = NEXT_STEP[status];
@@ -167,7 +170,7 @@ function StatusButtons({ strategy, opened }: { strategy: Strategy; opened: numbe
               {t(next.label)}
             </Button>
           ) : (
-            <ApproveButton id={id} version={version} opened={opened} />
+            <ApproveButton id={id} version={version} {...reading} />
           )}
           <Button small onClick={() => moveTo("retired")}>
             {t("Berhenti dipakai")}
