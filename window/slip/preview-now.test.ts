@@ -127,7 +127,7 @@ test.each<[string, object, object]>([
   expect(previewNow({ estimated_result: 576, ...preview } as unknown as SlipPreview, now)).toMatchObject(shown);
 });
 
-test("a close tells what it leaves alone of a hedge as that is by now", () => {
+test("a close tells what it leaves alone of a hedge as that is by now, and names what it still closes", () => {
   const sell = { ticket: 6, symbol: "XAUUSD", type: "SELL", volume: 0.3, sl: 0, profit: 1, swap: 0 };
   const buy = { ...sell, ticket: 5, type: "BUY" };
   const loosened = (volume: number, stops: string) =>
@@ -145,8 +145,9 @@ test("a close tells what it leaves alone of a hedge as that is by now", () => {
   expect(shown(part, sell, { ...buy, sl: 4700 })?.why).toEqual([loosened(0.1, "all")]);
   expect(shown(part, sell)?.why).toEqual([]);
 
-  const many = { about: { action: "close_many" }, tickets: [6, 7, 8] };
+  const many = { about: { action: "close_many" }, tickets: [6, 7, 8], order: "CLOSE 3 positions: XAUUSD, EURUSD" };
   expect(shown(many, sell, { ...sell, ticket: 8 }, { ...buy, volume: 0.6 })).toMatchObject({
+    order: "CLOSE 2 positions: XAUUSD",
     why: [loosened(0.6, "none")],
   });
 });

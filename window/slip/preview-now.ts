@@ -147,11 +147,16 @@ function closeNow(preview: SlipPreview, position: Position, all: readonly Positi
 }
 
 function closeManyNow(preview: SlipPreview, open: readonly Position[], all: readonly Position[]) {
-  const { only_profit, held = [] } = preview;
+  const { only_profit, held = [], order = "" } = preview;
+  const symbols = [...new Set(open.map(({ symbol }) => symbol))].join(", ");
   const counted = only_profit ? open.filter(isInProfit) : open;
   const estimated_result = round(counted.reduce((sum, one) => sum + floatingOf(one), 0));
   const resized = resizedOf(held, open);
-  return { open, resized, positions: open.length, estimated_result, why: whyNow(preview, all, counted) };
+  return {
+    ...{ open, resized, positions: open.length, estimated_result },
+    order: order.replace(/^(CLOSE )\d+( positions[^:]*: ).+$/, `$1${open.length}$2${symbols}`),
+    why: whyNow(preview, all, counted),
+  };
 }
 
 type Lots = Pick<Position, "ticket" | "volume">;
