@@ -20,7 +20,7 @@ export const isEatenBySwap = (position: Pick<Position, "profit" | "swap">): bool
 export const lotsOf = (entries: readonly { volume: number }[]): number => exact(sum(entries, ({ volume }) => volume));
 
 /** Bought less sold. */
-export const netLotsOf = (positions: readonly Position[]): number =>
+export const netLotsOf = (positions: readonly Pick<Position, "type" | "volume">[]): number =>
   exact(sum(positions, ({ type, volume }) => directionOf(type) * volume));
 
 /** The price at which a net position would be closed. */

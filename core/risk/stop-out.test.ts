@@ -96,7 +96,7 @@ test("an order and a grid that bring the account close to a margin call say so",
   expect((await waiting).why).toMatchObject([at(113)]);
 });
 
-test("an AI that closes one side of a hedge is told where the other's full margin comes close to a margin call", async () => {
+test("an AI that closes one side of a hedge is told what then stands alone, and where its full margin comes close to a margin call", async () => {
   const { guard, paper } = paperGuard();
   Object.assign(paper.account, { margin: 100, free_margin: 9900, margin_level: 10_000, margin_call_level: 100 });
   const [buy, sell] = [paper.hold({ volume: 2 }), paper.hold({ type: "SELL", volume: 2.05 })];
@@ -107,10 +107,13 @@ test("an AI that closes one side of a hedge is told where the other's full margi
   });
   const asAi = async (preview: () => Promise<{ why?: readonly Reason[] }>) =>
     (await begin(callerNamed("mcp"), preview)).why ?? [];
-  const grows = [{ code: "hedge_margin_grows", facts: { level: 122, call: 100 } }];
+  const grows = [
+    { code: "hedge_loosened", facts: { symbol: "XAUUSD", side: "SELL", volume: 2.05, stops: "none" } },
+    { code: "hedge_margin_grows", facts: { level: 122, call: 100 } },
+  ];
   expect(await asAi(() => guard.previewClose(buy.ticket))).toMatchObject(grows);
   expect(await asAi(() => guard.previewCloseMany([buy.ticket]))).toMatchObject(grows);
-  expect(await asAi(() => guard.previewClose(buy.ticket, 0.5))).toEqual([]);
+  expect(await asAi(() => guard.previewClose(buy.ticket, 0.5))).toMatchObject([{ facts: { volume: 0.55 } }]);
   expect(await asAi(() => guard.previewCloseMany([buy.ticket, sell.ticket]))).toEqual([]);
 });
 

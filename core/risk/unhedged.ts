@@ -2,42 +2,42 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { type LoosenedHedge, loosenedHedges } from "../analysis/loosened-hedges.ts";
 import { marginState } from "../analysis/margin-state.ts";
-import { netLotsOf } from "../analysis/positions.ts";
-import { NOISE } from "../analysis/round.ts";
+import type { Position } from "../bridge/records.ts";
 import { marginOfLot } from "../broker/trial-order.ts";
 import { byAi } from "../call/call.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
 
-/** No close waits longer to learn of its margin. */
+/** No close waits longer to learn what it leaves open, nor of its margin. */
 const LOOK_MS = 500;
+const soon = <T>(list: Promise<T[]>): Promise<T[]> => Promise.race([list, sleep(LOOK_MS, [], { ref: false })]);
 
 /**
- * Many brokers charge a hedge only for what its sides differ by. Warns an AI and its user where closing these lots of a symbol
- * leaves so much on one side that its margin brings the account close to a margin call.
+ * Tells an AI and its user what stands open by itself once these lots are closed, and where that then takes so much margin
+ * that the account comes close to a margin call: many brokers charge a hedge only for what its sides differ by.
  */
-export async function unhedgedWarnings(
-  guard: TradeGuard,
-  symbol: string,
-  closing: ReadonlyMap<number, number>,
-): Promise<Reason[]> {
+export async function unhedgedWarnings(guard: TradeGuard, closing: ReadonlyMap<number, number>): Promise<Reason[]> {
   if (!byAi()) return [];
-  return Promise.race([lookAt(guard, symbol, closing), sleep(LOOK_MS, [], { ref: false })]).catch((error) => {
-    // What can't be read is no reason to keep anybody from closing.
-    guard.opts.log?.(`the margin that a close on ${symbol} leaves in use could not be read:`, errorText(error));
-    return [];
-  });
+  // What can't be read is no reason to keep anybody from closing.
+  const positions = await soon(guard.broker.getPositions().catch(() => []));
+  const loosened = loosenedHedges(positions, closing);
+  const margins = loosened.map((hedge) =>
+    soon(marginWarnings(guard, positions, hedge)).catch((error) => {
+      guard.opts.log?.(`the margin that a close on ${hedge.symbol} leaves in use could not be read:`, errorText(error));
+      return [];
+    }),
+  );
+  return [...loosened.map((hedge) => because("hedge_loosened", hedge)), ...(await Promise.all(margins)).flat()];
 }
 
-async function lookAt({ broker }: TradeGuard, symbol: string, closing: ReadonlyMap<number, number>): Promise<Reason[]> {
-  const [account, positions] = await Promise.all([broker.getAccount(), broker.getPositions()]);
-  const mine = positions.filter((position) => position.symbol === symbol);
-  const left = netLotsOf(mine.map((one) => ({ ...one, volume: one.volume - (closing.get(one.ticket) ?? 0) })));
-  const volume = Math.abs(left);
-  if (volume <= Math.abs(netLotsOf(mine)) + NOISE) return [];
-  const info = await broker.getSymbolInfo(symbol);
-  const side = left > 0 ? "BUY" : "SELL";
+async function marginWarnings(
+  { broker }: TradeGuard,
+  positions: readonly Position[],
+  { symbol, side, volume }: LoosenedHedge,
+): Promise<Reason[]> {
+  const [account, info] = await Promise.all([broker.getAccount(), broker.getSymbolInfo(symbol)]);
   const margin = volume * ((await marginOfLot(broker, info, { positions, account }, { side, volume })) ?? 0);
   if (margin <= account.margin) return [];
   const level = (account.equity / margin) * 100;

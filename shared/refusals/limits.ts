@@ -1,5 +1,12 @@
 import { money, number, wording } from "./wording.ts";
 
+const AGAINST = { BUY: "SELL", SELL: "BUY" } as const;
+const WITHOUT_STOP = {
+  all: { id: "", en: "" },
+  some: { id: ", sebagian tanpa SL", en: ", partly without a stop loss" },
+  none: { id: ", tanpa SL", en: ", without a stop loss" },
+} as const;
+
 /**
  * What the user's own risk limits refuse of a new order or a change. `limit` names the field of the limits. Those ending in
  * "_now" are found when the order is confirmed: something has changed since its preview.
@@ -189,6 +196,15 @@ export const LIMIT_REASONS = {
     ai: "the account's equity is {equity} {currency}, close to the broker's margin call at {call} {currency}. Check the volume",
     id: "Hampir margin call: equity akun {equity} {currency}, dan margin call broker di {call} {currency}. Periksa lotnya.",
     en: "Close to a margin call: the account's equity is {equity} {currency}, and the broker's margin call is at {call} {currency}. Check the lot.",
+  }),
+  /** A close takes away what went against these lots. `stops`: how many of their positions have a stop loss. */
+  hedge_loosened: wording<{ symbol: string; side: "BUY" | "SELL"; volume: number; stops: keyof typeof WITHOUT_STOP }>({
+    ai: ({ symbol, side, volume, stops }) =>
+      `this closes the ${AGAINST[side]} that holds a ${side} on ${symbol} (a hedge): ${side} ${volume} then stands open by itself${WITHOUT_STOP[stops].en}. Tell the user before they agree`,
+    id: ({ symbol, side, volume, stops }) =>
+      `Tanpa ${AGAINST[side]} ini yang menahannya, ${side} ${number(volume)} lot ${symbol} terbuka sendirian${WITHOUT_STOP[stops].id}.`,
+    en: ({ symbol, side, volume, stops }) =>
+      `Without this ${AGAINST[side]} to hold it, ${side} ${number(volume)} lot ${symbol} stands open by itself${WITHOUT_STOP[stops].en}.`,
   }),
   hedge_margin_grows: wording<{ level: number; call: number }>({
     ai: "this closes one side of a hedge, and what stays open on the other then takes its full margin: that leaves a margin level of {level}% at most, close to the broker's margin call at {call}%. Tell the user before they agree",

@@ -1,10 +1,12 @@
 import { goesBy } from "../../core/analysis/positions.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { toUser } from "../../shared/refusals/refusals.ts";
 import { isUnaccepted } from "../account/choice.ts";
 import { setOffUnsent } from "../base/data/set-off.ts";
 import { emit } from "../base/state/events.ts";
 import { isPressHeld } from "../base/state/held-presses.ts";
 import { type Readable, store } from "../base/state/store.ts";
+import { hedgeReasons } from "../slip/hedge-reasons.ts";
 import { LATE_MS } from "../slip/session.ts";
 import { type CloseAsk, closeOffer, endsAll } from "./close-ask.ts";
 import {
@@ -212,16 +214,18 @@ export class CloseDesk {
         ...{ account, seen: asked, factsOf, onClosed },
         ofAll: endsAll(ask),
       });
+      const hasClosed = outcome.rows.length > 0;
       const onceClosed = async () => {
-        if (ask.kind !== "close") return [];
+        const loosened = hedgeReasons(positions, hasClosed ? outcome.rows : asked).map(toUser);
+        if (ask.kind !== "close") return loosened;
         const known = positions.map(({ ticket }) => ticket);
         return [
+          ...loosened,
           ...(ask.locked > 0 ? [t("{n} posisi bergembok tetap terbuka.", { n: ask.locked })] : []),
           ...(others > 0 ? [t("{n} posisi lain tetap terbuka.", { n: others })] : []),
           ...(await stillWaiting(account, known, this.#outside)),
         ];
       };
-      const hasClosed = outcome.rows.length > 0;
       if (hasClosed) outcome.notes.push(...(await onceClosed()));
       pushCloseReceipt({ kind, account, begun, asked: tickets.length, ...outcome, ...(!hasClosed && { onceClosed }) });
     } finally {

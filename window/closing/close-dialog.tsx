@@ -3,6 +3,7 @@ import { goesBy } from "../../core/analysis/positions.ts";
 import { orNaN } from "../../core/analysis/round.ts";
 import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { toUser } from "../../shared/refusals/refusals.ts";
 import { mayOpenText, waitingText } from "../account/armed.ts";
 import { UsdNote } from "../account/figures.tsx";
 import { liveSummary } from "../account/live-equity.ts";
@@ -20,6 +21,7 @@ import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
+import { hedgeReasons } from "../slip/hedge-reasons.ts";
 import {
   openQuickOrderSettings,
   useInstantClose,
@@ -82,6 +84,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   const isSeen = useArmed(asksNoMore ? "by itself" : "by a press");
   const offer = closeOffer(ask, list, progress);
   const gridRests = useGridRests(offer.offered);
+  const loosened = hedgeReasons(list, offer.offered).map(toUser);
   const commission = closingCommission(offer.offered, list, useTradeProfit()?.deals ?? []);
   // Where it read TAKE CUAN a moment ago, a press may still be meant for that.
   const hasTurned = useSeen(offer.title) !== offer.title && offer.amount <= 0;
@@ -178,7 +181,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
       onClose={busy ? undefined : decline}
       className="close-dialog"
       actions={actions}
-      ai={aiConfirm("position", entriesText(offer.offered), askText(ask))}
+      ai={aiConfirm("position", [entriesText(offer.offered), ...loosened].join(". "), askText(ask))}
     >
       {held && (
         <p className="warn" role="alert">
@@ -198,7 +201,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
             {t("Belum dipotong komisi, seperti terakhir kali")}: {formatAmount(commission)} {currency}
           </p>
         )}
-        {gridRests.map((text) => (
+        {[...loosened, ...gridRests].map((text) => (
           <p key={text} className="warn">
             {text}
           </p>

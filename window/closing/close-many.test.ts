@@ -636,6 +636,20 @@ test("whoever closes the last position of a symbol is told of the orders that wa
 test.each<CloseAsk>([
   { kind: "one", ticket: 1 },
   { kind: "all", tickets: [1] },
+])("whoever closes one side of a hedge reads on the receipt what now stands alone: %o", async (ask) => {
+  open = [position(1), { ...position(2, -50), type: "SELL" }];
+  const { desk } = openDesk();
+  const done = desk.run(ask);
+  await vi.advanceTimersByTimeAsync(300);
+  await done;
+  expect(closeReceipts.get().at(-1)?.notes).toEqual([
+    "Tanpa BUY ini yang menahannya, SELL 0,1 lot XAUUSD terbuka sendirian, tanpa SL.",
+  ]);
+});
+
+test.each<CloseAsk>([
+  { kind: "one", ticket: 1 },
+  { kind: "all", tickets: [1] },
   { kind: "close", tickets: [1], locked: 0 },
 ])("one press closes nothing on an account that the program has chosen by itself: %o", (ask) => {
   open = [position(1)];

@@ -4,6 +4,7 @@ import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { mayOpenText } from "../account/armed.ts";
 import { alertsForTeam } from "../alerts/store.ts";
+import { hedgeReasons } from "../slip/hedge-reasons.ts";
 import { ask } from "../slip/without-slip.ts";
 import type { CloseOutside } from "./close-one.ts";
 import type { ListedPosition } from "./position-rules.ts";
@@ -13,10 +14,12 @@ export const reopeningNotes = ({ why = [] }: TradePreview<{ why?: readonly Reaso
   why.filter((reason) => isFor([reason], "watch_enters_again")).map(toUser);
 
 /**
- * What whoever has closed the last position of a symbol, or of all, must know. On a netting account, orders that were to
- * take lots out of it open a new one instead. The rest of the closed one's own order, if that filled in part, always counts.
+ * What whoever has closed a position must know: what it was holding, and, if it was the last one of a symbol, or of all,
+ * what waits there. On a netting account, orders that were to take lots out of it open a new one instead. The rest of the
+ * closed one's own order, if that filled in part, always counts.
  */
-export async function stillWaitingOn({ symbol, ticket }: ListedPosition, account: string, { call }: CloseOutside) {
+export async function stillWaitingOn(position: ListedPosition, account: string, { call }: CloseOutside) {
+  const { symbol, ticket } = position;
   const [positions, pending, automations] = await Promise.all([
     ask(call("get_positions", { account })),
     ask(call("get_pending_orders", { account })),
@@ -24,6 +27,7 @@ export async function stillWaitingOn({ symbol, ticket }: ListedPosition, account
   ]);
   if (!positions.ok || !pending.ok) return [];
   const open = positions.data.positions.filter((other) => other.ticket !== ticket);
+  const loosened = hedgeReasons([...open, position], [position]).map(toUser);
   const isLast = !open.some((other) => other.symbol === symbol);
   const isMeant = (order: { symbol: string; ticket?: number }) =>
     order.ticket === ticket || (isLast && (open.length === 0 || order.symbol === symbol));
@@ -31,7 +35,7 @@ export async function stillWaitingOn({ symbol, ticket }: ListedPosition, account
   const text = mayOpenText(pending.data.orders.filter(isMeant).length, {
     conditional_orders: conditionals.filter(isMeant).length,
   });
-  return text ? [text] : [];
+  return text ? [...loosened, text] : loosened;
 }
 
 /**

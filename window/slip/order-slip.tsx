@@ -197,7 +197,8 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, isRested, mayPause 
   const resized = phase.at === "ready" && preview && !gone && resizedText(preview, slip.missed === "changed");
   const alsoSent = phase.at === "ready" && newOrderSymbol(phase.preview) ? slip.alsoSent : [];
   const closed = preview?.tickets ? [ticketsText(preview.tickets)] : [];
-  const unhedged = preview?.why?.filter((reason) => isFor([reason], "opposite_closed")).map(toUser) ?? [];
+  const unhedged =
+    preview?.why?.filter((reason) => isFor([reason], "opposite_closed", "hedge_loosened")).map(toUser) ?? [];
   const kind = preview && deedOf(preview) ? "position" : "order";
   return (
     <SlipFrame

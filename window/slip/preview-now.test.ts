@@ -127,6 +127,31 @@ test.each<[string, object, object]>([
   expect(previewNow({ estimated_result: 576, ...preview } as unknown as SlipPreview, now)).toMatchObject(shown);
 });
 
+test("a close tells what it leaves alone of a hedge as that is by now, and names what it still closes", () => {
+  const sell = { ticket: 6, symbol: "XAUUSD", type: "SELL", volume: 0.3, sl: 0, profit: 1, swap: 0 };
+  const buy = { ...sell, ticket: 5, type: "BUY" };
+  const loosened = (volume: number, stops: string) =>
+    because("hedge_loosened", { symbol: "XAUUSD", side: "BUY", volume, stops } as never);
+  const shown = (preview: object, ...positions: object[]) =>
+    previewNow({ estimated_result: 1, ...preview } as unknown as SlipPreview, {
+      ...now,
+      positions: positions as never,
+    });
+
+  const part = {
+    about: { action: "close", ticket: 6 },
+    ...{ order: "CLOSE 0.1 of SELL 0.3 XAUUSD (ticket 6)", volume: 0.1, why: [loosened(0.1, "none")] },
+  };
+  expect(shown(part, sell, { ...buy, sl: 4700 })?.why).toEqual([loosened(0.1, "all")]);
+  expect(shown(part, sell)?.why).toEqual([]);
+
+  const many = { about: { action: "close_many" }, tickets: [6, 7, 8], order: "CLOSE 3 positions: XAUUSD, EURUSD" };
+  expect(shown(many, sell, { ...sell, ticket: 8 }, { ...buy, volume: 0.6 })).toMatchObject({
+    order: "CLOSE 2 positions: XAUUSD",
+    why: [loosened(0.6, "none")],
+  });
+});
+
 test("what closes of a grid is missing from neither figure: its closed result is unknown until it has followed", () => {
   const asked = { about: { action: "grid_close_all" }, grid_action: "close_all", steps: ["positions 7, 8"] };
   const preview = { ...asked, closed_result: -4, estimated_result: -84 } as unknown as SlipPreview;

@@ -9,6 +9,7 @@ import type { ToolAnswer } from "../base/data/tools.ts";
 import { isInProfit } from "./figures.ts";
 import { closedOfGrid, type ListedGrid } from "./grid-closed.ts";
 import { hasPassed } from "./has-passed.ts";
+import { hedgeReasons } from "./hedge-reasons.ts";
 import { heldNow } from "./held-now.ts";
 import {
   closedPosition,
@@ -88,10 +89,10 @@ export function previewNow(
   if (closed.length > 0) {
     const open = positions?.filter((position) => closed.some((ticket) => goesBy(position, ticket))) ?? [];
     if (open.length === 0 || typeof estimated_result !== "number") return undefined;
-    if (about.action === "close") return closeNow(preview, open[0]);
+    if (about.action === "close") return closeNow(preview, open[0], positions!);
     return {
       ...preview,
-      ...closeManyNow(preview, open),
+      ...closeManyNow(preview, open, positions!),
       ...(grid && { closed_result: closedOfGrid(grid, positions!) }),
       // An order that has filled in part waits all the same.
       ...(grid && preview.orders && { orders: grid.waiting }),
@@ -120,7 +121,13 @@ export function lastsNot(
 
 const floatingOf = ({ profit, swap }: Position): number => orNaN(profit) + orNaN(swap);
 
-function closeNow(preview: SlipPreview, position: Position): SlipPreview | undefined {
+/** Of a hedge, others may have closed the side that stays, or given it a stop. */
+const whyNow = ({ why = [] }: SlipPreview, all: readonly Position[], closed: readonly Lots[]): readonly Reason[] => [
+  ...hedgeReasons(all, closed),
+  ...why.filter((reason) => !isFor([reason], "hedge_loosened")),
+];
+
+function closeNow(preview: SlipPreview, position: Position, all: readonly Position[]): SlipPreview | undefined {
   if (lastsNot(preview, position)) return undefined;
   const { volume: asked = position.volume, order = "" } = preview;
   const { volume: whole = position.volume } = closedPosition(preview) ?? {};
@@ -131,6 +138,7 @@ function closeNow(preview: SlipPreview, position: Position): SlipPreview | undef
     volume,
     resized: resizedOf([{ ticket: position.ticket, volume: whole }], [position]),
     order: asListed(order, position).replace(/^CLOSE \S+/, `CLOSE ${volume}`),
+    why: whyNow(preview, all, [{ ticket: position.ticket, volume }]),
     price_now: position.price_current,
     sl: position.sl || null,
     tp: position.tp || null,
@@ -138,11 +146,17 @@ function closeNow(preview: SlipPreview, position: Position): SlipPreview | undef
   };
 }
 
-function closeManyNow({ only_profit, held = [] }: SlipPreview, open: readonly Position[]) {
+function closeManyNow(preview: SlipPreview, open: readonly Position[], all: readonly Position[]) {
+  const { only_profit, held = [], order = "" } = preview;
+  const symbols = [...new Set(open.map(({ symbol }) => symbol))].join(", ");
   const counted = only_profit ? open.filter(isInProfit) : open;
   const estimated_result = round(counted.reduce((sum, one) => sum + floatingOf(one), 0));
   const resized = resizedOf(held, open);
-  return { open, resized, positions: open.length, estimated_result };
+  return {
+    ...{ open, resized, positions: open.length, estimated_result },
+    order: order.replace(/^(CLOSE )\d+( positions[^:]*: ).+$/, `$1${open.length}$2${symbols}`),
+    why: whyNow(preview, all, counted),
+  };
 }
 
 type Lots = Pick<Position, "ticket" | "volume">;

@@ -10,9 +10,11 @@ import { knownRules, movedByRules } from "../auto-stops.ts";
 import { gridStopFigures, gridStopProblems } from "../change.ts";
 import { stopProblems } from "../checks.ts";
 import { closingCommission } from "../closing-commission.ts";
+import { lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
+import { unhedgedWarnings } from "../unhedged.ts";
 import { fixed } from "../volume.ts";
 import { type Bundle, brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewWhole } from "./bundle.ts";
 import { comingOf, type GridsEnd, waitsAs } from "./end-sending.ts";
@@ -129,10 +131,12 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   }
   const closes = action === "close" || action === "close_all";
   const lots = grid.positions.map(({ volume }) => ({ symbol, volume }));
-  const [[told], commission] = await Promise.all([
+  const [[told], commission, unhedged] = await Promise.all([
     closes ? Promise.race([withClosed(guard, [grid]), sleep(LOOK_MS, [], { ref: false })]) : [],
     closingCommission(guard, lots, !closes),
+    closes ? unhedgedWarnings(guard, lotsByTicket(grid.positions)) : [],
   ]);
+  warnings.push(...unhedged);
   const figures = {
     order: `${ACTION_WORDS[action]} grid ${grid_id} ${symbol}`,
     grid_id,

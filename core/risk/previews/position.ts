@@ -70,7 +70,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     exitCheck(guard, { ...request, ...(isKnown && { volume: parts[0] }) }, symbol, unread),
     closingCommission(guard, [{ symbol, volume }], unread),
     unread ? [] : gridRestWarnings(guard, closing),
-    unread ? [] : unhedgedWarnings(guard, symbol, closing),
+    unread ? [] : unhedgedWarnings(guard, closing),
   ]);
   const rest = fixed(position.volume - volume, 8);
   const isSmall = leavesRest && rest < info.volume_min - NOISE;
@@ -152,17 +152,13 @@ export async function prepareCloseMany(
   const gains = onlyProfit ? counted.map((position) => position.ticket) : undefined;
   const brackets = bracketsWithin(guard, gains ?? tickets);
   const closing = lotsByTicket(counted);
-  const [broker_check, commission, gridRest, ...unhedged] = await Promise.all([
+  const [broker_check, commission, gridRest, unhedged] = await Promise.all([
     exitCheck(guard, request, symbol, unread),
     closingCommission(guard, counted, unread),
     unread ? [] : gridRestWarnings(guard, closing),
-    ...(unread ? [] : symbols.map((each) => unhedgedWarnings(guard, each, closing))),
+    unread ? [] : unhedgedWarnings(guard, closing),
   ]);
-  const warnings = [
-    ...gridRest,
-    ...unhedged.flat(),
-    ...(tickets.length === 1 ? reopeningWarnings(guard, tickets[0]) : []),
-  ];
+  const warnings = [...gridRest, ...unhedged, ...(tickets.length === 1 ? reopeningWarnings(guard, tickets[0]) : [])];
   // Who closes the only position by its ticket may mean that one alone.
   const isAll = async () => found.length === open.length && (found.length > 1 || isAllOfGrid(guard, found[0]));
   const ofAll = !onlyProfit && (allSeen ?? (await isAll()));

@@ -42,6 +42,10 @@ export const layar: WrittenSection = {
       "The cross of a position, in the Toolbox [TAKE CUAN] (take the profit) or [TUTUP], closes that one alone. [TAKE CUAN] leaves open what is no longer in profit as it is to close. [TAKE CUANS] closes every profitable position shown, [TUTUP SEMUA] every position shown. Both follow the filters, and skip padlocked positions, which are view only. A position's result includes its swap, but not the commission: a small profit can turn out a loss once it is closed.",
     ],
     [
+      "Kalau yang ditutup menahan posisi di sisi sebaliknya (hedge), pertanyaannya dan kuitansinya menyebut berapa lot yang lalu terbuka sendirian, dan apakah tanpa SL.",
+      "Where what you close was holding a position on the other side (a hedge), the question and the receipt say how many lots then stand open by themselves, and whether without a stop loss.",
+    ],
+    [
       "Menutup dari chart atau dari daftar selalu bertanya dulu, kecuali Anda menyalakan salah satu dari tiga sakelar di [Pengaturan > Order dan risiko > Eksekusi cepat]. Bawaannya ketiganya mati, dan setiap akun punya sakelarnya sendiri.",
       "Closing from the chart or from a list always asks first, unless you turn on one of the three switches in [Pengaturan > Order dan risiko > Eksekusi cepat]. All three are off by default, and each account has its own.",
     ],
