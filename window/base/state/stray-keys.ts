@@ -12,7 +12,8 @@ let isStray = false;
 export function giveKeyboardBack(to: HTMLElement | SVGElement, options?: FocusOptions): boolean {
   cameBackTo = to;
   to.focus(options);
-  if (document.activeElement === to) return true;
+  // What was replaced there may hand it on to what has come in its place.
+  if (to.contains(document.activeElement)) return true;
   cameBackTo = null;
   return false;
 }
