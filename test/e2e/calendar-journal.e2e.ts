@@ -65,6 +65,9 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
   await journal.getByRole("textbox", { name: "Note" }).fill("W");
   await problem.waitFor({ state: "detached" });
   await write("Waited for the retest", " Breakout, , FOMC");
+  // An Enter too many is no note without words.
+  await page.keyboard.press("Enter");
+  expect(await problem.count()).toBe(0);
   await account.selectOption({ label: "1002" });
   await write("Chased the spike", "news");
   await account.selectOption("all");

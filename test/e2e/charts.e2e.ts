@@ -71,6 +71,16 @@ test("an AI moves the chart; the user divides it, and finds all as it was left",
     await frame(next).locator(".mk-plot .chart-surface:focus").waitFor();
   }
 
+  // The form for an alert opens at the first press, also from a chart that isn't the active one, and leads back there.
+  await frame("Chart 3").locator(".chart-surface").focus();
+  await page.keyboard.press("Alt+a");
+  await page.getByRole("dialog", { name: "Create an alert on EURUSD" }).waitFor();
+  await frame("Chart 3").locator(".mk-plot").waitFor();
+  await page.keyboard.press("Escape");
+  await frame("Chart 3").locator(".mk-plot .chart-surface:focus").waitFor();
+  await page.keyboard.press("Alt+ArrowLeft");
+  await frame("Chart 2").locator(".mk-plot .chart-surface:focus").waitFor();
+
   await page.keyboard.press("Alt+Enter");
   await frame("Chart 1").waitFor({ state: "hidden" });
   await button("Show all charts").click();

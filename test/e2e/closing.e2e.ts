@@ -117,6 +117,27 @@ test("where another's close has dissolved a group on the chart, the next press a
   expect(positions.size).toBe(1);
 });
 
+test("under a panel, Tab finds no button that closes, and Enter on one that had the keyboard before asks", async () => {
+  const { page, terminal } = await openRoad();
+  terminal.setPrice("XAUUSD", 2350, 20);
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  await page.setViewportSize({ width: 740, height: 640 });
+  await page.evaluate(() => zuv.saveSettings({ instantClose: true }));
+  await page.evaluate(`Object.assign(localStorage, { "zuv.mk.panel": "1", "zuv.mk.tab": "posisi" })`);
+  await page.evaluate(`location.hash = "/pasar"`);
+  const cross = page.getByRole("button", { name: /^Close now/ });
+  await cross.waitFor();
+  await page.locator(".entry-card").first().waitFor();
+  await page.locator(".chart-surface").focus();
+  await page.keyboard.press("Tab");
+  expect(await page.locator(".chart-surface:focus, .chart-lines :focus").count()).toBe(0);
+
+  await page.evaluate("document.activeElement.blur()");
+  await cross.press("Enter");
+  await page.getByRole("dialog").waitFor();
+  expect(terminal.account.positions.size).toBe(1);
+});
+
 test("a double click at the edge of TAKE CUANS closes no loss, however long the amount beside it gets", async () => {
   const { page, terminal } = await openRoad();
   terminal.setPrice("XAUUSD", 4818, 20);

@@ -89,7 +89,20 @@ test("LIVE: a grid whose slip was put away while it is sent is stopped in its pa
   const { page, terminal, gridButton, card, panel } = await openMarket({}, 2350);
   terminal.fault("trade", { delay: 1500, match: isReal });
   await gridButton.press("Enter");
+  // On a low screen, what it can cost is in sight beside the button, also above a caution.
+  terminal.open({ symbol: "XAUUSD", side: "SELL", volume: 0.01, own: true });
+  const size = page.viewportSize()!;
+  await page.setViewportSize({ width: 1000, height: 640 });
   await button(card, "Review 5 orders").press("Enter");
+  await slipOf(page).getByText("You hold SELL").waitFor();
+  const isSeen = await slipOf(page)
+    .getByText("Loss if every SL is hit")
+    .evaluate((term) => {
+      const { x, y, height } = term.getBoundingClientRect();
+      return term.ownerDocument.elementFromPoint(x, y + height - 1) === term;
+    });
+  expect(isSeen).toBe(true);
+  await page.setViewportSize(size);
   await sendSlip(page);
   await slipOf(page).getByText("You can close this slip with Esc").waitFor();
   await page.keyboard.press("Escape");

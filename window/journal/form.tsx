@@ -23,6 +23,8 @@ export function NoteForm({ account, onSaved }: NoteFormProps) {
   const [draft, setDraft] = useUnsent(unsentNote, () => EMPTY_DRAFT, account);
   const [message, setMessage] = useState<string>();
   const [saving, setSaving] = useState(false);
+  /** Nothing has been typed since. */
+  const [saved, setSaved] = useState(false);
   const target = accounts.find(({ key }) => key === (account ?? active?.key));
 
   async function save(event: FormEvent): Promise<void> {
@@ -30,7 +32,8 @@ export function NoteForm({ account, onSaved }: NoteFormProps) {
     if (saving) return;
     const note = noteOf(draft);
     const problem = noteProblem(note);
-    if (problem) return setMessage(problem);
+    // A second Enter is for the note that has just been saved.
+    if (problem) return saved ? undefined : setMessage(problem);
     setSaving(true);
     const answer = await callTool("add_journal_note", { ...note, account }).catch(failed);
     setSaving(false);
@@ -39,6 +42,7 @@ export function NoteForm({ account, onSaved }: NoteFormProps) {
     onSaved(answer.data.tags);
     unsentNote.forget(account);
     setDraft({ ...EMPTY_DRAFT, symbol: draft.symbol });
+    setSaved(true);
   }
 
   const typed = (name: keyof typeof draft) => ({
@@ -46,6 +50,7 @@ export function NoteForm({ account, onSaved }: NoteFormProps) {
     readOnly: saving,
     onChange(event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) {
       setMessage(undefined);
+      setSaved(false);
       setDraft((before) => ({ ...before, [name]: event.target.value }));
     },
   });

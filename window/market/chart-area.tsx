@@ -2,6 +2,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { ChartGrid } from "./charts/chart-grid.tsx";
 import { DrawingRail } from "./drawings/controls.tsx";
 import { NotesRow } from "./notes-row.tsx";
+import { passCovered } from "./panel/covered.ts";
 import { type FrameRail, MarketRail, SidePanel } from "./panel/side-panel.tsx";
 import { MarketPlot } from "./plot/market-plot.tsx";
 import { ToolboxPlace } from "./positions/positions.tsx";
@@ -11,7 +12,8 @@ import { OrderNotes } from "./trading/order-notes.tsx";
 
 export function ChartArea({ RightRail }: { RightRail: FrameRail }) {
   return (
-    <div className="mk-body">
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears where the keyboard goes
+    <div className="mk-body" onFocus={passCovered}>
       <ToolboxPlace side="left" />
       <TerminalPlace side="left" />
       <DrawingRail />

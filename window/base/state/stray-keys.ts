@@ -12,7 +12,8 @@ let isStray = false;
 export function giveKeyboardBack(to: HTMLElement | SVGElement, options?: FocusOptions): boolean {
   cameBackTo = to;
   to.focus(options);
-  if (document.activeElement === to) return true;
+  // What was replaced there may hand it on to what has come in its place.
+  if (to.contains(document.activeElement)) return true;
   cameBackTo = null;
   return false;
 }
@@ -30,9 +31,16 @@ export function selectText({ target }: { target: HTMLInputElement }): void {
   if (target !== cameBackTo) target.select();
 }
 
+/** Something lies over it, such as a panel that has opened since, or it is scrolled out of sight. */
+function isUnseen(button: Element): boolean {
+  const { left, top, width, height } = button.getBoundingClientRect();
+  return !button.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+}
+
 /**
  * Whether the key that presses a button right now may be meant for something else: a second Enter for the dialog that has
- * just closed, or one for what was being typed. Only Tab, an arrow or the pointer brings the keyboard to a button.
+ * just closed, or one for what was being typed. Only Tab, an arrow or the pointer brings the keyboard to a button. Nor does
+ * anybody mean a button that they can't see.
  */
 export const isStrayKey = (): boolean => isStray && !isOperated();
 
@@ -41,7 +49,8 @@ globalThis.window?.addEventListener(
   "keydown",
   ({ key, target }) => {
     const isPress = PRESSES.includes(key);
-    isStray = isPress && target === cameBackTo && target instanceof Element && target.matches("button, [role=button]");
+    const button = isPress && target instanceof Element && target.matches("button, [role=button]") && target;
+    isStray = button !== false && (button === cameBackTo || isUnseen(button));
     if (!isPress && !LEADS_ON.test(key)) cameBackTo = target;
   },
   true,

@@ -43,13 +43,24 @@ function ActivePrice() {
 const focusChart = (body: HTMLElement | null) =>
   body?.querySelector<SVGElement>(".chart-surface")?.focus({ preventScroll: true });
 
-/** The chart that had the keyboard is replaced when the active one changes: the keys go on in the new one. */
+/**
+ * The chart that had the keyboard is replaced when the active one changes: the keys go on in the new one. So do those that a
+ * press or a dialog brings to where it was.
+ */
 function useKeysFollow(body: RefObject<HTMLElement | null>, full: boolean): void {
   const was = useRef(full);
   useEffect(() => {
-    if (full && !was.current && document.activeElement === document.body) focusChart(body.current);
+    const { activeElement } = document;
+    const isFree = activeElement === document.body || activeElement === body.current;
+    if (full && !was.current && isFree) focusChart(body.current);
     was.current = full;
   }, [body, full]);
+  useEffect(() => {
+    const frame = body.current;
+    const follow = () => focusChart(frame);
+    frame?.addEventListener("focus", follow);
+    return () => frame?.removeEventListener("focus", follow);
+  }, [body]);
 }
 
 const DRAWING_KEYS: readonly Keys[] = ["Mod+Z", "Mod+Shift+Z", "Mod+Y", "Mod+C", "Mod+V", "Mod+D"];
@@ -66,12 +77,13 @@ function isShortcut(event: KeyboardEvent): boolean {
 
 /**
  * Shortcuts act on the active chart. The first one that is pressed on another only makes that the active one, or it would
- * change or delete something where its user isn't. The digit of a timeframe counts at once: the rest follows it.
+ * change or delete something where its user isn't. The digit of a timeframe counts at once, as the rest follows it, and so
+ * does what opens the alert form, which names its chart.
  */
 function useOwnShortcuts(body: RefObject<HTMLElement | null>, active: boolean, activate: () => void): void {
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     if (!(event.target instanceof Node && body.current?.contains(event.target)) || !isShortcut(event)) return;
-    if (!/^\d$/.test(event.key)) {
+    if (!/^\d$/.test(event.key) && !isPress("Alt+A", event)) {
       event.preventDefault();
       event.stopImmediatePropagation();
     }
@@ -130,12 +142,6 @@ export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrame
       aria-current={active}
       data-active={active ? "" : undefined}
       onPointerDownCapture={onPress}
-      onMouseDown={(event) => {
-        // The press that made this chart the active one has replaced what it fell on, and would focus the page.
-        if (event.target !== body.current) return;
-        event.preventDefault();
-        focusChart(body.current);
-      }}
       onKeyDown={(event) => {
         if (event.key === "Enter" && !event.altKey) onPress(event);
         // The chart has taken the key.
@@ -161,7 +167,7 @@ export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrame
           <Icon name="t-no" size={14} />
         </IconButton>
       </div>
-      <div ref={body} className="mk-frame-body" onWheel={() => mayMean(symbol)}>
+      <div ref={body} className="mk-frame-body" tabIndex={-1} onWheel={() => mayMean(symbol)}>
         <FramePlace value={placeOf(account, id)}>
           {plot ? (
             <ActiveRoom value={room}>{plot}</ActiveRoom>
