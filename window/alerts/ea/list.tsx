@@ -93,7 +93,7 @@ function EaAlertTable({ rows, withAccount, stale, onDelete }: TableProps) {
               <td className="num">{threshold}</td>
               <td className="num">{current}</td>
               <td>
-                <AlertStateChip state={row.state} />
+                <AlertStateChip state={row.state} broken={account?.alertsOut?.some(({ id }) => id === row.id)} />
               </td>
               <td className="num">
                 <Button
