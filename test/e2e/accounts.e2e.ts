@@ -116,6 +116,7 @@ test("what was typed, or begun, on one account stays there when its user looks a
   const note = page.getByRole("textbox", { name: "Note" });
   for (const [route, field, text] of [
     ["order", stop, "2340"],
+    ["order", page.getByLabel("Maximum risk (USD)"), "40"],
     ["alert", page.getByLabel("Value (price)"), "2350"],
     ["jurnal", note, "Why I bought"],
   ] as const) {
