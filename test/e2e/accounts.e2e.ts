@@ -127,6 +127,15 @@ test("what was typed, or begun, on one account stays there when its user looks a
     await show(CENT);
     expect(await field.inputValue()).toBe(text);
   }
+  await page.evaluate('location.hash = "/pasar"');
+  await page.locator(".mk-toolbar").getByRole("button", { name: "Grid", exact: true }).press("Enter");
+  const grid = page.locator(".grid-card");
+  await grid.getByLabel("Lot per order").fill("0.04");
+  await show(REAL);
+  expect(await grid.count()).toBe(0);
+  await show(CENT);
+  expect(await grid.getByLabel("Lot per order").inputValue()).toBe("0.04");
+  await grid.getByRole("button", { name: "Close grid" }).click();
 
   // A long run of closes, and its user leaves after the first. The receipt counts the broker's commission all the same.
   cent.options.commission = 7;
