@@ -1,6 +1,6 @@
 import { type KnownAccount, spokenName } from "../core/accounts/book.ts";
 import { accountKey } from "../core/accounts/key.ts";
-import { alertsOut } from "../core/risk/own-alerts.ts";
+import { alertsDeletedOut, alertsOut } from "../core/risk/own-alerts.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { FIRST_SETTINGS } from "../shared/defaults.ts";
 import type { AccountConflict, AccountSummary, AccountView, AppStatus } from "../shared/status.ts";
@@ -42,6 +42,7 @@ function accountView(known: KnownAccount, label: string, rt: Runtime): AccountVi
     demo,
     online: bridge.isConnected(key),
     alertsOut: alertsOut(rt, key),
+    alertsDeletedOut: alertsDeletedOut(rt, key),
     healthy: bridge.isHealthy(key),
     brokerUp: bridge.brokerUp(key),
     heartbeatAgeSec: bridge.heartbeatAgeSec(key),

@@ -44,7 +44,9 @@ export interface AccountView {
   demo: boolean;
   online: boolean;
   /** The alerts that its expert has no more, since MT5 logged in to another account. */
-  alertsOut?: readonly EaAlertWords[];
+  alertsOut?: readonly (EaAlertWords & { id: number })[];
+  /** The numbers of those that its user has deleted since. */
+  alertsDeletedOut?: readonly number[];
   healthy: boolean;
   /** Whether the terminal has its broker's server; null while nobody knows. */
   brokerUp: boolean | null;

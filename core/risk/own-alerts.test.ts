@@ -2,7 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
-import { alertsOut } from "./own-alerts.ts";
+import { alertsDeletedOut, alertsOut } from "./own-alerts.ts";
 import "../../test/owners-call.ts";
 
 const [PROP, OTHER] = ["Zuvara-Demo:50012345", "Zuvara-Demo:7"];
@@ -109,6 +109,35 @@ test("an alert that the expert has refused to delete, or set without an answer, 
   terminal.drop();
   const levels = () => [...alerts.values()].map(({ threshold }) => threshold);
   await expect.poll(levels, { timeout: 10_000 }).toEqual([9000, 8000]);
+});
+
+test("an alert that no expert has is deleted for good, and put back; one that an expert still has stays", async () => {
+  const core = await startCore({ hooks: { settledMs: 100, lostMs: 50 } });
+  onTestFinished(() => core.stop());
+  const terminal = await core.terminal({ reconnectEvery: 20 });
+  const ids: unknown[] = [];
+  for (const value of [9000, 8000, 7000]) ids.push((await core.call("set_alert", { kind: "equity_below", value })).id);
+  const remove = (which: unknown) => core.call("delete_alert", { which, account: PROP });
+  await terminal.offline();
+  await expect.poll(() => core.rt.bridge.isConnected(PROP)).toBe(false);
+  await expect(remove(ids[0])).rejects.toThrow("not connected");
+  expect(core.rt.audit.rules.of(PROP)).toHaveLength(3);
+
+  const logIn = async (login: number) => {
+    Object.assign(terminal.options, { login });
+    await terminal.online();
+  };
+  await logIn(7);
+  await expect.poll(() => alertsOut(core.rt, PROP)).toHaveLength(3);
+  await remove(ids[1]);
+  await remove(ids[2]);
+  await core.call("set_alert", { kind: "equity_below", value: 7000, account: PROP });
+  expect(alertsDeletedOut(core.rt, PROP)).toEqual([ids[1]]);
+  await terminal.offline();
+  await logIn(50_012_345);
+  const levels = () => [...terminal.expert.alerts.values()].map(({ threshold }) => threshold);
+  await expect.poll(levels, { timeout: 10_000 }).toEqual([9000, 7000]);
+  expect(alertsDeletedOut(core.rt, PROP)).toEqual([]);
 });
 
 test("an alert on a price that has rung while the program was closed isn't set again after a change of account", async () => {

@@ -2,8 +2,9 @@ import type { EaAlertWords } from "../../shared/alert-kinds.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { EaAlert } from "../bridge/records.ts";
 import type { Runtime } from "../runtime.ts";
-import type { KnownExpert } from "../store/expert-rules.ts";
+import type { AlertRule, ExpertRule, KnownExpert } from "../store/expert-rules.ts";
 import { canHaveRung } from "./can-have-rung.ts";
+import type { TradeGuard } from "./guard.ts";
 
 /** Stands for the number of an alert that the expert has yet to tell. */
 const BEING_SET = 0;
@@ -88,7 +89,8 @@ export function isOthersAlert(rt: Runtime, account: string, alert: Told): boolea
  * before, which would ring for the wrong figures, and only once. They are taken out of it here, but stay noted: their own
  * account gets them again once it is back, except for those that had rung before. So does what has rung for the wrong figures.
  */
-export async function ownAlerts(rt: Runtime, { key, broker }: TradingAccount): Promise<EaAlert[]> {
+export async function ownAlerts(rt: Runtime, { key, broker, guard }: TradingAccount): Promise<EaAlert[]> {
+  deletedOut.delete(guard);
   const asked = knownAlerts(rt, key);
   const listed = await broker.listAlerts();
   // At once: on a slow line, more are set while the others are being taken out.
@@ -134,13 +136,51 @@ function rangUnheard({ bridge, startedAt }: Runtime, account: string, { symbol, 
   return state === "fired" && symbol !== "" && changed < (bridge.brokerTimeAt(account, startedAt) ?? 0);
 }
 
+const isOut = (rule: ExpertRule): rule is AlertRule => rule.action === "alert" && rule.out === true;
+
 /** The account's alerts that have left its expert: nobody watches them until its terminal is back on it. */
-export function alertsOut({ audit, book, bridge }: Runtime, account: string): EaAlertWords[] {
+export function alertsOut({ audit, book, bridge }: Runtime, account: string): (EaAlertWords & { id: number })[] {
   if (bridge.isConnected(account)) return [];
   const currency = book.get(account)?.last?.currency;
-  return audit.rules.of(account).flatMap((rule) => {
-    if (rule.action !== "alert" || !rule.out) return [];
-    const { kind, threshold, symbol } = rule;
-    return { kind, threshold, symbol, currency };
-  });
+  return audit.rules
+    .of(account)
+    .filter(isOut)
+    .map(({ id, kind, threshold, symbol }) => ({ id, kind, threshold, symbol, currency }));
+}
+
+/** Of those, what their user has deleted since, and may put back. */
+const deletedOut = new WeakMap<TradeGuard, readonly AlertRule[]>();
+
+export function alertsDeletedOut({ accounts, bridge }: Runtime, account: string): number[] {
+  const guard = accounts.get(account)?.guard;
+  return guard && !bridge.isConnected(account) ? (deletedOut.get(guard) ?? []).map(({ id }) => id) : [];
+}
+
+/** Its note is all there is of an alert that no expert has: without it, it doesn't come back. Answers whether it was one. */
+export function deleteOut({ audit, bridge }: Runtime, { key, guard }: TradingAccount, id: number | string): boolean {
+  const rule = audit.rules
+    .of(key)
+    .filter(isOut)
+    .find((one) => one.id === id);
+  if (bridge.isConnected(key) || !rule) return false;
+  audit.rules.drop(key, rule);
+  deletedOut.set(guard, [...(deletedOut.get(guard) ?? []), rule]);
+  return true;
+}
+
+/** Its account gets it again after all, as soon as its terminal is back. */
+export function putOutBack(
+  { audit, bridge }: Runtime,
+  { key, guard }: TradingAccount,
+  asked: Asked,
+): AlertRule | undefined {
+  const deleted = deletedOut.get(guard) ?? [];
+  const rule = deleted.find((one) => isAlike(one, asked));
+  if (bridge.isConnected(key) || !rule) return undefined;
+  deletedOut.set(
+    guard,
+    deleted.filter((one) => one !== rule),
+  );
+  audit.rules.keep(key, rule);
+  return rule;
 }

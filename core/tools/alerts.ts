@@ -32,7 +32,7 @@ import { usdBeside } from "../broker/usd-rates.ts";
 import { author, byAi, lastingName, talkOf, theCall } from "../call/call.ts";
 import { refuseStray } from "../risk/distances.ts";
 import { noteAlerts } from "../risk/lost-rules.ts";
-import { isAlike } from "../risk/own-alerts.ts";
+import { deleteOut, isAlike, putOutBack } from "../risk/own-alerts.ts";
 import type { Runtime } from "../runtime.ts";
 import { symbolText } from "./symbol-text.ts";
 import { readByAi } from "./tables.ts";
@@ -172,10 +172,13 @@ async function replaceEaAlert(rt: Runtime, id: number, value: number | undefined
  * it is still there, and its user may keep it after all.
  */
 async function deleteEaAlerts(rt: Runtime, which: number | "fired" | "all"): Promise<{ removed: number }> {
-  const { key, broker } = rt.account();
+  const account = rt.account();
+  const { key, broker } = account;
   const { rules } = rt.audit;
   // What the window deletes for its user it notes by itself.
   const before = byAi() ? await broker.listAlerts() : [];
+  // An expert that can't be asked keeps what it has, and its notes stay, too.
+  if (!rt.bridge.isConnected(key)) return deleteOut(rt, account, which) ? { removed: 1 } : broker.deleteAlerts(which);
   const tellDeleted = (left: readonly EaAlert[] = []) => {
     const gone = before.filter((alert) => isMeant(alert, which) && !left.some(({ id }) => id === alert.id));
     const deleted = gone.map(({ id }) => id);
@@ -373,6 +376,9 @@ export const alertTools = [
         );
       }
       if (isOfPrice(kind) && !asked) throw unfit("symbol is required for a price alert");
+      const account = rt.account();
+      const back = byAi() ? undefined : putOutBack(rt, account, { kind, threshold: value, symbol: asked });
+      if (back) return { account: account.key, id: back.id, kind, threshold: value, symbol: asked ?? "" };
       const symbol = await symbolOf(rt, kind, asked);
       await refuseTwin(rt, kind, value, symbol);
       return setEaAlert(rt, kind, value, symbol);

@@ -116,6 +116,7 @@ test("what was typed, or begun, on one account stays there when its user looks a
   const note = page.getByRole("textbox", { name: "Note" });
   for (const [route, field, text] of [
     ["order", stop, "2340"],
+    ["order", page.getByLabel("Maximum risk (USD)"), "40"],
     ["alert", page.getByLabel("Value (price)"), "2350"],
     ["jurnal", note, "Why I bought"],
   ] as const) {
@@ -126,6 +127,15 @@ test("what was typed, or begun, on one account stays there when its user looks a
     await show(CENT);
     expect(await field.inputValue()).toBe(text);
   }
+  await page.evaluate('location.hash = "/pasar"');
+  await page.locator(".mk-toolbar").getByRole("button", { name: "Grid", exact: true }).press("Enter");
+  const grid = page.locator(".grid-card");
+  await grid.getByLabel("Lot per order").fill("0.04");
+  await show(REAL);
+  expect(await grid.count()).toBe(0);
+  await show(CENT);
+  expect(await grid.getByLabel("Lot per order").inputValue()).toBe("0.04");
+  await grid.getByRole("button", { name: "Close grid" }).click();
 
   // A long run of closes, and its user leaves after the first. The receipt counts the broker's commission all the same.
   cent.options.commission = 7;

@@ -31,8 +31,8 @@ type Row = ReturnType<typeof rowsOf>[number];
 /** Until another choice has answered, the rows of the one before stay, marked `stale`. */
 function useEaAlerts(choice: string) {
   const all = choice === "all";
-  const active = useApp().active?.key;
-  const account = all ? active : choice || active;
+  const { accounts, active } = useApp();
+  const account = all ? active?.key : choice || active?.key;
   const one = useTool("list_alerts", { account }, POLL_MS, !all);
   const every = useToolForAll("list_alerts", POLL_MS, all);
   const fresh = useMemo(() => {
@@ -41,7 +41,11 @@ function useEaAlerts(choice: string) {
   }, [all, account, every.data, one.data, one.stale]);
   const [last, setLast] = useState(fresh);
   if (fresh && fresh !== last) setLast(fresh);
-  return { rows: fresh ?? last, stale: !fresh, error: (all ? every : one).error, account };
+  // While MT5 is on another account, this one's last answer stays.
+  const rows = (fresh ?? last)?.filter(
+    (row) => !accounts.some(({ key, alertsDeletedOut }) => key === row.account && alertsDeletedOut?.includes(row.id)),
+  );
+  return { rows, stale: !fresh, error: (all ? every : one).error, account };
 }
 
 function figuresOf({ kind, threshold, current }: Row, currency: string): string[] {
@@ -89,7 +93,7 @@ function EaAlertTable({ rows, withAccount, stale, onDelete }: TableProps) {
               <td className="num">{threshold}</td>
               <td className="num">{current}</td>
               <td>
-                <AlertStateChip state={row.state} />
+                <AlertStateChip state={row.state} broken={account?.alertsOut?.some(({ id }) => id === row.id)} />
               </td>
               <td className="num">
                 <Button

@@ -7,7 +7,7 @@ import { gridDefaults } from "../../grids/grid-plan.ts";
 import { useMarket } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { chosenSymbol } from "../state.ts";
-import { dropGridPlan, gridPlan, gridQuoteNow, useHasGridPlan } from "./plan.ts";
+import { dropGridPlan, dropStrayPlan, gridQuoteNow, setGridPlan, useHasGridPlan } from "./plan.ts";
 
 /** Takes up the grid tool. A key has no pointer to drag with: it gets a grid below the price, to be moved by keys. */
 export function useNewGrid(): (click: MouseEvent) => void {
@@ -15,7 +15,8 @@ export function useNewGrid(): (click: MouseEvent) => void {
   const editor = useDrawingEditor();
   return ({ detail: clicks }) => {
     const quote = clicks === 0 ? gridQuoteNow(market) : undefined;
-    gridPlan.set(quote && gridDefaults(quote));
+    if (quote) setGridPlan(gridDefaults(quote));
+    else dropGridPlan();
     editor.pick(quote ? null : "grid");
   };
 }
@@ -25,11 +26,11 @@ export function GridButton() {
   const editor = useDrawingEditor();
   const begin = useNewGrid();
   const [inHand, planned] = [editor.tool.use() === "grid", useHasGridPlan()];
-  // A plan's prices mean nothing on another symbol.
   useEffect(() => {
-    const symbol = chosenSymbol.get();
-    return planned ? chosenSymbol.subscribe(() => chosenSymbol.get() !== symbol && dropGridPlan()) : undefined;
-  }, [planned]);
+    // Another account may have left this screen with another symbol.
+    dropStrayPlan();
+    return chosenSymbol.subscribe(dropStrayPlan);
+  }, []);
   const end = () => {
     dropGridPlan();
     editor.pick(null);

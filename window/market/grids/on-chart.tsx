@@ -8,11 +8,11 @@ import { gridSlipTitle } from "../../grids/grid-kinds.ts";
 import { GridOverlay } from "../../grids/grid-overlay.tsx";
 import { useSlip } from "../../slip/open-slip.ts";
 import { useMarket } from "../context.tsx";
-import { dropGridPlan, gridPlan, useHasGridPlan, usePlannedGrid } from "./plan.ts";
+import { dropGridPlan, setGridPlan, unsentPlan, useHasGridPlan, usePlannedGrid } from "./plan.ts";
 import { useChartGrids } from "./use-grids.ts";
 
 function Overlay({ geo, axisW }: { geo: ChartGeometry; axisW: number }) {
-  return <GridOverlay {...{ geo, axisW }} {...usePlannedGrid()} groups={useChartGrids()} onPlan={gridPlan.set} />;
+  return <GridOverlay {...{ geo, axisW }} {...usePlannedGrid()} groups={useChartGrids()} onPlan={setGridPlan} />;
 }
 
 const NO_GRIDS: ChartLayer = { id: "grids" };
@@ -31,8 +31,11 @@ export function PlannedGridCard() {
   const card = useRef<HTMLElement>(null);
   const shown = plan !== undefined;
   useLayer("beside", card, dropGridPlan, shown);
+  const isNew = useRef(false);
   useEffect(() => {
-    if (!shown) return;
+    if (!shown) isNew.current = true;
+    // One that comes back with its account doesn't take it: the person may be typing elsewhere.
+    if (!shown || !isNew.current) return;
     // The card gets the focus, and gives it back when it closes.
     const opener = document.activeElement;
     card.current?.focus();
@@ -45,18 +48,23 @@ export function PlannedGridCard() {
   const review = () => {
     if (!view) return;
     const args = { account: active?.key, ...view.input };
-    const onDone = (executed: boolean) => executed && dropGridPlan();
-    openSlip({ title: gridSlipTitle(plan, symbol), tool: "preview_grid", args, digits, onDone });
+    const planned = unsentPlan.slip(active?.key);
+    openSlip({ title: gridSlipTitle(plan, symbol), tool: "preview_grid", args, digits, ...planned });
+  };
+  const more = () => {
+    // The order screen keeps it from here on: left here as well, it could be sent twice.
+    dropGridPlan();
+    draftOrder({ symbol, grid: plan });
   };
   return (
     <GridCard
       ref={card}
       {...{ symbol, plan, view, quote, currency }}
       entriesLeft={limits?.assistant_entries_left}
-      onPlan={gridPlan.set}
+      onPlan={setGridPlan}
       onClose={dropGridPlan}
       onReview={review}
-      onMore={() => draftOrder({ symbol, grid: plan })}
+      onMore={more}
     />
   );
 }

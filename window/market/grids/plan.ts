@@ -1,15 +1,26 @@
 import { useApp } from "../../base/app-context.ts";
 import type { GridFormState } from "../../base/order-draft.ts";
+import { currentAccountKey, useAccountKey } from "../../base/state/account-key.ts";
+import { Unsent } from "../../base/state/unsent.ts";
 import type { SymbolFacts } from "../../candles/quote-feed.ts";
 import { quoteStore, useLiveQuote } from "../../candles/quote-store.ts";
 import { draggedGridPlan, type GridQuote, gridPlanView } from "../../grids/grid-plan.ts";
 import { type Market, useMarket } from "../context.tsx";
-import { screenStore } from "../screen-store.ts";
+import { chosenSymbol } from "../state.ts";
 
-/** The grid that is being placed on the active chart. */
-export const gridPlan = screenStore<GridFormState | undefined>(undefined);
-export const dropGridPlan = (): void => gridPlan.set(undefined);
-export const useHasGridPlan = (): boolean => gridPlan.usePart(Boolean);
+/** The grid that is being placed on the account's active chart, and the symbol whose prices it has. */
+export const unsentPlan = new Unsent<{ plan: GridFormState; symbol: string }>("chart-grid");
+const planNow = () => unsentPlan.left(currentAccountKey());
+
+export const setGridPlan = (plan: GridFormState): void => void planNow().set({ plan, symbol: chosenSymbol.get() });
+export const dropGridPlan = (): void => void planNow().clear();
+export const useHasGridPlan = (): boolean => unsentPlan.left(useAccountKey()).usePart(Boolean);
+
+/** A plan's prices mean nothing on another symbol. */
+export function dropStrayPlan(): void {
+  const planned = planNow().get();
+  if (planned && planned.symbol !== chosenSymbol.get()) dropGridPlan();
+}
 
 const quoteOf = (facts: SymbolFacts | undefined, live: { bid: number; ask: number } | null): GridQuote | undefined =>
   facts && live ? { ...facts, bid: live.bid, ask: live.ask } : undefined;
@@ -20,14 +31,14 @@ export const gridQuoteNow = ({ symbol, facts }: Market) => quoteOf(facts, quoteS
 /** What the grid tool's drag leads to. */
 export function planGridBetween(market: Market, a: number, b: number): void {
   const quote = gridQuoteNow(market);
-  if (quote) gridPlan.set(draggedGridPlan(a, b, quote));
+  if (quote) setGridPlan(draggedGridPlan(a, b, quote));
 }
 
 /** The plan with its orders at this tick; without a plan no tick is heard. */
 export function usePlannedGrid() {
   const { symbol, facts } = useMarket();
   const { currency } = useApp();
-  const plan = gridPlan.use();
+  const plan = unsentPlan.left(useAccountKey()).use()?.plan;
   const quote = quoteOf(facts, useLiveQuote(plan ? symbol : ""));
   return { plan, quote, view: plan && quote && gridPlanView(plan, symbol, quote, currency) };
 }

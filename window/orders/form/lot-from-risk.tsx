@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from "react";
+import type { FormEvent } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useOwnMoney } from "../../account/own-money.tsx";
 import { useApp } from "../../base/app-context.ts";
@@ -6,6 +6,7 @@ import type { ToolAnswer } from "../../base/data/tools.ts";
 import { useTool } from "../../base/data/use-tool.ts";
 import { remarkTexts } from "../../base/errors.ts";
 import { formatAmount, lotText } from "../../base/format.ts";
+import { Unsent, useUnsent } from "../../base/state/unsent.ts";
 import { typedPrice, unreadableFigure } from "../../base/typed-price.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Field } from "../../base/widgets/field.tsx";
@@ -48,6 +49,15 @@ function lotResult(answer: ToolAnswer<"calc_lot_size">, currency: string): LotRe
 /** An order at the market loses another amount as soon as the price has moved. */
 const AGAIN_MS = 2000;
 
+interface TypedRisk {
+  risk: string;
+  /** For which order and risk the lot was asked. */
+  sized?: string;
+}
+
+const NO_RISK: TypedRisk = { risk: "" };
+const unsentRisk = new Unsent<TypedRisk>("order-risk");
+
 interface LotFromRiskProps {
   order: TypedOrder;
   figures: OrderFigures;
@@ -57,8 +67,7 @@ interface LotFromRiskProps {
 export function LotFromRisk({ order, figures, onLots }: LotFromRiskProps) {
   const { currency } = useApp();
   const ownMoney = useOwnMoney();
-  const [risk, setRisk] = useState("");
-  const [sized, setSized] = useState<string>();
+  const [{ risk, sized }, setTyped] = useUnsent(unsentRisk, () => NO_RISK);
   const { side } = ORDER_TYPES[order.kind];
   const entry = entryField(order.kind);
   const risked = typedPrice(risk, 2);
@@ -83,7 +92,7 @@ export function LotFromRisk({ order, figures, onLots }: LotFromRiskProps) {
   function calculate(event: FormEvent): void {
     event.preventDefault();
     if (isSized) refresh();
-    setSized(asked);
+    setTyped({ risk, sized: asked });
   }
 
   return (
@@ -95,7 +104,7 @@ export function LotFromRisk({ order, figures, onLots }: LotFromRiskProps) {
       <Field label={t("Risiko maksimal (USD)")} hint={ownMoney(risked)}>
         {(control) => (
           <div className="order-beside">
-            <FigureInput {...control} value={risk} onText={setRisk} step={0.5} />
+            <FigureInput {...control} value={risk} onText={(text) => setTyped({ risk: text, sized })} step={0.5} />
             <Button type="submit">{t("Hitung")}</Button>
           </div>
         )}
