@@ -6,7 +6,7 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import { blocksOf } from "../bridge/expert-words.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
-import { entriesProblems, stopProblems } from "../risk/checks.ts";
+import { entriesProblems, spreadProblems, stopProblems } from "../risk/checks.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import { aiStopReason } from "../risk/halt.ts";
 import {
@@ -21,12 +21,15 @@ import {
 } from "../risk/loss.ts";
 import { assistantEntries } from "../risk/ownership.ts";
 import { pendingPriceProblems } from "../risk/previews/pending-order.ts";
-import { hoursProblems, standingProblems } from "../risk/timing.ts";
+import { aroundNews, hoursProblems, standingProblems } from "../risk/timing.ts";
 import { fixed } from "../risk/volume.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
 import { whyHeld } from "./passed.ts";
 import type { ConditionalOrder } from "./records.ts";
+
+/** How old the calendar may be that tells which news hold back a waiting order. */
+const CALENDAR_MS = 60_000;
 
 type Planned = Pick<ConditionalOrder, "condition" | "order">;
 
@@ -137,7 +140,7 @@ function heldFrom(guard: TradeGuard, maker: string): Reason[] {
   return reason ? [reason] : [];
 }
 
-/** With the `day`, also whether it has room for the order's stop. News and the spread change by the minute. */
+/** With the `day`, also whether it has room for the order's stop. */
 async function problemsOf(
   guard: TradeGuard,
   { created_by, data }: ConditionalRow,
@@ -146,8 +149,11 @@ async function problemsOf(
   const { broker, limits } = guard;
   const { symbol, order } = data;
   const problems = [...heldFrom(guard, created_by), ...(await guard.condProblems(symbol, order.volume))];
-  if (!day && limits.max_risk_per_trade_usd === null && !data.level_passed) return problems;
-  const [{ currency }, info] = await Promise.all([broker.getAccount(), broker.getSymbolInfo(symbol)]);
+  const watched = [limits.max_risk_per_trade_usd, limits.max_spread_points, limits.news_block_minutes];
+  if (!day && !data.level_passed && watched.every((limit) => limit === null)) return problems;
+  const [{ currency, server_time }, info] = await Promise.all([broker.getAccount(), broker.getSymbolInfo(symbol)]);
+  const news = await aroundNews(guard, info, server_time, CALENDAR_MS);
+  problems.push(...news.problems, ...spreadProblems(limits, info));
   problems.push(...passedProblems(data, info), ...riskWhenMet(limits, data, info, currency));
   if (!day || !order.sl) return problems;
   const lost = lossOn(day, guard, lossWhenMet(data, info, currency));

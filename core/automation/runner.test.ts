@@ -1379,6 +1379,24 @@ describe("orders that the expert keeps", () => {
     expect(await blocked({})).toEqual([]);
   });
 
+  test("say as they are set and while they wait that news or the spread hold back orders for now", async () => {
+    await start("1.27");
+    const time = core.rt.bridge.brokerTimeAt(ACCOUNT, Date.now())! + 600;
+    const cpi = { id: 1, country: "US", event: "CPI", forecast: null, previous: null, actual: null };
+    terminal.setCalendar([{ ...cpi, time, currency: "USD", importance: "high" }]);
+    terminal.setPrice("XAUUSD", 2000, 40);
+    core.rt.saveDefaultLimits({ ...core.rt.riskFile().default, news_block_minutes: 15, max_spread_points: 30 });
+    const order = { symbol: "XAUUSD", condition: "price_above", level: 2020, side: "BUY", volume: 0.01, sl: 1990 };
+    const why = [{ code: "news_ahead" }, { code: "spread_above_limit" }];
+    expect(await core.call("set_conditional_order", order)).toMatchObject({ status: "pending", why });
+    await pass();
+    expect((await core.call("list_automations")).conditional_orders).toMatchObject([{ runs_in: "mt5", why }]);
+    terminal.setPrice("XAUUSD", 2000, 20);
+    await pass();
+    const [now] = (await core.call("list_automations")).conditional_orders;
+    expect(now.why).toMatchObject([{ code: "news_ahead" }]);
+  });
+
   test("say while they wait that their terminal may not trade", async () => {
     await start("1.27");
     terminal.expert.blockedBy = "Algo Trading is switched off in the terminal toolbar";

@@ -43,11 +43,14 @@ describe("news", () => {
   it("hold while the terminal answers nothing, as long as what was read covers the time", async () => {
     const getCalendar = vi.fn(async () => [release(5)]);
     const broker = brokerWith(getCalendar);
-    const read = (days: number) => {
+    const read = (days: number, freshMs?: number) => {
       const now = serverTime + days * 86_400;
-      return majorReleases(broker, ["USD"], now, [now - 600, now + 600]);
+      return majorReleases(broker, ["USD"], now, [now - 600, now + 600], freshMs);
     };
     expect(await read(0)).toHaveLength(1);
+    // Whoever looks every second takes what was just read.
+    expect(await read(0, 60_000)).toHaveLength(1);
+    expect(getCalendar).toHaveBeenCalledTimes(1);
     // As after a new start of the terminal.
     getCalendar.mockResolvedValueOnce([]);
     expect(await read(0)).toHaveLength(1);

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { quoted } from "../../shared/outside-ai.ts";
 import type { CalendarEvent, SymbolInfo } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
+import { steadyNow } from "../steady-clock.ts";
 import { ct } from "../text/ct.ts";
 
 /** The currencies whose releases the terminal's calendar is asked for. */
@@ -38,6 +39,8 @@ const LOOK_MS = 3000;
 interface Calendar {
   from: number;
   to: number;
+  /** When it was read, by `steadyNow`. */
+  at: number;
   events: readonly CalendarEvent[];
 }
 
@@ -55,7 +58,7 @@ function readCalendar(broker: Broker, serverTime: number): Promise<void> {
     .then((events) => {
       // A terminal that has just started hasn't loaded its calendar. What it told before is not called off by that.
       const isAhead = lastRead.get(broker)?.events.some(({ time }) => time > serverTime);
-      if (events.length > 0 || !isAhead) lastRead.set(broker, { from, to, events });
+      if (events.length > 0 || !isAhead) lastRead.set(broker, { from, to, at: steadyNow(), events });
     })
     .finally(() => reading.delete(broker));
   const look = Promise.race([read, sleep(LOOK_MS, undefined, { ref: false })]);
@@ -65,14 +68,16 @@ function readCalendar(broker: Broker, serverTime: number): Promise<void> {
 
 /**
  * The high-impact releases of all currencies. Releases are set weeks before: if the terminal can't tell them now, what it
- * told last still holds.
+ * told last still holds. What it told less than `freshMs` ago does without another look.
  */
 async function knownReleases(
   broker: Broker,
   serverTime: number,
   [from, to]: readonly [from: number, to: number],
+  freshMs = 0,
 ): Promise<readonly CalendarEvent[]> {
-  const error = await readCalendar(broker, serverTime).catch((failure: unknown) => failure);
+  const isFresh = steadyNow() - (lastRead.get(broker)?.at ?? Number.NEGATIVE_INFINITY) < freshMs;
+  const error = isFresh ? undefined : await readCalendar(broker, serverTime).catch((failure: unknown) => failure);
   const last = lastRead.get(broker);
   if (last && last.from <= from && to <= last.to) return last.events;
   throw error ?? new Error("the terminal has not told its calendar in time");
@@ -91,8 +96,9 @@ export async function majorReleases(
   currencies: readonly string[],
   serverTime: number,
   [from, to]: readonly [from: number, to: number],
+  freshMs?: number,
 ): Promise<CalendarEvent[] | undefined> {
-  const events = await knownReleases(broker, serverTime, [from, to]);
+  const events = await knownReleases(broker, serverTime, [from, to], freshMs);
   if (events.length === 0) return undefined;
   return events.filter(({ time, currency }) => time >= from && time <= to && currencies.includes(currency));
 }

@@ -79,7 +79,8 @@ export function standingProblems(guard: TradeGuard, isSent = false): Reason[] {
   return sent < most ? [] : [because("hourly_orders_full", { limit: "max_orders_per_hour", sent, most })];
 }
 
-async function aroundNews(guard: TradeGuard, info: SymbolInfo, serverTime: number) {
+/** `freshMs`: for whoever looks every second, which is too often for the terminal's calendar. */
+export async function aroundNews(guard: TradeGuard, info: SymbolInfo, serverTime: number, freshMs?: number) {
   const limit = "news_block_minutes";
   const pause = guard.limits[limit];
   const currencies = pause === null ? [] : symbolCurrencies(info);
@@ -87,7 +88,7 @@ async function aroundNews(guard: TradeGuard, info: SymbolInfo, serverTime: numbe
   if (pause === null || currencies.length === 0) return found;
   const span = pause * 60;
   const around: [number, number] = [serverTime - span, serverTime + span];
-  const events = await majorReleases(guard.broker, currencies, serverTime, around).catch(() => undefined);
+  const events = await majorReleases(guard.broker, currencies, serverTime, around, freshMs).catch(() => undefined);
   const event = events?.find(Boolean);
   if (!events) {
     // Not every terminal has a calendar, or has loaded it: orders go all the same, but not as if there were no news.

@@ -49,14 +49,17 @@ export const AUTOMATION_REASONS = {
     en: ({ ids, side, symbol }) =>
       `Not set: a similar conditional order, ${side} ${symbol}, is there already (#${ids.join(", #")}), and both would be sent.`,
   }),
-  /** The candle of this condition has yet to close. Only a "market" order is filled where the price is by then. */
-  conditional_level_passed: wording<{ condition: Condition; type: ConditionedOrder["type"] }>({
+  /**
+   * The candle of this condition has yet to close. Only a "market" order is filled where the price is by then. `blocked`:
+   * it would be refused now.
+   */
+  conditional_level_passed: wording<{ condition: Condition; type: ConditionedOrder["type"]; blocked?: boolean }>({
     ai: ({ condition: { type: when, level, timeframe }, type }) =>
       `the price is ${wayOf(when)} ${level} already: if it stays there, the next ${timeframe} close meets the condition${type === "market" ? ", and the order fills at the price of that moment, not at the level: tell the user that, and what its stop then loses" : ""}`,
-    id: ({ condition: { type: when, level, timeframe }, type }) =>
-      `Harga sudah di ${wayOf(when) === "above" ? "atas" : "bawah"} ${number(level)}. Kalau tetap di sana, order dikirim saat candle ${timeframe} menutup${type === "market" ? ", di harga saat itu" : ""}.`,
-    en: ({ condition: { type: when, level, timeframe }, type }) =>
-      `The price is ${wayOf(when)} ${number(level)} already. If it stays there, the order is sent when the ${timeframe} candle closes${type === "market" ? ", at the price then" : ""}.`,
+    id: ({ condition: { type: when, level, timeframe }, type, blocked }) =>
+      `Harga sudah di ${wayOf(when) === "above" ? "atas" : "bawah"} ${number(level)}. Kalau tetap di sana${blocked ? " dan blokirnya sudah berakhir" : ""}, order dikirim saat candle ${timeframe} menutup${type === "market" ? ", di harga saat itu" : ""}.`,
+    en: ({ condition: { type: when, level, timeframe }, type, blocked }) =>
+      `The price is ${wayOf(when)} ${number(level)} already. If it stays there${blocked ? " and the block is over by then" : ""}, the order is sent when the ${timeframe} candle closes${type === "market" ? ", at the price then" : ""}.`,
   }),
   task_twin: wording<{ number: number; next_run: string }>({
     ai: "the same task waits already (id {number}, next run {next_run}): nothing new was set",

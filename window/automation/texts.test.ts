@@ -45,6 +45,10 @@ test("an order whose level is passed before its candle closes says when it leave
   expect(conditionalPassed({ ...order, level_passed: "above" })).toBe(
     "Harga sudah di atas 3260,5. Kalau tetap di sana, order dikirim saat candle H1 menutup, di harga saat itu.",
   );
+  const why = [{ code: "algo_trading_off", facts: {} }] as const;
+  expect(conditionalPassed({ ...order, level_passed: "above", why })).toContain(
+    "blokirnya sudah berakhir, order dikirim",
+  );
 });
 
 test.each<[string, Conditional["fate"], string]>([

@@ -78,8 +78,8 @@ export function conditionalDetails(conditional: Conditional): string {
 }
 
 /** The price is past its level already, and the order leaves at the next close. */
-export const conditionalPassed = ({ level_passed, condition, order: { type } }: Conditional): string =>
-  level_passed ? toUser(because("conditional_level_passed", { condition, type })) : "";
+export const conditionalPassed = ({ level_passed, why, condition, order: { type } }: Conditional): string =>
+  level_passed ? toUser(because("conditional_level_passed", { condition, type, blocked: why !== undefined })) : "";
 
 /** What would refuse the order if its condition came true now. */
 export const conditionalBlock = ({ status, why }: Pick<Conditional, "status" | "why">): string =>

@@ -16,7 +16,7 @@ import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsd } from "../../broker/usd-rates.ts";
 import { author, byAi, clientName, theCall } from "../../call/call.ts";
-import { nearProblems } from "../../risk/checks.ts";
+import { nearProblems, spreadProblems } from "../../risk/checks.ts";
 import { costlyWarnings } from "../../risk/costly.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { aiStopReason } from "../../risk/halt.ts";
@@ -27,6 +27,7 @@ import { entriesBeforeOrder } from "../../risk/ownership.ts";
 import { heldWarnings, oppositeWarnings } from "../../risk/previews/beside.ts";
 import { shareLostWarnings } from "../../risk/share-lost.ts";
 import { holdingsOn } from "../../risk/stop-out.ts";
+import { timing } from "../../risk/timing.ts";
 import { unmeantConditional } from "../../risk/unread.ts";
 import { fixed } from "../../risk/volume.ts";
 import { volumeProblems } from "../../risk/volume-problems.ts";
@@ -232,6 +233,8 @@ export const conditionalTools = [
       const level_passed = isLevelPassed(planned, info);
       const passed = level_passed ? [because("conditional_level_passed", { condition, type: kind })] : [];
       warnings.push(...passed, ...passedProblems(planned, info));
+      // These refuse it only if they still hold when the condition comes true.
+      warnings.push(...(await timing(guard, info, now)).problems, ...spreadProblems(guard.limits, info));
       // The expert would refuse it as well, and its user would hear of that only once the entry is missed.
       const unclear = unitsPerUsd(currency) ? [] : notInUsd(guard.limits, currency);
       const risk = unclear.length > 0 ? unclear : riskWhenMet(guard.limits, planned, info, currency);
