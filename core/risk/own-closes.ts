@@ -129,14 +129,19 @@ export class OwnCloses {
 
   /**
    * Half of what is left is a quarter: whoever closes a part hears of those that were just closed. An AI hears of its own as
-   * well, since its user may have sent that in the slip before they answered it.
+   * well, since its user may have sent that in the slip before they answered it. `outside`: the lots that were closed elsewhere.
    */
-  justClosedWarnings({ ticket, volume: left }: Pick<Position, "ticket" | "volume">, now: number): Reason[] {
+  justClosedWarnings(
+    { ticket, volume: left }: Pick<Position, "ticket" | "volume">,
+    now: number,
+    outside: number,
+  ): Reason[] {
     const own = byAi() ? undefined : senderName(theCall().by);
     const closed = [...this.#parts.values()]
       .filter((one) => one.ticket === ticket && one.by !== own && !one.isLost)
       .filter(({ endedAt }) => endedAt !== undefined && now - endedAt < RECENT_MS)
       .map(({ by, volume }) => ({ by, volume }));
+    if (outside > 0) closed.push({ by: senderName("mt5"), volume: outside });
     return closed.length > 0 ? [because("part_just_closed", { ticket, closed, left })] : [];
   }
 
