@@ -60,11 +60,12 @@ export async function justClosed(
  * The lots of this open position that were lately closed by its user in MT5, or by another program there. None for its user:
  * they know what their own hand did.
  */
-export async function closedOutside({ audit, broker, opts }: TradeGuard, ticket: number): Promise<number> {
+export async function closedOutside({ audit, broker, closes, opts }: TradeGuard, ticket: number): Promise<number> {
   if (!byAi()) return 0;
   const read = async () => {
     const [deals, { server_time: now }] = await Promise.all([broker.getHistory(1), broker.getAccount()]);
-    const isFromHere = audit.closersOf(opts.accountKey ?? "", ticket, true).length > 0;
+    // What has left stands in the log only once it was answered.
+    const isFromHere = closes.hasAsked(ticket) || audit.closersOf(opts.accountKey ?? "", ticket, true).length > 0;
     const parts = deals.filter(
       (deal) =>
         deal.position_id === ticket &&

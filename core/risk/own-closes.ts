@@ -104,6 +104,11 @@ export class OwnCloses {
     for (const { ticket, ...close } of lost) this.#lost.set(ticket, close);
   }
 
+  /** Whether a close of this position has just left, or one of a part of it since the program's start. */
+  hasAsked(ticket: number): boolean {
+    return this.#asked.has(ticket) || [...this.#parts.values()].some((part) => part.ticket === ticket);
+  }
+
   /**
    * The last close of a part of this position whose answer had not come by then. Closing so many lots may be the same once
    * more; whoever closes all that it held before means all of it. `lateMs`: for how long a lost one may still be carried out.
