@@ -987,6 +987,9 @@ describe("tasks", () => {
     for (const status of ["pending", "done"]) {
       const [cancelled, paused] = [begun(status), begun(status)];
       const goes_on = (id: number) => ({ goes_on: { tasks: [id] } });
+      const { scheduled_tasks } = await core.call("list_automations", { only_waiting: false });
+      const listed = scheduled_tasks.find(({ id }: { id: number }) => id === cancelled);
+      expect(listed.at_work === true).toBe(status === "done");
       expect(await core.call("cancel_automation", { id: cancelled })).toMatchObject(goes_on(cancelled));
       expect(await core.call("update_task", { id: paused, paused: true })).toMatchObject(goes_on(paused));
       expect([cancelled, paused].map((id) => automations.get(id)?.status)).toEqual(["cancelled", "paused"]);

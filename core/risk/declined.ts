@@ -83,14 +83,17 @@ export class Declined {
   /** Its user has had cancelled what waits at the broker: no AI that had asked for it is to send it anew at once. */
   addCancelled(preview: StoredPreview | Bundle): void {
     const tickets = requestsOf(preview).flatMap((request) => (request.action === "cancel" ? ticketsOf(request) : []));
+    // Whoever has cancelled its own wants another one instead.
+    this.addDeleted(tickets, lastingName(preview.by));
+  }
+
+  /** The same for orders that its user has deleted in MT5. `except`: the AI that had it done. */
+  addDeleted(tickets: readonly number[], except?: string): void {
     if (tickets.length === 0) return;
     this.#try((audit) => {
       for (const { source, client, request } of audit.askedByAi(this.#guard.opts.accountKey ?? "", tickets)) {
         const by = callerNamed(source, client);
-        // Whoever has cancelled its own wants another one instead.
-        if (preview.by.kind === "owner" || lastingName(by) !== lastingName(preview.by)) {
-          this.add(by, opening(request.symbol));
-        }
+        if (lastingName(by) !== except) this.add(by, opening(request.symbol));
       }
     });
   }

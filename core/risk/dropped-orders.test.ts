@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { startCore } from "../../test/core-runtime.ts";
 import "../../test/owners-call.ts";
+import { begin, callerNamed } from "../call/call.ts";
 
 const GOLD = { symbol: "XAUUSD", volume: 0.07, own: true } as const;
 
@@ -59,6 +60,30 @@ test("an order that its broker drops as its price comes is told, and one that ex
   await expect.poll(() => core.rt.waitingOrders.untold(), { timeout: 12_000 }).toMatchObject([{ ticket: unseen }]);
   await core.stop();
 }, 40_000);
+
+test("an AI whose waiting order was deleted in MT5 hears of it before it places that again; one that has expired is no such no", async () => {
+  const core = await startCore({ hooks: { waitingOrdersMs: 200 } });
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4700);
+  const { orders } = terminal.account;
+  const call = (name: string, tool: string, input: object) =>
+    begin(callerNamed("mcp", name), () => core.call(tool, { ...input }), { thread: {} });
+  const order = { symbol: "XAUUSD", side: "BUY", type: "limit", volume: 0.01, price: 4600 };
+  const place = async (name: string): Promise<number> => {
+    const { confirm_token } = await call(name, "preview_order", order);
+    return (await call(name, "confirm_trade", { confirm_token })).result.order;
+  };
+  const waiting = () => core.rt.waitingOrders.waiting(core.rt.active!).length;
+  const [late, deleted] = [await place("Knight"), await place("Bishop")];
+  orders.get(late)!.time_expiration = terminal.market.clock.server() + 1;
+  await expect.poll(() => orders.has(late), { timeout: 5000 }).toBe(false);
+  orders.delete(deleted);
+  await expect.poll(waiting, { timeout: 12_000 }).toBe(0);
+  const isTold = async (name: string) =>
+    JSON.stringify((await call(name, "preview_order", order)).why ?? []).includes("declined_before");
+  expect([await isTold("Knight"), await isTold("Bishop")]).toEqual([false, true]);
+  await core.stop();
+}, 30_000);
 
 test("an order is known as waiting as soon as it was sent: its user may close the program right away", async () => {
   const core = await startCore({ hooks: { waitingOrdersMs: 3_600_000 } });

@@ -143,8 +143,10 @@ async function settle(
     return opening.length > 0 && filled < asked - NOISE ? { filled, volume: asked } : undefined;
   };
   const isThrough = (order: WaitingOrder) => isFilled(order) && !partOf(order);
+  /** Those that neither the price nor anybody here has ended. */
+  const deleted: number[] = [];
   const droppedAt = async (order: WaitingOrder) => {
-    const { ticket, comment, since, whole } = order;
+    const { ticket, comment, since, whole, time_expiration: end } = order;
     if (isNetting || isThrough(order) || rt.audit.hasCancelled(key, ticket)) return undefined;
     const last = seen.get(ticket) ?? 0;
     const grid = gridIdOf(comment);
@@ -154,6 +156,9 @@ async function settle(
     // A minute earlier than it was last seen: it waited there all the time, and a bar may begin before.
     const to = missed.get(ticket)?.time ?? now;
     const reached = await reachedAt(account, order, { from: Math.max(whole?.since ?? since, last - 60), to, now });
+    // Some brokers let orders end with the day, and tell no time for that.
+    const hasExpired = (end > 0 && end <= to + CLOCK_S) || Math.floor(last / DAY_S) !== Math.floor(to / DAY_S);
+    if (!reached && !hasExpired) deleted.push(ticket);
     return reached && Math.max(reached, last);
   };
   const dropped = new Map<WaitingOrder, number>();
@@ -167,6 +172,8 @@ async function settle(
     if (time !== undefined) dropped.set(order, time);
   }
   if (!(await hasItsBroker(broker))) return;
+  // No AI that had asked for them is to place them anew at once.
+  guard.declined.addDeleted(deleted);
 
   const tell = (symbol: string, why: Reason[], time: number) =>
     guard.opts.onTrouble?.({ event: "warning", symbol, why, time });

@@ -1,10 +1,12 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { closedType, inTimeOrder, isByHand, isClosing } from "../analysis/deals.ts";
+import { closedType, inTimeOrder, isByHand, isClosing, wasAskedFor } from "../analysis/deals.ts";
 import { groupBy } from "../analysis/group-by.ts";
 import { exact, sum } from "../analysis/sum.ts";
 import type { OpenRequest } from "../bridge/records.ts";
-import { lastingName, theCall } from "../call/call.ts";
+import { byAi, lastingName, theCall } from "../call/call.ts";
 import { newOrderOf } from "./also-sent.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -12,6 +14,9 @@ import type { StoredPreview } from "./open-previews.ts";
 
 /** Whoever opens the same later than this has thought of it anew. */
 const RECENT_MS = 10 * 60_000;
+
+/** No close waits longer to learn of earlier ones. */
+const LOOK_MS = 3000;
 
 /** A position that somebody has closed. */
 export interface JustClosed {
@@ -48,6 +53,32 @@ export async function justClosed(
     if (others.length === 0) return [];
     const [ai] = others;
     return { ticket, volume: exact(sum(parts, ({ volume }) => volume)), ...(ai && { ai }) };
+  });
+}
+
+/**
+ * The lots of this open position that were lately closed by its user in MT5, or by another program there. None for its user:
+ * they know what their own hand did.
+ */
+export async function closedOutside({ audit, broker, closes, opts }: TradeGuard, ticket: number): Promise<number> {
+  if (!byAi()) return 0;
+  const read = async () => {
+    const [deals, { server_time: now }] = await Promise.all([broker.getHistory(1), broker.getAccount()]);
+    // What has left stands in the log only once it was answered.
+    const isFromHere = closes.hasAsked(ticket) || audit.closersOf(opts.accountKey ?? "", ticket, true).length > 0;
+    const parts = deals.filter(
+      (deal) =>
+        deal.position_id === ticket &&
+        deal.time >= now - RECENT_MS / 1000 &&
+        isClosing(deal) &&
+        (isByHand(deal) || (wasAskedFor(deal) && !isFromHere)),
+    );
+    return exact(sum(parts, ({ volume }) => volume));
+  };
+  return Promise.race([read(), sleep(LOOK_MS, 0, { ref: false })]).catch((error) => {
+    // What can't be read is no reason to keep anybody from closing.
+    opts.log?.("what was closed in MT5 could not be read:", errorText(error));
+    return 0;
   });
 }
 

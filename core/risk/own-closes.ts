@@ -104,6 +104,11 @@ export class OwnCloses {
     for (const { ticket, ...close } of lost) this.#lost.set(ticket, close);
   }
 
+  /** Whether a close of this position has just left, or one of a part of it since the program's start. */
+  hasAsked(ticket: number): boolean {
+    return this.#asked.has(ticket) || [...this.#parts.values()].some((part) => part.ticket === ticket);
+  }
+
   /**
    * The last close of a part of this position whose answer had not come by then. Closing so many lots may be the same once
    * more; whoever closes all that it held before means all of it. `lateMs`: for how long a lost one may still be carried out.
@@ -129,14 +134,19 @@ export class OwnCloses {
 
   /**
    * Half of what is left is a quarter: whoever closes a part hears of those that were just closed. An AI hears of its own as
-   * well, since its user may have sent that in the slip before they answered it.
+   * well, since its user may have sent that in the slip before they answered it. `outside`: the lots that were closed elsewhere.
    */
-  justClosedWarnings({ ticket, volume: left }: Pick<Position, "ticket" | "volume">, now: number): Reason[] {
+  justClosedWarnings(
+    { ticket, volume: left }: Pick<Position, "ticket" | "volume">,
+    now: number,
+    outside: number,
+  ): Reason[] {
     const own = byAi() ? undefined : senderName(theCall().by);
     const closed = [...this.#parts.values()]
       .filter((one) => one.ticket === ticket && one.by !== own && !one.isLost)
       .filter(({ endedAt }) => endedAt !== undefined && now - endedAt < RECENT_MS)
       .map(({ by, volume }) => ({ by, volume }));
+    if (outside > 0) closed.push({ by: senderName("mt5"), volume: outside });
     return closed.length > 0 ? [because("part_just_closed", { ticket, closed, left })] : [];
   }
 

@@ -514,14 +514,17 @@ export class AuditLog {
     return { ...(ais.length > 0 && { ais }), ...(waited && { waited }) };
   }
 
-  /** By whom the position was lately closed through the gate: the AI that had prepared it, whoever sent it, or null for others. */
-  closersOf(account: string, ticket: number): (string | null)[] {
+  /**
+   * By whom the position was lately closed through the gate: the AI that had prepared it, whoever sent it, or null for others.
+   * `inPart`: as for `endedBy`.
+   */
+  closersOf(account: string, ticket: number, inPart = false): (string | null)[] {
     return sql<{ ai: string | null }>(
       this.#db,
       `SELECT DISTINCT (SELECT source || coalesce(':' || client, '') FROM audit AS asked
          WHERE asked.token = done.token ORDER BY id LIMIT 1) AS ai FROM ${ENDINGS}`,
     )
-      .all(account, JSON.stringify([ticket]), 0)
+      .all(account, JSON.stringify([ticket]), Number(inPart))
       .map(({ ai }) => ai);
   }
 

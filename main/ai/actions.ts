@@ -174,7 +174,9 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       return await undo.follow(work, { operate, chart, opensChart: onChart(op) });
     } catch (error) {
       // An AI whose first wish was refused operates nothing, and keeps no other out.
-      const hasBegun = !step.fresh || !refusedFor(error, "user_declined", "user_unanswered", "another_question_open");
+      const hasBegun =
+        !step.fresh ||
+        !refusedFor(error, "user_declined", "declined_already", "user_unanswered", "another_question_open");
       if (!hasBegun || refusedFor(error, "user_stopped_guide", "user_stopped_action", "question_stopped", "given_up"))
         steps.end();
       throw error;

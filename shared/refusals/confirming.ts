@@ -242,7 +242,7 @@ export const CONFIRMING_REASONS = {
   }),
   /** In a preview of what an AI wants soon after its user's no. */
   declined_before: wording({
-    ai: "the user has just declined or cancelled a request of yours. Unless they have asked you for this one since, ask them first. Confirm it only after their yes, and not before its slip has stood in the app's window for 10 s",
+    ai: "the user has just declined or cancelled a request of yours, here or in MT5. Unless they have asked you for this one since, ask them first. Confirm it only after their yes, and not before its slip has stood in the app's window for 10 s",
     id: "Baru saja Anda menolak atau membatalkan permintaan dari AI ini.",
     en: "You have just declined or cancelled a request from this AI.",
   }),
@@ -250,7 +250,7 @@ export const CONFIRMING_REASONS = {
     ai: ({ rest, symbols }) =>
       rest
         ? `the user has just declined or cancelled a request of yours, so the rest was not sent, and what you do on ${symbols.join(", ")} waits for their yes now. Ask them first`
-        : `the user has just declined or cancelled a request of yours, and what you do on ${symbols.join(", ")} waits for their yes now. Nothing was sent, and the same call sends nothing later either. Ask them first. If they want this, make a preview of it, and confirm that one after their yes`,
+        : `the user has just declined or cancelled a request of yours, here or in MT5, and what you do on ${symbols.join(", ")} waits for their yes now. Nothing was sent, and the same call sends nothing later either. Ask them first. If they want this, make a preview of it, and confirm that one after their yes`,
     id: ({ rest, symbols }) =>
       rest
         ? "Permintaan dari AI ini baru saja Anda tolak atau batalkan, jadi sisanya tidak dikirim."

@@ -243,6 +243,12 @@ export const PERMISSION_REASONS = {
     id: "Anda menolaknya: {what}.",
     en: "You declined it: {what}.",
   }),
+  /** The same was declined a moment ago, and they weren't asked anew. */
+  declined_already: wording<{ what: string; ago: number; left: number }>({
+    ai: "the user declined this {ago} s ago, and was not asked again now: {what}. Only if they have told you since that they want it, call this again in {left} s: then they are asked.",
+    id: "Anda menolaknya {ago} detik lalu: {what}.",
+    en: "You declined it {ago} s ago: {what}.",
+  }),
   /** They have stopped all of its work, not declined this. `trades` as above. */
   question_stopped: wording<{ what: string; trades?: string }>({
     ai: "the user stopped you while they were being asked, so it was not done: {what}. Do not go on with it unless they ask.",

@@ -34,6 +34,7 @@ import { startMark } from "./start-mark.ts";
 import {
   asksTerminal,
   type Conditional,
+  canCancel,
   canReschedule,
   conditionalBlock,
   conditionalDetails,
@@ -243,16 +244,14 @@ export function TaskRow({ task, act, onEdit, onRunNow, start, onGoesOn }: TaskRo
       )}
       {canReschedule(task) && <Action run={() => onEdit(task)}>{t("Ubah")}</Action>}
       {(pending || paused) && (
-        <>
-          <Action
-            ai={paused ? startMark(task) : undefined}
-            run={() => stop(() => callTool("update_task", { id, paused: pending }))}
-          >
-            {pending ? t("Jeda") : t("Lanjutkan")}
-          </Action>
-          <Action run={() => stop(cancel)}>{t("Batalkan")}</Action>
-        </>
+        <Action
+          ai={paused ? startMark(task) : undefined}
+          run={() => stop(() => callTool("update_task", { id, paused: pending }))}
+        >
+          {pending ? t("Jeda") : t("Lanjutkan")}
+        </Action>
       )}
+      {canCancel(task) && <Action run={() => stop(cancel)}>{t("Batalkan")}</Action>}
     </Row>
   );
 }

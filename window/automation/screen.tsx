@@ -31,7 +31,7 @@ import { type Early, type GoesOn, GoesOnQuestion, RunNowQuestion } from "./quest
 import { type Act, AlertRow, ConditionalRow, JobRow, PlanRow, TaskRow } from "./rows.tsx";
 import { TaskScheduleDialog } from "./schedule-dialog.tsx";
 import { HOSTED_TABS, type HostedTab } from "./tabs.ts";
-import { conditionalBlock, isOpenPlan, type Task } from "./texts.ts";
+import { canCancel, conditionalBlock, isOpenPlan, type Task } from "./texts.ts";
 import "./screen.css";
 
 const TABLE_TABS = [
@@ -247,7 +247,7 @@ function Automations() {
     run: jobs.map((job) => ({ key: `run${job.id}`, waits: true, row: <JobRow job={job} /> })),
     task: tasks.map((task) => ({
       key: `task${task.id}`,
-      waits: task.status === "pending" || task.status === "paused",
+      waits: canCancel(task),
       row: <TaskRow task={task} act={act} onEdit={setEdited} onRunNow={setEarly} start={start} onGoesOn={setGoesOn} />,
     })),
     cond: orders.map((order) => ({

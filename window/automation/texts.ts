@@ -196,6 +196,10 @@ export function waitsFor(
   return shown ? undefined : "screen";
 }
 
+/** A task that runs once is done as soon as its AI has begun, and can be cancelled for as long as that is at work. */
+export const canCancel = ({ status, at_work }: Pick<Task, "status" | "at_work">): boolean =>
+  status === "pending" || status === "paused" || at_work === true;
+
 export const runsOnce = ({ schedule }: Pick<Task, "schedule">): boolean => !schedule || schedule.kind === "once";
 
 /** A repeating task whose own time is as near as this would do the same twice in a row. */

@@ -98,6 +98,7 @@ function shownTask(rt: Runtime, row: AutomationOf<"task">) {
     last_result,
     ...(status === "pending" && data.forced && { starts_now: true }),
     ...(isUnderWay(rt, row) && { under_way: true }),
+    ...(isOnlyAtWork(rt, row) && { at_work: true }),
     ...(wasCut(row) && { cut_short: "look at what it left undone; update_task with run_now runs it again" }),
     ...(last_result === CUT_SHORT && data.cut_sent && { orders_sent: data.cut_sent }),
     ...(["pending", "paused"].includes(status) && ordersWait(rt, data)),

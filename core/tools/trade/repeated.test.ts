@@ -202,7 +202,7 @@ test("a conditional order that another AI has set since stops an AI's preview on
   await core.stop();
 });
 
-test("who closes a part of a position reads in the preview which part was just closed, also by the same AI", async () => {
+test("who closes a part of a position reads in the preview which part was just closed, also by the same AI or in MT5", async () => {
   const core = await startCore();
   const terminal = await core.terminal();
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.08, own: true });
@@ -219,6 +219,12 @@ test("who closes a part of a position reads in the preview which part was just c
   expect(await told("Knight", 0.02)).toEqual(closed);
   expect(await told("Knight")).toBeUndefined();
   expect(await told("Bishop", 0.04)).toEqual(closed);
+  // By hand in MT5: its user knows, and no AI does.
+  terminal.close(ticket, 0.02);
+  const byHand = { ticket, closed: [...closed.closed, { by: "mt5", volume: 0.02 }], left: 0.02 };
+  await expect.poll(() => told("Knight", 0.02)).toEqual(byHand);
+  const { why: own = [] } = await core.call("preview_close_position", { ticket, volume: 0.01 });
+  expect(JSON.stringify(own)).not.toContain("mt5");
   await core.stop();
 });
 

@@ -7,18 +7,18 @@ import { type GuideQuestion, guideNow, setGuide, subscribeGuide } from "./state.
 /** With the wait for a busy user before it, this ends before the minute after which AI clients give up on a call. */
 const ASK_S = 45;
 const LOOK_MS = 1000;
-/** After this long, the user may be back who has left a question unanswered. */
-const AWAY_MS = 30_000;
+/** After this long, the user may be back who has left a question unanswered, or want what they have declined. */
+const HELD_MS = 30_000;
 
 /** It "ended" where the user went to another account or locked the window: they may well want it still. */
 type Refusal = "declined" | "stopped" | "lapsed" | "ended";
 type Answer = "allowed" | Refusal;
 
 /**
- * What was declined isn't asked a second time while the guide lasts, and what was left unanswered not at once. Whoever
- * writes to the chat is back, and may want it now.
+ * What was declined or left unanswered isn't asked a second time at once, however often its AI tries. Whoever writes to the
+ * chat is back, and may want it now.
  */
-const refused = new Map<string, { answer: Refusal; at: number }>();
+const refused = new Map<string, { answer: Refusal; at: number; sentence: string }>();
 listen("zuv:chat-asked", () => refused.clear());
 let pendingAnswer: ((answer: Answer) => void) | undefined;
 
@@ -28,8 +28,10 @@ subscribeGuide(() => {
   refused.clear();
 });
 
+const plain = (sentence: string): string => sentence.replace(/\.$/, "");
+
 function refusalOf(answer: Refusal, sentence: string, trades?: string) {
-  const what = sentence.replace(/\.$/, "");
+  const what = plain(sentence);
   if (answer === "ended") return refuse("question_ended", { what });
   if (answer === "lapsed") return refuse("user_unanswered", { what, seconds: ASK_S });
   return refuse(answer === "stopped" ? "question_stopped" : "user_declined", { what, ...(trades && { trades }) });
@@ -77,13 +79,16 @@ export async function askUserConsent(
   const key = `${whoAsks(request)}|${kind}|${question}`;
   checkStillWanted(request);
   const before = refused.get(key);
-  if (before && (before.answer === "declined" || Date.now() - before.at < AWAY_MS)) {
-    throw refusalOf(before.answer, sentence);
+  const ago = before ? Date.now() - before.at : HELD_MS;
+  if (before && ago < HELD_MS) {
+    if (before.answer !== "declined") throw refusalOf(before.answer, sentence);
+    const [past, left] = [Math.floor(ago / 1000), Math.ceil((HELD_MS - ago) / 1000)];
+    throw refuse("declined_already", { what: plain(before.sentence), ago: past, left });
   }
   if (pendingAnswer) throw refuse("another_question_open");
 
   const asked = { text: sentence, textNow, kind };
-  const answer = await ask(asked, (refusal) => refused.set(key, { answer: refusal, at: Date.now() }));
+  const answer = await ask(asked, (refusal) => refused.set(key, { answer: refusal, at: Date.now(), sentence }));
   if (answer !== "allowed") throw refusalOf(answer, sentence, trades);
 }
 

@@ -44,13 +44,13 @@ afterEach(() => {
 });
 
 test.each([
-  ["declined", () => answerConsent(false), "the user declined: Delete"],
-  ["left unanswered", () => vi.advanceTimersByTime(45_000), "did not answer within 45 s"],
-])("a question that was %s isn't put again while the guide lasts", async (_, refuse, refusal) => {
+  ["declined", () => answerConsent(false), "the user declined: Delete", "the user declined this 0 s ago"],
+  ["left unanswered", () => vi.advanceTimersByTime(45_000), "did not answer within 45 s", "did not answer within 45 s"],
+])("a question that was %s isn't put again at once", async (_, refuse, refusal, again) => {
   const first = ask("Delete");
   refuse();
   expect(await first).toContain(refusal);
-  expect(await ask("Delete")).toContain(refusal);
+  expect(await ask("Delete")).toContain(again);
   // The bar doesn't go on telling of it as if it were being done.
   expect(guideNow()).toMatchObject({ ask: undefined, line: "Tidak dilakukan: Delete", undone: true });
 
@@ -64,24 +64,30 @@ test.each([
   expect(await anew).toBe("allowed");
 });
 
-test("what was left unanswered is asked again after half a minute though its AI keeps trying, and at once after a message", async () => {
-  const lapsed = ask("Buy");
-  vi.advanceTimersByTime(45_000);
-  expect(await lapsed).toContain("did not answer");
-  for (const _ of [1, 2]) {
-    vi.advanceTimersByTime(14_000);
-    expect(await ask("Buy")).toContain("did not answer");
-  }
-  vi.advanceTimersByTime(2000);
-  const again = ask("Buy");
-  answerConsent(false);
-  expect(await again).toContain("declined");
+test.each([
+  ["declined", () => answerConsent(false), ["14 s ago", "28 s ago, and was not asked again now: Buy. Only"]],
+  ["left unanswered", () => vi.advanceTimersByTime(45_000), ["did not answer", "did not answer"]],
+])(
+  "what was %s is asked again after half a minute though its AI keeps trying, and at once after a message",
+  async (_, refuse, told) => {
+    const first = ask("Buy");
+    refuse();
+    await first;
+    for (const words of told) {
+      vi.advanceTimersByTime(14_000);
+      expect(await ask("Buy")).toContain(words);
+    }
+    vi.advanceTimersByTime(2000);
+    const again = ask("Buy");
+    answerConsent(false);
+    expect(await again).toContain("declined");
 
-  emit("zuv:chat-asked");
-  const wanted = ask("Buy");
-  answerConsent(true);
-  expect(await wanted).toBe("allowed");
-});
+    emit("zuv:chat-asked");
+    const wanted = ask("Buy");
+    answerConsent(true);
+    expect(await wanted).toBe("allowed");
+  },
+);
 
 test.each([
   ["a yes", () => answerConsent(true)],
@@ -99,7 +105,7 @@ test("an order that was declined isn't asked for again at each new price", async
   answerConsent(false);
   expect([await first, await order(4801)]).toEqual([
     expect.stringContaining("the user declined: Buy at 4800"),
-    expect.stringContaining("the user declined: Buy at 4801"),
+    expect.stringContaining("not asked again now: Buy at 4800"),
   ]);
 });
 
