@@ -175,10 +175,22 @@ async function noteUndone(guard: TradeGuard, underWay: RequestUnderWay, symbol: 
   }
   const ofCancel = orders.includes(entry as PendingOrder) ? "order" : "filled";
   const left = action === "cancel" ? ofCancel : action === "close" ? "position" : "levels";
-  const why = [closed ?? because("lost_request_undone", { ticket, left })];
+  const undone = underWay.changed
+    ? because("lost_change_undone", { ticket, ...(await standingLevels(guard, entry)) })
+    : because("lost_request_undone", { ticket, left });
+  const why = [closed ?? undone];
   guard.auditSafe("failed", { ...row, detail: problemOf(new Refusal(why)) });
   tell(why);
   return true;
+}
+
+/** As they are by now, whoever has changed them since. */
+async function standingLevels({ broker }: TradeGuard, entry: Position | PendingOrder) {
+  const isIt = ({ ticket }: Position | PendingOrder) => ticket === entry.ticket;
+  const position = (await broker.getPositions()).find(isIt);
+  const order = position ? undefined : (await broker.getPendingOrders()).find(isIt);
+  const { sl, tp } = position ?? order ?? entry;
+  return { price: order?.price_open, sl, tp };
 }
 
 /** The same for several positions that were to close: some of them may have. */
