@@ -176,6 +176,7 @@ export const marketTrading = {
   "{side} entry dari": "{side} entry from",
   "{side} entry sampai": "{side} entry to",
   "Sudah tertutup sebelumnya: {tickets}.": "Already closed before: {tickets}.",
+  "Sekarang sudah tertutup: {tickets}.": "Closed by now: {tickets}.",
   "Kena SL atau TP sebelum penutupan Anda sampai: {tickets}.": "Hit the SL or TP before your close arrived: {tickets}.",
   "Ditutup EA, misalnya di target total, sebelum penutupan Anda sampai: {tickets}.":
     "Closed by the EA, such as at the total target, before your close arrived: {tickets}.",
