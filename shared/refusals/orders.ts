@@ -157,11 +157,11 @@ export interface StandingLevels {
   tp: number;
 }
 
-function levelsText({ price, sl, tp }: StandingLevels, without: string, say = number): string {
+function levelsText({ price, sl, tp }: StandingLevels, ofPrice: string, without: string, say = number): string {
   const stops = Object.entries({ SL: sl, TP: tp }).map(([name, at]) =>
     at ? `${name} ${say(at)}` : `${without} ${name}`,
   );
-  return [price ? `@ ${say(price)}` : [], ...stops].flat().join(", ");
+  return [price ? `${ofPrice} ${say(price)}` : [], ...stops].flat().join(", ");
 }
 
 /** What is wrong with an order or a change by itself, whatever the limits are. */
@@ -224,11 +224,11 @@ export const ORDER_REASONS = {
   /** With the levels that were there by then: others may have moved them meanwhile. */
   lost_change_undone: wording<{ ticket: number } & StandingLevels>({
     ai: ({ ticket, ...levels }) =>
-      `this change, whose answer was lost, did NOT go through. When the app looked, #${ticket} had ${levelsText(levels, "no", String)}`,
+      `this change, whose answer was lost, did NOT go through. When the app looked, #${ticket} had ${levelsText(levels, "price", "no", String)}`,
     id: ({ ticket, ...levels }) =>
-      `Perubahan ini, yang jawabannya hilang, ternyata tidak terkirim. Saat diperiksa, #${ticket}: ${levelsText(levels, "tanpa")}.`,
+      `Perubahan ini, yang jawabannya hilang, ternyata tidak terkirim. Saat diperiksa, #${ticket}: ${levelsText(levels, "harga", "tanpa")}.`,
     en: ({ ticket, ...levels }) =>
-      `This change, whose answer was lost, did not go through. When ZUV looked, #${ticket} had ${levelsText(levels, "no")}.`,
+      `This change, whose answer was lost, did not go through. When ZUV looked, #${ticket} had ${levelsText(levels, "price", "no")}.`,
   }),
   lost_closes_undone: wording<{ tickets: readonly number[] }>({
     ai: ({ tickets }) =>
