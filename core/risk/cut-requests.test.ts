@@ -154,7 +154,7 @@ test("one that never came there is told as that, with what is left", async () =>
   await guard.confirm((await guard.previewAuto(ticket, { trail: 800 })).confirm_token);
   const tokens: string[] = [];
   for (const preview of [
-    () => guard.previewModify(ticket, 1500),
+    () => guard.previewModify(ticket, 1500, 4900),
     () => guard.previewClose(ticket),
     () => guard.previewCancel(waits.ticket),
     () => guard.previewCancel(fills.ticket),
@@ -166,9 +166,11 @@ test("one that never came there is told as that, with what is left", async () =>
     await expect(guard.confirm(confirm_token)).rejects.toThrow("MAY have been");
   }
   terminal.setPrice("XAUUSD", 1550);
+  // By its owner, in MT5.
+  terminal.account.positions.get(ticket)!.sl = 1450;
   const code = "lost_request_undone";
   const why = [
-    { code, facts: { ticket, left: "levels" } },
+    { code: "lost_change_undone", facts: { ticket, sl: 1450, tp: 0 } },
     { code, facts: { ticket, left: "position" } },
     { code, facts: { ticket: waits.ticket, left: "order" } },
     { code, facts: { ticket: fills.ticket, left: "filled" } },

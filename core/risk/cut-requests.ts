@@ -153,7 +153,7 @@ async function noteUndone(guard: TradeGuard, underWay: RequestUnderWay, symbol: 
   if (request.action === "close_many") return noteStillOpen(guard, underWay, symbol);
   if (!("ticket" in request)) return false;
   const { action, ticket } = request;
-  const [orders, positions] = await entriesAfter(guard, underWay);
+  const [orders, positions, now] = await entriesAfter(guard, underWay);
   const [entry] = undoneOf(underWay, positions, orders);
   const gone = action === "cancel" && !entry ? await goneOrder(guard, ticket) : undefined;
   const closed = gone && isFor([gone], "order_closed") ? gone : undefined;
@@ -175,11 +175,21 @@ async function noteUndone(guard: TradeGuard, underWay: RequestUnderWay, symbol: 
   }
   const ofCancel = orders.includes(entry as PendingOrder) ? "order" : "filled";
   const left = action === "cancel" ? ofCancel : action === "close" ? "position" : "levels";
-  const why = [closed ?? because("lost_request_undone", { ticket, left })];
+  const standing = underWay.changed && now.find((one) => one.ticket === ticket);
+  const undone = standing
+    ? because("lost_change_undone", { ticket, ...levelsOf(standing) })
+    : because("lost_request_undone", { ticket, left });
+  const why = [closed ?? undone];
   guard.auditSafe("failed", { ...row, detail: problemOf(new Refusal(why)) });
   tell(why);
   return true;
 }
+
+const levelsOf = (entry: Position | PendingOrder) => ({
+  ...("time_setup" in entry && { price: entry.price_open }),
+  sl: entry.sl,
+  tp: entry.tp,
+});
 
 /** The same for several positions that were to close: some of them may have. */
 async function noteStillOpen(guard: TradeGuard, underWay: RequestUnderWay, symbol: string): Promise<boolean> {
@@ -264,11 +274,14 @@ async function looksDone(guard: TradeGuard, underWay: RequestUnderWay): Promise<
   return !deals.some((deal) => deal.position_id === request.ticket || deal.order === request.ticket);
 }
 
-/** All entries; the one that a change was for as that has left it, since it may have been changed again by now. */
+/**
+ * All entries; the one that a change was for as that has left it, since it may have been changed again by now. `now`: all of
+ * them as they are.
+ */
 async function entriesAfter(
   { audit, broker, opts }: TradeGuard,
   { token, request, changed }: RequestUnderWay,
-): Promise<[PendingOrder[], Ruled[]]> {
+): Promise<[PendingOrder[], Ruled[], now: (PendingOrder | Position)[]]> {
   const asLeft = <Entry extends Position | PendingOrder>(entry: Entry): Entry => {
     if (!changed || !ticketsOf(request).includes(entry.ticket)) return entry;
     const later = audit.changedSince(token, opts.accountKey ?? "", entry.ticket);
@@ -281,7 +294,9 @@ async function entriesAfter(
     ...position,
     rule: rules.find(({ ticket }) => ticket === position.ticket),
   });
-  return [(await broker.getPendingOrders()).map(asLeft), (await broker.getPositions()).map(asLeft).map(withRule)];
+  const orders = await broker.getPendingOrders();
+  const positions = await broker.getPositions();
+  return [orders.map(asLeft), positions.map(asLeft).map(withRule), [...orders, ...positions]];
 }
 
 /** What the broker shows as done is no longer told as unknown to whoever reads of it later. */

@@ -265,7 +265,7 @@ export function tellCutRequest(shell: Shell, request: CutRequest, isDue?: () => 
       change: () => ({
         message: t("Perubahan {symbol} terputus", whose),
         detail: t(
-          "ZUV tertutup saat mengubah SL, TP, harga, atau stop otomatis. Semuanya masih seperti sebelumnya, dan ZUV tidak mengubahnya sendiri.",
+          "ZUV tertutup saat mengubah SL, TP, harga, atau stop otomatis. Perubahan itu tidak terkirim, dan ZUV tidak mengirimnya lagi.",
         ),
       }),
     };

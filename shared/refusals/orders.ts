@@ -134,8 +134,7 @@ const crossed =
   ({ level, at, price, side }: Crossed) =>
     fill(text, { level, at: number(at), price: number(price), side: side.toLowerCase() });
 
-/** What is wrong with an order or a change by itself, whatever the limits are. */
-/** What a close, cancel or change that never came to the broker has left as it was. */
+/** What is there where a close, cancel or change never came to the broker. */
 const UNDONE = {
   position: { ai: "position # is still open", id: "posisi # masih terbuka.", en: "position # is still open." },
   order: { ai: "order # still waits", id: "order # masih menunggu.", en: "order # still waits." },
@@ -144,9 +143,28 @@ const UNDONE = {
     id: "order # sudah terisi, dan posisinya terbuka.",
     en: "order # has been filled meanwhile, and its position is open.",
   },
-  levels: { ai: "# is as it was", id: "# masih seperti semula.", en: "# is as it was." },
+  levels: {
+    ai: "it has changed nothing of #",
+    id: "tidak ada yang diubahnya di #.",
+    en: "it has changed nothing of #.",
+  },
 } as const;
 
+/** Of a position or an order, which alone has a price that can be moved; 0 where there is none. */
+export interface StandingLevels {
+  price?: number;
+  sl: number;
+  tp: number;
+}
+
+function levelsText({ price, sl, tp }: StandingLevels, ofPrice: string, without: string, say = number): string {
+  const stops = Object.entries({ SL: sl, TP: tp }).map(([name, at]) =>
+    at ? `${name} ${say(at)}` : `${without} ${name}`,
+  );
+  return [price ? `${ofPrice} ${say(price)}` : [], ...stops].flat().join(", ");
+}
+
+/** What is wrong with an order or a change by itself, whatever the limits are. */
 export const ORDER_REASONS = {
   // The order's shape
   netting_untold: wording<{ symbol: string }>({
@@ -202,6 +220,15 @@ export const ORDER_REASONS = {
       `Permintaan ini, yang jawabannya hilang, ternyata tidak terkirim: ${UNDONE[left].id.replace("#", `#${ticket}`)}`,
     en: ({ ticket, left }) =>
       `This request, whose answer was lost, did not go through: ${UNDONE[left].en.replace("#", `#${ticket}`)}`,
+  }),
+  /** With the levels that were there by then: others may have moved them meanwhile. */
+  lost_change_undone: wording<{ ticket: number } & StandingLevels>({
+    ai: ({ ticket, ...levels }) =>
+      `this change, whose answer was lost, did NOT go through. When the app looked, #${ticket} had ${levelsText(levels, "price", "no", String)}`,
+    id: ({ ticket, ...levels }) =>
+      `Perubahan ini, yang jawabannya hilang, ternyata tidak terkirim. Saat diperiksa, #${ticket}: ${levelsText(levels, "harga", "tanpa")}.`,
+    en: ({ ticket, ...levels }) =>
+      `This change, whose answer was lost, did not go through. When ZUV looked, #${ticket} had ${levelsText(levels, "price", "no")}.`,
   }),
   lost_closes_undone: wording<{ tickets: readonly number[] }>({
     ai: ({ tickets }) =>

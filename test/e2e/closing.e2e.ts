@@ -292,4 +292,11 @@ test("a quick close that asks outlasts a click made for something else, and tell
   await page.mouse.click(5, 300);
   await page.locator(".close-receipt").getByText("Still open: 2 positions.").waitFor();
   expect([terminal.account.positions.size, await question.count()]).toEqual([2, 0]);
+
+  // What a failed close tells as open may be closed in MT5 since.
+  terminal.fault("trade", { refuse: "Market closed", times: 1, match: ({ dry }) => dry === "0" });
+  await closes.last().click();
+  await page.locator(".close-receipt").getByText("failed to close").waitFor();
+  for (const ticket of terminal.account.positions.keys()) terminal.close(ticket);
+  await page.locator(".close-receipt").getByText("Closed by now: #").waitFor();
 });

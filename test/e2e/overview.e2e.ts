@@ -146,6 +146,18 @@ test("a stop that is typed while its order fills is the position's, and once tha
   await page.getByText("Posisi ini sudah ditutup. Yang Anda ketik di atas tidak dikirim.").waitFor();
   await page.keyboard.press("Escape");
   await page.getByText("Tidak ada posisi terbuka.").waitFor();
+
+  // It was sent, and the answer lost.
+  const { ticket: next } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 2300, own: true });
+  await page.getByRole("button", { name: "2.300,00" }).click();
+  await page.keyboard.type("2335");
+  await page.keyboard.press("Enter");
+  terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+  await page.getByRole("button", { name: "Ya, ubah" }).click();
+  await page.getByText("MUNGKIN").waitFor();
+  await page.getByRole("dialog").getByRole("button", { name: "Kembali" }).click();
+  terminal.close(next);
+  await page.getByText("Posisi ini sudah ditutup. Yang Anda ketik di atas mungkin sudah terkirim.").waitFor();
 });
 
 test("of 500 positions only those are drawn again that changed", async () => {

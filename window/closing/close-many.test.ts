@@ -207,19 +207,28 @@ const sentWith = (result: Record<string, unknown>) =>
   ({ ok: true, data: { mode: "LIVE", executed: true, result } }) as const;
 
 test.each([
-  ["closed", sentWith({}), "Posisi #1 ditutup."],
-  ["closed in part", sentWith({ why: [IN_PART] }), "Posisi #1 baru ditutup 0,05 dari 0,1 lot. Sisanya masih terbuka."],
-  ["left open, its profit gone", sentWith(UNTAKEN), PROFITLESS],
-  ["still open", failed(refuseFor("as_it_came", { words: "It is still open." })), "It is still open."],
-])("the receipt of a close whose answer was lost tells that it is %s once that is known", async (_, known, text) => {
-  refuse = { confirm_trade: LOST };
-  await closeWithReceipt(position(1), run.factsOf, "A", false, outside);
-  const notes = () => closeReceipts.get().at(-1)?.notes;
-  tellKnown("2", known);
-  expect(notes()).toEqual([expect.stringContaining("MUNGKIN")]);
-  tellKnown("1", known);
-  expect(notes()).toEqual([text]);
-});
+  ["closed", sentWith({}), "Posisi #1 ditutup.", []],
+  [
+    "closed in part",
+    sentWith({ why: [IN_PART] }),
+    "Posisi #1 baru ditutup 0,05 dari 0,1 lot. Sisanya masih terbuka.",
+    [1],
+  ],
+  ["left open, its profit gone", sentWith(UNTAKEN), PROFITLESS, [1]],
+  ["still open", failed(refuseFor("as_it_came", { words: "It is still open." })), "It is still open.", [1]],
+])(
+  "the receipt of a close whose answer was lost tells that it is %s once that is known",
+  async (_, known, text, left) => {
+    refuse = { confirm_trade: LOST };
+    await closeWithReceipt(position(1), run.factsOf, "A", false, outside);
+    const notes = () => closeReceipts.get().at(-1)?.notes;
+    tellKnown("2", known);
+    expect(notes()).toEqual([expect.stringContaining("MUNGKIN")]);
+    tellKnown("1", known);
+    expect(notes()).toEqual([text]);
+    expect(closeReceipts.get().at(-1)?.open).toEqual(left);
+  },
+);
 
 test.each([
   ["all", {}, "2 posisi ditutup."],

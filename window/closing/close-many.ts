@@ -214,7 +214,10 @@ async function sendTogether(
     const isOver = isFor(why, "positions_gone", "positions_without_profit");
     if (unsure && preview.ok) {
       const closed = `${t("{n} posisi ditutup", { n: tickets.length })}.`;
-      const told = (known: IpcResult) => outcomeLine(known as IpcResult<ConfirmResult>, "close", true) || closed;
+      const told = (known: IpcResult): [string, number[]?] => {
+        const line = outcomeLine(known as IpcResult<ConfirmResult>, "close", true);
+        return line ? [line] : [closed, tickets];
+      };
       correctOnceKnown(preview.data, reason, told, outside);
     }
     if (!unsure) return { ...NONE, refused: isOver ? [] : tickets, notes: [reason] };

@@ -154,17 +154,21 @@ export const hasChanged = ({ why }: { why?: readonly Reason[] }): boolean =>
 const alreadyClosed = (ticket: number) =>
   ({ ok: false, gone: true, text: t("Sudah tertutup sebelumnya: {tickets}.", { tickets: `#${ticket}` }) }) as const;
 
-/** The program looks what became of a close whose answer was lost: what a receipt says of that gives way to what it finds. */
+/**
+ * The program looks what became of a close whose answer was lost: what a receipt says of that gives way to what it finds.
+ * `told`: in words, and the positions that those tell as closed.
+ */
 export function correctOnceKnown(
   { confirm_token }: TradePreview,
   unsure: string,
-  told: (known: IpcResult) => string,
+  told: (known: IpcResult) => readonly [text: string, closed?: readonly number[]],
   outside: CloseOutside,
 ): void {
   const stop = outside.onKnown((token, known) => {
     if (token !== confirm_token) return;
     stop();
-    void correctNote(unsure, told(known), known.ok);
+    const [text, closed] = told(known);
+    void correctNote(unsure, text, known.ok, closed);
   });
 }
 
@@ -243,13 +247,13 @@ export async function closePositionNow(
   if (!answer.ok && hasChanged(answer)) return closePositionNow(seen, account, outside, press);
   if (!answer.ok && answer.unsure) {
     const text = t("MT5 tidak menjawab. Posisi #{ticket} MUNGKIN sudah ditutup: periksa daftar posisi.", { ticket });
-    const told = (known: IpcResult) => {
-      if (!known.ok) return problemLine(known);
+    const told = (known: IpcResult): [string, number[]?] => {
+      if (!known.ok) return [problemLine(known)];
       const { result } = known.data as ConfirmResult<Reply>;
       const { reason } = takenOf(result);
-      if (reason) return untaken(ticket, reason).text;
+      if (reason) return [untaken(ticket, reason).text];
       const part = result.why?.find(({ code }) => code === "closed_in_part");
-      return part ? toUser(part) : t("Posisi #{ticket} ditutup.", { ticket });
+      return part ? [toUser(part)] : [t("Posisi #{ticket} ditutup.", { ticket }), [ticket]];
     };
     correctOnceKnown(data, text, told, outside);
     return { ok: false, text, mayReopen: reopeningNotes(data) };

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { firstOf } from "../../shared/refusals/wording.ts";
 import type { ClosedSum, HistoryDeal } from "../account/closed-profit.ts";
 import { CountedSince, SignedValue, UsdNote } from "../account/figures.tsx";
 import { useKeyInView } from "../account/name-elsewhere.ts";
@@ -58,7 +59,9 @@ export function CloseReceipts() {
   const trades = useTradeProfit();
   const offset = useServerClockOffset();
   const { positions } = useListedPositions(shown.some(({ open = [] }) => open.length > 0));
-  const isOpen = (ticket: number) => !positions || positions.some((position) => position.ticket === ticket);
+  /** Of those that it has left open. Another account's list isn't read. */
+  const closedSince = ({ account: its, open = [] }: CloseReceiptRecord) =>
+    its === account && positions ? open.filter((left) => !positions.some(({ ticket }) => ticket === left)) : [];
   useReceiptSound(shown.at(-1));
   const [dropped, showDropped] = useBriefly(DROPPED_MS);
   useWindowEvent("zuv:press-dropped", () =>
@@ -74,7 +77,7 @@ export function CloseReceipts() {
           key={record.id}
           record={record}
           old={record !== shown.at(-1)}
-          stays={record.open?.some((ticket) => record.account !== account || isOpen(ticket)) ?? false}
+          closedSince={closedSince(record)}
           // Closes may end while another account is on the screen, whose figures these are not.
           {...(record.account === account
             ? { deals: trades?.deals, today: trades?.profit.today, offset }
@@ -118,8 +121,8 @@ interface CloseReceiptProps {
   record: CloseReceiptRecord;
   /** Not the newest. */
   old: boolean;
-  /** It tells of positions that are still open, until somebody puts it away. */
-  stays: boolean;
+  /** Those that it tells as open, and that no longer are. While others are, it stays until somebody puts it away. */
+  closedSince: readonly number[];
   /** Of the active account. */
   deals?: readonly HistoryDeal[];
   /** What was closed today, this included. */
@@ -127,9 +130,10 @@ interface CloseReceiptProps {
   offset?: number;
 }
 
-function CloseReceipt({ record, old, stays, deals, today, offset }: CloseReceiptProps) {
+function CloseReceipt({ record, old, closedSince, deals, today, offset }: CloseReceiptProps) {
   const { accounts, active, currency: ownCurrency } = useApp();
-  const { kind, asked, rows, validated, notes } = record;
+  const { kind, asked, rows, validated, notes, open = [] } = record;
+  const stays = closedSince.length < open.length;
   const account = accounts.find(({ key }) => key === record.account);
   const other = record.account === active?.key ? undefined : account;
   const inView = useKeyInView();
@@ -186,6 +190,9 @@ function CloseReceipt({ record, old, stays, deals, today, offset }: CloseReceipt
               {note}
             </p>
           ))}
+          {closedSince.length > 0 && (
+            <p>{t("Sekarang sudah tertutup: {tickets}.", { tickets: firstOf(closedSince) })}</p>
+          )}
         </div>
       )}
       {figures.settled && today !== undefined && (

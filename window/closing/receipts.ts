@@ -124,16 +124,28 @@ export function pushCloseReceipt(done: CloseReport): void {
 
 /**
  * What a receipt says that nobody knows gives way to what is known by now. One that its user has put away comes back with
- * that. `hasClosed`: something has closed after all.
+ * that. `hasClosed`: something has closed after all; `closed`: those of which the new note tells that.
  */
-export async function correctNote(unsure: string, known: string, hasClosed: boolean): Promise<void> {
+export async function correctNote(
+  unsure: string,
+  known: string,
+  hasClosed: boolean,
+  closed: readonly number[] = [],
+): Promise<void> {
   const isMeant = ({ notes }: CloseReport) => notes.includes(unsure);
   const back = gone.filter(isMeant);
   gone = gone.filter((receipt) => !isMeant(receipt));
   if (back.length > 0) closeReceipts.update((all) => mostRecent([...all, ...back]));
   const corrected = closeReceipts.get().filter(isMeant);
   const correct = (note: string) => (note === unsure ? known : note);
-  closeReceipts.update((all) => all.map((receipt) => ({ ...receipt, notes: receipt.notes.map(correct) })));
+  const isLeft = (ticket: number) => !closed.includes(ticket);
+  closeReceipts.update((all) =>
+    all.map((receipt) =>
+      isMeant(receipt)
+        ? { ...receipt, notes: receipt.notes.map(correct), open: receipt.open?.filter(isLeft) }
+        : receipt,
+    ),
+  );
   if (!hasClosed) return;
   for (const { id, onceClosed } of corrected) {
     const more = (await onceClosed?.()) ?? [];

@@ -39,6 +39,8 @@ interface EditedRow<Row> {
   entry: Row;
   focus: LevelName;
   typed: TypedLevels;
+  /** That was sent, or may have been. */
+  isSent?: boolean;
 }
 /** A table's, for each account: the form is still open after a look at another screen. */
 export type UnsentRow<Row> = Unsent<EditedRow<Row> | undefined>;
@@ -57,7 +59,10 @@ export interface EditableRow {
   focus: LevelName | undefined;
   /** In that form. */
   typed: TypedLevels | undefined;
+  /** What is typed was sent, or may have been. */
+  isSent: boolean;
   onType(typed: TypedLevels): void;
+  onSent(isSent: boolean): void;
   onEdit(entry: Entry, level: LevelName): void;
   onEndEdit(): void;
   onChanged(): void;
@@ -84,9 +89,10 @@ export function useEditableRows<Row extends Entry>(
     [setEdited],
   );
   const onType = useCallback(
-    (typed: TypedLevels) => setEdited((before) => before && { ...before, typed }),
+    (typed: TypedLevels) => setEdited((before) => before && { ...before, typed, isSent: false }),
     [setEdited],
   );
+  const onSent = useCallback((isSent: boolean) => setEdited((before) => before && { ...before, isSent }), [setEdited]);
   const onEndEdit = useCallback(() => {
     setEdited(undefined);
     // Its order may have been sent while another screen was shown.
@@ -98,13 +104,14 @@ export function useEditableRows<Row extends Entry>(
   if (found >= 0) place.current = found;
   const left = found < 0 ? edited?.entry : undefined;
   const rowOf = (entry: Row): EditableRow => ({
-    ...{ account, onType, onEdit, onEndEdit, onChanged },
+    ...{ account, onType, onSent, onEdit, onEndEdit, onChanged },
     digits: digits.get(entry.symbol) ?? 2,
     managed: canManage(entry, limits),
     away,
     hasLeft: entry === left,
     focus: isEdited(entry) ? edited?.focus : undefined,
     typed: isEdited(entry) ? edited?.typed : undefined,
+    isSent: isEdited(entry) && edited?.isSent === true,
   });
   return { rows: left ? entries.toSpliced(place.current, 0, left) : entries, rowOf };
 }
@@ -117,14 +124,24 @@ export const levelCellProps = (entry: Entry, { digits, managed, focus, onEdit }:
 });
 
 /** Opens the slip for something done to the row, whose form closes when that is through. */
-export function useRowSlip({ digits, onEndEdit, onChanged }: EditableRow) {
+export function useRowSlip({ digits, isSent, onSent, onEndEdit, onChanged }: EditableRow) {
   const openSlip = useSlip();
   const onDone = (executed: boolean) => {
     if (executed) onEndEdit();
     onChanged();
   };
-  return (title: string, asked: SlipOrder, before?: LevelChanges) =>
-    openSlip({ title, ...asked, before, digits, onDone });
+  return (title: string, asked: SlipOrder, before?: LevelChanges) => {
+    let mayBeSent = isSent;
+    const ofTyped = {
+      onSends: () => onSent(true),
+      onSpent(unsure: boolean) {
+        mayBeSent ||= unsure;
+      },
+      onClose: () => onSent(mayBeSent),
+    };
+    // A cancel sends nothing of what is typed.
+    openSlip({ title, ...asked, before, digits, onDone, ...(before && ofTyped) });
+  };
 }
 
 interface EntryRowProps {
@@ -186,7 +203,7 @@ function EntryLevels({ entry, hasFilled, row, focus }: EntryLevelsProps) {
   };
   const levels = { price: pending ? price_open : undefined, sl, tp };
   const limitPrice = pending ? entry.limit_price : undefined;
-  const { digits, hasLeft, onType, onEndEdit } = row;
+  const { digits, hasLeft, isSent, onType, onEndEdit } = row;
   const isGone = hasLeft && !hasFilled;
   const away = row.away || isGone;
   // The price of an order that has filled can't be moved any more.
@@ -194,13 +211,16 @@ function EntryLevels({ entry, hasFilled, row, focus }: EntryLevelsProps) {
   const typed = pending && price ? { price, ...stops } : stops;
   const isTyped = Object.keys(typed).length > 0;
   const gone = pending ? t("Order ini tidak menunggu lagi.") : t("Posisi ini sudah ditutup.");
+  const fate = isSent
+    ? t("Yang Anda ketik di atas mungkin sudah terkirim.")
+    : t("Yang Anda ketik di atas tidak dikirim.");
   return (
     <>
       {hasLeft && <b>{entriesText([entry])}</b>}
       <LevelsForm {...{ levels, digits, limitPrice, focus, away, typed, onType, onPreview }} onClose={onEndEdit} />
       {hasLeft && (
         <p className="warn" role="status">
-          {isGone ? gone : filledText(isTyped)} {isGone && isTyped && t("Yang Anda ketik di atas tidak dikirim.")}{" "}
+          {isGone ? gone : filledText(isTyped, isSent)} {isGone && isTyped && fate}{" "}
           <Button small onClick={onEndEdit}>
             {t("Batal")}
           </Button>

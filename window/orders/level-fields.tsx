@@ -38,10 +38,12 @@ export function useLevelTyping(levels: Levels, digits: number, { typed, onType }
 }
 
 /** Under the levels of an order that has filled while they were shown: they are its position's now. */
-export const filledText = (isTyped: boolean): string =>
-  isTyped
-    ? t("Order ini sudah terisi. Yang Anda ketik di atas belum dikirim.")
-    : t("Order ini sudah terisi. SL dan TP di atas milik posisinya.");
+export function filledText(isTyped: boolean, isSent = false): string {
+  if (!isTyped) return t("Order ini sudah terisi. SL dan TP di atas milik posisinya.");
+  return isSent
+    ? t("Order ini sudah terisi. Yang Anda ketik di atas mungkin sudah terkirim.")
+    : t("Order ini sudah terisi. Yang Anda ketik di atas belum dikirim.");
+}
 
 const LABELS = { price: () => t("Harga order"), sl: () => "Stop loss", tp: () => "Take profit" };
 

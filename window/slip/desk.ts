@@ -327,7 +327,7 @@ export class SlipDesk {
       this.#changed.tell();
       if (slip.hasNews) for (const other of [...this.#slips, ...this.#waiting]) other.overtake(slip);
       if (slip.isLeftOpen) return;
-      if (slip.phase.at === "done" || slip.phase.at === "failed") slip.request.onSpent?.();
+      if (slip.phase.at === "done" || slip.phase.at === "failed") slip.request.onSpent?.(isUnsure(slip.phase));
       if (slip.phase.at === "done") slip.request.onDone?.(slip.phase.answer.executed);
       slip.request.onClose?.();
       // What an AI's click has opened is told in the chat like its offers.

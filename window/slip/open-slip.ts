@@ -37,8 +37,8 @@ export type SlipRequest = (
   onBeside?(): void;
   /** The user has said yes. */
   onSends?(): void;
-  /** The user closes the slip after its token was used, whatever came of that. */
-  onSpent?(): void;
+  /** The user closes the slip after its token was used, whatever came of that. `unsure`: it may have gone through. */
+  onSpent?(unsure: boolean): void;
   /**
    * The user closes the slip after the broker answered. What was typed for the order is still to be sent unless it was
    * `executed`: it may only have been validated.

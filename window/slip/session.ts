@@ -30,7 +30,13 @@ export const PRESS_MS = 5000;
 /** The least time in which anybody sees that an AI has put something else under their hand. */
 const SEEN_MS = 1000;
 /** What is known by now of a request whose answer was lost, and that hasn't done what was asked. */
-const UNDONE = ["lost_order_absent", "lost_request_undone", "lost_closes_undone", "order_closed"] as const;
+const UNDONE = [
+  "lost_order_absent",
+  "lost_request_undone",
+  "lost_change_undone",
+  "lost_closes_undone",
+  "order_closed",
+] as const;
 /** How long after its answer was lost an order may still arrive. */
 const ARRIVES_MS = 10_000;
 

@@ -62,8 +62,8 @@ export const main = {
     "ZUV was closed while it cancelled this order. It isn't cancelled: check whether it is still waiting or has been filled.",
   "ZUV tertutup saat membatalkan order ini. {why}": "ZUV was closed while it cancelled this order. {why}",
   "Perubahan {symbol} terputus": "Changing {symbol} was cut short",
-  "ZUV tertutup saat mengubah SL, TP, harga, atau stop otomatis. Semuanya masih seperti sebelumnya, dan ZUV tidak mengubahnya sendiri.":
-    "ZUV was closed while it changed a stop loss, take profit, price or automatic stop. All of it is as it was, and ZUV doesn't change it by itself.",
+  "ZUV tertutup saat mengubah SL, TP, harga, atau stop otomatis. Perubahan itu tidak terkirim, dan ZUV tidak mengirimnya lagi.":
+    "ZUV was closed while it changed a stop loss, take profit, price or automatic stop. That change did not go through, and ZUV doesn't send it again.",
   "Pengiriman grid {symbol} terputus": "Sending the grid of {symbol} was cut short",
   "ZUV tertutup saat mengirim grid ini. Sesudah ZUV dibuka lagi, dari {orders} order ada {filled} yang terisi dan {waiting} yang menunggu.":
     "ZUV was closed while it sent this grid. Once ZUV was open again, {filled} of {orders} orders were filled and {waiting} were waiting.",

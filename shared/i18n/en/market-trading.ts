@@ -176,6 +176,7 @@ export const marketTrading = {
   "{side} entry dari": "{side} entry from",
   "{side} entry sampai": "{side} entry to",
   "Sudah tertutup sebelumnya: {tickets}.": "Already closed before: {tickets}.",
+  "Sekarang sudah tertutup: {tickets}.": "Closed by now: {tickets}.",
   "Kena SL atau TP sebelum penutupan Anda sampai: {tickets}.": "Hit the SL or TP before your close arrived: {tickets}.",
   "Ditutup EA, misalnya di target total, sebelum penutupan Anda sampai: {tickets}.":
     "Closed by the EA, such as at the total target, before your close arrived: {tickets}.",
@@ -401,11 +402,14 @@ export const marketTrading = {
   "Kirim ke {account}": "Send to {account}",
   "Order ini sudah terisi. Yang Anda ketik di atas belum dikirim.":
     "This order has filled. What you have typed above has not been sent yet.",
+  "Order ini sudah terisi. Yang Anda ketik di atas mungkin sudah terkirim.":
+    "This order has filled. What you have typed above may have been sent.",
   "Order ini sudah terisi. SL dan TP di atas milik posisinya.":
     "This order has filled. The SL and TP above are its position's.",
   "Order ini tidak menunggu lagi.": "This order no longer waits.",
   "Posisi ini sudah ditutup.": "This position has closed.",
   "Yang Anda ketik di atas tidak dikirim.": "What you have typed above was not sent.",
+  "Yang Anda ketik di atas mungkin sudah terkirim.": "What you have typed above may have been sent.",
   "Ya, batalkan": "Yes, cancel it",
   "Ya, batalkan di {account}": "Yes, cancel on {account}",
   "Menekan tombol di bawah membatalkan order di broker.": "Pressing the button below cancels at the broker.",
