@@ -147,6 +147,16 @@ test("DRY_RUN, by keys: a grid is planned and all is closed, and nothing is sent
   expect(Number((await stop.inputValue()).replace(",", ""))).toBe(2330);
   await page.getByRole("slider", { name: "Last order of the grid" }).press("ArrowDown");
   await card.getByText("0.51 apart").waitFor();
+  // It waits while another symbol is looked at.
+  const show = async (symbol: string) => {
+    await page.getByRole("button", { name: /^Symbol: / }).click();
+    await page.getByRole("searchbox").fill(symbol);
+    await page.locator(".symbol-picker-option", { hasText: symbol }).first().click();
+  };
+  await show("BTCUSD");
+  await card.waitFor({ state: "detached" });
+  await show("XAUUSD");
+  await card.getByText("0.51 apart").waitFor();
   await button(card, "Review 9 orders").press("Enter");
   await confirmSlip(page, "Validated by the broker, not sent");
   // It is still to be sent.

@@ -6,7 +6,7 @@ interface ChartPoint {
   p: number;
 }
 
-/** For tags on the price axis: it leaves out the last price's own, which nothing may cover. */
+/** For tags on the price axis: it leaves out those of the last price and of what stands at the broker, which nothing may cover. */
 export const axisClipId = ({ clipId }: ChartGeometry): string => `${clipId}-axis`;
 
 /** For what lies over the plot: it leaves out the texts that layers keep clear, which nothing may strike through. */

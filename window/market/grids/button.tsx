@@ -1,4 +1,4 @@
-import { type MouseEvent, useEffect } from "react";
+import type { MouseEvent } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
@@ -6,8 +6,7 @@ import { Tip } from "../../base/widgets/tip.tsx";
 import { gridDefaults } from "../../grids/grid-plan.ts";
 import { useMarket } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
-import { chosenSymbol } from "../state.ts";
-import { dropGridPlan, dropStrayPlan, gridQuoteNow, setGridPlan, useHasGridPlan } from "./plan.ts";
+import { dropGridPlan, gridQuoteNow, setGridPlan, useHasGridPlan } from "./plan.ts";
 
 /** Takes up the grid tool. A key has no pointer to drag with: it gets a grid below the price, to be moved by keys. */
 export function useNewGrid(): (click: MouseEvent) => void {
@@ -26,11 +25,6 @@ export function GridButton() {
   const editor = useDrawingEditor();
   const begin = useNewGrid();
   const [inHand, planned] = [editor.tool.use() === "grid", useHasGridPlan()];
-  useEffect(() => {
-    // Another account may have left this screen with another symbol.
-    dropStrayPlan();
-    return chosenSymbol.subscribe(dropStrayPlan);
-  }, []);
   const end = () => {
     dropGridPlan();
     editor.pick(null);

@@ -8,7 +8,7 @@ import { gridSlipTitle } from "../../grids/grid-kinds.ts";
 import { GridOverlay } from "../../grids/grid-overlay.tsx";
 import { useSlip } from "../../slip/open-slip.ts";
 import { useMarket } from "../context.tsx";
-import { dropGridPlan, setGridPlan, unsentPlan, useHasGridPlan, usePlannedGrid } from "./plan.ts";
+import { dropGridPlan, planPlace, setGridPlan, unsentPlan, useHasGridPlan, usePlannedGrid } from "./plan.ts";
 import { useChartGrids } from "./use-grids.ts";
 
 function Overlay({ geo, axisW }: { geo: ChartGeometry; axisW: number }) {
@@ -34,7 +34,7 @@ export function PlannedGridCard() {
   const isNew = useRef(false);
   useEffect(() => {
     if (!shown) isNew.current = true;
-    // One that comes back with its account doesn't take it: the person may be typing elsewhere.
+    // One that comes back with its account or symbol doesn't take it: the person may be typing elsewhere.
     if (!shown || !isNew.current) return;
     // The card gets the focus, and gives it back when it closes.
     const opener = document.activeElement;
@@ -48,7 +48,7 @@ export function PlannedGridCard() {
   const review = () => {
     if (!view) return;
     const args = { account: active?.key, ...view.input };
-    const planned = unsentPlan.slip(active?.key);
+    const planned = unsentPlan.slip(planPlace(active?.key, symbol));
     openSlip({ title: gridSlipTitle(plan, symbol), tool: "preview_grid", args, digits, ...planned });
   };
   const more = () => {

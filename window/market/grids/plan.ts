@@ -8,19 +8,15 @@ import { draggedGridPlan, type GridQuote, gridPlanView } from "../../grids/grid-
 import { type Market, useMarket } from "../context.tsx";
 import { chosenSymbol } from "../state.ts";
 
-/** The grid that is being placed on the account's active chart, and the symbol whose prices it has. */
-export const unsentPlan = new Unsent<{ plan: GridFormState; symbol: string }>("chart-grid");
-const planNow = () => unsentPlan.left(currentAccountKey());
+/** The grids that are being placed, each on its account's chart of one symbol: its prices mean nothing on another. */
+export const unsentPlan = new Unsent<GridFormState>("chart-grid");
+export const planPlace = (account: string | undefined, symbol: string): string => `${account ?? ""} ${symbol}`;
+const planNow = () => unsentPlan.left(planPlace(currentAccountKey(), chosenSymbol.get()));
+const usePlan = () => unsentPlan.left(planPlace(useAccountKey(), chosenSymbol.use()));
 
-export const setGridPlan = (plan: GridFormState): void => void planNow().set({ plan, symbol: chosenSymbol.get() });
+export const setGridPlan = (plan: GridFormState): void => void planNow().set(plan);
 export const dropGridPlan = (): void => void planNow().clear();
-export const useHasGridPlan = (): boolean => unsentPlan.left(useAccountKey()).usePart(Boolean);
-
-/** A plan's prices mean nothing on another symbol. */
-export function dropStrayPlan(): void {
-  const planned = planNow().get();
-  if (planned && planned.symbol !== chosenSymbol.get()) dropGridPlan();
-}
+export const useHasGridPlan = (): boolean => usePlan().usePart(Boolean);
 
 const quoteOf = (facts: SymbolFacts | undefined, live: { bid: number; ask: number } | null): GridQuote | undefined =>
   facts && live ? { ...facts, bid: live.bid, ask: live.ask } : undefined;
@@ -38,7 +34,7 @@ export function planGridBetween(market: Market, a: number, b: number): void {
 export function usePlannedGrid() {
   const { symbol, facts } = useMarket();
   const { currency } = useApp();
-  const plan = unsentPlan.left(useAccountKey()).use()?.plan;
+  const plan = usePlan().use();
   const quote = quoteOf(facts, useLiveQuote(plan ? symbol : ""));
   return { plan, quote, view: plan && quote && gridPlanView(plan, symbol, quote, currency) };
 }

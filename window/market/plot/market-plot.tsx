@@ -68,7 +68,7 @@ export function MarketPlot() {
         />
       )}
       <Waiting />
-      <PlannedGridCard />
+      <PlannedGridCard key={symbol} />
       <SelectedDrawing />
       <MessageLine />
     </div>

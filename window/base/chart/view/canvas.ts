@@ -2,6 +2,7 @@ import type { Area, Easel, Painter } from "../layer.ts";
 import type { ChartFrame, FramePainters } from "../paint/frame.ts";
 import type { ChartLook, LightAndDark } from "../paint/look.ts";
 import { paintChart } from "../paint/paint-chart.ts";
+import { TAG_HEIGHT } from "../paint/placement.ts";
 import { type ChartTheme, chartThemeFromStyle } from "../paint/theme.ts";
 import type { Plot } from "./plot.ts";
 
@@ -133,7 +134,18 @@ export function openCanvas(box: HTMLElement, canvas: HTMLCanvasElement, repaint:
         over: paints(layers.over),
         front: paints(layers.front),
       });
-      easel.count("tags", placed.filter((tag) => !tag.yields).length);
+      // The prices of what really stands at the broker. Those that yield may be covered.
+      const sure = placed.filter((tag) => !tag.yields);
+      easel.count("tags", sure.length);
+      const { plotW, axisW } = frame;
+      clear.push(
+        ...sure.map(({ price }) => ({
+          x: plotW,
+          y: frame.y(price) - TAG_HEIGHT / 2,
+          width: axisW,
+          height: TAG_HEIGHT,
+        })),
+      );
       report(counts);
       return clear;
     },

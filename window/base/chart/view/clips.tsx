@@ -3,15 +3,26 @@ import { axisClipId, labelsClipId } from "../geometry.ts";
 import type { Area } from "../layer.ts";
 import type { ChartView, Scene } from "./chart-view.ts";
 
-function besideLastTag({ layout: { width, height, plotW }, lastTag: [from, to] = [0, 0] }: Scene): string {
-  return `M0 0H${width}V${Math.round(from)}H${plotW}V${Math.round(to)}H${width}V${height}H0Z`;
-}
-
 const hole = ({ x, y, width, height }: Area) => `M${x} ${y}h${width}v${height}H${x}Z`;
 
+/** Holes for what is to be kept clear on the price axis, or beside it. */
+const holes = ({ layout: { plotW }, clear = [] }: Scene, onAxis: boolean) =>
+  clear
+    .filter(({ x }) => x >= plotW === onAxis)
+    .map(hole)
+    .join("");
+
+function besideTags(scene: Scene): string {
+  const { layout, lastTag: [from, to] = [0, 0] } = scene;
+  const { width, height, plotW } = layout;
+  const besideLast = `M0 0H${width}V${Math.round(from)}H${plotW}V${Math.round(to)}H${width}V${height}H0Z`;
+  return besideLast + holes(scene, true);
+}
+
 /** The plot without the texts that layers keep clear; none while the canvas paints the shapes under those texts. */
-function besideTexts({ layout: { plotW, plotBottom }, clear = [], asleep }: Scene) {
-  return asleep ? undefined : `M0 0H${plotW}V${plotBottom}H0Z${clear.map(hole).join("")}`;
+function besideTexts(scene: Scene) {
+  const { plotW, plotBottom } = scene.layout;
+  return scene.asleep ? undefined : `M0 0H${plotW}V${plotBottom}H0Z${holes(scene, false)}`;
 }
 
 interface CutProps {
@@ -48,7 +59,7 @@ export function Clips({ view }: { view: ChartView }) {
       <clipPath id={geo.clipId}>
         <rect width={plotW} height={plotBottom} />
       </clipPath>
-      <Cut view={view} id={axisClipId(geo)} outline={besideLastTag} />
+      <Cut view={view} id={axisClipId(geo)} outline={besideTags} />
       <Cut view={view} id={labelsClipId(geo)} outline={besideTexts} />
     </>
   );
