@@ -14,7 +14,7 @@ type Args = Record<string, unknown>;
 const NEWS = {
   said: "In their own words",
   ended: "No longer in force",
-  corrected: "Notes that they have corrected, and that are their word now",
+  corrected: "Notes that they have corrected, and that are their word now (the last one where they differ)",
   approved: "Strategies that they have approved (get_strategies tells what this version says)",
   withdrawn: "Strategies that they have paused or retired",
   cancelled: "Trade plans that they have cancelled",
@@ -30,41 +30,50 @@ export type Thing = "preference" | "note" | "strategy" | "trade plan";
 const thingOf = ({ what }: UserWish): Thing =>
   what === "approved strategy" || what === "withdrawn strategy" ? "strategy" : what;
 
+const isAbout = (one: UserWish, other: UserWish) => one.id === other.id && thingOf(one) === thingOf(other);
+
 const isSame = (one: UserWish, other: UserWish) =>
   one.what === other.what && one.id === other.id && one.text === other.text;
 
 const isOf = (account: string | undefined, wish: UserWish) => wish.account === null || wish.account === account;
 
-/** For one account; without one, what holds for all of them. Whoever has read none yet gets all preferences. */
+const LATELY_MS = 14 * 24 * 3_600_000;
+
+const isOfLate = ({ what, at }: UserWish) =>
+  what !== "preference" && at > new Date(Date.now() - LATELY_MS).toISOString();
+
+/** Whoever has read nothing yet still has to hear of all preferences, and of what their user has decided of late. */
+const knownBy = ({ wishes }: Thread, now: readonly UserWish[]) =>
+  wishes ?? now.filter((wish) => wish.what !== "preference" && !isOfLate(wish));
+
+/** For one account; without one, what holds for all of them. */
 export function changedWishes(
-  { wishes: known }: Thread,
+  thread: Thread,
   now: readonly UserWish[],
   account: string | undefined,
 ): ChangedWishes | undefined {
+  const known = knownBy(thread, now);
   const only = (what: UserWish["what"], some: readonly UserWish[], others: readonly UserWish[]) =>
     some
       .filter((wish) => wish.what === what && isOf(account, wish) && !others.some((other) => isSame(wish, other)))
       .map(({ text }) => text);
-  const since = (what: UserWish["what"]) => (known ? only(what, now, known) : []);
-  const isThere = (one: UserWish) => now.some((wish) => wish.id === one.id && thingOf(wish) === thingOf(one));
-  const gone = (what: UserWish["what"]) => only(what, known?.filter((wish) => !isThere(wish)) ?? [], now);
+  const since = (what: UserWish["what"]) => only(what, now, known);
+  const gone = known.filter((one) => !now.some((wish) => isAbout(wish, one)));
   const changed = {
-    said: only("preference", now, known ?? []),
-    ended: only("preference", known ?? [], now),
+    said: since("preference"),
+    ended: only("preference", known, now),
     corrected: since("note"),
     approved: since("approved strategy"),
     withdrawn: since("withdrawn strategy"),
     cancelled: since("trade plan"),
-    deleted: [...gone("strategy"), ...gone("approved strategy"), ...gone("note")],
+    deleted: (["strategy", "approved strategy", "note"] as const).flatMap((what) => only(what, gone, now)),
   };
   return Object.values(changed).some(({ length }) => length > 0) ? changed : undefined;
 }
 
 /** Notes that a client knows these wishes as they are now. */
 function noteKnown(thread: Thread, now: readonly UserWish[], isRead: (wish: UserWish) => boolean): void {
-  // Of what it hasn't read it has no strategy, note or plan in mind yet.
-  const known = thread.wishes ?? now.filter(({ what }) => what !== "preference");
-  thread.wishes = [...known.filter((wish) => !isRead(wish)), ...now.filter(isRead)];
+  thread.wishes = [...knownBy(thread, now).filter((wish) => !isRead(wish)), ...now.filter(isRead)];
 }
 
 /** All that its user wishes on this account, or only what is about such things. */
