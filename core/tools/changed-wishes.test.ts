@@ -127,6 +127,19 @@ test("an AI that has read nothing hears before its first order what its user has
   expect((await client()("preview_order", BUY)).user_wishes).not.toContain("Lot");
 });
 
+test("the context tells what its user has decided of late, also where a later note of an AI hides it", async () => {
+  const { core, client } = await wishfulCore();
+  const [call, next] = [client(), client()];
+  const { id } = await call("save_handoff", { goal: "Gold", status: "Lot 0.02" });
+  await core.call("update_context_note", { id, status: "Lot 0.01" });
+  expect(await call("get_agent_context")).not.toHaveProperty("user_wishes");
+  await call("save_handoff", { goal: "Gold", status: "Lot 0.02" });
+  const told = async () => (await next("get_agent_context")).user_wishes;
+  expect(await told()).toContain('"Gold / Lot 0.01"');
+  expect(await told()).toContain('"Gold / Lot 0.01"');
+  expect(await next("quick_order", BUY)).toMatchObject({ executed: true });
+});
+
 test("what the user asks to have noted, or wishes on another account, is no news", async () => {
   const { core, client, wish } = await wishfulCore();
   const first = core.rt.active;

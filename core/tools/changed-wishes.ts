@@ -97,9 +97,9 @@ export const newsLines = (changed: ChangedWishes, heads: typeof NEWS, quote: (te
     .filter((kind) => changed[kind].length > 0)
     .map((kind) => `${heads[kind]}: ${changed[kind].map(quote).join(", ")}.`);
 
-function told(changed: ChangedWishes): string {
+function told(changed: ChangedWishes, head = "You have not read yet what the user wants now."): string {
   return [
-    "You have not read yet what the user wants now.",
+    head,
     ...newsLines(changed, NEWS, (text) => JSON.stringify(text)),
     "This may rule out what you are about to do, and it loosens no limit.",
   ].join(" ");
@@ -158,4 +158,19 @@ export function withWishes(tool: AnyTool, answer: unknown, { key }: TradingAccou
   const news = changed && { user_wishes: told(changed) };
   noteWishes(thread, now, key);
   return { ...answer, ...news };
+}
+
+/**
+ * What its user has decided of late, for whoever begins, as often as it does. Nothing where all of that is `given` anyway; else
+ * all of it, since the last word counts.
+ */
+export function decidedLately(given: Partial<Record<Thing, readonly { id: number }[]>>, rt: Runtime) {
+  const { thread } = theCall();
+  const [now, { key }] = [rt.context.wishes(), rt.account()];
+  const late = now.filter((wish) => isOfLate(wish) && isOf(key, wish));
+  const isGiven = (wish: UserWish) => given[thingOf(wish)]?.some(({ id }) => id === wish.id);
+  const decided = changedWishes({}, late, key);
+  if (!thread || !decided || late.every(isGiven)) return undefined;
+  noteKnown(thread, now, (wish) => late.some((one) => isAbout(one, wish)));
+  return { user_wishes: told(decided, "The user has decided this of late.") };
 }
