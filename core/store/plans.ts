@@ -107,7 +107,8 @@ export class PlanStore {
   wishes(): UserWish[] {
     return sql<UserWish>(
       this.#db,
-      `SELECT 'trade plan' AS what, id, account, concat('#', id, ' ', data ->> 'side', ' ', symbol) AS text
+      `SELECT 'trade plan' AS what, id, account, concat('#', id, ' ', data ->> 'side', ' ', symbol) AS text,
+         updated_at AS at
        FROM trade_plans WHERE status = 'cancelled' AND cancelled_by = 'user'`,
     ).all();
   }

@@ -93,10 +93,10 @@ test("an AI at work hears what its user has decided about the strategies, notes 
   await call("save_strategy", { ...DIPS, id, side: "SELL" });
   expect(await heard(approve())).toMatch(/have approved \(get_strategies.*\): "#1 Dips, version 2"\./);
   const correction = core.call("update_context_note", { id: note.id, status: "No selling", open_questions: ["When?"] });
-  expect(await heard(correction)).toContain('have corrected, and that are their word now: "Gold / No selling / When?"');
+  expect(await heard(correction)).toMatch(/their word now .*: "Gold \/ No selling \/ When\?"/);
   await core.call("save_trade_plan", { id: plan.id, status: "cancelled" });
   // No plan is in what this tells.
-  expect(await heard(call("get_agent_context"))).toContain('plans that they have cancelled: "#1 BUY XAUUSD"');
+  expect(await heard(call("get_strategies"))).toContain('plans that they have cancelled: "#1 BUY XAUUSD"');
   const remove = (what: string, which: number, by = core.call) => by("delete_context_item", { what, id: which });
   expect(await heard(remove("strategy", id))).toContain('are deleted: "#1 Dips, version 2"');
   expect(await heard(remove("strategy", old.id))).toContain('are deleted: "#2 Dips"');
@@ -105,6 +105,39 @@ test("an AI at work hears what its user has decided about the strategies, notes 
   expect(await heard(remove("strategy", draft.id, call))).toMatchObject({ executed: true });
   // Whoever has read only the plans goes by them, too.
   await expect(other("quick_order", BUY)).rejects.toThrow('cancelled: "#1 BUY XAUUSD"');
+});
+
+test("an AI that has read nothing hears before its first order what its user has decided of late", async () => {
+  const { core, client } = await wishfulCore();
+  const call = client();
+  const strategy = await call("save_strategy", { name: "Dips", symbol: "XAUUSD", side: "BUY" });
+  const levels = { symbol: "XAUUSD", side: "BUY", entry_from: 1990, sl: 1980 };
+  const plan = await call("save_trade_plan", { ...levels, reasoning: "Dip" });
+  const note = await call("save_handoff", { goal: "Gold", status: "Lot 0.02" });
+  await core.call("set_strategy_status", { id: strategy.id, status: "retired" });
+  await core.call("save_trade_plan", { id: plan.id, status: "cancelled" });
+  await core.call("update_context_note", { id: note.id, status: "Lot 0.01" });
+  const all = /"Gold \/ Lot 0\.01".* retired: "#1 Dips".* cancelled: "#1 BUY XAUUSD"/;
+  expect((await call("preview_order", BUY)).user_wishes).toMatch(all);
+  expect(await call("preview_order", BUY)).not.toHaveProperty("user_wishes");
+
+  const { context, active, withAccount } = core.rt;
+  const before = new Date(Date.now() - 15 * 86_400_000);
+  begin(AI, () => withAccount(active!, () => context.updateNote(note.id, {}, true, before)));
+  expect((await client()("preview_order", BUY)).user_wishes).not.toContain("Lot");
+});
+
+test("the context tells what its user has decided of late, also where a later note of an AI hides it", async () => {
+  const { core, client } = await wishfulCore();
+  const [call, next] = [client(), client()];
+  const { id } = await call("save_handoff", { goal: "Gold", status: "Lot 0.02" });
+  await core.call("update_context_note", { id, status: "Lot 0.01" });
+  expect(await call("get_agent_context")).not.toHaveProperty("user_wishes");
+  await call("save_handoff", { goal: "Gold", status: "Lot 0.02" });
+  const told = async () => (await next("get_agent_context")).user_wishes;
+  expect(await told()).toContain('"Gold / Lot 0.01"');
+  expect(await told()).toContain('"Gold / Lot 0.01"');
+  expect(await next("quick_order", BUY)).toMatchObject({ executed: true });
 });
 
 test("what the user asks to have noted, or wishes on another account, is no news", async () => {

@@ -14,7 +14,7 @@ type Args = Record<string, unknown>;
 const NEWS = {
   said: "In their own words",
   ended: "No longer in force",
-  corrected: "Notes that they have corrected, and that are their word now",
+  corrected: "Notes that they have corrected, and that are their word now (the last one where they differ)",
   approved: "Strategies that they have approved (get_strategies tells what this version says)",
   withdrawn: "Strategies that they have paused or retired",
   cancelled: "Trade plans that they have cancelled",
@@ -30,41 +30,50 @@ export type Thing = "preference" | "note" | "strategy" | "trade plan";
 const thingOf = ({ what }: UserWish): Thing =>
   what === "approved strategy" || what === "withdrawn strategy" ? "strategy" : what;
 
+const isAbout = (one: UserWish, other: UserWish) => one.id === other.id && thingOf(one) === thingOf(other);
+
 const isSame = (one: UserWish, other: UserWish) =>
   one.what === other.what && one.id === other.id && one.text === other.text;
 
 const isOf = (account: string | undefined, wish: UserWish) => wish.account === null || wish.account === account;
 
-/** For one account; without one, what holds for all of them. Whoever has read none yet gets all preferences. */
+const LATELY_MS = 14 * 24 * 3_600_000;
+
+const isOfLate = ({ what, at }: UserWish) =>
+  what !== "preference" && at > new Date(Date.now() - LATELY_MS).toISOString();
+
+/** Whoever has read nothing yet still has to hear of all preferences, and of what their user has decided of late. */
+const knownBy = ({ wishes }: Thread, now: readonly UserWish[]) =>
+  wishes ?? now.filter((wish) => wish.what !== "preference" && !isOfLate(wish));
+
+/** For one account; without one, what holds for all of them. */
 export function changedWishes(
-  { wishes: known }: Thread,
+  thread: Thread,
   now: readonly UserWish[],
   account: string | undefined,
 ): ChangedWishes | undefined {
+  const known = knownBy(thread, now);
   const only = (what: UserWish["what"], some: readonly UserWish[], others: readonly UserWish[]) =>
     some
       .filter((wish) => wish.what === what && isOf(account, wish) && !others.some((other) => isSame(wish, other)))
       .map(({ text }) => text);
-  const since = (what: UserWish["what"]) => (known ? only(what, now, known) : []);
-  const isThere = (one: UserWish) => now.some((wish) => wish.id === one.id && thingOf(wish) === thingOf(one));
-  const gone = (what: UserWish["what"]) => only(what, known?.filter((wish) => !isThere(wish)) ?? [], now);
+  const since = (what: UserWish["what"]) => only(what, now, known);
+  const gone = known.filter((one) => !now.some((wish) => isAbout(wish, one)));
   const changed = {
-    said: only("preference", now, known ?? []),
-    ended: only("preference", known ?? [], now),
+    said: since("preference"),
+    ended: only("preference", known, now),
     corrected: since("note"),
     approved: since("approved strategy"),
     withdrawn: since("withdrawn strategy"),
     cancelled: since("trade plan"),
-    deleted: [...gone("strategy"), ...gone("approved strategy"), ...gone("note")],
+    deleted: (["strategy", "approved strategy", "note"] as const).flatMap((what) => only(what, gone, now)),
   };
   return Object.values(changed).some(({ length }) => length > 0) ? changed : undefined;
 }
 
 /** Notes that a client knows these wishes as they are now. */
 function noteKnown(thread: Thread, now: readonly UserWish[], isRead: (wish: UserWish) => boolean): void {
-  // Of what it hasn't read it has no strategy, note or plan in mind yet.
-  const known = thread.wishes ?? now.filter(({ what }) => what !== "preference");
-  thread.wishes = [...known.filter((wish) => !isRead(wish)), ...now.filter(isRead)];
+  thread.wishes = [...knownBy(thread, now).filter((wish) => !isRead(wish)), ...now.filter(isRead)];
 }
 
 /** All that its user wishes on this account, or only what is about such things. */
@@ -88,9 +97,9 @@ export const newsLines = (changed: ChangedWishes, heads: typeof NEWS, quote: (te
     .filter((kind) => changed[kind].length > 0)
     .map((kind) => `${heads[kind]}: ${changed[kind].map(quote).join(", ")}.`);
 
-function told(changed: ChangedWishes): string {
+function told(changed: ChangedWishes, head = "You have not read yet what the user wants now."): string {
   return [
-    "You have not read yet what the user wants now.",
+    head,
     ...newsLines(changed, NEWS, (text) => JSON.stringify(text)),
     "This may rule out what you are about to do, and it loosens no limit.",
   ].join(" ");
@@ -149,4 +158,19 @@ export function withWishes(tool: AnyTool, answer: unknown, { key }: TradingAccou
   const news = changed && { user_wishes: told(changed) };
   noteWishes(thread, now, key);
   return { ...answer, ...news };
+}
+
+/**
+ * What its user has decided of late, for whoever begins, as often as it does. Nothing where all of that is `given` anyway; else
+ * all of it, since the last word counts.
+ */
+export function decidedLately(given: Partial<Record<Thing, readonly { id: number }[]>>, rt: Runtime) {
+  const { thread } = theCall();
+  const [now, { key }] = [rt.context.wishes(), rt.account()];
+  const late = now.filter((wish) => isOfLate(wish) && isOf(key, wish));
+  const isGiven = (wish: UserWish) => given[thingOf(wish)]?.some(({ id }) => id === wish.id);
+  const decided = changedWishes({}, late, key);
+  if (!thread || !decided || late.every(isGiven)) return undefined;
+  noteKnown(thread, now, (wish) => late.some((one) => isAbout(one, wish)));
+  return { user_wishes: told(decided, "The user has decided this of late.") };
 }

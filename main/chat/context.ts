@@ -108,7 +108,7 @@ export function contextNote(context: ChatContext): string {
 const NEWS: Record<keyof ChangedWishes, string> = {
   said: "Preferensi baru dengan kata-kata pengguna, yang harus diikuti",
   ended: "Tidak berlaku lagi",
-  corrected: "Catatan yang dikoreksi pengguna, dan sekarang kata-katanya sendiri",
+  corrected: "Catatan yang dikoreksi pengguna, dan sekarang kata-katanya sendiri (yang terakhir bila berbeda)",
   approved: "Strategi yang disetujui pengguna (baca isi versi ini dengan get_strategies)",
   withdrawn: "Strategi yang dijeda atau dihentikan pengguna",
   cancelled: "Rencana trade yang dibatalkan pengguna",

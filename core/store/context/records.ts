@@ -58,6 +58,8 @@ export interface UserWish {
   /** Null for all accounts. */
   account: string | null;
   text: string;
+  /** When they did. Empty for a mere strategy. */
+  at: string;
 }
 
 export interface StrategyBody {

@@ -119,20 +119,22 @@ export class ContextStore {
     return sql<Preference>(this.#db, query).all(account);
   }
 
-  /** Of every account. No AI's word is among them. */
+  /** Of every account, the latest last. No AI's word is among them. */
   wishes(): UserWish[] {
     const own = sql<UserWish>(
       this.#db,
-      `SELECT 'preference' AS what, id, account, text FROM preferences WHERE created_by = 'user'
+      `SELECT 'preference' AS what, id, account, text, updated_at AS at FROM preferences WHERE created_by = 'user'
        UNION ALL
-       SELECT 'note', id, account, ${NOTE_TEXT} FROM context_notes WHERE edited
+       SELECT 'note', id, account, ${NOTE_TEXT}, updated_at FROM context_notes WHERE edited
        UNION ALL
-       SELECT 'withdrawn strategy', id, account, concat('#', id, ' ', data ->> 'name') FROM strategies
+       SELECT 'withdrawn strategy', id, account, concat('#', id, ' ', data ->> 'name'), withdrawn_at FROM strategies
        WHERE withdrawn_at IS NOT NULL
        UNION ALL
        SELECT iif(approved_by = 'user', 'approved strategy', 'strategy'), id, account,
-         concat('#', id, ' ', data ->> 'name', iif(approved_by = 'user', ', version ' || version, ''))
-       FROM strategies WHERE withdrawn_at IS NULL`,
+         concat('#', id, ' ', data ->> 'name', iif(approved_by = 'user', ', version ' || version, '')),
+         iif(approved_by = 'user', approved_at, '')
+       FROM strategies WHERE withdrawn_at IS NULL
+       ORDER BY at`,
     ).all();
     return [...own, ...this.#elsewhere()];
   }
