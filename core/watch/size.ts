@@ -64,3 +64,15 @@ export function sizeNote({ cut, ...sized }: Sized, sizing: WatchSizing, realPerc
   const real = round(realPercent);
   return ct("Dipakai lot terkecil simbol; risiko sebenarnya {real}% dari ekuitas, bukan {p}%.", { real, p });
 }
+
+/** Beyond so many times the chosen risk, nobody has agreed to it by choosing that. */
+const MUCH_MORE = 2;
+
+/** Why its user is asked before an order that risks much more than they chose, as the smallest lot may on a small account. */
+export function muchMoreRisk(sizing: WatchSizing, realPercent: number): string | undefined {
+  if (sizing.mode === "lot" || realPercent <= sizing.percent * MUCH_MORE + NOISE) return undefined;
+  return ct(
+    "Pantauan ini bertanya dulu, karena dengan lot terkecil simbol pun risikonya {real}% dari ekuitas, bukan {p}%.",
+    { real: round(realPercent), p: round(sizing.percent) },
+  );
+}
