@@ -251,6 +251,21 @@ test.each([
   expect(opens()).toBe(2);
 });
 
+test("a watch asks before the smallest lot risks more than twice what its user chose", async () => {
+  const { watch, found, terminal, desk, watches, opens, events } = await watchCore({}, { balance: 600 });
+  const gold = watch({ sizing: { mode: "risk", percent: 1 } });
+  expect(await found(gold, {})).toMatchObject([{ status: "sent", size: { cut: "min_lot", risk_pct: 1.67 } }]);
+  terminal.deposit(-200);
+  const [{ id, status, lot, asks_first }] = await found(gold, {});
+  expect([status, lot, opens()]).toEqual(["waiting", null, 1]);
+  expect(asks_first).toContain(
+    "bertanya dulu, karena dengan lot terkecil simbol pun risikonya 2,5% dari ekuitas, bukan 1%",
+  );
+  expect(events.at(-1)).toMatchObject({ kind: "waiting", text: expect.stringContaining(asks_first!) });
+  await desk.confirm((await desk.preview(id)).confirm_token);
+  expect([watches.findings.get(id)!.status, opens()]).toEqual(["sent", 2]);
+});
+
 test("a no ends after a day; what ended by itself is none", async () => {
   const { watch, found, terminal, desk, clock } = await watchCore();
   const gold = watch();

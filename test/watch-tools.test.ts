@@ -40,6 +40,17 @@ test("an AI prepares a watch; only its user switches it on, changes or deletes i
   await expect(call("list_watches", { name })).rejects.toThrow("no watch named");
 });
 
+test("a fixed lot that one of its symbols doesn't trade is refused as the watch is saved", async () => {
+  const { call, terminal } = await watchCore();
+  const pound = terminal.market.named("GBPUSD");
+  Object.assign(pound, { spec: { ...pound.spec, volumeMin: 0.1 } });
+  const saved = (config: Partial<WatchConfig>) =>
+    call("save_watch", { name: "Both", ...goldWatch({ symbols: ["XAUUSD", "GBPUSD"], ...config }) });
+  await expect(saved({ sizing: { mode: "lot", lot: 0.01 } })).rejects.toThrow("smallest lot of GBPUSD is 0.1");
+  await saved({ sizing: { mode: "lot", lot: 0.1 } });
+  await saved({ sizing: { mode: "lot", lot: 0.01 }, entry: "team" });
+});
+
 test("what an AI changes in a watch is not agreed to until its user has saved it or switched it on as it is", async () => {
   const { call, callAs, watches } = await watchCore();
   const own = goldWatch({ entry: "ask" });

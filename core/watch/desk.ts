@@ -254,19 +254,22 @@ export class WatchDesk {
 
   async #takeUp({ config }: Watch, id: number): Promise<void> {
     await this.#askFirst(id);
-    const finding = this.#books.watches.findings.get(id);
-    if (finding?.status === "waiting") {
-      this.#replaceOlder(finding);
-      const why = [finding.asks_first, finding.reason].filter(Boolean).join(" ");
-      const text = `${orderName(finding)} ${finding.symbol}: ${why}`;
-      return this.#books.tell("waiting", { watch_id: finding.watch_id, finding: id }, text);
-    }
-    if (finding?.status !== "new" || this.#inFlight.has(id)) return;
+    const { findings } = this.#books.watches;
+    const finding = findings.get(id);
+    if (!finding || !["new", "waiting"].includes(finding.status) || this.#inFlight.has(id)) return;
     // One that waits from the time when its user was asked first would open a second position.
     this.#replaceOlder(finding);
-    if (config.entry !== "team") return this.#send(finding);
+    if (finding.status === "new") await (config.entry === "team" ? this.#handOver(finding) : this.#send(finding));
+    const asked = findings.get(id);
+    if (asked?.status !== "waiting") return;
+    const why = [asked.asks_first, asked.reason].filter(Boolean).join(" ");
+    const text = `${orderName(asked)} ${asked.symbol}: ${why}`;
+    this.#books.tell("waiting", { watch_id: asked.watch_id, finding: id }, text);
+  }
+
+  async #handOver(finding: WatchFinding): Promise<void> {
     const account = this.#connected(finding.account);
-    const opened = await this.#flying(id, () => hand(this.#books, finding, account, this.#options.handOver));
+    const opened = await this.#flying(finding.id, () => hand(this.#books, finding, account, this.#options.handOver));
     if (opened !== undefined) this.#handed.set(opened, finding);
   }
 
@@ -293,7 +296,7 @@ export class WatchDesk {
         ? "Pantauan ini bertanya dulu, karena yang serupa (simbol dan arah sama) dibuka atau dipasang di luar pantauan ini selagi AI-nya memeriksa."
         : "Pantauan ini bertanya dulu, karena dalam 24 jam terakhir Anda menolak peluang serupa darinya.",
     );
-    watches.findings.askFirst(id, why);
+    watches.findings.askFirst(id, "new", why);
   }
 
   /** Each yes opens a position, so an opportunity that is found again is asked about once. */

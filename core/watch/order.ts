@@ -13,7 +13,7 @@ import { worstForRisk } from "../risk/worst-for-risk.ts";
 import { ct } from "../text/ct.ts";
 import type { Ending, Job } from "./job.ts";
 import { fillPrice, findingProblem, priceLeft, worstPrice } from "./prices.ts";
-import { sizeLot, sizeNote } from "./size.ts";
+import { muchMoreRisk, sizeLot, sizeNote } from "./size.ts";
 
 /** The comment by which a finding's order is found again, and recognised in MT5. */
 export const orderComment = ({ watch_id, id }: WatchFinding) => `pantau#${watch_id}:${id}`;
@@ -40,6 +40,8 @@ export interface SizedOrder {
   size: FindingSize | null;
   /** Why its lot was cut, or nothing. */
   cutNote: string;
+  /** Why no watch sends it by itself, if so. */
+  asksFirst?: string;
   serverTime: number;
 }
 
@@ -145,6 +147,7 @@ export async function orderFor(
     },
     size: guarded ? { entry, ...cut, risk_money: round(risk), risk_pct: round(percent), currency } : null,
     cutNote: sizeNote(sized, config.sizing, percent),
+    asksFirst: muchMoreRisk(config.sizing, percent),
     serverTime: account.server_time,
   };
 }

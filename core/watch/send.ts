@@ -112,6 +112,7 @@ export async function sendClaimed(job: Job, finding: WatchFinding): Promise<void
     whyNot = unreadable;
     const sized = await prepare(job, finding, false);
     if ("text" in sized) return sized;
+    if (sized.asksFirst) return { asksFirst: sized.asksFirst };
     whyNot = (error) => refusalText(error, finding);
     // What its user sends by themselves doesn't wait for this.
     await job.guard.opts.pauseIfOlder?.();
@@ -128,6 +129,7 @@ export async function sendClaimed(job: Job, finding: WatchFinding): Promise<void
   const persist = persistence(job.broker, job.lostMs);
   const sent = await persist(resized).catch((error) => refused(sleptSince() ? slept() : whyNot(error).slice(0, 380)));
   if ("text" in sent) endFinding(job, finding, "sending", sent);
+  else if (sent.asksFirst !== undefined) job.watches.findings.askFirst(finding.id, "sending", sent.asksFirst);
   else await conclude(job, finding, sent.sized, sent.answer);
 }
 

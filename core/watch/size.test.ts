@@ -18,7 +18,8 @@ test.each<[Partial<SizingInput> & Pick<SizingInput, "sizing">, number | undefine
   ],
   [{ ...lot(0.015), moneyCap: 1 }, 0.01, ""],
   [lot(3), 1, "Lot dipotong dari 3 karena batas lot akun 1."],
-  [{ ...lot(3), min: 2 }, undefined, "Lot 3 di bawah lot terkecil simbol ini (2)."],
+  [{ ...lot(3), min: 2 }, undefined, "Batas lot akun (1) di bawah lot terkecil simbol ini (2)."],
+  [{ ...lot(0.01), min: 0.1 }, undefined, "Lot 0,01 di bawah lot terkecil simbol ini (0,1)."],
 ])("%j gives %s lot", (input, lot, words) => {
   const sized = sizeLot({ ...USUAL, ...input });
   expect("problem" in sized ? [undefined, sized.problem] : [sized.lot, sizeNote(sized, input.sizing, 2.5)]).toEqual([

@@ -25,10 +25,13 @@ const below = (a: number, b: number) => a < b - NOISE;
 export function sizeLot(input: SizingInput): Sized | { problem: string } {
   const { sizing, equity, lossPerLot, step, min, moneyCap = Infinity } = input;
   const top = Math.min(input.lotLimit, input.max);
+  const limitBelowLeast = () =>
+    ct("Batas lot akun ({max}) di bawah lot terkecil simbol ini ({min}).", { max: top, min });
   if (sizing.mode === "lot") {
     const wanted = sizing.lot;
     const lot = floorToStep(Math.min(wanted, top), step);
     if (below(lot, min)) {
+      if (!below(wanted, min) && below(top, min)) return { problem: limitBelowLeast() };
       return { problem: ct("Lot {lot} di bawah lot terkecil simbol ini ({min}).", { lot: wanted, min }) };
     }
     return below(top, wanted) ? { lot, wanted, cut: "lot_limit", limit: top } : { lot, wanted, ...UNCUT };
@@ -43,7 +46,7 @@ export function sizeLot(input: SizingInput): Sized | { problem: string } {
   const lot = Math.min(byMoney, floorToStep(top, step));
   if (below(lot, min)) {
     if (!below(top, min)) return { lot: fixed(min, stepDecimals(step)), wanted, cut: "min_lot", limit: min };
-    return { problem: ct("Batas lot akun ({max}) di bawah lot terkecil simbol ini ({min}).", { max: top, min }) };
+    return { problem: limitBelowLeast() };
   }
   if (below(lot, byMoney)) return { lot, wanted, cut: "lot_limit", limit: top };
   return below(lot, wanted) ? { lot, wanted, cut: "money_limit", limit: moneyCap } : { lot, wanted, ...UNCUT };
@@ -63,4 +66,16 @@ export function sizeNote({ cut, ...sized }: Sized, sizing: WatchSizing, realPerc
   }
   const real = round(realPercent);
   return ct("Dipakai lot terkecil simbol; risiko sebenarnya {real}% dari ekuitas, bukan {p}%.", { real, p });
+}
+
+/** Beyond so many times the chosen risk, nobody has agreed to it by choosing that. */
+const MUCH_MORE = 2;
+
+/** Why its user is asked before an order that risks much more than they chose, as the smallest lot may on a small account. */
+export function muchMoreRisk(sizing: WatchSizing, realPercent: number): string | undefined {
+  if (sizing.mode === "lot" || realPercent <= sizing.percent * MUCH_MORE + NOISE) return undefined;
+  return ct(
+    "Pantauan ini bertanya dulu, karena dengan lot terkecil simbol pun risikonya {real}% dari ekuitas, bukan {p}%.",
+    { real: round(realPercent), p: round(sizing.percent) },
+  );
 }

@@ -52,6 +52,11 @@ export const DESK_TOOL_REASONS = {
     id: "Simbol {symbol} tidak ada di broker akun ini. Pilih dari daftar.",
     en: "This account's broker has no symbol {symbol}. Choose one from the list.",
   }),
+  watch_lot_below_least: wording<{ symbol: string; lot: number; least: number }>({
+    ai: "the smallest lot of {symbol} is {least}, so with sizing lot {lot} each of its entries would be refused: ask the user for a larger lot, or leave {symbol} out",
+    id: "Lot {lot} di bawah lot terkecil {symbol} ({least}), jadi tiap entry-nya akan ditolak. Naikkan lotnya, atau hapus simbol itu.",
+    en: "{lot} lot is below the smallest lot of {symbol} ({least}), so each of its entries would be refused. Raise the lot, or remove that symbol.",
+  }),
   no_lot_without_stop: wording({
     ai: 'exits "manual" sends orders without a stop loss, so a lot cannot be sized from a risk percent: use sizing {mode:"lot", lot:...}',
     id: "Tanpa stop loss, lot tidak bisa dihitung dari persen risiko. Pakai lot tetap.",

@@ -99,6 +99,8 @@ export const watch = {
     "This watch asks first, since you said no to a finding like this one within the last 24 hours.",
   "Pantauan ini bertanya dulu, karena yang serupa (simbol dan arah sama) dibuka atau dipasang di luar pantauan ini selagi AI-nya memeriksa.":
     "This watch asks first, since one like it (same symbol and direction) was opened or placed outside this watch while its AI was looking.",
+  "Pantauan ini bertanya dulu, karena dengan lot terkecil simbol pun risikonya {real}% dari ekuitas, bukan {p}%.":
+    "This watch asks first, since even the symbol's smallest lot risks {real}% of equity, not {p}%.",
   "Harga atau batas waktu order ini diubah di luar pantauan ini, jadi pantauan membiarkannya.":
     "The price or the end of this order was changed outside this watch, so the watch leaves it where it is.",
   "Harga order diubah di luar pantauan ini, jadi pantauan membiarkannya.":

@@ -1,13 +1,23 @@
 import { z } from "zod";
 import { wantsNoOrder } from "../../../shared/no-order.ts";
 import { because, refuse, unfit } from "../../../shared/refusals/refusals.ts";
-import { MAX_WATCH_NAME, MAX_WATCHES, type Watch, type WatchSizing, watchConfig } from "../../../shared/watch.ts";
+import {
+  MAX_WATCH_NAME,
+  MAX_WATCHES,
+  type Watch,
+  type WatchConfig,
+  type WatchSizing,
+  watchConfig,
+} from "../../../shared/watch.ts";
 import { roundsPerWeek } from "../../../shared/watch-schedule.ts";
 import { wibDayStart } from "../../../shared/wib.ts";
+import type { TradingAccount } from "../../accounts/trading-account.ts";
+import { infoIfAny } from "../../broker/symbol-infos.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import { author, byAi } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
 import { MOST_PERCENT } from "../../risk/share-lost.ts";
+import { minimumProblems } from "../../risk/volume-problems.ts";
 import type { Runtime } from "../../runtime.ts";
 import { FROM_WINDOW, IN_WORDS } from "../listing.ts";
 import { defineTool, type EndedWork } from "../tool.ts";
@@ -81,6 +91,16 @@ async function ownSymbols(rt: Runtime, symbols: string[]): Promise<string[]> {
     own.add(symbol);
   }
   return [...own];
+}
+
+/** Its AI would go on finding what is never sent. */
+async function refuseSmallLot({ broker }: TradingAccount, { entry, sizing, symbols }: WatchConfig): Promise<void> {
+  if (entry === "team" || sizing.mode !== "lot") return;
+  for (const symbol of symbols) {
+    const info = await infoIfAny(broker, symbol);
+    if (!info || minimumProblems(info, sizing.lot).length === 0) continue;
+    throw refuse("watch_lot_below_least", { symbol, lot: sizing.lot, least: info.volume_min });
+  }
 }
 
 /** A watch that is switched on trades without asking, so only its user switches it on, changes or deletes it. */
@@ -158,6 +178,7 @@ export const watchTools = [
       if (config.exits === "manual" && config.entry !== "team" && config.sizing.mode !== "lot") {
         throw refuse("no_lot_without_stop");
       }
+      await refuseSmallLot(rt.account(), config);
       // Asked again: its user may have switched it on while the broker was asked.
       const created = !changeable();
       const saved = rt.watches.save(key, name, config, author(), { enabled: byAi() ? false : enabled });

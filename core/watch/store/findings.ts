@@ -188,10 +188,10 @@ export class Findings {
     return this.declined(watch_id, now).filter((one) => one.symbol === symbol && one.side === side);
   }
 
-  /** A new one waits for its user, though its watch enters by itself. `why`: for them. */
-  askFirst(id: number, why: string): void {
-    const text = "UPDATE watch_findings SET status = 'waiting', asks_first = ? WHERE id = ? AND status = 'new'";
-    sql(this.#db, text).run(why, id);
+  /** It waits for its user, though its watch enters by itself. `why`: for them. */
+  askFirst(id: number, from: "new" | "sending", why: string): void {
+    const text = "UPDATE watch_findings SET status = 'waiting', asks_first = ? WHERE id = ? AND status = ?";
+    sql(this.#db, text).run(why, id, from);
   }
 
   noteFinding(id: number, note: string): void {

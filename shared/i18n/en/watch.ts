@@ -347,6 +347,7 @@ export const watch = {
   "Tulis apa yang dicari, dengan kata-kata Anda sendiri.": "Write what to look for, in your own words.",
   "Isi risiko per entry dari 0,01 sampai 99 persen.": "Enter the risk per entry from 0.01 to 99 percent.",
   "Isi lot per entry, paling kecil 0,01.": "Enter the lot per entry, at least 0.01.",
+  "Isi lot per entry, paling besar 100.": "Enter the lot per entry, at most 100.",
   "Batas peluang sehari diisi angka, atau dikosongkan untuk tanpa batas.":
     "Findings a day must be a number, or empty for no limit.",
 

@@ -58,8 +58,8 @@ export const pantau: WrittenSection = {
       `Each watch has its own [Model AI]. By default at most ${FIRST_SETTINGS.watchParallel} rounds run at once; change that in [Pengaturan > AI > Pantau].`,
     ],
     [
-      "Dengan [Risiko %], lot dihitung dari jarak stop loss. Lot dipotong ke batas lot akun, dan tidak pernah di bawah lot terkecil simbol, jadi risiko sebenarnya bisa berbeda.",
-      "With [Risiko %], the lot follows from the distance to the stop loss. It is cut to the account's lot limit, and is never below the symbol's smallest lot, so the real risk can differ.",
+      "Dengan [Risiko %], lot dihitung dari jarak stop loss. Lot dipotong ke batas lot akun, dan tidak pernah di bawah lot terkecil simbol, jadi risiko sebenarnya bisa berbeda. Kalau lebih dari dua kali persen itu, pantauan bertanya dulu.",
+      "With [Risiko %], the lot follows from the distance to the stop loss. It is cut to the account's lot limit, and is never below the symbol's smallest lot, so the real risk can differ. Where it is more than twice that percentage, the watch asks first.",
     ],
     [
       "Di mode simulasi peluang dihitung dan diperiksa, tetapi ordernya tidak dikirim.",

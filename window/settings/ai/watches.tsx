@@ -7,6 +7,7 @@ import { Button } from "../../base/widgets/button.tsx";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { Field } from "../../base/widgets/field.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
+import { sizeProblem } from "../../watches/editor/form.ts";
 import { SettingsSection } from "../section.tsx";
 import { useSave } from "../use-save.ts";
 import { useSettings } from "../use-settings.ts";
@@ -78,27 +79,24 @@ function ParallelRounds({ saved }: { saved: number }) {
 const SIZES = {
   lot: {
     key: "watchSizeLot",
-    most: 100,
     label: "Lot (paling kecil 0,01)",
     hint: "Lot yang sama di setiap entry.",
-    wrong: "Isi lot per entry, paling kecil 0,01.",
   },
   risk: {
     key: "watchSizePercent",
-    most: 99,
     label: "Persen ekuitas (0,01 sampai 99)",
     hint: "Lot dihitung agar rugi di stop loss sebesar persen ini dari ekuitas. Paling kecil lot terkecil simbol, jadi risiko sebenarnya bisa lebih besar.",
-    wrong: "Isi risiko per entry dari 0,01 sampai 99 persen.",
   },
 } as const;
 
 function WatchSizeSection({ view }: { view: SettingsView }) {
   const { save, error } = useSave();
   const [mode, setMode] = useState(view.watchSizeMode);
-  const { key, most, label, hint, wrong } = SIZES[mode];
+  const { key, label, hint } = SIZES[mode];
   const [text, setText] = useState(numberText(view[key]));
   const [outcome, setOutcome] = useState<Outcome>();
   const value = typedNumber(text) ?? 0;
+  const wrong = sizeProblem(mode, value);
   const choose = (chosen: typeof mode) => {
     setMode(chosen);
     setText(numberText(view[SIZES[chosen].key]));
@@ -106,9 +104,8 @@ function WatchSizeSection({ view }: { view: SettingsView }) {
   };
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    const valid = value >= 0.01 && value <= most;
-    setOutcome(valid ? undefined : "wrong");
-    if (valid && (await save({ watchSizeMode: mode, [key]: value }))) setOutcome("saved");
+    setOutcome(wrong ? "wrong" : undefined);
+    if (!wrong && (await save({ watchSizeMode: mode, [key]: value }))) setOutcome("saved");
   };
   return (
     <div className="settings-part">
@@ -151,7 +148,7 @@ function WatchSizeSection({ view }: { view: SettingsView }) {
           {t("Di atas 5%: beberapa stop loss berturut-turut bisa menghabiskan sebagian besar akun.")}
         </p>
       )}
-      {outcome === "wrong" ? <ErrorText>{t(wrong)}</ErrorText> : error && <ErrorText>{error}</ErrorText>}
+      {outcome === "wrong" ? <ErrorText>{wrong}</ErrorText> : error && <ErrorText>{error}</ErrorText>}
       {outcome === "saved" && (
         <p role="status">{t("Tersimpan. Berlaku untuk pantauan baru; pantauan yang sudah ada tidak berubah.")}</p>
       )}

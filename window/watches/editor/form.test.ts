@@ -43,6 +43,7 @@ test.each<[Partial<WatchForm>, string | undefined]>([
   [{ hours: "weekly", addingTo: 6 }, "Jam baru untuk Sab belum dipakai"],
   [{ size: "100" }, "Isi risiko"],
   [{ sizeMode: "lot", size: "1.000" }, "Isi lot"],
+  [{ sizeMode: "lot", size: "101" }, "Isi lot per entry, paling besar 100"],
   [{ entry: "team", size: "" }, undefined],
   [{ dailyLimit: "0" }, "Batas entry"],
   [{ dailyLimit: "3/5" }, "Batas entry"],

@@ -120,6 +120,14 @@ export function nextRounds(form: WatchForm, after: number, count: number): numbe
 /** NaN while the field holds no number. */
 export const sizeOf = (form: WatchForm): number => typedNumber(form.size) ?? Number.NaN;
 
+/** Of a watch, or of those to come. */
+export function sizeProblem(mode: WatchSizing["mode"], size: number): string | undefined {
+  if (mode === "risk")
+    return size >= 0.01 && size <= 99 ? undefined : t("Isi risiko per entry dari 0,01 sampai 99 persen.");
+  if (size > 100) return t("Isi lot per entry, paling besar 100.");
+  return size >= 0.01 ? undefined : t("Isi lot per entry, paling kecil 0,01.");
+}
+
 /** Automatic entry gives way to a brief that wants no order, unless it was chosen with those words in sight. */
 export const entryOf = ({ entry, entersAnyway, brief }: WatchForm): WatchConfig["entry"] =>
   entry === "auto" && !entersAnyway && wantsNoOrder(brief) ? "ask" : entry;
@@ -130,7 +138,6 @@ const folded = (name: string) => name.trim().replace(/\s+/g, " ").toLowerCase();
 /** The first thing that keeps it from being saved. Saving under a taken name would replace that other watch. */
 export function formProblem(form: WatchForm, takenNames: readonly string[]): string | undefined {
   const symbol = form.typedSymbol.trim();
-  const size = sizeOf(form);
   const team = form.entry === "team";
   if (symbol && form.symbolKnown === false) {
     return t("Simbol {symbol} tidak ada di broker akun ini. Pilih dari daftar.", { symbol });
@@ -147,12 +154,8 @@ export function formProblem(form: WatchForm, takenNames: readonly string[]): str
     return t("Jam baru untuk {day} belum dipakai: tekan Tambah atau Batal di sebelahnya.", { day });
   }
   if (weeklyRounds(form) === 0) return t("Jadwalnya belum punya jam: pilih paling sedikit satu hari atau satu jam.");
-  if (!team && form.sizeMode === "risk" && !(size >= 0.01 && size <= 99)) {
-    return t("Isi risiko per entry dari 0,01 sampai 99 persen.");
-  }
-  if (!team && form.sizeMode === "lot" && !(size >= 0.01 && size <= 100)) {
-    return t("Isi lot per entry, paling kecil 0,01.");
-  }
+  const wrongSize = team ? undefined : sizeProblem(form.sizeMode, sizeOf(form));
+  if (wrongSize) return wrongSize;
   if (form.dailyLimit.trim() && !(wholeNumber(form.dailyLimit) >= 1)) {
     return team
       ? t("Batas peluang sehari diisi angka, atau dikosongkan untuk tanpa batas.")

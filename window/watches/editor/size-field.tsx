@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import type { WatchBoardData } from "../../../shared/desks.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import { because, toUser } from "../../../shared/refusals/refusals.ts";
 import { failed } from "../../../shared/result.ts";
 import { changeLimit } from "../../account/change-limit.ts";
 import { windowApi } from "../../base/api.ts";
@@ -104,6 +105,9 @@ function LimitNotice({ form, board, maxLot, onLimit, onError }: SizeFieldProps &
     else onError(answer.error);
   }
 
+  const noOrder = exceeds(smallest, maxLot)
+    ? toUser(because("lot_limit_below_least", { most: maxLot, least: smallest }))
+    : undefined;
   const isAsked = canRaise && asked === wanted;
   const question = isAsked && (
     <p role="status">
@@ -117,7 +121,7 @@ function LimitNotice({ form, board, maxLot, onLimit, onError }: SizeFieldProps &
     const lot = lotText(wanted);
     return (
       <div className="watch-warning watch-row">
-        <p>{t("Batas lot akun {max}: order akan dikirim {max} lot, bukan {lot}.", { max, lot })}</p>
+        <p>{noOrder ?? t("Batas lot akun {max}: order akan dikirim {max} lot, bukan {lot}.", { max, lot })}</p>
         {question}
         <Button small disabled={!canRaise} onClick={raise} {...SINGLE_PRESS}>
           {isAsked ? t("Ya, naikkan") : t("Naikkan batas ke {lot}", { lot })}
@@ -128,7 +132,9 @@ function LimitNotice({ form, board, maxLot, onLimit, onError }: SizeFieldProps &
   if (exceeds(maxLot, smallest)) return null;
   return (
     <div className="watch-warning watch-row">
-      <p>{t("Dengan batas lot akun {max}, persen ini tidak berpengaruh: setiap entry {max} lot.", { max })}</p>
+      <p>
+        {noOrder ?? t("Dengan batas lot akun {max}, persen ini tidak berpengaruh: setiap entry {max} lot.", { max })}
+      </p>
       <input
         className="watch-number"
         aria-label={t("Batas lot baru")}
