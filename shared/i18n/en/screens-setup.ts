@@ -503,7 +503,6 @@ export const screensSetup = {
   "Ini keinginan saya": "This is my wish",
   "AI mengubah isi ini selagi layar ini terbuka. Baca dulu.":
     "An AI has changed this while this screen was open. Read it first.",
-  "Sudah saya baca": "I have read it",
   "Catatan ini diubah saat Anda menyuntingnya, mungkin oleh AI. Periksa isinya, lalu simpan lagi.":
     "This note was changed while you edited it, perhaps by an AI. Check what it says, then save again.",
   "ditulis AI ({from})": "written by AI ({from})",
