@@ -222,7 +222,10 @@ export class SlipDesk {
   corrections = ({ id, request }: SlipSession): readonly SlipPreview[] =>
     this.#asked(this.#waiting.filter((slip) => slip.id > id && mayCorrect(request, slip.request)));
 
-  /** The chat's user has written to it again, or has stopped it: what it had prepared no longer opens by itself. */
+  /**
+   * The chat's user has stopped it: what it had prepared no longer opens by itself. Whoever only writes to it again, perhaps
+   * their thanks, still wants that.
+   */
   putChatAside = (): void => this.#putAside(({ ofChat }) => ofChat === true);
 
   /** The chat's user has opened this conversation: what is prepared in another stays there until they ask for it. */

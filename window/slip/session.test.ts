@@ -1187,7 +1187,7 @@ test("no AI's slip comes over what somebody is writing, or has open to act on", 
   expect(slips.shown()?.request.from).toBe("one");
 });
 
-test("what the chat had prepared before its user's next message waits behind its step", async () => {
+test("what the chat had prepared before its user stopped it waits behind its step", async () => {
   const { desk: slips, open, clock, hand } = desk();
   const onClose = vi.fn();
   const ofChat = (symbol: string, expires_in_s = 300) =>
