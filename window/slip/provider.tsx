@@ -90,6 +90,21 @@ function useEarlyNo(slip: SlipSession, { mayCancel, mayLeave }: { mayCancel: boo
   }, [slip, mayCancel, mayLeave]);
 }
 
+/** Whether the slip has come right under a click that was meant for what lies below it. */
+function useClickLost(mayLeave: boolean): boolean {
+  const [isLost, setIsLost] = useState(false);
+  useEffect(() => {
+    if (mayLeave) return;
+    // A press that began before the slip was there and ends beside it clicks on what holds both.
+    const click = ({ target }: Event) => {
+      if (target instanceof Element && target.querySelector(".slip")) setIsLost(true);
+    };
+    document.addEventListener("click", click, true);
+    return () => document.removeEventListener("click", click, true);
+  }, [mayLeave]);
+  return isLost;
+}
+
 /** Tells for how long an AI's slip can be read: not behind the lock or another dialog, and not in a window that nobody sees. */
 function useTellSeen(token: string | undefined): void {
   useEffect(() => {
@@ -115,8 +130,9 @@ function SlipPlace({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
   const isMeant = !typing.use() || isOwn;
   const [mayCancel, mayLeave] = [isSeen && isMeant, (isRested || isOwn) && isMeant];
   useEarlyNo(slip, { mayCancel, mayLeave });
+  const isClickLost = useClickLost(mayLeave);
   useTellSeen(slip.request.preview?.confirm_token);
-  return <OrderSlip key={slip.id} {...{ slip, desk, mayCancel, mayLeave, isRested }} mayPause={isMeant} />;
+  return <OrderSlip key={slip.id} {...{ slip, desk, mayCancel, mayLeave, isRested, isClickLost }} mayPause={isMeant} />;
 }
 
 /** Gives every screen the way to open the order slip, and shows the orders that AIs prepared. */
