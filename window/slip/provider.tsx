@@ -11,11 +11,15 @@ import { typing } from "../base/state/typing.ts";
 import { behindLock, topModal } from "../base/widgets/layers.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
 import { SlipDesk } from "./desk.ts";
+import { useGone } from "./gone.ts";
 import { SlipContext } from "./open-slip.ts";
 import { OrderSlip } from "./order-slip.tsx";
+import type { SlipPreview } from "./preview.ts";
 import type { SlipSession } from "./session.ts";
 
 const SEEN_EVERY_MS = 1000;
+/** A position to which its broker gives another number is missing from the lists for up to a second. */
+const RENUMBERED_MS = 2000;
 
 const newDesk = () =>
   new SlipDesk({
@@ -118,6 +122,24 @@ function useTellSeen(token: string | undefined): void {
   }, [token]);
 }
 
+/** Watches what a slip that waits is to ask about. */
+function WaitingSlip({ preview, desk }: { preview: SlipPreview; desk: SlipDesk }) {
+  const { account, confirm_token: token } = preview;
+  const isGone = useGone(preview, account)?.isAll === true;
+  useEffect(() => {
+    if (!isGone) return;
+    const timer = setTimeout(() => void desk.withdrawGone(token), RENUMBERED_MS);
+    return () => clearTimeout(timer);
+  }, [isGone, token, desk]);
+  return null;
+}
+
+function WaitingSlips({ desk }: { desk: SlipDesk }) {
+  const [waiting, setWaiting] = useState(desk.waiting);
+  useEffect(() => desk.subscribe(() => setWaiting(desk.waiting())), [desk]);
+  return waiting.map((preview) => <WaitingSlip key={preview.confirm_token} {...{ preview, desk }} />);
+}
+
 /** Stays while an AI's slips take each other's place: however fast they come, their user can put them away. */
 function SlipPlace({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
   // What came of an order comes by itself as well.
@@ -148,6 +170,7 @@ export function SlipProvider({ children }: { children: ReactNode }) {
   return (
     <SlipContext value={desk}>
       {children}
+      <WaitingSlips desk={desk} />
       {slip && <SlipPlace key={slip.place} slip={slip} desk={desk} />}
     </SlipContext>
   );
