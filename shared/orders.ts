@@ -177,10 +177,10 @@ export interface SlipOffer {
 
 /**
  * What isn't a user's own no to a slip: they have answered another in its place, they pressed when it had only just appeared,
- * its terminal went away or AIs were paused before they had answered, or they have put it away when it couldn't be answered
- * any more.
+ * its terminal went away, AIs were paused or what it was about was closed or cancelled before they had answered, or they have
+ * put it away when it couldn't be answered any more.
  */
-export type NotMeant = "replaced" | "unread" | "cut" | "paused" | "over";
+export type NotMeant = "replaced" | "unread" | "cut" | "paused" | "gone" | "over";
 
 export interface DrawingsChange {
   account: string | null;

@@ -460,12 +460,13 @@ export class TradeGuard {
       return false;
     }
     // Why it can't be sent is known already.
-    if ((how === "cut" || how === "over") && preview.declined && !preview.left) return false;
+    if ((how === "cut" || how === "gone" || how === "over") && preview.declined && !preview.left) return false;
     const isPaused = this.opts.rules().pause?.by === "user";
     const codes = {
       replaced: "slip_replaced",
       cut: "slip_cut",
       paused: "withdrawn_by_pause",
+      gone: "slip_gone",
       over: "preview_over",
     } as const;
     const notMeant = how && codes[how];

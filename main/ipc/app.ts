@@ -80,7 +80,7 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
   });
   ipc.handle(CH.slipWaiting, () => offers.waiting);
   ipc.handle(CH.slipDecline, (token, how) => {
-    const notMeant = (["replaced", "unread", "cut", "paused", "over"] as const).find((one) => one === how);
+    const notMeant = (["replaced", "unread", "cut", "paused", "gone", "over"] as const).find((one) => one === how);
     return shell.services.runtime?.decline(String(token), notMeant) ?? false;
   });
   ipc.on(CH.slipClosed, (token) => offers.closed(token));

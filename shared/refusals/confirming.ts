@@ -284,6 +284,11 @@ export const CONFIRMING_REASONS = {
     id: "MT5 terputus sebelum Anda menjawab slip ini. Tidak ada yang dikirim.",
     en: "MT5 was disconnected before you had answered this slip. Nothing was sent.",
   }),
+  slip_gone: wording({
+    ai: "what this was about was closed or cancelled before the user had answered its slip, so it was withdrawn. Nothing was sent",
+    id: "Yang dimaksud slip ini sudah ditutup atau dibatalkan sebelum Anda menjawabnya. Tidak ada yang dikirim.",
+    en: "What this slip was about was closed or cancelled before you had answered it. Nothing was sent.",
+  }),
   sending_stopped: wording({
     ai: "the user stopped the sending before this one had left; it was not sent. Leave it so unless they ask for it",
     id: "Tidak dikirim: Anda menghentikan pengiriman.",

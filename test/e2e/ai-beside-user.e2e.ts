@@ -208,6 +208,17 @@ test("a press that meets Buy or a close because an AI has changed the screen ask
   await press();
   await expect.poll(() => positions.size).toBe(1);
 
+  // Its slip takes one that comes right then, and says so.
+  const slip = slipOf(page);
+  const prepared = prepare(ai);
+  await slip.waitFor();
+  await press();
+  await prepared;
+  await slip.getByText("That click did nothing").waitFor();
+  expect(positions.size).toBe(1);
+  await slip.getByRole("button", { name: "Cancel" }).click();
+  await slip.waitFor({ state: "detached" });
+
   const close = page.locator(".positions-panel").getByRole("button", { name: /^CLOSE −/ });
   const toolbox = page.getByRole("button", { name: /Toolbox$/ }).first();
   await toolbox.click();

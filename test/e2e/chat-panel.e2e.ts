@@ -79,6 +79,19 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   expect(await page.evaluate(() => zuv.tool("get_journal"))).toMatchObject({ data: [{ note: "wanted" }] });
   expect(model.script).toEqual([]);
 
+  // One that waits while its user types comes once they have sent that.
+  model.script.push({ tools: [{ name: "preview_order", input: ORDER }] }, { text: "Check it." }, { text: "Welcome." });
+  const message = chat.getByLabel("Message to the assistant");
+  await message.fill("Buy again");
+  await message.press("Enter");
+  await message.pressSequentially("Thanks", { delay: 200 });
+  await page.getByText("An AI waits for your answer").waitFor();
+  await chat.getByText("Check it.").waitFor();
+  await message.press("Enter");
+  await chat.getByText("Welcome.").waitFor();
+  await slip.getByRole("button", { name: "Cancel" }).click();
+  await slip.waitFor({ state: "detached" });
+
   // A slip finds its user wherever they are, and what came of it tells of the next.
   const both = [2340, 2330].map((sl) => ({ name: "preview_order", input: { ...ORDER, sl } }));
   model.script.push({ text: "word ".repeat(40), pace: 50, tools: both }, { text: "The slip is open." });

@@ -222,7 +222,10 @@ export class SlipDesk {
   corrections = ({ id, request }: SlipSession): readonly SlipPreview[] =>
     this.#asked(this.#waiting.filter((slip) => slip.id > id && mayCorrect(request, slip.request)));
 
-  /** The chat's user has written to it again, or has stopped it: what it had prepared no longer opens by itself. */
+  /**
+   * The chat's user has stopped it: what it had prepared no longer opens by itself. Whoever only writes to it again, perhaps
+   * their thanks, still wants that.
+   */
   putChatAside = (): void => this.#putAside(({ ofChat }) => ofChat === true);
 
   /** The chat's user has opened this conversation: what is prepared in another stays there until they ask for it. */
@@ -243,7 +246,13 @@ export class SlipDesk {
   withdrawTalk = async (talk: number | undefined): Promise<void> => {
     const isOfIt = ({ request }: SlipSession) => request.ofChat && (talk === undefined || request.talk === talk);
     const slips = [...this.#waiting, ...this.#slips].filter((slip) => isOfIt(slip) && isOpen(slip));
-    for (const slip of slips) await this.#withdraw(slip, true);
+    for (const slip of slips) await this.#withdraw(slip, "over");
+  };
+
+  /** What this one would ask about was closed or cancelled while it waited: its AI hears that, and its user isn't asked. */
+  withdrawGone = async (token: string): Promise<void> => {
+    const slip = this.#waiting.find(({ phase }) => previewOf(phase)?.confirm_token === token);
+    if (slip?.phase.at === "ready") await this.#withdraw(slip, "gone");
   };
 
   #putAside(isMeant: (request: SlipRequest) => boolean): void {
@@ -399,11 +408,11 @@ export class SlipDesk {
   async decline(slip: SlipSession, isOver?: boolean): Promise<void> {
     if (this.#putOff(slip)) return;
     slip.noteRead();
-    await this.#withdraw(slip, isOver);
+    await this.#withdraw(slip, isOver ? "over" : undefined);
   }
 
-  async #withdraw(slip: SlipSession, isOver?: boolean): Promise<void> {
-    if (await slip.decline(isOver)) this.#end(slip);
+  async #withdraw(slip: SlipSession, why?: "over" | "gone"): Promise<void> {
+    if (await slip.decline(why)) this.#end(slip);
   }
 
   /** Escape or a press beside the slip: a no as well, unless its user may come back to it. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { goneText } from "./gone.ts";
+import { goneText, isAllGone } from "./gone.ts";
 import type { SlipPreview } from "./preview.ts";
 
 const positions = [7, 9].map((ticket) => ({ ticket, type: "BUY", volume: 0.05, symbol: "GBPJPY" }) as const);
@@ -44,4 +44,21 @@ test.each<[string, object, RegExp | undefined]>([
   const told = goneText(preview as SlipPreview, positions, orders);
   if (text) expect(told).toMatch(text);
   else expect(told).toBeUndefined();
+});
+
+test.each<[string, object, boolean]>([
+  ["a change of a position that has closed", { about: { action: "modify", ticket: 6 } }, true],
+  ["a cancel of an order that has filled", { about: { action: "cancel", ticket: 7 } }, false],
+  [
+    "a close of several, one of which is open",
+    { about: { action: "close" }, held: [{ ticket: 6 }, { ticket: 7 }] },
+    false,
+  ],
+  [
+    "one that also cancels what waits",
+    { about: { action: "close" }, held: [{ ticket: 6 }], steps: ["order 8"] },
+    false,
+  ],
+])("whether nothing is left to ask about: %s", (_, preview, isAll) => {
+  expect(isAllGone(preview as SlipPreview, positions, orders)).toBe(isAll);
 });

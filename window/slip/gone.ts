@@ -8,6 +8,7 @@ import { joined } from "../base/joined.ts";
 import { ticketsText } from "./figures.ts";
 import { type SlipPendingOrder, type SlipPosition, type SlipPreview, stepTickets } from "./preview.ts";
 import { lastsNot } from "./preview-now.ts";
+import { ticketsOf } from "./superseded.ts";
 
 type Subject = "position" | "positions" | "order" | "orders";
 
@@ -68,8 +69,16 @@ export function goneText(
   }
 }
 
+/** Nothing of what a yes is about is open or waits any more. */
+export const isAllGone = (
+  preview: SlipPreview,
+  positions: readonly Pick<SlipPosition, "ticket" | "mt5_ticket">[],
+  orders: readonly Pick<SlipPendingOrder, "ticket">[],
+): boolean => !ticketsOf(preview).some((ticket) => [...positions, ...orders].some((one) => goesBy(one, ticket)));
+
 interface Gone {
   text: string;
+  isAll: boolean;
   /** What a yes is about is another position by now: the order has filled, or what was to be closed isn't there any more. */
   isOver: boolean;
 }
@@ -77,7 +86,8 @@ interface Gone {
 /** While the slip asks: that the position or order which a yes is about isn't there any more, or has filled. */
 export function useGone(preview: SlipPreview | undefined, account: string | undefined): Gone | undefined {
   const subject = preview && subjectOf(preview);
-  const ofOrders = subject === "order" || subject === "orders";
+  // A close of several may cancel what waits beside them.
+  const ofOrders = subject !== undefined && subject !== "position";
   const positions = useTool("get_positions", { account }, 1000, subject !== undefined);
   const orders = useTool("get_pending_orders", { account }, 1000, ofOrders);
   // With a note, a list is only what was last known.
@@ -89,5 +99,6 @@ export function useGone(preview: SlipPreview | undefined, account: string | unde
   const isAbout = ({ ticket }: { ticket: number }) => ticket === preview.about.ticket;
   // The rest of an order that has filled in part still waits for the yes.
   const waits = subject === "order" && orders.data?.orders.some(isAbout);
-  return { text, isOver: subject === "positions" || (open.some(isAbout) && !waits) };
+  const isAll = isAllGone(preview, open, orders.data?.orders ?? []);
+  return { text, isAll, isOver: subject === "positions" || (open.some(isAbout) && !waits) };
 }

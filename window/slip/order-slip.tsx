@@ -45,12 +45,15 @@ interface OrderSlipProps {
   mayLeave: boolean;
   /** A press beside the question may be meant for it by now. */
   isRested: boolean;
+  /** It has taken a click that was meant for what lies below it. */
+  isClickLost: boolean;
   /** The emergency stop counts at once: it is meant for whatever the AI does. */
   mayPause: boolean;
 }
 
 /** What an order is, what it can cost, and a yes or no to it. */
-export function OrderSlip({ slip, desk, mayCancel, mayLeave, isRested, mayPause }: OrderSlipProps) {
+export function OrderSlip(props: OrderSlipProps) {
+  const { slip, desk, mayCancel, mayLeave, isRested, isClickLost, mayPause } = props;
   const phase = useSyncExternalStore(desk.subscribe, () => slip.phase);
   const isStopped = useSyncExternalStore(desk.subscribe, () => slip.isStopped);
   const mustBeRead = useSyncExternalStore(desk.subscribe, () => slip.mustBeRead);
@@ -225,6 +228,13 @@ export function OrderSlip({ slip, desk, mayCancel, mayLeave, isRested, mayPause 
       {waiting && (
         <p className={phase.at === "done" ? "slip-caution" : undefined} role="status">
           {waiting}
+        </p>
+      )}
+      {isClickLost && (
+        <p className="slip-caution" role="status">
+          {t(
+            "Klik tadi tidak dihitung: slip ini baru saja muncul di atasnya. Kalau masih diinginkan, klik lagi setelah slip ini.",
+          )}
         </p>
       )}
       {phase.at === "ready" && isKept && !slip.request.ofChat && (

@@ -11,11 +11,15 @@ import { typing } from "../base/state/typing.ts";
 import { behindLock, topModal } from "../base/widgets/layers.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
 import { SlipDesk } from "./desk.ts";
+import { useGone } from "./gone.ts";
 import { SlipContext } from "./open-slip.ts";
 import { OrderSlip } from "./order-slip.tsx";
+import type { SlipPreview } from "./preview.ts";
 import type { SlipSession } from "./session.ts";
 
 const SEEN_EVERY_MS = 1000;
+/** A position to which its broker gives another number is missing from the lists for up to a second. */
+const RENUMBERED_MS = 2000;
 
 const newDesk = () =>
   new SlipDesk({
@@ -52,7 +56,6 @@ function useOffers(desk: SlipDesk): void {
       windowApi.onSlipAnswered(desk.answered),
       windowApi.onSlipAlsoSent(desk.alsoSent),
       windowApi.onBundleProgress(desk.progressed),
-      listen("zuv:chat-asked", desk.putChatAside),
       listen("zuv:chat-stopped", desk.putChatAside),
       listen("zuv:chat-opened", desk.readTalk),
       listen("zuv:chat-deleted", (talk) => void desk.withdrawTalk(talk)),
@@ -91,6 +94,21 @@ function useEarlyNo(slip: SlipSession, { mayCancel, mayLeave }: { mayCancel: boo
   }, [slip, mayCancel, mayLeave]);
 }
 
+/** Whether the slip has come right under a click that was meant for what lies below it. */
+function useClickLost(mayLeave: boolean): boolean {
+  const [isLost, setIsLost] = useState(false);
+  useEffect(() => {
+    if (mayLeave) return;
+    // A press that began before the slip was there and ends beside it clicks on what holds both.
+    const click = ({ target }: Event) => {
+      if (target instanceof Element && target.querySelector(".slip")) setIsLost(true);
+    };
+    document.addEventListener("click", click, true);
+    return () => document.removeEventListener("click", click, true);
+  }, [mayLeave]);
+  return isLost;
+}
+
 /** Tells for how long an AI's slip can be read: not behind the lock or another dialog, and not in a window that nobody sees. */
 function useTellSeen(token: string | undefined): void {
   useEffect(() => {
@@ -102,6 +120,24 @@ function useTellSeen(token: string | undefined): void {
     const timer = setInterval(tell, SEEN_EVERY_MS);
     return () => clearInterval(timer);
   }, [token]);
+}
+
+/** Watches what a slip that waits is to ask about. */
+function WaitingSlip({ preview, desk }: { preview: SlipPreview; desk: SlipDesk }) {
+  const { account, confirm_token: token } = preview;
+  const isGone = useGone(preview, account)?.isAll === true;
+  useEffect(() => {
+    if (!isGone) return;
+    const timer = setTimeout(() => void desk.withdrawGone(token), RENUMBERED_MS);
+    return () => clearTimeout(timer);
+  }, [isGone, token, desk]);
+  return null;
+}
+
+function WaitingSlips({ desk }: { desk: SlipDesk }) {
+  const [waiting, setWaiting] = useState(desk.waiting);
+  useEffect(() => desk.subscribe(() => setWaiting(desk.waiting())), [desk]);
+  return waiting.map((preview) => <WaitingSlip key={preview.confirm_token} {...{ preview, desk }} />);
 }
 
 /** Stays while an AI's slips take each other's place: however fast they come, their user can put them away. */
@@ -116,8 +152,9 @@ function SlipPlace({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
   const isMeant = !typing.use() || isOwn;
   const [mayCancel, mayLeave] = [isSeen && isMeant, (isRested || isOwn) && isMeant];
   useEarlyNo(slip, { mayCancel, mayLeave });
+  const isClickLost = useClickLost(mayLeave);
   useTellSeen(slip.request.preview?.confirm_token);
-  return <OrderSlip key={slip.id} {...{ slip, desk, mayCancel, mayLeave, isRested }} mayPause={isMeant} />;
+  return <OrderSlip key={slip.id} {...{ slip, desk, mayCancel, mayLeave, isRested, isClickLost }} mayPause={isMeant} />;
 }
 
 /** Gives every screen the way to open the order slip, and shows the orders that AIs prepared. */
@@ -133,6 +170,7 @@ export function SlipProvider({ children }: { children: ReactNode }) {
   return (
     <SlipContext value={desk}>
       {children}
+      <WaitingSlips desk={desk} />
       {slip && <SlipPlace key={slip.place} slip={slip} desk={desk} />}
     </SlipContext>
   );

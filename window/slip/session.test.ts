@@ -1187,7 +1187,21 @@ test("no AI's slip comes over what somebody is writing, or has open to act on", 
   expect(slips.shown()?.request.from).toBe("one");
 });
 
-test("what the chat had prepared before its user's next message waits behind its step", async () => {
+test("what a slip was to ask about has closed while it waited: it doesn't come, and its AI hears why", async () => {
+  const { desk: slips, open, gate, hand } = desk();
+  let ends = () => {};
+  hand.busy = new Promise((resolve) => {
+    ends = resolve;
+  });
+  open({ ...ofAi, preview: { ...preview, about: { ...about, action: "modify", ticket: 7 } } });
+  await slips.withdrawGone("a");
+  expect([slips.heldBack(), gate.declined]).toEqual([[], ["gone a"]]);
+  ends();
+  await hand.busy;
+  expect(slips.shown()).toBeUndefined();
+});
+
+test("what the chat had prepared before its user stopped it waits behind its step", async () => {
   const { desk: slips, open, clock, hand } = desk();
   const onClose = vi.fn();
   const ofChat = (symbol: string, expires_in_s = 300) =>

@@ -515,12 +515,12 @@ export class SlipSession {
   /**
    * The user's no to an order whose token an AI holds as well. Answers whether the slip may close: when the no came too
    * late, it stays and tells what came of the order. Of a slip that has said that nothing was sent, or whose subject has
-   * changed (`isOver`), nothing leaves either, but its user has declined nothing.
+   * changed ("over") or isn't there any more ("gone"), nothing leaves either, but its user has declined nothing.
    */
-  async decline(isOver = false): Promise<boolean> {
+  async decline(why?: "over" | "gone"): Promise<boolean> {
     const phase = this.#phase;
     const isOpen = phase.at === "ready" || phase.at === "rejected";
-    const how = isOver || phase.at === "rejected" ? "over" : undefined;
+    const how = phase.at === "rejected" ? "over" : why;
     // The AI whose click has opened a slip is told of its user's no as well.
     const ofClick = this.userConfirms || actorNow() ? undefined : previewOf(this.#phase);
     const preview = (this.request.preview as SlipPreview | undefined) ?? ofClick;

@@ -1,7 +1,8 @@
 import { deedOf } from "../../shared/deed.ts";
 import { closedPosition, levelsSet, type SlipPreview, stepTickets } from "./preview.ts";
 
-const ticketsOf = ({ about, held = [], steps }: SlipPreview): readonly number[] =>
+/** What lies at the broker and is closed, changed or cancelled. */
+export const ticketsOf = ({ about, held = [], steps }: SlipPreview): readonly number[] =>
   about.ticket ? [about.ticket] : [...held.map(({ ticket }) => ticket), ...stepTickets(steps)];
 
 /** An automatic stop is set as a whole. */

@@ -349,6 +349,8 @@ export const marketTrading = {
   "Belum ada yang dikirim.": "Nothing has been sent yet.",
   "Anda menekan tepat saat slip ini muncul. AI tidak bisa mengirimnya sampai Anda menjawab sekali lagi.":
     "You pressed just as this slip appeared. The AI can't send it until you answer once more.",
+  "Klik tadi tidak dihitung: slip ini baru saja muncul di atasnya. Kalau masih diinginkan, klik lagi setelah slip ini.":
+    "That click did nothing: this slip had only just come over it. If you still want it, click again after this slip.",
   "Siapkan lagi": "Prepare again",
   "Sudah terisi dan sekarang posisi terbuka: {tickets}. Ini tidak ikut dibatalkan.":
     "Filled meanwhile, and open positions now: {tickets}. These are not cancelled.",
