@@ -70,6 +70,7 @@ test("the user's no holds against an AI: on its slip, and with the emergency sto
   expect(terminal.sent).toBe(0);
 
   // While the order is out it is too late for a no: the slip doesn't ask any more, and says what came of it.
+  terminal.setPrice("BTCUSD", 60_000, 1000);
   const late = await prepare(ai, { symbol: "BTCUSD", side: "BUY", volume: 0.01 });
   terminal.fault("trade", { silent: true, match: isReal });
   const before = terminal.sent;
