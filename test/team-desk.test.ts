@@ -11,6 +11,7 @@ import { submitRiskReview } from "../core/team/moves/risk.ts";
 import { end, start, submitAnalysis } from "../core/team/moves/turns.ts";
 import { isFor } from "../shared/refusals/refusals.ts";
 import type { TeamPlan } from "../shared/team.ts";
+import { checkTexts } from "../shared/team-checks.ts";
 import { sleepAt } from "./sleep-at.ts";
 import { teamCore } from "./team-core.ts";
 import { GOLD_PLAN, isOpening } from "./team-plan.ts";
@@ -18,6 +19,8 @@ import { GOLD_PLAN, isOpening } from "./team-plan.ts";
 vi.setConfig({ testTimeout: 20_000 });
 
 const LIMIT = { order_type: "limit", entry_from: 1995, entry_to: 1995, sl: 1985 } as const;
+const FIGURES = { actual: null, forecast: null, previous: null };
+const CPI = { id: 1, currency: "USD", event: "CPI", importance: "high", ...FIGURES } as const;
 const cancels = (params: Record<string, unknown>) => params.action === "cancel" && params.dry === "0";
 
 describe("sending", () => {
@@ -195,6 +198,39 @@ describe("sending", () => {
     });
     expect(opens()).toBe(1);
   });
+
+  test.each([
+    ["auto", 20],
+    ["advisor", 20],
+    ["auto", 5],
+    ["advisor", 5],
+  ] as const)(
+    "the pause around news stands in the checks (%s, %d min after it), and the order waits if it ends in time",
+    async (mode, minutes) => {
+      const { approved, desk, opens, terminal, team } = await teamCore({ limits: { news_block_minutes: 30 } });
+      const release = (minutes: number) => {
+        const now = terminal.market.clock.server();
+        const next = { ...CPI, event: "FOMC", time: now + 3600 };
+        terminal.setCalendar([{ ...CPI, time: now - minutes * 60 }, next]);
+      };
+      release(minutes);
+      const id = await approved({}, { mode });
+      const failed = team.need(id).risk.checks.filter(({ ok }) => !ok);
+      const why = `Berita besar USD (CPI) ${minutes} menit lalu. Order baru dijeda 30 menit sebelum dan sesudahnya.`;
+      expect(failed.map(checkTexts)).toEqual([
+        { name: "Berita besar selama rencana", found: `${why} USD FOMC, 60 menit lagi` },
+      ]);
+      const press = () => desk.execute(id, { byUser: true });
+      const sent = mode === "auto" ? desk.execute(id) : press();
+      if (minutes === 5)
+        return expect(await sent).toMatchObject({ outcome: "failed", summary: expect.stringContaining(why) });
+      if (mode === "auto") expect(await sent).toMatchObject({ status: "approved", mode: "advisor" });
+      else await expect(sent).rejects.toThrow("is 20 min ago");
+      expect(opens()).toBe(0);
+      release(31);
+      expect([(await press()).status, opens()]).toEqual(["active", 2]);
+    },
+  );
 
   test.each<[string, Partial<TeamPlan>, number, unknown[]]>([
     ["a market order's stop since its plan", {}, 1, ["expired", 0]],
@@ -1167,8 +1203,7 @@ describe("an open position", () => {
     expect((await desk.track(id)).status).toBe("active");
 
     const time = terminal.market.clock.server() + 600;
-    const figures = { actual: null, forecast: null, previous: null };
-    terminal.setCalendar([{ id: 1, time, currency: "USD", event: "CPI", importance: "high", ...figures }]);
+    terminal.setCalendar([{ ...CPI, time }]);
     expect(await woken()).toBe("news");
     await asGuard("guard_close_position", { reason: "out" });
     expect([...terminal.account.positions.keys()]).toEqual([users.ticket]);
