@@ -6,6 +6,7 @@ import type { AutoRule } from "../core/risk/auto-stops.ts";
 import { lookForMissing } from "../core/risk/missing-levels.ts";
 import { lookForOwedStops } from "../core/risk/overdue-stops.ts";
 import { PAPER_RULES } from "../core/risk/paper-account.ts";
+import { fixed } from "../core/risk/volume.ts";
 import { guardPending, guardSkip } from "../core/team/moves/order.ts";
 import { submitRiskReview } from "../core/team/moves/risk.ts";
 import { end, start, submitAnalysis } from "../core/team/moves/turns.ts";
@@ -844,6 +845,22 @@ describe("a waiting entry", () => {
       expect([account.orders.size, account.positions.size]).toEqual([0, 0]);
     },
   );
+
+  test("that fills in part tells how much of it still waits, until that is gone", async () => {
+    const { id, desk, terminal, orders, call } = await waiting();
+    const [{ ticket, volume }, other] = orders;
+    terminal.fillPart(ticket, 0.01);
+    const told = async () => {
+      await desk.track(id);
+      const refusal = await desk.cancel(id, "no").catch(String);
+      return [(await call("get_team_case", { id })).still_waiting_lot, /[\d.]+ lot/.exec(String(refusal))?.[0]];
+    };
+    const rest = fixed(volume + other.volume - 0.01, 2);
+    expect(await told()).toEqual([rest, `${rest} lot`]);
+    terminal.account.orders.clear();
+    expect(await told()).toEqual([undefined, undefined]);
+    expect(terminal.account.positions.size).toBe(1);
+  });
 
   test("that fills in part keeps the stop that its guard then sets, also once the rest has filled", async () => {
     const { id, desk, terminal, orders, call } = await waiting({ tps: [2010] });
