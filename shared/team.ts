@@ -183,6 +183,8 @@ const hand = z.object({
   guarding: z.object({ ticket: z.number(), sl: z.number().optional(), reason: z.string() }).optional(),
   /** The price has been back past the entry since the guard was asked about the stop: if it returns, ask again. */
   recovered: z.boolean().optional(),
+  /** The lots that still wait for their price while others are open. */
+  waiting: z.number().optional(),
   /** The waiting orders are being cancelled; how the case ends when none of them has filled. */
   withdrawing: z
     .object({ outcome: z.enum(["cancelled", "expired"]), why: z.string(), by: z.enum(["app", "user"]) })
@@ -238,6 +240,10 @@ export const teamCaseSchema = z.object({
   updated_at: z.string(),
 });
 export type TeamCase = z.infer<typeof teamCaseSchema>;
+
+/** How much of its order still waits for its price beside the position that is open. */
+export const lotWaiting = ({ status, hand }: TeamCase): number | undefined =>
+  status === "active" ? hand.waiting : undefined;
 
 export type TeamNoteKind =
   | "opened"

@@ -6,11 +6,13 @@ import type { AutoRule } from "../core/risk/auto-stops.ts";
 import { lookForMissing } from "../core/risk/missing-levels.ts";
 import { lookForOwedStops } from "../core/risk/overdue-stops.ts";
 import { PAPER_RULES } from "../core/risk/paper-account.ts";
+import { fixed } from "../core/risk/volume.ts";
 import { guardPending, guardSkip } from "../core/team/moves/order.ts";
 import { submitRiskReview } from "../core/team/moves/risk.ts";
 import { end, start, submitAnalysis } from "../core/team/moves/turns.ts";
 import { isFor } from "../shared/refusals/refusals.ts";
 import type { TeamPlan } from "../shared/team.ts";
+import { checkTexts } from "../shared/team-checks.ts";
 import { sleepAt } from "./sleep-at.ts";
 import { teamCore } from "./team-core.ts";
 import { GOLD_PLAN, isOpening } from "./team-plan.ts";
@@ -18,6 +20,8 @@ import { GOLD_PLAN, isOpening } from "./team-plan.ts";
 vi.setConfig({ testTimeout: 20_000 });
 
 const LIMIT = { order_type: "limit", entry_from: 1995, entry_to: 1995, sl: 1985 } as const;
+const FIGURES = { actual: null, forecast: null, previous: null };
+const CPI = { id: 1, currency: "USD", event: "CPI", importance: "high", ...FIGURES } as const;
 const cancels = (params: Record<string, unknown>) => params.action === "cancel" && params.dry === "0";
 
 describe("sending", () => {
@@ -195,6 +199,39 @@ describe("sending", () => {
     });
     expect(opens()).toBe(1);
   });
+
+  test.each([
+    ["auto", 20],
+    ["advisor", 20],
+    ["auto", 5],
+    ["advisor", 5],
+  ] as const)(
+    "the pause around news stands in the checks (%s, %d min after it), and the order waits if it ends in time",
+    async (mode, minutes) => {
+      const { approved, desk, opens, terminal, team } = await teamCore({ limits: { news_block_minutes: 30 } });
+      const release = (minutes: number) => {
+        const now = terminal.market.clock.server();
+        const next = { ...CPI, event: "FOMC", time: now + 3600 };
+        terminal.setCalendar([{ ...CPI, time: now - minutes * 60 }, next]);
+      };
+      release(minutes);
+      const id = await approved({}, { mode });
+      const failed = team.need(id).risk.checks.filter(({ ok }) => !ok);
+      const why = `Berita besar USD (CPI) ${minutes} menit lalu. Order baru dijeda 30 menit sebelum dan sesudahnya.`;
+      expect(failed.map(checkTexts)).toEqual([
+        { name: "Berita besar selama rencana", found: `${why} USD FOMC, 60 menit lagi` },
+      ]);
+      const press = () => desk.execute(id, { byUser: true });
+      const sent = mode === "auto" ? desk.execute(id) : press();
+      if (minutes === 5)
+        return expect(await sent).toMatchObject({ outcome: "failed", summary: expect.stringContaining(why) });
+      if (mode === "auto") expect(await sent).toMatchObject({ status: "approved", mode: "advisor" });
+      else await expect(sent).rejects.toThrow("is 20 min ago");
+      expect(opens()).toBe(0);
+      release(31);
+      expect([(await press()).status, opens()]).toEqual(["active", 2]);
+    },
+  );
 
   test.each<[string, Partial<TeamPlan>, number, unknown[]]>([
     ["a market order's stop since its plan", {}, 1, ["expired", 0]],
@@ -809,6 +846,22 @@ describe("a waiting entry", () => {
     },
   );
 
+  test("that fills in part tells how much of it still waits, until that is gone", async () => {
+    const { id, desk, terminal, orders, call } = await waiting();
+    const [{ ticket, volume }, other] = orders;
+    terminal.fillPart(ticket, 0.01);
+    const told = async () => {
+      await desk.track(id);
+      const refusal = await desk.cancel(id, "no").catch(String);
+      return [(await call("get_team_case", { id })).still_waiting_lot, /[\d.]+ lot/.exec(String(refusal))?.[0]];
+    };
+    const rest = fixed(volume + other.volume - 0.01, 2);
+    expect(await told()).toEqual([rest, `${rest} lot`]);
+    terminal.account.orders.clear();
+    expect(await told()).toEqual([undefined, undefined]);
+    expect(terminal.account.positions.size).toBe(1);
+  });
+
   test("that fills in part keeps the stop that its guard then sets, also once the rest has filled", async () => {
     const { id, desk, terminal, orders, call } = await waiting({ tps: [2010] });
     const [{ ticket, volume }] = orders;
@@ -1167,8 +1220,7 @@ describe("an open position", () => {
     expect((await desk.track(id)).status).toBe("active");
 
     const time = terminal.market.clock.server() + 600;
-    const figures = { actual: null, forecast: null, previous: null };
-    terminal.setCalendar([{ id: 1, time, currency: "USD", event: "CPI", importance: "high", ...figures }]);
+    terminal.setCalendar([{ ...CPI, time }]);
     expect(await woken()).toBe("news");
     await asGuard("guard_close_position", { reason: "out" });
     expect([...terminal.account.positions.keys()]).toEqual([users.ticket]);

@@ -96,7 +96,8 @@ export async function aroundNews(guard: TradeGuard, info: SymbolInfo, serverTime
   } else if (event) {
     const minutes = Math.round(Math.abs(event.time - serverTime) / 60);
     const code = event.time >= serverTime ? "news_ahead" : "news_past";
-    found.problems.push(because(code, { limit, currency: event.currency, event: event.event, minutes, pause }));
+    const left = Math.ceil((event.time + span - serverTime) / 60);
+    found.problems.push(because(code, { limit, currency: event.currency, event: event.event, minutes, pause, left }));
   }
   return found;
 }

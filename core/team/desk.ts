@@ -10,6 +10,7 @@ import { inNameOf, onAccount, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
 import { allowedSymbols } from "../risk/checks.ts";
 import { leftAtStops } from "../risk/loss.ts";
+import { aroundNews } from "../risk/timing.ts";
 import { guardClose, guardMoveStop, guardWatch } from "./guarding.ts";
 import { type Job, newsAhead } from "./job.ts";
 import { elsewhere, type Move } from "./moves/move.ts";
@@ -87,11 +88,13 @@ export class TeamDesk {
         if (!broker.ready) throw error;
         return undefined;
       });
+      const { server_time } = await broker.getAccount();
+      const { problems: newsPause } = await aroundNews(guard, info, server_time);
       const left = await leftAtStops(guard, { info, sl: plan.sl });
       const units = unitsPerUsd(budget.account.currency);
       // A watch's request is the program's own, with an AI's reasons.
       const asked = trigger === "watch" ? undefined : askedRisk(request);
-      const facts = { asked, info, allowed, budget, leftAtStops: left, positions, news, unitsPerUsd: units };
+      const facts = { asked, info, allowed, budget, leftAtStops: left, positions, news, newsPause, unitsPerUsd: units };
       move(setRiskChecks(riskFigures(plan, facts)));
     });
   }

@@ -1,4 +1,4 @@
-import { because, toAi } from "../../shared/refusals/refusals.ts";
+import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskCheck, TeamPlan } from "../../shared/team.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
@@ -28,11 +28,15 @@ interface RiskFacts {
   unitsPerUsd: number | undefined;
   /** The major releases in the life of the plan; none when the calendar can't be read. */
   news: readonly News[] | undefined;
+  /** Why the gate lets no new order through now, as far as that is the user's pause around news. */
+  newsPause: readonly Reason[];
 }
 
 const check =
   (isHard: boolean) =>
-  (id: string, ok: boolean, found: Reason): RiskCheck => ({ id, ok, hard: isHard, value: toAi(found), why: [found] });
+  (id: string, ok: boolean, ...found: Reason[]): RiskCheck => {
+    return { id, ok, hard: isHard, value: found.map(toAi).join("; "), why: found };
+  };
 const hard = check(true);
 const soft = check(false);
 
@@ -160,13 +164,17 @@ const held = (positions: readonly Position[], named: boolean): Reason =>
         list: positions.map(({ symbol, type, volume }) => ({ ...(named && { symbol }), type, volume })),
       });
 
-function newsCheck({ news, budget }: RiskFacts): RiskCheck {
+function newsCheck({ news, newsPause, budget }: RiskFacts): RiskCheck {
+  const ahead = (news ?? [])
+    .slice(0, 1)
+    .map(({ currency, event, minutes }) => because("check_news", { currency, event, minutes }));
+  // The pause before a release names it already.
+  const found = isFor(newsPause, "news_ahead") ? newsPause : [...newsPause, ...ahead];
+  if (found.length > 0) return soft("news", false, ...found);
+  if (news) return soft("news", true, because("check_none"));
   const pause = budget.news_block_minutes;
-  if (!news && pause !== null) return soft("news", false, because("check_news_unkept", { pause }));
-  if (!news) return soft("news", true, because("check_no_calendar"));
-  if (news.length === 0) return soft("news", true, because("check_none"));
-  const [{ currency, event, minutes }] = news;
-  return soft("news", false, because("check_news", { currency, event, minutes }));
+  if (pause === null) return soft("news", true, because("check_no_calendar"));
+  return soft("news", false, because("check_news_unkept", { pause }));
 }
 
 function marketChecks({ side }: TeamPlan, facts: RiskFacts): RiskCheck[] {

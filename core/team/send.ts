@@ -1,3 +1,4 @@
+import type { NewsPause } from "../../shared/refusals/limits.ts";
 import {
   because,
   isFor,
@@ -28,7 +29,16 @@ import { fixed } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
 import type { Job } from "./job.ts";
 import { elsewhere } from "./moves/move.ts";
-import { besideOthers, executed, noticeOnce, notSent, remember, simulated, unsure } from "./moves/order.ts";
+import {
+  besideOthers,
+  executed,
+  leftToPress,
+  noticeOnce,
+  notSent,
+  remember,
+  simulated,
+  unsure,
+} from "./moves/order.ts";
 import { reReview } from "./moves/risk.ts";
 import { end, notice } from "./moves/turns.ts";
 import { checkOrder, entryPrice, type OrderVerdict } from "./plan.ts";
@@ -158,6 +168,10 @@ export async function send(
     if (await lineBroke(broker, error)) throw new LineError(reasonsOf(error));
     if (refusedFor(error, "price_left_range")) return void move(reReview(userWords(error)));
     const why = userWords(error);
+    if (newsPauseLeft(error) < Date.parse(now.risk.lock!.expires_at) - job.now()) {
+      if (byUser) throw error;
+      return void move(leftToPress(why));
+    }
     const byLimits = isOfLimits(reasonsOf(error));
     return void move(
       notSent((byLimits ? ct("Order ditolak penjaga risiko: {why}", { why }) : notTaken(why)).slice(0, 380)),
@@ -177,6 +191,12 @@ export async function send(
   if (taken.length < expected) return recover(job);
   record(job, taken, refusedLeg(bracket)?.why?.map(toUser).join(" ").slice(0, 300) ?? "");
   if (plan.order_type === "market") await protectIn(job, taken);
+}
+
+/** For how long (ms) the user's pause around news still refuses what it has refused. */
+function newsPauseLeft(error: unknown): number {
+  const pause = reasonsOf(error).find((reason) => isFor([reason], "news_ahead", "news_past"));
+  return pause ? (pause.facts as NewsPause).left * 60_000 : Number.POSITIVE_INFINITY;
 }
 
 const leftLegs = ({ legs }: Bracket) => legs.filter(({ sent, fate }) => sent || fate === "unknown");

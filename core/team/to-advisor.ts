@@ -1,7 +1,7 @@
 import type { Runtime } from "../runtime.ts";
 import { ct } from "../text/ct.ts";
 import type { Move } from "./moves/move.ts";
-import { notice } from "./moves/turns.ts";
+import { leftToPress } from "./moves/order.ts";
 
 /**
  * The user wants to send the team's orders from now on. That holds for every case that has sent none yet, also for those
@@ -19,5 +19,5 @@ export function toAdvisor({ automations, team }: Pick<Runtime, "automations" | "
 const stopBeforeOrder: Move = (now, at) => {
   if (now.mode === "advisor" || now.execution || now.outcome) return undefined;
   const text = ct("Tim Anda ubah ke Penasihat, jadi order peluang ini menunggu Eksekusi Anda.");
-  return { ...notice(text)(now, at), mode: "advisor" };
+  return leftToPress(text)(now, at);
 };

@@ -81,6 +81,8 @@ export async function track(job: Job, emptyBefore: boolean, isAsked = false): Pr
 
   const now = job.read();
   if (!atBroker(now)) return { empty: false };
+  const waiting = (seen.positions.length > 0 && lotsOf(seen.orders)) || undefined;
+  if (waiting !== now.hand.waiting) job.move(remember({ waiting }));
   if (seen.orders.length + seen.positions.length > 0) {
     noteGuarding(job, seen.positions);
     if (refusal && seen.orders.length > 0) return refused(job, now, refusal, isAsked);

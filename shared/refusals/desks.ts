@@ -63,6 +63,11 @@ const TEAM_REASONS = {
     id: "Peluang dengan posisi terbuka tidak bisa dibatalkan. Tutup sendiri posisinya, lalu tim berhenti menjaganya.",
     en: "A case with an open position can't be cancelled. Close the position yourself, and the team stops guarding it.",
   }),
+  case_rest_waits: wording<{ lot: number }>({
+    ai: "{lot} lot of the case's order has not filled and still waits at the broker: preview_cancel_order cancels it, and the team goes on guarding the position",
+    id: "{lot} lot lagi masih menunggu harga. Kalau tidak jadi, batalkan di tab Pending.",
+    en: "{lot} lot more still waits for the price. If you no longer want it, cancel it in the Pending tab.",
+  }),
   case_cancelled: wording({
     ai: "the case was cancelled before this order was sent",
     id: "Peluangnya dibatalkan sebelum order ini terkirim.",

@@ -7,6 +7,16 @@ const WITHOUT_STOP = {
   none: { id: ", tanpa SL", en: ", without a stop loss" },
 } as const;
 
+/** `left`: the minutes for which the pause around this release still runs. */
+export interface NewsPause {
+  limit: "news_block_minutes";
+  currency: string;
+  event: string;
+  minutes: number;
+  pause: number;
+  left: number;
+}
+
 /**
  * What the user's own risk limits refuse of a new order or a change. `limit` names the field of the limits. Those ending in
  * "_now" are found when the order is confirmed: something has changed since its preview.
@@ -73,14 +83,12 @@ export const LIMIT_REASONS = {
     id: ({ hours }) => `Order baru hanya boleh pukul ${hours.replaceAll(":", ".")} WIB.`,
     en: "New orders are only allowed {hours} WIB.",
   }),
-  news_ahead: wording<{ limit: "news_block_minutes"; currency: string; event: string; minutes: number; pause: number }>(
-    {
-      ai: 'high-impact news for {currency} ("{event}") is {minutes} min away; no new orders within {pause} min of it',
-      id: "Berita besar {currency} ({event}) {minutes} menit lagi. Order baru dijeda {pause} menit sebelum dan sesudahnya.",
-      en: "High-impact {currency} news ({event}) is {minutes} min away. New orders pause for {pause} min before and after it.",
-    },
-  ),
-  news_past: wording<{ limit: "news_block_minutes"; currency: string; event: string; minutes: number; pause: number }>({
+  news_ahead: wording<NewsPause>({
+    ai: 'high-impact news for {currency} ("{event}") is {minutes} min away; no new orders within {pause} min of it',
+    id: "Berita besar {currency} ({event}) {minutes} menit lagi. Order baru dijeda {pause} menit sebelum dan sesudahnya.",
+    en: "High-impact {currency} news ({event}) is {minutes} min away. New orders pause for {pause} min before and after it.",
+  }),
+  news_past: wording<NewsPause>({
     ai: 'high-impact news for {currency} ("{event}") is {minutes} min ago; no new orders within {pause} min of it',
     id: "Berita besar {currency} ({event}) {minutes} menit lalu. Order baru dijeda {pause} menit sebelum dan sesudahnya.",
     en: "High-impact {currency} news ({event}) was {minutes} min ago. New orders pause for {pause} min before and after it.",

@@ -145,10 +145,11 @@ test("its user opens a case, finds the plan on the chart, sends it and reads the
   expect([opens(), await button("Eksekusi").getAttribute("data-ai")]).toEqual([0, "deny"]);
   await terminal.offline();
   await button("Eksekusi").click();
-  const away = page.locator("[data-tt-case] footer").getByText("belum terhubung");
-  await away.waitFor();
+  const failure = (text: string) => page.locator("[data-tt-case] footer").getByText(text);
+  await failure("belum terhubung").waitFor();
   await terminal.online();
-  await away.waitFor({ state: "detached" });
+  await failure("MT5 terputus saat Anda menekan tombol itu.").waitFor();
+  expect(await failure("belum terhubung").count()).toBe(0);
   terminal.fault("trade", { delay: 1000, times: 1 });
   await button("Eksekusi").dblclick();
   expect(await button("Batalkan peluang").isEnabled()).toBe(true);

@@ -2,6 +2,7 @@ import { lotsOf } from "../../core/analysis/positions.ts";
 import type { TeamBoardCase } from "../../shared/desks.ts";
 import { getLang, type Phrase, t } from "../../shared/i18n/t.ts";
 import { senderText } from "../../shared/refusals/permissions.ts";
+import { because, toUser } from "../../shared/refusals/refusals.ts";
 import { CASE_ENDED, endedPhrase, type ReportRole } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
@@ -77,7 +78,9 @@ function openText(one: ShownCase, positions: readonly OpenPosition[]): string {
   const levels = (of: "sl" | "tp") => [...new Set(open.map((position) => levelText(position[of])))].join(" / ");
   const now = open.length > 0 ? { sl: levels("sl"), tp: levels("tp") } : levelValues(plan);
   const lot = lotsOf(open) || (execution?.lot ?? 0);
-  return t("{order} terbuka di {price}. SL {sl}, TP {tp}.", { order: orderText(one, lot), price, ...now });
+  const text = t("{order} terbuka di {price}. SL {sl}, TP {tp}.", { order: orderText(one, lot), price, ...now });
+  const rest = one.still_waiting_lot;
+  return rest ? `${text} ${toUser(because("case_rest_waits", { lot: rest }))}` : text;
 }
 
 /** Where a case stands, or how it ended, in one sentence. `currency` is that of its account. */

@@ -190,6 +190,9 @@ test("an open case tells what is still open, at the levels that it has now", () 
     "BUY limit 0,02 XAUUSD terbuka di 1.995. SL 1.996, TP 2.020,5.",
     "BUY limit 0,02 XAUUSD terbuka di 1.995. SL kosong, TP 2.020,5.",
   ]);
+  expect(teamCaseStatusLine({ ...one, still_waiting_lot: 0.04 }, "USC").text).toMatch(
+    /2\.020,5\. 0,04 lot lagi masih menunggu harga\..*tab Pending\.$/,
+  );
 });
 
 test("a case whose order is on its way can't be sent again, but cancelled until it has a position", () => {

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
 import { isLineFault } from "../../shared/refusals/refusals.ts";
 import { failed, type IpcResult, type Problem } from "../../shared/result.ts";
 import { asksForAccount } from "../account/choice.ts";
@@ -23,8 +24,7 @@ export interface CaseActions {
 type Step = () => Promise<IpcResult<unknown>>;
 
 /**
- * What the user does to cases. A failure is told until the next action, or until another case, or its next status, is shown;
- * one of the line to MT5 only until that is back.
+ * What the user does to cases. A failure is told until the next action, or until another case, or its next status, is shown.
  */
 export function useCaseActions(shown: ShownCase | undefined, select: (id: number) => void): CaseActions {
   const { mode, connected } = useApp();
@@ -42,7 +42,9 @@ export function useCaseActions(shown: ShownCase | undefined, select: (id: number
   const [wasConnected, setWasConnected] = useState(connected);
   if (wasConnected !== connected) {
     setWasConnected(connected);
-    if (connected) setErrors((before) => before.filter(({ why }) => !isLineFault(why)));
+    // That MT5 is away is no longer true, but its user must still see that their press came to nothing.
+    const inVain = { error: t("MT5 terputus saat Anda menekan tombol itu. Tekan lagi kalau masih mau.") };
+    if (connected) setErrors((before) => before.map((problem) => (isLineFault(problem.why) ? inVain : problem)));
   }
 
   async function act(steps: readonly Step[], show: (isUnderWay: boolean) => void): Promise<void> {

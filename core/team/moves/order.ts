@@ -12,6 +12,11 @@ export const remember =
   (hand: DeskHand): Move =>
   (now) => ({ hand: { ...now.hand, ...hand } });
 
+/** Nothing of the case is sent by itself any more: its order waits for its user's press. */
+export const leftToPress =
+  (why: string): Move =>
+  (now, at) => ({ ...notice(why)(now, at), mode: "advisor" });
+
 /** Others have made the same trade meanwhile: only its user's next press adds to that. `why`: for one who has pressed nothing. */
 export const besideOthers =
   (orders: readonly HeldOrders[], why?: string): Move =>

@@ -1,5 +1,13 @@
-import { refuse } from "../../../shared/refusals/refusals.ts";
-import type { TeamCase, TeamNote, TeamPlan, TeamReview, TeamRole, TeamUsage } from "../../../shared/team.ts";
+import { because, Refusal, refuse } from "../../../shared/refusals/refusals.ts";
+import {
+  lotWaiting,
+  type TeamCase,
+  type TeamNote,
+  type TeamPlan,
+  type TeamReview,
+  type TeamRole,
+  type TeamUsage,
+} from "../../../shared/team.ts";
 import { flat } from "../../desks/flat.ts";
 import { fixed } from "../../risk/volume.ts";
 import { planProblem } from "../plan.ts";
@@ -90,7 +98,8 @@ export const end =
     if (now.status === "done") return undefined;
     if (now.hand.sending) throw refuse("case_sending", { number: now.id });
     if (outcome === "cancelled" && (now.status === "active" || now.status === "reviewing")) {
-      throw refuse("case_holds_position");
+      const lot = lotWaiting(now);
+      throw new Refusal([because("case_holds_position"), ...(lot ? [because("case_rest_waits", { lot })] : [])]);
     }
     const text = flat(why, SENTENCE);
     return {

@@ -1,4 +1,4 @@
-import { type RiskCheck, type TeamCase, TURN } from "../../../shared/team.ts";
+import { lotWaiting, type RiskCheck, type TeamCase, TURN } from "../../../shared/team.ts";
 import { isFound } from "../../../shared/team-checks.ts";
 import { splitLot } from "../../risk/volume.ts";
 import { readByAi } from "../tables.ts";
@@ -35,5 +35,13 @@ export function caseView(one: TeamCase) {
   const { account, attempts, hand, ...shown } = one;
   const { sending, taken_by } = hand;
   const turn = TURN[one.status];
-  return { ...shown, turn, sending: sending !== undefined, ...(taken_by && { taken_by }), risk: riskView(one) };
+  const still_waiting_lot = lotWaiting(one);
+  return {
+    ...shown,
+    turn,
+    sending: sending !== undefined,
+    ...(taken_by && { taken_by }),
+    ...(still_waiting_lot && { still_waiting_lot }),
+    risk: riskView(one),
+  };
 }

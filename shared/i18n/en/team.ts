@@ -94,6 +94,8 @@ export const team = {
   "batal sendiri {time}": "cancels itself {time}",
   "{order} di {price} terpasang. Menunggu harga.": "{order} placed at {price}. Waiting for the price.",
   "{order} terbuka di {price}. SL {sl}, TP {tp}.": "{order} open at {price}. SL {sl}, TP {tp}.",
+  "MT5 terputus saat Anda menekan tombol itu. Tekan lagi kalau masih mau.":
+    "MT5 was away when you pressed that button. Press it again if you still want to.",
 
   // Relay of roles
   "Dikerjakan aplikasi, bukan AI": "Done by the app, not by AI",
