@@ -153,7 +153,7 @@ async function refuseTwin(rt: Runtime, kind: AlertKind, value: number, symbol = 
     .flatMap((rule) => (rule.action === "alert" && rule.by && rule.by !== lastingName() ? rule.id : []));
   const waiting = (await broker.listAlerts()).filter(({ id, state }) => state === "active" && !ofOthers.includes(id));
   const twin = waiting.find((one) => one.kind === kind && one.threshold === value && one.symbol === symbol);
-  if (twin) throw refuse("alert_twin", { number: twin.id });
+  if (twin) throw refuse("alert_twin", { id: twin.id });
 }
 
 /** The expert can't change an alert. The new one comes first, so that a failure never leaves the user without any. */

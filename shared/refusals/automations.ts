@@ -66,8 +66,10 @@ export const AUTOMATION_REASONS = {
     id: "Tugas yang sama sudah dijadwalkan, jadi tidak dipasang dua kali.",
     en: "The same task is scheduled already, so it was not set twice.",
   }),
-  alert_twin: wording<{ number: number }>({
-    ai: "the same alert waits already (id {number}): nothing new was set",
+  /** Of an alert that the window watches, the id is a text. */
+  alert_twin: wording<{ id: number | string }>({
+    ai: ({ id }) =>
+      `the same alert waits already (id ${id}): nothing new was set${typeof id === "string" ? "; update_alert changes its options" : ""}`,
     id: "Alert yang sama sudah terpasang, jadi tidak dipasang dua kali.",
     en: "The same alert is set already, so it was not set twice.",
   }),

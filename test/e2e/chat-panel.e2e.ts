@@ -116,4 +116,18 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   await again.getByRole("log").getByRole("cell", { name: "2340" }).waitFor();
   await again.getByRole("log").getByText("Sent to the broker.").first().waitFor();
   expect(await again.getByLabel("Message to the assistant").inputValue()).toBe("And a little silver");
+
+  // What waits in one conversation is told in the others.
+  await terminalConnected(again);
+  model.script.push({ tools: [{ name: "preview_order", input: ORDER }] }, { text: "It waits for you." });
+  await again.getByLabel("Message to the assistant").press("Enter");
+  await again.getByText("It waits for you.").waitFor();
+  await expect.poll(() => slipOf(again).getByRole("button", { name: "Send order" }).isEnabled()).toBe(true);
+  await again.keyboard.press("Escape");
+  await again.getByRole("button", { name: "New", exact: true }).click();
+  const waits = again.getByText("“Buy a little gold” waits for your answer: BUY MARKET");
+  await waits.waitFor();
+  await again.getByRole("button", { name: "View slip" }).click();
+  await slipOf(again).getByRole("button", { name: "Cancel" }).click();
+  await waits.waitFor({ state: "detached" });
 });

@@ -1,13 +1,16 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
-import { MAX_CHAT_MESSAGE } from "../../shared/chat.ts";
+import { type KeyboardEvent, useContext, useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { type ConversationSummary, MAX_CHAT_MESSAGE } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
+import { useNameElsewhere } from "../account/name-elsewhere.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 import { isPressHeld, newAccountText } from "../base/state/held-presses.ts";
 import { AI_HARD_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { LimitedArea } from "../base/widgets/limited-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
+import { ordersText } from "../slip/instead.ts";
+import { SlipContext } from "../slip/open-slip.ts";
 import { formatDollars } from "./labels.ts";
 import { ChatModelField } from "./model-field.tsx";
 import { type ChatSession, chatDraft } from "./session.ts";
@@ -41,6 +44,32 @@ function AnsweredElsewhere({ chat }: { chat: ChatSession }) {
       </Button>
     </div>
   ));
+}
+
+/** Its slips don't open by themselves while another conversation is read, and hold for some minutes only. */
+function AsksElsewhere({ id, title }: ConversationSummary) {
+  const asShown = useAsShown();
+  const nameElsewhere = useNameElsewhere();
+  const slips = useContext(SlipContext);
+  const orders = useSyncExternalStore(slips.subscribe, () => ordersText(slips.asideIn(id), nameElsewhere));
+  return (
+    orders && (
+      <div className="chat-row">
+        <p className="chat-hint" role="status">
+          {t("“{title}” menunggu jawaban Anda: {orders}.", { title: asShown(title), orders })}
+        </p>
+        <Button small onClick={() => slips.showAgain(slips.asideIn(id)[0].confirm_token)} {...SINGLE_PRESS}>
+          {t("Lihat slip")}
+        </Button>
+      </div>
+    )
+  );
+}
+
+function AskedElsewhere({ chat }: { chat: ChatSession }) {
+  const current = chat.state.usePart((state) => state.current);
+  const conversations = chat.state.usePart((state) => state.conversations);
+  return conversations.filter(({ id }) => id !== current).map((one) => <AsksElsewhere key={one.id} {...one} />);
 }
 
 /** Where the user writes. No AI may: it would be giving itself orders in the user's name. */
@@ -78,6 +107,7 @@ export function Composer({ chat }: { chat: ChatSession }) {
   return (
     <div className="chat-input" {...AI_HARD_DENY}>
       <AnsweredElsewhere chat={chat} />
+      <AskedElsewhere chat={chat} />
       <p role="status" className={warning ? "chat-warning" : "unseen"}>
         {warning}
       </p>

@@ -27,10 +27,11 @@ async function opened(ids = [1, 2]) {
     onChat: vi.fn<Api["onChat"]>(() => () => {}),
   };
   const chat = new ChatSession({ api, nextFrame: (work) => frames.push(work), now: () => 0 });
-  chat.start();
+  const close = chat.start();
   await settled();
   return {
     api,
+    close,
     chat,
     shown: () => chat.state.get(),
     hear: (event: ChatStreamEvent) => api.onChat.mock.calls[0]?.[0](event),
@@ -172,19 +173,21 @@ test("a failed deletion keeps the conversation; a done one shows the next", asyn
 });
 
 test("the slips hear which conversation is read, and which has gone", async () => {
-  const { chat } = await opened();
+  const { chat, close } = await opened();
   const heard: unknown[] = [];
   const stops = (["zuv:chat-opened", "zuv:chat-deleted"] as const).map((name) =>
     listen(name, (talk) => heard.push([name, talk])),
   );
   await chat.create();
   await chat.remove(9);
+  close();
   await chat.removeAll();
   for (const stop of stops) stop();
   expect(heard).toEqual([
     ["zuv:chat-opened", 9],
     ["zuv:chat-deleted", 9],
     ["zuv:chat-opened", 1],
+    ["zuv:chat-opened", undefined],
     ["zuv:chat-deleted", undefined],
     ["zuv:chat-opened", undefined],
   ]);

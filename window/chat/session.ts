@@ -76,7 +76,12 @@ export class ChatSession {
       this.state.patch({ conversations });
       await this.choose(conversations[0]?.id);
     });
-    return api.onChat((event) => this.#hear(event));
+    const stop = api.onChat((event) => this.#hear(event));
+    return () => {
+      stop();
+      // What is prepared from now on finds its user wherever they are.
+      emit("zuv:chat-opened", undefined);
+    };
   }
 
   async choose(current: number | undefined): Promise<void> {

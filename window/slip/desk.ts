@@ -74,7 +74,7 @@ export class SlipDesk {
   /** What came of orders whose slips gave way before their user had put them away; the shown slip names it. */
   #passed: readonly SlipSession[] = [];
   #isUserOnWay = false;
-  /** The conversation in AI Chat that its user reads, or has read last. */
+  /** The conversation in AI Chat that its user reads; none while that is closed. */
   #talk: number | undefined;
   #around: SlipSurroundings | undefined;
   #lastId = 0;
@@ -271,6 +271,10 @@ export class SlipDesk {
     [...this.#slips, ...this.#waiting].some(
       ({ phase }) => phase.at === "ready" && phase.preview.confirm_token === token,
     );
+
+  /** What AI Chat has prepared in this conversation, and its user has yet to answer there; the first one first. */
+  asideIn = (talk: number): readonly SlipPreview[] =>
+    this.#asked(this.#slips.filter((slip) => isAside(slip) && slip.request.talk === talk)).toReversed();
 
   isAside = (token: string): boolean => this.#aside(token) !== undefined;
 

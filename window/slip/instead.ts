@@ -49,7 +49,7 @@ export const correctionText = (corrections: readonly SlipPreview[], sender = "AI
       );
 
 /** `accountOf` names an account where that has to be told. */
-const ordersText = (previews: readonly SlipPreview[], accountOf: (key?: string) => string | undefined): string =>
+export const ordersText = (previews: readonly SlipPreview[], accountOf: (key?: string) => string | undefined): string =>
   listText(
     previews.map((preview) => {
       const account = accountOf(preview.account);

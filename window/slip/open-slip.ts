@@ -55,6 +55,8 @@ interface Slips {
   /** Whether its user has put aside the slip of the preview with this token. */
   isAside(token: string): boolean;
   showAgain(token: string): void;
+  /** What waits aside in this conversation of AI Chat, the first one first. */
+  asideIn(talk: number): readonly SlipPreview[];
   /** The slip of a grid that is being sent and can still be stopped. */
   sendingGrid(account: string | undefined, gridId: number): { stop(): Promise<void> } | undefined;
   /** What AIs ask while their user has something else open, the next one first. */
@@ -67,6 +69,7 @@ export const SlipContext = createContext<Slips>({
   isUnanswered: () => false,
   isAside: () => false,
   showAgain: () => {},
+  asideIn: () => [],
   sendingGrid: () => undefined,
   heldBack: () => [],
   subscribe: () => () => {},

@@ -1240,6 +1240,7 @@ test("what the chat prepares in a conversation that its user has left stays ther
   hand.busy = undefined;
   inTalk(1, "late");
   expect([shownToken(), slips.isAside("held back"), slips.isAside("late")]).toEqual([undefined, true, true]);
+  expect(slips.asideIn(1).map((each) => each.confirm_token)).toEqual(["held back", "late"]);
 
   inTalk(2, "meant");
   expect(shownToken()).toBe("meant");
@@ -1257,6 +1258,20 @@ test("what the chat prepares in a conversation that its user has left stays ther
   await slips.withdrawTalk(1);
   expect(gate.declined.toSorted()).toEqual(["over held back", "over late"]);
   expect([slips.isAside("late"), slips.shown()?.phase.at]).toEqual([false, "confirming"]);
+});
+
+test("a slip that waits aside ends with its time, unless its user looks at it", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { desk: slips, open, clock } = desk();
+  const onClose = vi.fn();
+  slips.readTalk(2);
+  for (const symbol of ["left", "read"]) open({ ...ofChat, talk: 1, preview: ofSymbol(symbol), onClose });
+  slips.showAgain("read");
+  clock.now += 300_000;
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect([slips.isUnanswered("left"), slips.shown()?.request.preview?.confirm_token]).toEqual([false, "read"]);
+  expect(onClose).toHaveBeenCalledOnce();
 });
 
 test.each([

@@ -495,9 +495,22 @@ export class SlipSession {
    * late order or bundle, or of a stopped one, can go before its outcome is there.
    */
   putAway(): void {
-    if (this.mayReturn) this.request.onAside?.();
+    if (this.mayReturn) {
+      this.request.onAside?.();
+      this.#endInTime();
+    }
     this.#isAway = this.mayReturn || this.#isStopped || hangs(this.#phase, this.#outside.now());
     this.#changed();
+  }
+
+  /** Aside, it tells nobody that its time is over: its step in the conversation does. */
+  #endInTime(): void {
+    const phase = this.#phase;
+    if (phase.at !== "ready") return;
+    const end = () => {
+      if (this.isAway && this.#phase.at === "ready") this.#over();
+    };
+    setTimeout(end, phase.until - this.#outside.now());
   }
 
   /** Its user has read that nobody knows what came of the order. Answers whether it comes back once that is known. */

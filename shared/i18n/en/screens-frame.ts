@@ -327,6 +327,7 @@ export const screensFrame = {
   "Lihat slip": "View slip",
   "Belum dikirim.": "Not sent yet.",
   "“{title}” masih dijawab.": "“{title}” is still being answered.",
+  "“{title}” menunggu jawaban Anda: {orders}.": "“{title}” waits for your answer: {orders}.",
   "Belum terkirim: asisten masih bekerja. Tekan Hentikan untuk menghentikannya, atau Enter lagi setelah selesai.":
     "Not sent yet: the assistant is still at work. Press Stop to stop it, or Enter again once it has finished.",
 

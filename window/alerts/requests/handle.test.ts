@@ -131,7 +131,7 @@ test("an AI's alert is always noticed, never by Telegram, and set only when stor
   await create({});
   expect(first().notify).toEqual({ toast: true, sound: "", seconds: 0, system: false, telegram: false });
   await expect(create({ trigger: "every" })).rejects.toThrow(`the same alert waits already (id ${first().id})`);
-  await expect(create({}, "mcp", "check")).rejects.toThrow("waits already");
+  await expect(create({}, "mcp", "check")).rejects.toMatchObject({ facts: { why: [{ code: "alert_twin" }] } });
   expect(await create({ value: 1.3 }, "mcp", "check")).toMatchObject({ condition: expect.stringContaining("1,3") });
   expect(await create({}, "mcp:another")).toMatchObject({ state: "active" });
   fillStorage();

@@ -69,8 +69,7 @@ function refuseTwin(asked: PriceAlert): void {
     .get()
     .filter(({ state, notify, setBy = asked.setBy }) => state === "active" && !notify.team && setBy === asked.setBy)
     .find((one) => watched(one) === said);
-  if (!twin) return;
-  throw unfit(`the same alert waits already (id ${twin.id}): nothing new was set; update_alert changes its options`);
+  if (twin) throw refuse("alert_twin", { id: twin.id });
 }
 
 async function requireStored(stored: Promise<boolean>): Promise<void> {
