@@ -920,6 +920,9 @@ describe("tasks", () => {
     const made = await core.call("schedule_task", { prompt, in_minutes: 90 });
     const update = (paused: boolean) => core.call("update_task", { id: made.id, paused });
     await update(true);
+    const [date, time] = made.runs_at_wib.split(" ");
+    const schedule = { kind: "once", tz: "Asia/Jakarta", date, time };
+    expect((await core.call("list_automations")).scheduled_tasks).toMatchObject([{ schedule }]);
     expect(await update(false)).toMatchObject({ next_run: made.runs_at });
     await core.call("update_task", { id: made.id, run_now: true });
     await update(true);
