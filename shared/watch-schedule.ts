@@ -6,8 +6,8 @@ const DAY_MS = 86_400_000;
 const WEEKDAYS = ["0", "1", "2", "3", "4", "5", "6"] as const;
 
 const time = z.string().regex(/^([01]\d|2[0-3]):[0-5]\d$/, "a time is HH:MM, e.g. 08:30");
-const slot = z.union([z.strictObject({ at: time }), z.strictObject({ from: time, to: time })]);
-export type WatchSlot = z.infer<typeof slot>;
+export const watchSlot = z.union([z.strictObject({ at: time }), z.strictObject({ from: time, to: time })]);
+export type WatchSlot = z.infer<typeof watchSlot>;
 
 /** In WIB; weekday 0 is Sunday. A range that doesn't end after its start runs into the next day. */
 export const watchSchedule = z.discriminatedUnion("kind", [
@@ -18,7 +18,7 @@ export const watchSchedule = z.discriminatedUnion("kind", [
     from: time.optional(),
     to: time.optional(),
   }),
-  z.strictObject({ kind: z.literal("weekly"), days: z.partialRecord(z.enum(WEEKDAYS), z.array(slot).max(12)) }),
+  z.strictObject({ kind: z.literal("weekly"), days: z.partialRecord(z.enum(WEEKDAYS), z.array(watchSlot).max(12)) }),
 ]);
 export type WatchSchedule = z.infer<typeof watchSchedule>;
 

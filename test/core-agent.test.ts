@@ -672,6 +672,17 @@ describe("conditional orders", () => {
     expect(terminal.expert.conditions.size).toBe(0);
   });
 
+  test("one that its user has cancelled comes back as its maker's, until the same time, and never at once", async () => {
+    const made = await begin(callerNamed("mcp", "careful"), () => core.call("set_conditional_order", BREAKOUT));
+    await core.call("cancel_automation", { id: made.id });
+    const back = () => core.call("set_conditional_order", { ...BREAKOUT, valid_minutes: 5, cancelled: made.id });
+    terminal.setPrice("XAUUSD", 4011, 20);
+    await expect(back()).rejects.toThrow("already true");
+    terminal.setPrice("XAUUSD", 4000, 20);
+    expect(await back()).toMatchObject({ status: "pending", expires_at: made.expires_at });
+    expect((await orders())[0]).toMatchObject({ created_by: "mcp", client: "careful" });
+  });
+
   test("while the market is closed, its last candle counts as closed, not as the next", async () => {
     let last = 0;
     const bend = (answer: unknown) => {
@@ -920,6 +931,9 @@ describe("tasks", () => {
     const made = await core.call("schedule_task", { prompt, in_minutes: 90 });
     const update = (paused: boolean) => core.call("update_task", { id: made.id, paused });
     await update(true);
+    const [date, time] = made.runs_at_wib.split(" ");
+    const schedule = { kind: "once", tz: "Asia/Jakarta", date, time };
+    expect((await core.call("list_automations")).scheduled_tasks).toMatchObject([{ schedule }]);
     expect(await update(false)).toMatchObject({ next_run: made.runs_at });
     await core.call("update_task", { id: made.id, run_now: true });
     await update(true);

@@ -1,5 +1,6 @@
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFate, Problem } from "../../shared/result.ts";
+import type { Timeframe } from "../../shared/timeframes.ts";
 import type { EaAlert, EaCondEntry, EaCondParams, Side } from "../bridge/records.ts";
 import type { Schedule } from "./schedule-record.ts";
 
@@ -21,7 +22,7 @@ interface Cancelled {
 export interface ConditionalOrder extends Partial<Problem>, Cancelled {
   symbol: string;
   /** Only the close conditions have a timeframe. */
-  condition: { type: ConditionType; level: number; timeframe?: string };
+  condition: { type: ConditionType; level: number; timeframe?: Timeframe };
   order: {
     symbol: string;
     side: Side;

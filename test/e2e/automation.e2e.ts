@@ -69,6 +69,8 @@ test("the owner follows and stops what acts by itself, and records, plays and re
     await press("Batalkan", row(text));
     await says(text, "Dibatalkan");
   }
+  await press("Kembalikan");
+  await row("BUY 0,01").filter({ hasText: "Menunggu harga" }).waitFor();
 
   const bar = page.locator(".routine-bar");
   const timeframe = (name: string) => page.getByRole("radio", { name, exact: true });

@@ -58,10 +58,21 @@ test("what the user made and was told is kept outlasts a full disk, a lost brows
   const preference = () => page.getByLabel("New preference");
   await page.evaluate('location.hash = "/pengaturan/ai"');
   await preference().fill("Never on Fridays");
+  const brief = () => page.getByLabel("What to look for");
+  async function openNewWatch(): Promise<void> {
+    await page.evaluate('location.hash = "/otomasi"');
+    await page.getByRole("radio", { name: /^Watcher/ }).click();
+    await page.getByRole("button", { name: "New watch" }).click();
+  }
+  await openNewWatch();
+  await brief().fill("A pullback");
   await killed("nothing");
   await expect.poll(names).toBe("two one");
   await page.evaluate('location.hash = "/pengaturan/ai"');
   await expect.poll(() => preference().inputValue()).toBe("Never on Fridays");
+  await openNewWatch();
+  await expect.poll(() => brief().inputValue()).toBe("A pullback");
+  await page.getByRole("button", { name: "Cancel", exact: true }).click();
   await page.evaluate('location.hash = "/pasar"');
   await timeframe().waitFor();
 });

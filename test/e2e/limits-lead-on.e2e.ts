@@ -76,8 +76,11 @@ test("levels that are being typed are still there after another screen or a refu
   await page.locator(`[data-ticket="${ticket}"]`).getByRole("button").first().click();
   await inRow.fill("2310");
   await show("pasar");
-  await page.locator(`[data-line="p${ticket}:sl"] .line-name`).click({ button: "right" });
-  await page.getByRole("menuitem", { name: "Change SL / TP…" }).click();
+  const openDialog = async () => {
+    await page.locator(`[data-line="p${ticket}:sl"] .line-name`).click({ button: "right" });
+    await page.getByRole("menuitem", { name: "Change SL / TP…" }).click();
+  };
+  await openDialog();
   // An AI's question about its buttons names the position.
   await page.locator(`.levels-dialog[data-ai-about="Buy 0.01 lot XAUUSD #${ticket}"]`).waitFor();
   await inDialog.fill("2320");
@@ -98,4 +101,8 @@ test("levels that are being typed are still there after another screen or a refu
   await show("pasar");
   await page.locator(`[data-line="p${ticket}"]`).waitFor({ state: "attached" });
   expect(await inDialog.count()).toBe(0);
+
+  await openDialog();
+  terminal.close(ticket);
+  await page.locator(".levels-dialog").getByText("This position has closed.").waitFor();
 });

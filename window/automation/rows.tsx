@@ -194,8 +194,8 @@ export function TaskRow({ task, act, onEdit, onRunNow, start, onGoesOn }: TaskRo
     });
   const cancel = async () => {
     const answer = await callTool("cancel_automation", { id });
-    if (answer.ok && !runsOnce(task) && !actorNow())
-      offerTakeBack({ text: t("Jadwal dibatalkan."), back, ai: AI_DENY });
+    const hasRunLeft = !runsOnce(task) || paused || (next !== null && Date.parse(next) > Date.now());
+    if (answer.ok && hasRunLeft && !actorNow()) offerTakeBack({ text: t("Jadwal dibatalkan."), back, ai: AI_DENY });
     return answer;
   };
   const back = async () => {
@@ -256,8 +256,28 @@ export function TaskRow({ task, act, onEdit, onRunNow, start, onGoesOn }: TaskRo
   );
 }
 
+/** Sets a cancelled order as it was, through the checks of a new one: the price may have passed its level meanwhile. */
+async function setAgain({ id, symbol, condition, order, note, expires_at }: Conditional, account?: string | null) {
+  const { type, level, timeframe } = condition;
+  const { side, type: kind, price, volume, sl = 0, tp } = order;
+  const minutes = Math.ceil((Date.parse(expires_at) - Date.now()) / 60_000);
+  const answer = await callTool("set_conditional_order", {
+    ...{ account: account ?? undefined, symbol, condition: type, level, timeframe, note, cancelled: id },
+    ...{ side, type: kind, price, volume, sl, tp, valid_minutes: Math.max(5, minutes) },
+  });
+  if (!answer.ok) throw new Error(answer.error);
+}
+
 export function ConditionalRow({ order, act }: { order: Conditional; act: Act }) {
   const pending = order.status === "pending";
+  const cancel = async () => {
+    const answer = await callTool("cancel_automation", { id: order.id });
+    if (answer.ok && !actorNow()) {
+      const back = () => setAgain(order, answer.data.account);
+      offerTakeBack({ text: t("Order bersyarat dibatalkan."), back, ai: AI_DENY });
+    }
+    return answer;
+  };
   const account = useRowAccount(order.account ?? null);
   const receipt = conditionalReceipt(order);
   const warning = conditionalBlock(order) || conditionalTrouble(order);
@@ -279,9 +299,7 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
         </>
       }
     >
-      {pending && (
-        <Action run={() => act(() => callTool("cancel_automation", { id: order.id }))}>{t("Batalkan")}</Action>
-      )}
+      {pending && <Action run={() => act(cancel)}>{t("Batalkan")}</Action>}
     </Row>
   );
 }

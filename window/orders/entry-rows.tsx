@@ -16,7 +16,7 @@ import {
 } from "../closing/position-rules.ts";
 import { type SlipOrder, useSlip } from "../slip/open-slip.ts";
 import { AutoStopNote, useAutoStopRemoval } from "./auto-stop.tsx";
-import { filledText } from "./level-fields.tsx";
+import { filledText, goneText } from "./level-fields.tsx";
 import { LevelsForm } from "./levels-form.tsx";
 import type { LevelChanges, LevelName, TypedLevels } from "./typed-levels.ts";
 import "./entry-table.css";
@@ -210,7 +210,6 @@ function EntryLevels({ entry, hasFilled, row, focus }: EntryLevelsProps) {
   const { price, ...stops } = row.typed ?? {};
   const typed = pending && price ? { price, ...stops } : stops;
   const isTyped = Object.keys(typed).length > 0;
-  const gone = pending ? t("Order ini tidak menunggu lagi.") : t("Posisi ini sudah ditutup.");
   const fate = isSent
     ? t("Yang Anda ketik di atas mungkin sudah terkirim.")
     : t("Yang Anda ketik di atas tidak dikirim.");
@@ -220,7 +219,7 @@ function EntryLevels({ entry, hasFilled, row, focus }: EntryLevelsProps) {
       <LevelsForm {...{ levels, digits, limitPrice, focus, away, typed, onType, onPreview }} onClose={onEndEdit} />
       {hasLeft && (
         <p className="warn" role="status">
-          {isGone ? gone : filledText(isTyped, isSent)} {isGone && isTyped && fate}{" "}
+          {isGone ? goneText(pending) : filledText(isTyped, isSent)} {isGone && isTyped && fate}{" "}
           <Button small onClick={onEndEdit}>
             {t("Batal")}
           </Button>

@@ -45,6 +45,10 @@ export function filledText(isTyped: boolean, isSent = false): string {
     : t("Order ini sudah terisi. Yang Anda ketik di atas belum dikirim.");
 }
 
+/** For levels that are being typed, whose order or position isn't there any more. */
+export const goneText = (pending: boolean): string =>
+  pending ? t("Order ini tidak menunggu lagi.") : t("Posisi ini sudah ditutup.");
+
 const LABELS = { price: () => t("Harga order"), sl: () => "Stop loss", tp: () => "Take profit" };
 
 interface LevelFieldsProps {

@@ -18,7 +18,7 @@ import { Toggle } from "../base/widgets/toggle.tsx";
 import { savedWorkspaces } from "../market/charts/multi-chart.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { useSymbolList } from "../symbols/use-symbols.ts";
-import { formOf, type RoutineForm, saveRoutine } from "./save.ts";
+import { formOf, type RoutineForm, routineForm, saveRoutine } from "./save.ts";
 import type { RoutineView } from "./saved.ts";
 import { StepList } from "./step-list.tsx";
 import { usesOpenSymbol, withOpenSymbol } from "./steps.ts";
@@ -31,7 +31,7 @@ export interface Edited {
   recorded?: boolean;
 }
 
-const unsentRoutine = new UnsentEdits<RoutineForm>("routine");
+const unsentRoutine = new UnsentEdits("routine", routineForm.partial());
 const NEW = "";
 
 /** Lays what was recorded into the form of a new routine, where it outlasts that form too. */

@@ -1,23 +1,26 @@
+import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { MAX_PROMPT, MAX_ROUTINE_NAME, MAX_RULES, type RoutineStep, routineNameKey } from "../../shared/routines.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { type Edits, isOvertaken, overtakenText } from "../base/state/edits.ts";
 import { tooLong } from "../base/widgets/limited-text.tsx";
-import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
+import { defaultSchedule, editableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { runsAgainText } from "../schedule/texts.ts";
 import { type StepsGround, validateRoutineSteps } from "./check-steps.ts";
 import { type RoutineView, routinesOf } from "./saved.ts";
 import { askingLast } from "./steps.ts";
 
-export interface RoutineForm {
-  name: string;
-  steps: readonly RoutineStep[];
-  rules: string;
-  pinned: boolean;
-  scheduled: boolean;
-  schedule: EditableSchedule;
-}
+export const routineForm = z.object({
+  name: z.string(),
+  /** They may be half chosen yet: saving checks them. */
+  steps: z.array(z.custom<RoutineStep>()).readonly(),
+  rules: z.string(),
+  pinned: z.boolean(),
+  scheduled: z.boolean(),
+  schedule: editableSchedule,
+});
+export type RoutineForm = z.infer<typeof routineForm>;
 
 export const formOf = (routine: RoutineView | undefined): RoutineForm => ({
   name: routine?.name ?? "",

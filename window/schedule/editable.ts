@@ -1,14 +1,39 @@
-import { dayTimes, MIN_EVERY_MIN, nextRun, type Schedule } from "../../core/automation/schedule.ts";
+import { z } from "zod";
+import {
+  CANDLE_TFS,
+  dayTimes,
+  MIN_EVERY_MIN,
+  nextRun,
+  type Schedule,
+  SESSION_IDS,
+  scheduleInput,
+} from "../../core/automation/schedule.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { clockDigits } from "../base/format.ts";
 import { dateInZone, userZone } from "./zones.ts";
 
-/** The fields of all four kinds at once, so that what was entered under one is still there after a look at another. */
-export type EditableSchedule = Schedule &
-  Required<Pick<Schedule, "tz" | "date" | "time" | "days" | "times" | "session" | "offset_min" | "timeframe">> & {
-    /** A time that stands in the field for new ones, and isn't added yet. */
-    typedTime?: string;
-  };
+/**
+ * The fields of all four kinds at once, so that what was entered under one is still there after a look at another. They may
+ * hold what makes no sense yet.
+ */
+export const editableSchedule = z.object({
+  ...scheduleInput.pick({ kind: true, skip: true, missed: true }).shape,
+  tz: z.string(),
+  date: z.string(),
+  time: z.string(),
+  days: z.array(z.number()),
+  times: z.array(z.string()),
+  every_min: z.number().optional(),
+  until: z.string().optional(),
+  session: z.enum(SESSION_IDS),
+  offset_min: z.number(),
+  timeframe: z.enum(CANDLE_TFS),
+  end: z.object({ date: z.string().optional(), count: z.number().optional() }).optional(),
+  server_offset_min: z.number().optional(),
+  /** A time that stands in the field for new ones, and isn't added yet. */
+  typedTime: z.string().optional(),
+});
+export type EditableSchedule = z.infer<typeof editableSchedule>;
 
 export const WORK_DAYS = [1, 2, 3, 4, 5];
 /** Monday first. */

@@ -1,8 +1,9 @@
 import { useState } from "react";
+import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { wantsNoOrder } from "../../shared/no-order.ts";
 import { failed } from "../../shared/result.ts";
-import { MAX_TEAM_REQUEST, type TeamCase } from "../../shared/team.ts";
+import { MAX_TEAM_REQUEST, type TeamCase, teamMode } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import { asksForAccount } from "../account/choice.ts";
 import { AccountLine } from "../account/widgets.tsx";
@@ -16,7 +17,7 @@ import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
 import { LimitedArea } from "../base/widgets/limited-text.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
-import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
+import { defaultSchedule, editableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { scheduleText } from "../schedule/texts.ts";
 import { SymbolNotAllowedNote } from "../symbols/allow-symbol.tsx";
@@ -30,18 +31,19 @@ type Mode = TeamCase["mode"];
 
 const NEAR_THE_END = 9000;
 
-interface TypedCase {
-  symbol: string;
-  request: string;
+const typedCase = z.object({
+  symbol: z.string(),
+  request: z.string(),
   /** Absent until one is chosen, so that the next look at the form follows the user's setting. */
-  mode?: Mode;
-  later?: boolean;
-  schedule?: EditableSchedule;
-}
+  mode: teamMode.optional(),
+  later: z.boolean().optional(),
+  schedule: editableSchedule.optional(),
+});
+type TypedCase = z.infer<typeof typedCase>;
 
-const unsentCase = new Unsent<TypedCase>("case");
+const unsentCase = new Unsent("case", typedCase);
 /** Apart, since a mode that was chosen for a simulation isn't meant for real orders. */
-const unsentSimulation = new Unsent<TypedCase>("simulated-case");
+const unsentSimulation = new Unsent("simulated-case", typedCase);
 
 function RequestField({ value, onChange }: { value: string; onChange(request: string): void }) {
   return (

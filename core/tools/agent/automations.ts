@@ -3,12 +3,13 @@ import { conditionedOrder } from "../../../shared/condition-text.ts";
 import { oneLine } from "../../../shared/one-line.ts";
 import { because, refuse, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import { uiSourceOf } from "../../../shared/settings.ts";
+import { wibMoment } from "../../../shared/wib.ts";
 import { armedAccounts } from "../../accounts/armed.ts";
 import { takeFromExpert } from "../../automation/ea-handover.ts";
 import { isStillToRemove, maySendUnheard, stillToRemove } from "../../automation/ea-told.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
 import { type AutomationOf, CUT_SHORT, type TeamRequest } from "../../automation/records.ts";
-import { taskSchedule } from "../../automation/schedule.ts";
+import { legacySchedule, taskSchedule } from "../../automation/schedule.ts";
 import { type Standing, standingOrders } from "../../automation/sent-orders.ts";
 import { callerNamed, theCall } from "../../call/call.ts";
 import { opening } from "../../risk/declined.ts";
@@ -18,7 +19,7 @@ import { defineTool } from "../tool.ts";
 import { askedByTask } from "../work-left.ts";
 import { isBeingSet, isHeldBack, runsIn } from "./conditional.ts";
 import { caseOf, goesOn, isOnlyAtWork, isUnderWay, stopStarted } from "./started.ts";
-import { nextRunOf, ordersWait, wasCut } from "./tasks.ts";
+import { nextRunOf, ordersWait, ownTime, wasCut } from "./tasks.ts";
 import { isAsked, taskAccount, waitingWork, workText } from "./waiting-work.ts";
 
 const MAX_LISTED = 50;
@@ -81,6 +82,13 @@ function changerOf({ created_by, client, made_by, data }: AutomationOf<"task">) 
   return created_by === "user" && timed_by !== "user" ? { created_by: timed_by, client: timed_client } : undefined;
 }
 
+/** While a task that was made with a delay is paused, no next run tells what time it was meant for. */
+function shownSchedule(row: AutomationOf<"task">) {
+  const due = ownTime(row);
+  const delayed = () => legacySchedule("once", wibMoment(Date.parse(due)).slice(11), due);
+  return taskSchedule(row) ?? (row.status === "paused" ? delayed() : undefined) ?? null;
+}
+
 function shownTask(rt: Runtime, row: AutomationOf<"task">) {
   const { id, account, status, data, created_by, client } = row;
   const { prompt, repeat, at_wib = null, runs, last_run = null, last_result = null, last_why: why } = data;
@@ -89,7 +97,7 @@ function shownTask(rt: Runtime, row: AutomationOf<"task">) {
   const modeOf = (team: TeamRequest) =>
     askedMode(team, uiSourceOf(created_by) !== undefined) ?? rt.hooks.teamSettings().mode;
   const team = data.team && { ...data.team, mode: modeOf(data.team) };
-  const what = { id, account, status, prompt, repeat, at_wib, schedule: taskSchedule(row) ?? null, team };
+  const what = { id, account, status, prompt, repeat, at_wib, schedule: shownSchedule(row), team };
   return {
     ...what,
     next_run: nextRunOf(row),

@@ -15,9 +15,10 @@ import { blocksOf } from "../../bridge/expert-words.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsd } from "../../broker/usd-rates.ts";
-import { author, byAi, clientName, theCall } from "../../call/call.ts";
+import { author, byAi, callerNamed, clientName, theCall } from "../../call/call.ts";
 import { nearProblems, spreadProblems } from "../../risk/checks.ts";
 import { costlyWarnings } from "../../risk/costly.ts";
+import { opening } from "../../risk/declined.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { aiStopReason } from "../../risk/halt.ts";
 import { asKnown, justClosed, reopens } from "../../risk/just-closed.ts";
@@ -32,6 +33,7 @@ import { unmeantConditional } from "../../risk/unread.ts";
 import { fixed } from "../../risk/volume.ts";
 import { volumeProblems } from "../../risk/volume-problems.ts";
 import type { Runtime } from "../../runtime.ts";
+import { FROM_WINDOW } from "../listing.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { orderType, price, side } from "../trade/inputs.ts";
@@ -168,6 +170,8 @@ export const conditionalTools = [
       valid_minutes: z.int().min(5).max(10_080).default(240),
       note: z.string().max(200).optional(),
       beside: z.array(z.number()).optional().describe("Ids of like ones that stay"),
+      /** Its user takes back that they have just cancelled this one. */
+      cancelled: z.int().positive().optional().meta(FROM_WINDOW),
     },
     opensUnseen: ({ symbol }, rt) => resolveSymbol(rt.account().broker, symbol),
     async about({ symbol, condition: when, level, timeframe = "H1", type, price, valid_minutes, ...given }, rt) {
@@ -192,7 +196,17 @@ export const conditionalTools = [
       return orderCost(rt.account(), order, (info) => entryWhenMet(planned, info));
     },
     async run(
-      { symbol: text, condition: type, level: asked, timeframe: tf, valid_minutes, note, beside = [], ...given },
+      {
+        symbol: text,
+        condition: type,
+        level: asked,
+        timeframe: tf,
+        valid_minutes,
+        note,
+        beside = [],
+        cancelled,
+        ...given
+      },
       rt,
     ) {
       const { key, broker, guard } = rt.account();
@@ -322,8 +336,11 @@ export const conditionalTools = [
       // Again: another call may have taken the last place meanwhile, or the user pressed the emergency stop.
       checkStopped();
       checkRoom(rt, key);
-      const due = Date.now() + valid_minutes * 60_000;
-      const added = rt.automations.add("conditional", key, data, author(), due, clientName());
+      const old = cancelled && !byAi() ? rt.automations.get(cancelled) : undefined;
+      const due = old ? Date.parse(old.due_at) : Date.now() + valid_minutes * 60_000;
+      const { created_by, client } = old ?? { created_by: author(), client: clientName() };
+      const added = rt.automations.add("conditional", key, data, created_by, due, client);
+      if (old) guard.declined.takeBack(callerNamed(created_by, client), opening(symbol));
       const row = data.runner ? await handToExpert(rt, added) : added;
       if (row.status === "pending") guard.condSet(row.id, planned.order, condition);
       return {

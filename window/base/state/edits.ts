@@ -1,4 +1,5 @@
 import { useCallback, useRef, useState } from "react";
+import { z } from "zod";
 import { t } from "../../../shared/i18n/t.ts";
 import { Unsent, useUnsent } from "./unsent.ts";
 
@@ -29,8 +30,12 @@ export const isOvertaken = <Form extends object>(form: Form, { typed, before }: 
 export const overtakenText = (): string =>
   t("Yang Anda ubah di sini juga sudah diubah di tempat lain, mungkin oleh AI. Simpan lagi untuk menimpanya.");
 
-/** What was typed into a form that is left without saving; with `useEdits`. */
-export class UnsentEdits<Form extends object> extends Unsent<Edits<Form>> {}
+/** What was typed into a form that is left without saving, kept for good; with `useEdits`. */
+export class UnsentEdits<Form extends object> extends Unsent<Edits<Form>> {
+  constructor(name: string, fields: z.ZodType<Partial<Form>>) {
+    super(name, z.object({ typed: fields, before: fields }));
+  }
+}
 
 /**
  * A form over a stored record. Only what is typed is laid over `stored`, which may change under it, and that outlasts the

@@ -11,7 +11,7 @@ export class Unsent<Typed> {
 
   /**
    * It outlasts a page that loads anew, and no more: an order is meant for the prices of its day, and what is read there
-   * was written by this very program. With a schema it is kept for good, for a form that sends nothing.
+   * was written by this very program. With a schema it is kept for good, for a form that sends no order itself.
    */
   constructor(name: string, kept?: z.ZodType<Typed>) {
     // Apart from the forms of no account at all, whose name is empty.

@@ -19,6 +19,8 @@ interface LevelsDialogProps extends Levels, LevelTyping {
   position?: ListedPosition;
   /** It was a pending order when the dialog was opened. */
   hasFilled: boolean;
+  /** Says that it isn't there any more. */
+  gone: string | undefined;
   /** Only what was changed; 0 removes a level. `before`: the same levels as the person found them. */
   onSubmit(changes: LevelChanges, before: LevelChanges): void;
   onRemoveAutoStop(): void;
@@ -27,14 +29,14 @@ interface LevelsDialogProps extends Levels, LevelTyping {
 
 /** New levels for one position or pending order. It sends nothing itself. */
 export function LevelsDialog(props: LevelsDialogProps) {
-  const { name, digits, sl, tp, price, focus = "sl", limitPrice, position, hasFilled } = props;
+  const { name, digits, sl, tp, price, focus = "sl", limitPrice, position, hasFilled, gone } = props;
   const { onSubmit, onRemoveAutoStop, onClose } = props;
   const typing = useLevelTyping({ sl, tp, price: price || undefined }, digits, props);
   const removed = [typing.changes.sl === 0 && "Stop loss", typing.changes.tp === 0 && "Take profit"].filter(Boolean);
   const actions = (
     <>
       <Button onClick={onClose}>{t("Batal")}</Button>
-      <Button kind="main" type="submit">
+      <Button kind="main" type="submit" disabled={gone !== undefined}>
         {t("Lanjut ke slip")}
       </Button>
     </>
@@ -59,6 +61,11 @@ export function LevelsDialog(props: LevelsDialogProps) {
         <LevelFields {...{ typing, focus, limitPrice }} placeholder={t("belum dipasang")} />
       </div>
       {position?.auto_stop && <AutoStopNote position={position} onRemove={onRemoveAutoStop} />}
+      {gone && (
+        <p className="warn" role="status">
+          {gone}
+        </p>
+      )}
       {hasFilled && (
         <p className="warn" role="status">
           {filledText(Object.keys(typing.changes).length > 0)}

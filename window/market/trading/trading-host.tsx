@@ -7,6 +7,7 @@ import { useAccountKey } from "../../base/state/account-key.ts";
 import { typeName } from "../../base/type-name.ts";
 import { CloseOneDialog } from "../../closing/close-dialog.tsx";
 import { useAutoStopRemoval } from "../../orders/auto-stop.tsx";
+import { goneText } from "../../orders/level-fields.tsx";
 import { useQuickOrderMode } from "../../orders/quick-mode.ts";
 import type { LevelChanges, TypedLevels } from "../../orders/typed-levels.ts";
 import { useSlip } from "../../slip/open-slip.ts";
@@ -51,8 +52,9 @@ function OpenLevels({ target: opened }: { target: EditedLevels }) {
   const account = useAccountKey();
   const openSlip = useSlip();
   const removeAutoStop = useAutoStopRemoval();
-  const positions = usePositions() ?? [];
-  const orders = useOrders() ?? [];
+  const { connected } = useApp();
+  const lists = { p: usePositions(), o: useOrders() };
+  const { p: positions = [], o: orders = [] } = lists;
   const target = onceFilled(opened, positions, orders);
   const { digits } = target;
   const position = target.kind === "p" ? positions.find((one) => goesBy(one, target.ticket)) : undefined;
@@ -89,10 +91,11 @@ function OpenLevels({ target: opened }: { target: EditedLevels }) {
   const limitPrice = trade && "limit_price" in trade ? trade.limit_price : undefined;
   const onType = (typed: TypedLevels) => editedLevels.set({ ...opened, typed });
   const hasFilled = target !== opened;
+  const gone = connected && lists[target.kind] && !trade ? goneText(target.kind === "o") : undefined;
   return (
     <LevelsDialog
       {...target}
-      {...{ sl, tp, price, limitPrice, position, name, digits, hasFilled, onType }}
+      {...{ sl, tp, price, limitPrice, position, name, digits, hasFilled, gone, onType }}
       onSubmit={submit}
       onRemoveAutoStop={onRemoveAutoStop}
       onClose={close}

@@ -19,7 +19,7 @@ import { Restored } from "../../base/widgets/restored.tsx";
 import { requireWatchPin } from "../../pin/state.ts";
 import { CostBox } from "./cost-box.tsx";
 import { EntryFields, Switches } from "./entry-fields.tsx";
-import { configOf, entryOf, type FormProps, firstForm, formProblem, type WatchForm, weeklyRounds } from "./form.ts";
+import { configOf, entryOf, type FormProps, firstForm, formProblem, watchForm, weeklyRounds } from "./form.ts";
 import { HoursFields } from "./hours-fields.tsx";
 import { modelChoice, useModelList } from "./models.ts";
 import { EveryField, ModelField } from "./round-fields.tsx";
@@ -28,9 +28,9 @@ import "./editor.css";
 
 const BRIEF_NEARLY_FULL = 9000;
 
-const unsentWatch = new UnsentEdits<WatchForm>("watch");
+const unsentWatch = new UnsentEdits("watch", watchForm.partial());
 /** Apart, since one can be begun before there is any account. */
-const unsentNewWatch = new UnsentEdits<WatchForm>("new-watch");
+const unsentNewWatch = new UnsentEdits("new-watch", watchForm.partial());
 
 interface WatchEditorProps {
   /** None for a new watch. */

@@ -1,3 +1,4 @@
+import { z } from "zod";
 import type { WatchBoardWatch } from "../../../shared/desks.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { wantsNoOrder } from "../../../shared/no-order.ts";
@@ -6,44 +7,53 @@ import {
   MAX_WATCH_NAME,
   MAX_WATCH_SYMBOLS,
   MIN_EVERY_MIN,
+  WATCH_ENTRIES,
+  WATCH_TIMEFRAMES,
   type WatchConfig,
   type WatchSizing,
+  watchConfig,
 } from "../../../shared/watch.ts";
-import { nextRound, roundsPerWeek, type WatchSchedule } from "../../../shared/watch-schedule.ts";
+import { nextRound, roundsPerWeek, type WatchSchedule, watchSlot } from "../../../shared/watch-schedule.ts";
 import { weekdayShort } from "../../base/format.ts";
 import { numberText, typedNumber } from "../../base/numbers.ts";
 import { tooLong } from "../../base/widgets/limited-text.tsx";
-import { DEFAULT_WATCH_WEEK, filledDays, type Week } from "./week.ts";
+import { DEFAULT_WATCH_WEEK, filledDays } from "./week.ts";
 
 /** The editor's fields, as they are typed. */
-export interface WatchForm extends Pick<WatchConfig, Plain> {
-  name: string;
-  typedSymbol: string;
+export const watchForm = z.object({
+  name: z.string(),
+  symbols: z.array(z.string()),
+  typedSymbol: z.string(),
   /** Whether the broker has the typed symbol; none while that isn't known. */
-  symbolKnown?: boolean;
-  every: string;
+  symbolKnown: z.boolean().optional(),
+  timeframe: z.enum(WATCH_TIMEFRAMES),
+  every: z.string(),
   /** None: the first of the list. */
-  model?: string;
-  typesModel: boolean;
-  typedModel: string;
-  hours: "all_day" | "range" | "weekly";
-  from: string;
-  to: string;
-  days: number[];
-  week: Week;
+  model: z.string().optional(),
+  typesModel: z.boolean(),
+  typedModel: z.string(),
+  hours: z.enum(["all_day", "range", "weekly"]),
+  from: z.string(),
+  to: z.string(),
+  days: z.array(z.number()),
+  week: z.record(z.string(), z.array(watchSlot)),
   /** The day to which a time is being added. */
-  addingTo?: number;
-  dailyLimit: string;
-  sizeMode: WatchSizing["mode"];
-  size: string;
-  manualExits: boolean;
+  addingTo: z.number().optional(),
+  brief: z.string(),
+  entry: z.enum(WATCH_ENTRIES),
   /** Automatic entry was chosen although the brief says that no order is wanted. */
-  entersAnyway: boolean;
+  entersAnyway: z.boolean(),
+  dailyLimit: z.string(),
+  sizeMode: z.enum(["risk", "lot"]),
+  size: z.string(),
   /** The size that the watch came with. The team sizes by its own rules, so with it this one stays. */
-  firstSizing: WatchSizing;
-}
-
-type Plain = "symbols" | "timeframe" | "brief" | "entry" | "manage" | "skip_closed" | "skip_quiet";
+  firstSizing: watchConfig.shape.sizing.unwrap(),
+  manage: z.boolean(),
+  manualExits: z.boolean(),
+  skip_closed: z.boolean(),
+  skip_quiet: z.boolean(),
+});
+export type WatchForm = z.infer<typeof watchForm>;
 
 export interface FormProps {
   form: WatchForm;
