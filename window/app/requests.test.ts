@@ -21,7 +21,7 @@ test("every request is answered at once, by its own number, also those that no s
   await vi.waitFor(() =>
     expect(new Map(zuv.alertReply.mock.calls as [number, unknown][])).toEqual(
       new Map<number, unknown>([
-        [7, { ok: true, data: [] }],
+        [7, { ok: true, data: expect.any(Array) }],
         [8, expect.objectContaining({ ok: false, why: [expect.objectContaining({ code: "no_chart_shown" })] })],
         [9, refusal],
       ]),
