@@ -10,7 +10,8 @@ const gold = { symbol: "XAUUSD", side: "BUY" } as const;
 test.each([
   ["the whole of one side", [buy, sell], [[2, 0.5]], [{ ...gold, volume: 0.5, stops: "none" }]],
   ["a part of it", [buy, stopped, sell], [[2, 0.2]], [{ ...gold, volume: 0.4, stops: "some" }]],
-  ["the larger side", [stopped, sell], [[2, 0.5]], []],
+  ["the larger side", [stopped, sell], [[2, 0.5]], [{ ...gold, volume: 0.2, stops: "all" }]],
+  ["a part of the larger side", [stopped, sell], [[2, 0.2]], []],
   [
     "both sides",
     [buy, sell],
@@ -23,7 +24,7 @@ test.each([
   ["what a side has beyond the other", [buy, stopped, sell], [[3, 0.2]], []],
   ["what nothing goes against", [buy, stopped, { ...sell, symbol: "EURUSD" }], [[1, 0.5]], []],
 ] as const)(
-  "closing %s of a hedge tells what stands alone only where that is more than before",
+  "closing %s of a hedge tells what stands alone only where that is more than before, or the other side",
   (_, open, closing, told) => {
     expect(loosenedHedges(open, new Map(closing))).toEqual(told);
   },
