@@ -52,6 +52,14 @@ test("one handle a file, until its last holder lets go", () => {
   expect(dbInfo(file)).toBeUndefined();
 });
 
+test("what was deleted is gone from the file", () => {
+  const file = newFile();
+  const db = openDb(file);
+  db.exec("CREATE TABLE said (text); INSERT INTO said VALUES ('a password'); DELETE FROM said");
+  closeDb(db);
+  expect(readFileSync(file).includes("a password")).toBe(false);
+});
+
 test("a file from before versions is marked 1, a later version's file is left alone", () => {
   for (const [stored, expected] of [
     [0, { version: 1, newer: false }],

@@ -56,6 +56,8 @@ export function openDb(path: string): Db {
     putForeignLogAside(file);
     handle = new Database(file);
     handle.pragma(`busy_timeout = ${BUSY_MS}`);
+    // What its user deletes is gone from the file as well.
+    handle.pragma("secure_delete = ON");
     // A folder that can't hold a write-ahead log (a network share) keeps the mode that it can.
     for (const mode of ["journal_mode = WAL", "synchronous = NORMAL"]) {
       try {

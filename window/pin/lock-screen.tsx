@@ -162,7 +162,11 @@ function StillRunning({ pin }: { pin: PinView }) {
       {positions > 0 && <li>{t("{n} posisi terbuka", { n: positions })}</li>}
       <li>{t("Pantau, Tim Trading AI, dan alert tetap berjalan")}</li>
       {pin.cfg.aiOrders === "hold" && (
-        <li data-off>{t("Order baru dari AI ditahan sampai dibuka; menutup posisi dan merapatkan stop tetap bisa")}</li>
+        <li data-off>
+          {t(
+            "Order baru dari AI ditahan sampai dibuka; menutup, membatalkan, mengubah TP, dan merapatkan stop tetap bisa",
+          )}
+        </li>
       )}
     </ul>
   );

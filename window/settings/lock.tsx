@@ -143,7 +143,7 @@ function WhileLocked({ cfg, change }: { cfg: PinConfig; change: Change }) {
       <SettingRow
         name={orders}
         help={t(
-          "Pantau dan Tim Trading AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci. Yang ditahan tidak dikirim belakangan. AI tetap bisa menutup posisi dan merapatkan stop, dan order bersyarat yang sudah menunggu tetap dikirim.",
+          "Pantau dan Tim Trading AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci. Yang ditahan tidak dikirim belakangan. AI tetap bisa menutup posisi, membatalkan order, mengubah TP, dan merapatkan stop, dan order bersyarat yang sudah menunggu tetap dikirim.",
         )}
       >
         <Select

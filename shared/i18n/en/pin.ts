@@ -23,8 +23,8 @@ export const pin = {
   "ZUV tidak bisa mulai: Pantau, Tim Trading AI, dan alert tidak berjalan":
     "ZUV can't start: the Watcher, the AI Trading Team and alerts aren't running",
   "Pantau, Tim Trading AI, dan alert tetap berjalan": "The Watcher, the AI Trading Team and alerts keep running",
-  "Order baru dari AI ditahan sampai dibuka; menutup posisi dan merapatkan stop tetap bisa":
-    "New orders by AI held until unlocked; AI can still close positions and tighten stops",
+  "Order baru dari AI ditahan sampai dibuka; menutup, membatalkan, mengubah TP, dan merapatkan stop tetap bisa":
+    "New orders by AI held until unlocked; AI can still close, cancel, change take profits and tighten stops",
 
   // Forgotten-PIN view and the PIN prompt of guarded places
   "Atur ulang PIN": "Reset PIN",
@@ -73,8 +73,8 @@ export const pin = {
   // Security settings: while locked, and where the PIN is asked again
   "Selama terkunci": "While locked",
   "Order oleh AI": "Orders by AI",
-  "Pantau dan Tim Trading AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci. Yang ditahan tidak dikirim belakangan. AI tetap bisa menutup posisi dan merapatkan stop, dan order bersyarat yang sudah menunggu tetap dikirim.":
-    "The Watcher and the AI Trading Team keep analyzing. Choose whether orders by AI are still sent while ZUV is locked. What is held is not sent later. AI can still close positions and tighten stops, and conditional orders that already wait are still sent.",
+  "Pantau dan Tim Trading AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci. Yang ditahan tidak dikirim belakangan. AI tetap bisa menutup posisi, membatalkan order, mengubah TP, dan merapatkan stop, dan order bersyarat yang sudah menunggu tetap dikirim.":
+    "The Watcher and the AI Trading Team keep analyzing. Choose whether orders by AI are still sent while ZUV is locked. What is held is not sent later. AI can still close positions, cancel orders, change take profits and tighten stops, and conditional orders that already wait are still sent.",
   "Tetap dikirim": "Still sent",
   "Ditahan sampai dibuka": "Held until unlocked",
   "Tampilkan nama akun di layar kunci": "Show the account name on the lock screen",

@@ -148,8 +148,8 @@ export const keamanan: WrittenSection = {
       "By default the app, and an AI in it, may also close and change positions opened by hand or by another EA. Switch off [Kelola juga entry manual dan milik EA lain] in [Pengaturan > Order dan risiko] to have it touch only what it opened itself. An automatic stop that was already set on another position goes on until you remove it.",
     ],
     [
-      "PIN di [Pengaturan > Keamanan] mengunci jendela saat Anda pergi. Otomasi tetap berjalan di belakangnya, dan bawaannya order AI juga. [Ditahan sampai dibuka] menahan order AI yang baru, dan AI tidak bisa melonggarkan atau menghapus stop. AI tetap bisa menutup posisi dan merapatkan stop, dan order bersyarat yang sudah menunggu tetap dikirim.",
-      "A PIN, set in [Pengaturan > Keamanan], locks the window while you are away. Automations go on behind it, and by default so do AI orders. [Ditahan sampai dibuka] holds new orders by AI, and keeps an AI from loosening or removing stops. An AI can still close positions and tighten stops, and conditional orders that already wait are still sent.",
+      "PIN di [Pengaturan > Keamanan] mengunci jendela saat Anda pergi. Otomasi tetap berjalan di belakangnya, dan bawaannya order AI juga. [Ditahan sampai dibuka] menahan order AI yang baru, dan AI tidak bisa melonggarkan atau menghapus stop. AI tetap bisa menutup posisi, membatalkan order, mengubah TP, dan merapatkan stop, dan order bersyarat yang sudah menunggu tetap dikirim.",
+      "A PIN, set in [Pengaturan > Keamanan], locks the window while you are away. Automations go on behind it, and by default so do AI orders. [Ditahan sampai dibuka] holds new orders by AI, and keeps an AI from loosening or removing stops. An AI can still close positions, cancel orders, change take profits and tighten stops, and conditional orders that already wait are still sent.",
     ],
     [
       "Jangan pernah memberikan API key, token, atau kata sandi MT5 Anda kepada siapa pun, dan jangan menuliskannya di percakapan dengan AI.",
