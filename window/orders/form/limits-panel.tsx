@@ -4,6 +4,7 @@ import type { ToolAnswer } from "../../base/data/tools.ts";
 import { problemLine } from "../../base/errors.ts";
 import { clockDigits, formatWithUnit, lotText } from "../../base/format.ts";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
+import { useDayBegins } from "../../candles/day-begins.ts";
 
 type Limits = ToolAnswer<"get_trade_limits">;
 
@@ -56,6 +57,7 @@ interface LimitsPanelProps {
 }
 
 export function LimitsPanel({ limits, dayLeft, warnings, error }: LimitsPanelProps) {
+  const dayBegins = useDayBegins();
   return (
     <section className="order-panel" aria-label={t("Batas risiko")}>
       <h2>{t("Batas risiko")}</h2>
@@ -74,7 +76,8 @@ export function LimitsPanel({ limits, dayLeft, warnings, error }: LimitsPanelPro
         <p className="muted">
           {t(
             "Sisa rugi harian: dari posisi lewat aplikasi ini saja, dengan seluruh floating-nya, juga yang dibawa dari kemarin.",
-          )}
+          )}{" "}
+          {dayBegins}
         </p>
       )}
       {warnings.map((warning) => (
