@@ -16,6 +16,7 @@ import { enterAlone } from "../base/widgets/enter-alone.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
 import { LimitedArea } from "../base/widgets/limited-text.tsx";
+import { Restored } from "../base/widgets/restored.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { defaultSchedule, editableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
@@ -111,6 +112,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
   const [of] = useState(account);
   const unsent = simulated ? unsentSimulation : unsentCase;
   const [typed, setTyped] = useUnsent<TypedCase>(unsent, () => ({ symbol: "", request: "" }), of);
+  const [restored, setRestored] = useState(typed.request !== "");
   const change = (fields: Partial<TypedCase>) => setTyped((typed) => ({ ...typed, ...fields }));
   const setSymbol = (symbol: string) => change({ symbol });
   const [usual] = useState(() => ({ mode: first.mode, later: false, schedule: defaultSchedule(true) }));
@@ -130,6 +132,10 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
     return wrong ?? (mode === "auto" && !simulated ? enterAlone(mainButton) : undefined);
   }
 
+  function reset(): void {
+    setTyped({ symbol: "", request: "" });
+    setRestored(false);
+  }
   function giveUp(): void {
     unsent.forget(of);
     onClose();
@@ -167,7 +173,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
       onSubmit={() => void submit()}
       actions={
         <>
-          {error && <ErrorText>{error}</ErrorText>}
+          {error ? <ErrorText>{error}</ErrorText> : <Restored of={{ restored, reset }} />}
           <Button onClick={giveUp}>{t("Batal")}</Button>
           <Button kind="main" type="submit" data-tt-start disabled={busy}>
             {mainButton}
