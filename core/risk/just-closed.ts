@@ -5,7 +5,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { closedType, inTimeOrder, isByHand, isClosing, wasAskedFor } from "../analysis/deals.ts";
 import { groupBy } from "../analysis/group-by.ts";
 import { exact, sum } from "../analysis/sum.ts";
-import type { OpenRequest } from "../bridge/records.ts";
+import type { OpenRequest, Position } from "../bridge/records.ts";
 import { byAi, lastingName, theCall } from "../call/call.ts";
 import { newOrderOf } from "./also-sent.ts";
 import type { Bundle } from "./bundles/bundle.ts";
@@ -57,29 +57,52 @@ export async function justClosed(
 }
 
 /**
- * The lots of this open position that were lately closed by its user in MT5, or by another program there. None for its user:
- * they know what their own hand did.
+ * The lots of these open positions that were lately closed by their user in MT5, or by another program there. None for their
+ * user: they know what their own hand did.
  */
-export async function closedOutside({ audit, broker, closes, opts }: TradeGuard, ticket: number): Promise<number> {
-  if (!byAi()) return 0;
+async function closedOutside(
+  { audit, broker, closes, opts }: TradeGuard,
+  tickets: readonly number[],
+): Promise<ReadonlyMap<number, number>> {
+  const none = new Map<number, number>();
+  if (!byAi()) return none;
   const read = async () => {
     const [deals, { server_time: now }] = await Promise.all([broker.getHistory(1), broker.getAccount()]);
     // What has left stands in the log only once it was answered.
-    const isFromHere = closes.hasAsked(ticket) || audit.closersOf(opts.accountKey ?? "", ticket, true).length > 0;
+    const isFromHere = (ticket: number) =>
+      closes.hasAsked(ticket) || audit.closersOf(opts.accountKey ?? "", ticket, true).length > 0;
     const parts = deals.filter(
       (deal) =>
-        deal.position_id === ticket &&
+        tickets.includes(deal.position_id) &&
         deal.time >= now - RECENT_MS / 1000 &&
         isClosing(deal) &&
-        (isByHand(deal) || (wasAskedFor(deal) && !isFromHere)),
+        (isByHand(deal) || (wasAskedFor(deal) && !isFromHere(deal.position_id))),
     );
-    return exact(sum(parts, ({ volume }) => volume));
+    const byTicket = groupBy(parts, ({ position_id }) => position_id);
+    return new Map([...byTicket].map(([ticket, some]) => [ticket, exact(sum(some, ({ volume }) => volume))]));
   };
-  return Promise.race([read(), sleep(LOOK_MS, 0, { ref: false })]).catch((error) => {
+  return Promise.race([read(), sleep(LOOK_MS, none, { ref: false })]).catch((error) => {
     // What can't be read is no reason to keep anybody from closing.
     opts.log?.("what was closed in MT5 could not be read:", errorText(error));
-    return 0;
+    return none;
   });
+}
+
+/** What whoever closes these positions, or a part of one, must know of the parts that were just closed. */
+export async function partsJustClosed(
+  guard: TradeGuard,
+  positions: readonly Pick<Position, "ticket" | "volume">[],
+  isWhole: boolean,
+): Promise<Reason[]> {
+  // Only an AI that was asked to close decides on what its user has kept: no desk waits for the history.
+  if (isWhole && theCall().by.kind !== "ai") return [];
+  const outside = await closedOutside(
+    guard,
+    positions.map(({ ticket }) => ticket),
+  );
+  return positions.flatMap((position) =>
+    guard.closes.justClosedWarnings(position, guard.now(), outside.get(position.ticket) ?? 0, isWhole),
+  );
 }
 
 /** Who knows of the open position doesn't know of this yet. */
