@@ -582,6 +582,12 @@ export const ORDER_REASONS = {
     en: ({ what, now, to, ai }) =>
       `The ${what} was changed${ai ? ` by ${senderText(ai, "en")}` : ""} since this change was first asked for: it is ${now ? number(now) : "none"} now, and would be ${to ? number(to) : "none"} again.`,
   }),
+  /** For an AI: somebody else's change comes after its own. */
+  moves_users_stop: wording<{ ticket: number; now: number }>({
+    ai: "the user has put the stop loss of {ticket} at {now} themselves, after an AI had it elsewhere, and this moves it away from there. Send it only if the user wants that",
+    id: "SL #{ticket} terakhir Anda pasang sendiri di {now}, dan ini memindahkannya lagi. Kirim yang ini hanya kalau Anda menginginkannya.",
+    en: "You last put the SL of #{ticket} at {now} yourself, and this moves it again. Send this one only if you want that.",
+  }),
   auto_stop_set_since: wording<{ ticket: number; be_trigger: number; trail: number }>({
     ai: (rule) =>
       `position ${rule.ticket} has been given another automatic stop meanwhile (${ruleText(rule)}), which stays: nothing was changed. Preview it anew if the user still wants it`,

@@ -18,6 +18,7 @@ import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { partsJustClosed } from "../just-closed.ts";
 import { closeDeviation } from "../limits.ts";
+import { usersStopWarnings } from "../loosened-stops.ts";
 import { widenedStopWarnings } from "../loss.ts";
 import { inDigits, ruleOnTicks } from "../off-tick.ts";
 import {
@@ -223,8 +224,9 @@ export async function prepareModify(
   const request: TradeRequest = { action: "modify", ticket, ...levels, ...foreignFlag(guard, position) };
   const perPrice = (level: number) => moneyPerPriceAt(level, info, currency, volume);
   const at = (level: number) => resultAt(level, position.price_open, directionOf(type), perPrice, position.swap);
-  const [broker_check, early, ofDay] = await Promise.all([
+  const [broker_check, ofUser, early, ofDay] = await Promise.all([
     brokerCheck(guard, request, symbol),
+    usersStopWarnings(guard, position, sl),
     sl && !ofGrid ? movedStopWarnings(guard, info, [ticket], { sl }, at(sl)) : [],
     sl && !ofGrid && loosens(position, sl) ? widenedStopWarnings(guard, currency, info, [ticket], { sl }) : [],
   ]);
@@ -235,6 +237,7 @@ export async function prepareModify(
   // Until the rule has a stop there again, the position has the one that was asked for, or none.
   const warnings = [
     ...putBackWarnings(guard, position, levels),
+    ...ofUser,
     ...(back?.isNow ? [] : ofStop),
     ...(sl && loosens(position, sl) ? ownHandWarnings(guard, position, sl, currency, info) : []),
     ...farLevelWarnings(info, { sl, tp }, position.price_open),

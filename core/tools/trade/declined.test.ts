@@ -516,6 +516,31 @@ test("an AI loosens or removes no stop that its user has set, here or in MT5, an
   expect(stop()).toBe(0);
 });
 
+test("an AI that moves a stop which its user has put back reads that first, also where it tightens it", async () => {
+  closeAll();
+  const { entry_price } = await call("preview_order", buy);
+  const at = (distance: number) => Math.round(entry_price) - distance;
+  const { result } = await confirm(await call("preview_order", { ...buy, sl: at(30) }));
+  const ticket = result.order;
+  const change = (sl: number) => call("preview_modify_position", { ticket, sl });
+  const theirs = async (sl: number) => {
+    const { why = [] } = await change(sl);
+    return why.flatMap(({ code, facts }: Reason) => (code === "moves_users_stop" ? facts : []));
+  };
+
+  expect(await theirs(at(20))).toEqual([]);
+  await confirm(await change(at(20)));
+  expect(await theirs(at(15))).toEqual([]);
+  terminal.account.positions.get(ticket)!.sl = at(30);
+  await expect.poll(() => theirs(at(20))).toEqual([{ ticket, now: at(30) }]);
+  await confirm(await change(at(20)));
+  expect(await theirs(at(15))).toEqual([]);
+  await sendAsOwner(await change(at(25)));
+  expect(await theirs(at(20))).toEqual([]);
+  await begin(OWNER, async () => sendAsOwner(await core.call("preview_modify_position", { ticket, sl: at(28) })));
+  expect(await theirs(at(20))).toEqual([{ ticket, now: at(28) }]);
+});
+
 /** A click of the same AI in the window, whose user lets AIs click there unasked, or is asked. */
 const click = async (tool: string, input: Record<string, unknown>, granted = "position", asked = false) => {
   const by = { kind: "ai", client: "mcp", session: name, name, click: { granted, asked } } as const;
