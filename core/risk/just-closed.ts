@@ -18,25 +18,30 @@ const RECENT_MS = 10 * 60_000;
 /** No close waits longer to learn of earlier ones. */
 const LOOK_MS = 3000;
 
-/** A position that somebody has closed. */
+/** A position that somebody has closed, or an order that its user has deleted while it waited. */
 export interface JustClosed {
   ticket: number;
   volume: number;
   /** The AI that did. */
   ai?: string;
+  /** Of an order: how it waited. */
+  waited?: Pick<OpenRequest, "type" | "price">;
 }
 
 /**
- * What others than the present AI have closed on this side lately: its order would put the user back into that trade. What has
- * ended at its stop or target isn't among it.
+ * What others than the present AI have closed on this side lately, and the orders of other AIs that its user has deleted: its
+ * own would bring that back. What has ended at its stop or target isn't among it.
  */
 export async function justClosed(
-  { audit, broker, opts }: TradeGuard,
+  { audit, broker, declined, opts }: TradeGuard,
   { symbol, side }: Pick<OpenRequest, "symbol" | "side">,
   ms = RECENT_MS,
 ): Promise<JustClosed[]> {
   const { by, arranged } = theCall();
   if (by.kind !== "ai" || arranged) return [];
+  const deleted = declined
+    .deletedOfOthers({ symbol, side })
+    .map(({ ticket, order: { volume, type, price } }): JustClosed => ({ ticket, volume, waited: { type, price } }));
   const [deals, { server_time: now }] = await Promise.all([broker.getHistory(1), broker.getAccount()]);
   const isLike = (deal: (typeof deals)[number]) =>
     deal.symbol === symbol &&
@@ -44,16 +49,17 @@ export async function justClosed(
     closedType(deal).position_type === side &&
     deal.time >= now - ms / 1000;
   const closes = groupBy(inTimeOrder(deals).filter(isLike), (deal) => deal.position_id);
-  if (closes.size === 0) return [];
+  if (closes.size === 0) return deleted;
   const open = new Set((await broker.getPositions()).map(({ ticket }) => ticket));
-  return [...closes].flatMap(([ticket, parts]) => {
+  const closed = [...closes].flatMap(([ticket, parts]): JustClosed[] => {
     if (open.has(ticket)) return [];
     const closers = isByHand(parts.at(-1)!) ? [null] : audit.closersOf(opts.accountKey ?? "", ticket);
     const others = closers.filter((ai) => ai !== lastingName(by));
     if (others.length === 0) return [];
     const [ai] = others;
-    return { ticket, volume: exact(sum(parts, ({ volume }) => volume)), ...(ai && { ai }) };
+    return [{ ticket, volume: exact(sum(parts, ({ volume }) => volume)), ...(ai && { ai }) }];
   });
+  return [...closed, ...deleted];
 }
 
 /**
@@ -111,10 +117,22 @@ export const asKnown = ({ ticket }: JustClosed): string => `closed ${ticket}`;
 /** `since`: they have closed since the order's preview, so it wasn't sent. */
 export function reopens(
   { symbol, side }: Pick<OpenRequest, "symbol" | "side">,
-  closed: readonly JustClosed[],
+  ended: readonly JustClosed[],
   since?: true,
 ): Reason[] {
-  if (closed.length === 0) return [];
+  const closed = ended.filter(({ waited }) => !waited);
+  const deleted = groupBy(
+    ended.filter(({ waited }) => waited),
+    ({ waited }) => waited!.type,
+  );
+  const orders = [...deleted].map(([type, some]) => ({
+    type: `${side}_${type.toUpperCase()}`,
+    volume: exact(sum(some, ({ volume }) => volume)),
+    tickets: some.map(({ ticket }) => ticket),
+    prices: some.flatMap(({ waited }) => waited?.price ?? []),
+  }));
+  const again = orders.length > 0 ? [because("replaces_deleted", { symbol, orders, since })] : [];
+  if (closed.length === 0) return again;
   const ais = closed.flatMap(({ ai }) => ai ?? []);
   const facts = {
     ...{ symbol, side, since },
@@ -122,7 +140,7 @@ export function reopens(
     tickets: closed.map(({ ticket }) => ticket),
     ...(ais.length === closed.length && { ais }),
   };
-  return [because("reopens_closed", facts)];
+  return [because("reopens_closed", facts), ...again];
 }
 
 /** An AI whose preview knew nothing yet of such a close is told of it once. */

@@ -299,12 +299,12 @@ export function agreeTo(preview: StoredPreview, shown: ShownLots): void {
 
 /**
  * Whether it goes on asking, as nothing has left: the press was held up for too long, its AI has tried what only its user may
- * send or didn't know yet that the position which it goes against, or which it would open again, has closed, or the positions
- * hold something else than the slip showed, which it does by now.
+ * send or didn't know yet that what it goes against, or would bring back, has ended, or the positions hold something else than
+ * the slip showed, which it does by now.
  */
 export function asksAgain(preview: StoredPreview | Bundle, why: readonly Reason[]): boolean {
-  if (isFor(why, "click_too_old", "users_own_stop", "user_loosens_stop", "opposite_closed", "reopens_closed"))
-    return true;
+  const ofNews = ["opposite_closed", "reopens_closed", "replaces_deleted"] as const;
+  if (isFor(why, "click_too_old", "users_own_stop", "user_loosens_stop", ...ofNews)) return true;
   if ("legs" in preview || byAi() || !(preview.held ?? preview.heldEach)?.inSlip) return false;
   return isFor(why, "part_closed_since", "position_grown") && !isFor(why, "position_turned");
 }

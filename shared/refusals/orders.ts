@@ -730,6 +730,15 @@ export const ORDER_REASONS = {
     en: ({ symbol, side, volume, ais }) =>
       `${side} ${number(volume)} lot ${symbol} was closed a moment ago${ais ? ` by ${aisText(ais, "en")}` : ""}. This order opens it again. Send this one only if you want to be back in that trade.`,
   }),
+  /** Its user has deleted these, which other AIs had asked for. `since`: after the preview of this one. */
+  replaces_deleted: wording<{ symbol: string; orders: readonly HeldOrders[]; since?: true }>({
+    ai: ({ symbol, orders, since }) =>
+      `${since ? "nothing was sent yet: " : ""}the user has deleted ${heldForAi(symbol, orders)} ${since ? "after the preview" : "a moment ago"}, which another AI had placed, and this order brings that back. ${since ? "Tell the user. If they still want this order, confirm this same token again" : "Send it only if the user wants it after all"}`,
+    id: ({ symbol, orders }) =>
+      `Anda baru saja menghapus ${held(symbol, orders, "di")} dari AI lain. Order ini memasangnya lagi. Kirim yang ini hanya kalau Anda tetap menginginkannya.`,
+    en: ({ symbol, orders }) =>
+      `You deleted ${held(symbol, orders, "at")} from another AI a moment ago. This order brings it back. Send this one only if you want it after all.`,
+  }),
   opposite_waits: wording<{ symbol: string; waits: "BUY" | "SELL"; price: number }>({
     ai: "a {waits} STOP at {price} waits on {symbol} as well: when one of them fills, the other isn't cancelled and may fill too",
     id: "{waits} STOP {symbol} di {price} juga menunggu. Kalau salah satu terisi, yang lain tidak dibatalkan dan bisa ikut terisi.",

@@ -516,6 +516,25 @@ test("an AI loosens or removes no stop that its user has set, here or in MT5, an
   expect(stop()).toBe(0);
 });
 
+test("another AI reads that its order brings back one that their user has deleted, also where its preview was older", async () => {
+  closeAll();
+  const { entry_price } = await call("preview_order", buy);
+  const limit = { ...buy, type: "limit", price: Math.round(entry_price) - 50 };
+  const { result } = await confirm(await call("preview_order", limit));
+  const other = (tool: string, input: Record<string, unknown>) => call(tool, input, `${name}, another`);
+  const before = await other("preview_order", limit);
+  const own = (tool: string, input: Record<string, unknown>) => begin(OWNER, () => core.call(tool, input));
+  await sendAsOwner(await own("preview_cancel_order", { ticket: result.order }));
+
+  const { confirm_token } = before;
+  const deleted = new RegExp(`the user has deleted BUY_LIMIT .*#${result.order}\\)`);
+  await expect(other("confirm_trade", { confirm_token })).rejects.toThrow(deleted);
+  expect((await other("preview_order", limit)).warnings.join()).toMatch(deleted);
+  expect((await other("preview_order", { ...buy, side: "SELL" })).warnings.join()).not.toContain("deleted");
+  await expect(other("quick_order", buy)).rejects.toThrow(deleted);
+  expect(await other("quick_order", buy)).toMatchObject({ executed: true });
+});
+
 test("an AI that moves a stop which its user has put back reads that first, also where it tightens it", async () => {
   closeAll();
   const { entry_price } = await call("preview_order", buy);
