@@ -41,6 +41,7 @@ import {
   recheckEach,
   recheckGain,
   recheckGrid,
+  recheckKept,
   recheckOpen,
   recheckPart,
   recheckProfits,
@@ -232,6 +233,7 @@ async function recheck(
     problems = await recheckEach(guard, preview.heldEach);
     if (problems.length === 0 && request.only_profit) problems = await recheckProfits(guard, request, preview.heldEach);
   }
+  if (problems.length === 0 && !whole) problems = await recheckKept(guard, preview);
   problems.push(...(await recheckGain(guard, preview, [request])));
   if (problems.length > 0) return problems;
   const seen = preview.held ?? preview.waited ?? preview.heldEach;

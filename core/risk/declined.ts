@@ -1,4 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
+import type { OpenRequest } from "../bridge/records.ts";
 import { type Caller, callerNamed, callIfAny, lastingName, theCall } from "../call/call.ts";
 import type { AuditLog } from "../store/audit.ts";
 import type { DeclinedDeed } from "../store/declined-deeds.ts";
@@ -37,6 +38,15 @@ export function isUsersYes(): boolean {
   return by?.kind === "owner" || (by?.kind === "ai" && by.click?.asked === true);
 }
 
+/** A waiting order that its user has deleted, here or in MT5. */
+interface DeletedOrder {
+  ticket: number;
+  order: OpenRequest;
+  at: number;
+  /** The AIs that know of it: the one that had asked for the order, and the one that had it deleted. */
+  known: readonly (string | undefined)[];
+}
+
 /** Brokers append something to the name: XAUUSDm and XAUUSD.c are one to whoever says no. */
 const plain = (symbol: string): string => /^[A-Z\d]{3,}/.exec(symbol)?.[0] ?? symbol;
 
@@ -53,6 +63,7 @@ function isLike(one: string, other: string): boolean {
  */
 export class Declined {
   readonly #guard: Pick<TradeGuard, "audit" | "opts" | "now">;
+  #deleted: readonly DeletedOrder[] = [];
 
   constructor(guard: Pick<TradeGuard, "audit" | "opts" | "now">) {
     this.#guard = guard;
@@ -91,11 +102,26 @@ export class Declined {
   addDeleted(tickets: readonly number[], except?: string): void {
     if (tickets.length === 0) return;
     this.#try((audit) => {
-      for (const { source, client, request } of audit.askedByAi(this.#guard.opts.accountKey ?? "", tickets)) {
-        const by = callerNamed(source, client);
-        if (lastingName(by) !== except) this.add(by, opening(request.symbol));
+      const at = this.#guard.now();
+      const deleted = new Map<number, DeletedOrder>();
+      for (const ticket of tickets) {
+        for (const { source, client, request } of audit.askedByAi(this.#guard.opts.accountKey ?? "", [ticket])) {
+          const by = callerNamed(source, client);
+          if (lastingName(by) !== except) this.add(by, opening(request.symbol));
+          deleted.set(ticket, { ticket, order: request, at, known: [lastingName(by), except] });
+        }
       }
+      this.#deleted = [...this.#deleted.filter((one) => at - one.at < REMEMBERED_MS), ...deleted.values()];
     });
+  }
+
+  /** What its user has lately deleted on this side of what other AIs than the present one had asked for. */
+  deletedOfOthers({ symbol, side }: Pick<OpenRequest, "symbol" | "side">): readonly DeletedOrder[] {
+    const [who, now] = [lastingName(), this.#guard.now()];
+    return this.#deleted.filter(
+      ({ order, at, known }) =>
+        order.symbol === symbol && order.side === side && now - at < REMEMBERED_MS && !known.includes(who),
+    );
   }
 
   /**

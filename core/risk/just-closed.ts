@@ -5,7 +5,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { closedType, inTimeOrder, isByHand, isClosing, wasAskedFor } from "../analysis/deals.ts";
 import { groupBy } from "../analysis/group-by.ts";
 import { exact, sum } from "../analysis/sum.ts";
-import type { OpenRequest } from "../bridge/records.ts";
+import type { OpenRequest, Position } from "../bridge/records.ts";
 import { byAi, lastingName, theCall } from "../call/call.ts";
 import { newOrderOf } from "./also-sent.ts";
 import type { Bundle } from "./bundles/bundle.ts";
@@ -18,25 +18,30 @@ const RECENT_MS = 10 * 60_000;
 /** No close waits longer to learn of earlier ones. */
 const LOOK_MS = 3000;
 
-/** A position that somebody has closed. */
+/** A position that somebody has closed, or an order that its user has deleted while it waited. */
 export interface JustClosed {
   ticket: number;
   volume: number;
   /** The AI that did. */
   ai?: string;
+  /** Of an order: how it waited. */
+  waited?: Pick<OpenRequest, "type" | "price">;
 }
 
 /**
- * What others than the present AI have closed on this side lately: its order would put the user back into that trade. What has
- * ended at its stop or target isn't among it.
+ * What others than the present AI have closed on this side lately, and the orders of other AIs that its user has deleted: its
+ * own would bring that back. What has ended at its stop or target isn't among it.
  */
 export async function justClosed(
-  { audit, broker, opts }: TradeGuard,
+  { audit, broker, declined, opts }: TradeGuard,
   { symbol, side }: Pick<OpenRequest, "symbol" | "side">,
   ms = RECENT_MS,
 ): Promise<JustClosed[]> {
   const { by, arranged } = theCall();
   if (by.kind !== "ai" || arranged) return [];
+  const deleted = declined
+    .deletedOfOthers({ symbol, side })
+    .map(({ ticket, order: { volume, type, price } }): JustClosed => ({ ticket, volume, waited: { type, price } }));
   const [deals, { server_time: now }] = await Promise.all([broker.getHistory(1), broker.getAccount()]);
   const isLike = (deal: (typeof deals)[number]) =>
     deal.symbol === symbol &&
@@ -44,42 +49,66 @@ export async function justClosed(
     closedType(deal).position_type === side &&
     deal.time >= now - ms / 1000;
   const closes = groupBy(inTimeOrder(deals).filter(isLike), (deal) => deal.position_id);
-  if (closes.size === 0) return [];
+  if (closes.size === 0) return deleted;
   const open = new Set((await broker.getPositions()).map(({ ticket }) => ticket));
-  return [...closes].flatMap(([ticket, parts]) => {
+  const closed = [...closes].flatMap(([ticket, parts]): JustClosed[] => {
     if (open.has(ticket)) return [];
     const closers = isByHand(parts.at(-1)!) ? [null] : audit.closersOf(opts.accountKey ?? "", ticket);
     const others = closers.filter((ai) => ai !== lastingName(by));
     if (others.length === 0) return [];
     const [ai] = others;
-    return { ticket, volume: exact(sum(parts, ({ volume }) => volume)), ...(ai && { ai }) };
+    return [{ ticket, volume: exact(sum(parts, ({ volume }) => volume)), ...(ai && { ai }) }];
   });
+  return [...closed, ...deleted];
 }
 
 /**
- * The lots of this open position that were lately closed by its user in MT5, or by another program there. None for its user:
- * they know what their own hand did.
+ * The lots of these open positions that were lately closed by their user in MT5, or by another program there. None for their
+ * user: they know what their own hand did.
  */
-export async function closedOutside({ audit, broker, closes, opts }: TradeGuard, ticket: number): Promise<number> {
-  if (!byAi()) return 0;
+async function closedOutside(
+  { audit, broker, closes, opts }: TradeGuard,
+  tickets: readonly number[],
+): Promise<ReadonlyMap<number, number>> {
+  const none = new Map<number, number>();
+  if (!byAi()) return none;
   const read = async () => {
     const [deals, { server_time: now }] = await Promise.all([broker.getHistory(1), broker.getAccount()]);
     // What has left stands in the log only once it was answered.
-    const isFromHere = closes.hasAsked(ticket) || audit.closersOf(opts.accountKey ?? "", ticket, true).length > 0;
+    const isFromHere = (ticket: number) =>
+      closes.hasAsked(ticket) || audit.closersOf(opts.accountKey ?? "", ticket, true).length > 0;
     const parts = deals.filter(
       (deal) =>
-        deal.position_id === ticket &&
+        tickets.includes(deal.position_id) &&
         deal.time >= now - RECENT_MS / 1000 &&
         isClosing(deal) &&
-        (isByHand(deal) || (wasAskedFor(deal) && !isFromHere)),
+        (isByHand(deal) || (wasAskedFor(deal) && !isFromHere(deal.position_id))),
     );
-    return exact(sum(parts, ({ volume }) => volume));
+    const byTicket = groupBy(parts, ({ position_id }) => position_id);
+    return new Map([...byTicket].map(([ticket, some]) => [ticket, exact(sum(some, ({ volume }) => volume))]));
   };
-  return Promise.race([read(), sleep(LOOK_MS, 0, { ref: false })]).catch((error) => {
+  return Promise.race([read(), sleep(LOOK_MS, none, { ref: false })]).catch((error) => {
     // What can't be read is no reason to keep anybody from closing.
     opts.log?.("what was closed in MT5 could not be read:", errorText(error));
-    return 0;
+    return none;
   });
+}
+
+/** What whoever closes these positions, or a part of one, must know of the parts that were just closed. */
+export async function partsJustClosed(
+  guard: TradeGuard,
+  positions: readonly Pick<Position, "ticket" | "volume">[],
+  isWhole: boolean,
+): Promise<Reason[]> {
+  // Only an AI that was asked to close decides on what its user has kept: no desk waits for the history.
+  if (isWhole && theCall().by.kind !== "ai") return [];
+  const outside = await closedOutside(
+    guard,
+    positions.map(({ ticket }) => ticket),
+  );
+  return positions.flatMap((position) =>
+    guard.closes.justClosedWarnings(position, guard.now(), outside.get(position.ticket) ?? 0, isWhole),
+  );
 }
 
 /** Who knows of the open position doesn't know of this yet. */
@@ -88,10 +117,22 @@ export const asKnown = ({ ticket }: JustClosed): string => `closed ${ticket}`;
 /** `since`: they have closed since the order's preview, so it wasn't sent. */
 export function reopens(
   { symbol, side }: Pick<OpenRequest, "symbol" | "side">,
-  closed: readonly JustClosed[],
+  ended: readonly JustClosed[],
   since?: true,
 ): Reason[] {
-  if (closed.length === 0) return [];
+  const closed = ended.filter(({ waited }) => !waited);
+  const deleted = groupBy(
+    ended.filter(({ waited }) => waited),
+    ({ waited }) => waited!.type,
+  );
+  const orders = [...deleted].map(([type, some]) => ({
+    type: `${side}_${type.toUpperCase()}`,
+    volume: exact(sum(some, ({ volume }) => volume)),
+    tickets: some.map(({ ticket }) => ticket),
+    prices: some.flatMap(({ waited }) => waited?.price ?? []),
+  }));
+  const again = orders.length > 0 ? [because("replaces_deleted", { symbol, orders, since })] : [];
+  if (closed.length === 0) return again;
   const ais = closed.flatMap(({ ai }) => ai ?? []);
   const facts = {
     ...{ symbol, side, since },
@@ -99,7 +140,7 @@ export function reopens(
     tickets: closed.map(({ ticket }) => ticket),
     ...(ais.length === closed.length && { ais }),
   };
-  return [because("reopens_closed", facts)];
+  return [because("reopens_closed", facts), ...again];
 }
 
 /** An AI whose preview knew nothing yet of such a close is told of it once. */

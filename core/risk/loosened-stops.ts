@@ -20,13 +20,18 @@ function isLoosened(entry: Position | PendingOrder, { price, sl = entry.sl }: Or
   return entry.sl > 0 && Math.abs(price - sl) > Math.abs(entry.price_open - entry.sl) + NOISE;
 }
 
+/** Whether two stops are one to the broker, which rounds them. */
+async function sameStops({ broker }: TradeGuard, symbol: string) {
+  const { tick_size = 0 } = (await infoIfAny(broker, symbol)) ?? {};
+  return (one: number | undefined, other: number) => Math.abs((one ?? 0) - other) <= tick_size / 2 + NOISE;
+}
+
 /** Where its user has last put the entry's stop, here or by hand in MT5, whoever has moved it since; 0 if they haven't. */
 async function usersStop(guard: TradeGuard, entry: Position | PendingOrder): Promise<number> {
-  const { audit, broker, opts } = guard;
+  const { audit, opts } = guard;
   const { symbol, ticket, magic, own } = entry;
   const account = opts.accountKey ?? "";
-  const { tick_size = 0 } = (await infoIfAny(broker, symbol)) ?? {};
-  const isAt = (one: number | undefined, other: number) => Math.abs((one ?? 0) - other) <= tick_size / 2 + NOISE;
+  const isAt = await sameStops(guard, symbol);
   let users = 0;
   let at: number | undefined;
   // What stood there before anybody put it through the gate may be another expert's, or from before the log began.
@@ -46,6 +51,24 @@ async function usersStop(guard: TradeGuard, entry: Position | PendingOrder): Pro
 async function passesUsers(guard: TradeGuard, entry: Position | PendingOrder, { price, sl = entry.sl }: OrderChange) {
   const users = await usersStop(guard, entry);
   return users > 0 && (price !== undefined || loosens({ type: entry.type, sl: users }, sl));
+}
+
+/** For an AI that moves a stop from where its user has put it, after an AI had it elsewhere. */
+export async function usersStopWarnings(
+  guard: TradeGuard,
+  entry: Position | PendingOrder,
+  sl: number | undefined,
+): Promise<Reason[]> {
+  const { symbol, ticket, sl: now } = entry;
+  if (theCall().by.kind !== "ai" || sl === undefined || now === 0) return [];
+  const isAt = await sameStops(guard, symbol);
+  const stops = guard.audit.stopsSet(guard.opts.accountKey ?? "", ticket);
+  const last = stops.at(-1);
+  // What an AI has proposed its user has only agreed to.
+  const isAis = last?.asked && isAt(last.to, now);
+  const wasElsewhere = stops.some(({ to, asked }) => asked && !isAt(to, now));
+  if (isAt(sl, now) || isAis || !wasElsewhere || !isAt(await usersStop(guard, entry), now)) return [];
+  return [because("moves_users_stop", { ticket, now })];
 }
 
 /**

@@ -4,7 +4,7 @@ import type { OrderFate } from "../../shared/result.ts";
 import { wasAskedFor } from "../analysis/deals.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { EaEvent, Position, TradeRequest } from "../bridge/records.ts";
-import { byAi, lastingName, sourceOf, theCall } from "../call/call.ts";
+import { byAi, lastingName, OWNER, sourceOf, theCall } from "../call/call.ts";
 import type { LostClose } from "../store/lost-orders.ts";
 import { senderName } from "./also-sent.ts";
 import type { StoredPreview } from "./open-previews.ts";
@@ -135,15 +135,18 @@ export class OwnCloses {
   /**
    * Half of what is left is a quarter: whoever closes a part hears of those that were just closed. An AI hears of its own as
    * well, since its user may have sent that in the slip before they answered it. `outside`: the lots that were closed elsewhere.
+   * `isWhole`: all that is left is to close, so only what its user has kept by closing a part themselves matters.
    */
   justClosedWarnings(
     { ticket, volume: left }: Pick<Position, "ticket" | "volume">,
     now: number,
     outside: number,
+    isWhole = false,
   ): Reason[] {
     const own = byAi() ? undefined : senderName(theCall().by);
     const closed = [...this.#parts.values()]
       .filter((one) => one.ticket === ticket && one.by !== own && !one.isLost)
+      .filter(({ by }) => !isWhole || by === senderName(OWNER))
       .filter(({ endedAt }) => endedAt !== undefined && now - endedAt < RECENT_MS)
       .map(({ by, volume }) => ({ by, volume }));
     if (outside > 0) closed.push({ by: senderName("mt5"), volume: outside });

@@ -24,6 +24,7 @@ import {
   symbolAllowed,
 } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
+import { partsJustClosed } from "./just-closed.ts";
 import { dailyLossProblems, dayResult, lossInUsd, noRoomInDay } from "./loss.ts";
 import { movedOrderProblems } from "./moved-order.ts";
 import type { StoredPreview } from "./open-previews.ts";
@@ -298,12 +299,12 @@ export function agreeTo(preview: StoredPreview, shown: ShownLots): void {
 
 /**
  * Whether it goes on asking, as nothing has left: the press was held up for too long, its AI has tried what only its user may
- * send or didn't know yet that the position which it goes against, or which it would open again, has closed, or the positions
- * hold something else than the slip showed, which it does by now.
+ * send or didn't know yet that what it goes against, or would bring back, has ended, or the positions hold something else than
+ * the slip showed, which it does by now.
  */
 export function asksAgain(preview: StoredPreview | Bundle, why: readonly Reason[]): boolean {
-  if (isFor(why, "click_too_old", "users_own_stop", "user_loosens_stop", "opposite_closed", "reopens_closed"))
-    return true;
+  const ofNews = ["opposite_closed", "reopens_closed", "replaces_deleted"] as const;
+  if (isFor(why, "click_too_old", "users_own_stop", "user_loosens_stop", ...ofNews)) return true;
   if ("legs" in preview || byAi() || !(preview.held ?? preview.heldEach)?.inSlip) return false;
   return isFor(why, "part_closed_since", "position_grown") && !isFor(why, "position_turned");
 }
@@ -362,6 +363,27 @@ export function recheckPart({ closes }: TradeGuard, { part }: StoredPreview): Re
   const { by, arranged } = theCall();
   const other = by.kind === "ai" && !by.click && !arranged && part ? closes.unanswered(part) : undefined;
   return other ? [because("close_unanswered", { ...other })] : [];
+}
+
+/**
+ * An AI whose preview closes all of a position, of which its user has closed a part since and kept the rest, has to ask again.
+ * For its user's own press the slip has shown what is left.
+ */
+export async function recheckKept(guard: TradeGuard, { request, held, heldEach }: StoredPreview): Promise<Reason[]> {
+  const { by, arranged } = theCall();
+  const at = (held ?? heldEach)?.at;
+  if (by.kind !== "ai" || by.click || arranged || at === undefined || isFresh(guard, at)) return [];
+  const before = (ticket: number) =>
+    (request.action === "close" && request.ticket === ticket ? held : heldEach?.of.get(ticket))?.volume ?? 0;
+  // A list that can't be read must not keep a position open.
+  const listed = await guard.broker.getPositions().catch(() => []);
+  const less = listed.filter(({ ticket, volume }) => volume < before(ticket) - NOISE);
+  if (less.length === 0) return [];
+  const told = await partsJustClosed(guard, less, true);
+  const kept = less.filter(({ ticket }) => told.some(({ facts }) => (facts as { ticket: number }).ticket === ticket));
+  return kept.map(({ ticket, volume: left }) =>
+    because("part_closed_since", { ticket, volume: left, held: before(ticket), left }),
+  );
 }
 
 /** The same for several that close together. On a hedging account they are what they were, or less. */

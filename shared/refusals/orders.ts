@@ -582,6 +582,12 @@ export const ORDER_REASONS = {
     en: ({ what, now, to, ai }) =>
       `The ${what} was changed${ai ? ` by ${senderText(ai, "en")}` : ""} since this change was first asked for: it is ${now ? number(now) : "none"} now, and would be ${to ? number(to) : "none"} again.`,
   }),
+  /** For an AI: somebody else's change comes after its own. */
+  moves_users_stop: wording<{ ticket: number; now: number }>({
+    ai: "the user has put the stop loss of {ticket} at {now} themselves, after an AI had it elsewhere, and this moves it away from there. Send it only if the user wants that",
+    id: "SL #{ticket} terakhir Anda pasang sendiri di {now}, dan ini memindahkannya lagi. Kirim yang ini hanya kalau Anda menginginkannya.",
+    en: "You last put the SL of #{ticket} at {now} yourself, and this moves it again. Send this one only if you want that.",
+  }),
   auto_stop_set_since: wording<{ ticket: number; be_trigger: number; trail: number }>({
     ai: (rule) =>
       `position ${rule.ticket} has been given another automatic stop meanwhile (${ruleText(rule)}), which stays: nothing was changed. Preview it anew if the user still wants it`,
@@ -723,6 +729,15 @@ export const ORDER_REASONS = {
       `${side} ${number(volume)} lot ${symbol} baru saja ditutup${ais ? ` oleh ${aisText(ais, "id")}` : ""}. Order ini membukanya lagi. Kirim yang ini hanya kalau Anda mau masuk lagi.`,
     en: ({ symbol, side, volume, ais }) =>
       `${side} ${number(volume)} lot ${symbol} was closed a moment ago${ais ? ` by ${aisText(ais, "en")}` : ""}. This order opens it again. Send this one only if you want to be back in that trade.`,
+  }),
+  /** Its user has deleted these, which other AIs had asked for. `since`: after the preview of this one. */
+  replaces_deleted: wording<{ symbol: string; orders: readonly HeldOrders[]; since?: true }>({
+    ai: ({ symbol, orders, since }) =>
+      `${since ? "nothing was sent yet: " : ""}the user has deleted ${heldForAi(symbol, orders)} ${since ? "after the preview" : "a moment ago"}, which another AI had placed, and this order brings that back. ${since ? "Tell the user. If they still want this order, confirm this same token again" : "Send it only if the user wants it after all"}`,
+    id: ({ symbol, orders }) =>
+      `Anda baru saja menghapus ${held(symbol, orders, "di")} dari AI lain. Order ini memasangnya lagi. Kirim yang ini hanya kalau Anda tetap menginginkannya.`,
+    en: ({ symbol, orders }) =>
+      `You deleted ${held(symbol, orders, "at")} from another AI a moment ago. This order brings it back. Send this one only if you want it after all.`,
   }),
   opposite_waits: wording<{ symbol: string; waits: "BUY" | "SELL"; price: number }>({
     ai: "a {waits} STOP at {price} waits on {symbol} as well: when one of them fills, the other isn't cancelled and may fill too",

@@ -12,6 +12,7 @@ import { insideSpreadWarnings, joiningWarnings, stopProblems } from "../checks.t
 import { farLevelWarnings, levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { limitPriceOf } from "../limit-price.ts";
+import { usersStopWarnings } from "../loosened-stops.ts";
 import { widenedStopWarnings } from "../loss.ts";
 import { movedOrderProblems } from "../moved-order.ts";
 import { inDigits } from "../off-tick.ts";
@@ -86,8 +87,9 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, give
   const to = { sl: moved.sl, from: moved.entry };
   const movesAway = price !== undefined && Math.abs(price - moved.sl) > Math.abs(order.price_open - order.sl) + NOISE;
   const isWider = moved.sl > 0 && (movesAway || (sl !== undefined && loosens(order, sl)));
-  const [joining, broker_check, early, ofDay] = await Promise.all([
+  const [joining, ofUser, broker_check, early, ofDay] = await Promise.all([
     ofGrid ? [] : joiningWarnings(guard, order),
+    usersStopWarnings(guard, order, sl),
     brokerCheck(guard, request, symbol),
     isStopMoved ? movedStopWarnings(guard, info, [ticket], to, result_at_sl) : [],
     isWider && !ofGrid ? widenedStopWarnings(guard, currency, info, [ticket], { sl: moved.sl, from: price }) : [],
@@ -96,6 +98,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, give
   const far = farLevelWarnings(info, { price, sl, tp }, moved.entry);
   const warnings = [
     ...putBackWarnings(guard, order, change),
+    ...ofUser,
     ...asNew.warnings,
     ...joining,
     ...inSpread,

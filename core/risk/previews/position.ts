@@ -16,8 +16,9 @@ import { closingCommission } from "../closing-commission.ts";
 import { distanceProblems, FAR, farLevelWarnings, levelProblems, unreachedProblems } from "../distances.ts";
 import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { closedOutside } from "../just-closed.ts";
+import { partsJustClosed } from "../just-closed.ts";
 import { closeDeviation } from "../limits.ts";
+import { usersStopWarnings } from "../loosened-stops.ts";
 import { widenedStopWarnings } from "../loss.ts";
 import { inDigits, ruleOnTicks } from "../off-tick.ts";
 import {
@@ -67,12 +68,12 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   };
   const parts = partsOf(volume, info);
   const closing = new Map([[ticket, volume]]);
-  const [broker_check, commission, gridRest, unhedged, outside] = await Promise.all([
+  const [broker_check, commission, gridRest, unhedged, justClosed] = await Promise.all([
     exitCheck(guard, { ...request, ...(isKnown && { volume: parts[0] }) }, symbol, unread),
     closingCommission(guard, [{ symbol, volume }], unread),
     unread ? [] : gridRestWarnings(guard, closing),
     unread ? [] : unhedgedWarnings(guard, closing),
-    askedPart && !unread ? closedOutside(guard, ticket) : 0,
+    unread ? [] : partsJustClosed(guard, [position], !askedPart),
   ]);
   const rest = fixed(position.volume - volume, 8);
   const isSmall = leavesRest && rest < info.volume_min - NOISE;
@@ -80,7 +81,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     ...(parts.length > 1 ? [because("closes_in_parts", { most: info.volume_max, n: parts.length })] : []),
     ...(isSmall ? [because("rest_below_minimum", { rest, least: info.volume_min })] : []),
     ...guard.closes.lostWarnings(position, askedPart),
-    ...(askedPart ? guard.closes.justClosedWarnings(position, guard.now(), outside) : []),
+    ...justClosed,
     ...gridRest,
     ...unhedged,
     ...reopeningWarnings(guard, ticket),
@@ -154,13 +155,19 @@ export async function prepareCloseMany(
   const gains = onlyProfit ? counted.map((position) => position.ticket) : undefined;
   const brackets = bracketsWithin(guard, gains ?? tickets);
   const closing = lotsByTicket(counted);
-  const [broker_check, commission, gridRest, unhedged] = await Promise.all([
+  const [broker_check, commission, gridRest, unhedged, justClosed] = await Promise.all([
     exitCheck(guard, request, symbol, unread),
     closingCommission(guard, counted, unread),
     unread ? [] : gridRestWarnings(guard, closing),
     unread ? [] : unhedgedWarnings(guard, closing),
+    unread ? [] : partsJustClosed(guard, counted, true),
   ]);
-  const warnings = [...gridRest, ...unhedged, ...(tickets.length === 1 ? reopeningWarnings(guard, tickets[0]) : [])];
+  const warnings = [
+    ...justClosed,
+    ...gridRest,
+    ...unhedged,
+    ...(tickets.length === 1 ? reopeningWarnings(guard, tickets[0]) : []),
+  ];
   // Who closes the only position by its ticket may mean that one alone.
   const isAll = async () => found.length === open.length && (found.length > 1 || isAllOfGrid(guard, found[0]));
   const ofAll = !onlyProfit && (allSeen ?? (await isAll()));
@@ -217,8 +224,9 @@ export async function prepareModify(
   const request: TradeRequest = { action: "modify", ticket, ...levels, ...foreignFlag(guard, position) };
   const perPrice = (level: number) => moneyPerPriceAt(level, info, currency, volume);
   const at = (level: number) => resultAt(level, position.price_open, directionOf(type), perPrice, position.swap);
-  const [broker_check, early, ofDay] = await Promise.all([
+  const [broker_check, ofUser, early, ofDay] = await Promise.all([
     brokerCheck(guard, request, symbol),
+    usersStopWarnings(guard, position, sl),
     sl && !ofGrid ? movedStopWarnings(guard, info, [ticket], { sl }, at(sl)) : [],
     sl && !ofGrid && loosens(position, sl) ? widenedStopWarnings(guard, currency, info, [ticket], { sl }) : [],
   ]);
@@ -229,6 +237,7 @@ export async function prepareModify(
   // Until the rule has a stop there again, the position has the one that was asked for, or none.
   const warnings = [
     ...putBackWarnings(guard, position, levels),
+    ...ofUser,
     ...(back?.isNow ? [] : ofStop),
     ...(sl && loosens(position, sl) ? ownHandWarnings(guard, position, sl, currency, info) : []),
     ...farLevelWarnings(info, { sl, tp }, position.price_open),

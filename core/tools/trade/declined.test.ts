@@ -516,6 +516,50 @@ test("an AI loosens or removes no stop that its user has set, here or in MT5, an
   expect(stop()).toBe(0);
 });
 
+test("another AI reads that its order brings back one that their user has deleted, also where its preview was older", async () => {
+  closeAll();
+  const { entry_price } = await call("preview_order", buy);
+  const limit = { ...buy, type: "limit", price: Math.round(entry_price) - 50 };
+  const { result } = await confirm(await call("preview_order", limit));
+  const other = (tool: string, input: Record<string, unknown>) => call(tool, input, `${name}, another`);
+  const before = await other("preview_order", limit);
+  const own = (tool: string, input: Record<string, unknown>) => begin(OWNER, () => core.call(tool, input));
+  await sendAsOwner(await own("preview_cancel_order", { ticket: result.order }));
+
+  const { confirm_token } = before;
+  const deleted = new RegExp(`the user has deleted BUY_LIMIT .*#${result.order}\\)`);
+  await expect(other("confirm_trade", { confirm_token })).rejects.toThrow(deleted);
+  expect((await other("preview_order", limit)).warnings.join()).toMatch(deleted);
+  expect((await other("preview_order", { ...buy, side: "SELL" })).warnings.join()).not.toContain("deleted");
+  await expect(other("quick_order", buy)).rejects.toThrow(deleted);
+  expect(await other("quick_order", buy)).toMatchObject({ executed: true });
+});
+
+test("an AI that moves a stop which its user has put back reads that first, also where it tightens it", async () => {
+  closeAll();
+  const { entry_price } = await call("preview_order", buy);
+  const at = (distance: number) => Math.round(entry_price) - distance;
+  const { result } = await confirm(await call("preview_order", { ...buy, sl: at(30) }));
+  const ticket = result.order;
+  const change = (sl: number) => call("preview_modify_position", { ticket, sl });
+  const theirs = async (sl: number) => {
+    const { why = [] } = await change(sl);
+    return why.flatMap(({ code, facts }: Reason) => (code === "moves_users_stop" ? facts : []));
+  };
+
+  expect(await theirs(at(20))).toEqual([]);
+  await confirm(await change(at(20)));
+  expect(await theirs(at(15))).toEqual([]);
+  terminal.account.positions.get(ticket)!.sl = at(30);
+  await expect.poll(() => theirs(at(20))).toEqual([{ ticket, now: at(30) }]);
+  await confirm(await change(at(20)));
+  expect(await theirs(at(15))).toEqual([]);
+  await sendAsOwner(await change(at(25)));
+  expect(await theirs(at(20))).toEqual([]);
+  await begin(OWNER, async () => sendAsOwner(await core.call("preview_modify_position", { ticket, sl: at(28) })));
+  expect(await theirs(at(20))).toEqual([{ ticket, now: at(28) }]);
+});
+
 /** A click of the same AI in the window, whose user lets AIs click there unasked, or is asked. */
 const click = async (tool: string, input: Record<string, unknown>, granted = "position", asked = false) => {
   const by = { kind: "ai", client: "mcp", session: name, name, click: { granted, asked } } as const;

@@ -228,6 +228,45 @@ test("who closes a part of a position reads in the preview which part was just c
   await core.stop();
 });
 
+test("an AI that closes all of a position reads that its user has just closed a part of it and kept the rest", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const hold = () => terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.08, own: true }).ticket;
+  const [one, other] = [hold(), hold()];
+  const call = (tool: string, input: object, name = "Knight") =>
+    begin({ kind: "ai", client: "mcp", session: name, name }, () => core.call(tool, { ...input }), { thread: {} });
+  const ways = Object.entries({
+    preview_close_position: { ticket: one },
+    preview_close_positions: { tickets: [one, other] },
+  });
+  const before: [string, string][] = [];
+  for (const [tool, input] of ways) before.push([tool, (await call(tool, input, tool)).confirm_token]);
+  const own = await core.call("preview_close_position", { ticket: one });
+  // Who has just read what it holds closes it without another look.
+  await sleep(1600);
+  terminal.close(one, 0.04);
+  const part = await core.call("preview_close_position", { ticket: one, volume: 0.01 });
+  await core.call("confirm_trade", { confirm_token: part.confirm_token });
+  const closed = [
+    { by: "user", volume: 0.01 },
+    { by: "mt5", volume: 0.04 },
+  ];
+  for (const [tool, input] of ways) {
+    const told = { code: "part_just_closed", facts: { ticket: one, closed, left: 0.03 } };
+    await expect.poll(async () => (await call(tool, input)).why).toEqual([told]);
+  }
+  for (const [name, confirm_token] of before) {
+    await expect(call("confirm_trade", { confirm_token }, name)).rejects.toThrow(
+      "held 0.08 lots at the preview and holds 0.03",
+    );
+  }
+  expect(terminal.account.positions.size).toBe(2);
+  expect(await core.call("confirm_trade", { confirm_token: own.confirm_token })).toMatchObject({ executed: true });
+  const { confirm_token } = await call("preview_close_position", { ticket: other });
+  expect(await call("confirm_trade", { confirm_token })).toMatchObject({ executed: true });
+  await core.stop();
+});
+
 test("the user's new order names those like it that an AI has just sent by itself", async () => {
   const core = await startCore();
   const terminal = await core.terminal({ reconnectEvery: 100 });
