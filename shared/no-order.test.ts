@@ -92,7 +92,10 @@ test.each([
   "Tell me when to buy and sell gold",
   "Look for buy setups on gold and notify me.",
   "Tell me if I should buy, sell or wait",
+  "When H1 shows a buy signal under 1990, tell me",
+  "Kabari saya kalau emas di bawah 1990, beli atau tidak",
   "Tell me when gold closes above 2000",
+  "Let me know when close to support",
   "Just watch gold and tell me what happens.",
   "Show me good gold buys",
   "I want to look at them first.",
@@ -186,5 +189,6 @@ test.each([
   "Cari pullback H1, kabari saya setelah entry",
   "Enter where both lines give a signal",
   "I want you to buy pullbacks and notify me",
+  "Kalau emas di bawah 1990 beli dan kabari saya",
   "Never touch the account's other positions",
 ])("%s: an order is wanted", (request) => expect(wantsNoOrder(request)).toBe(false));

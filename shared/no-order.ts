@@ -120,16 +120,22 @@ const NEWS = "(?:message|alert|notification|notif(?:ikasi)?|notice|reminder|sign
 const TOLD = `(?:(?:tell|remind|notify|alert|inform|ping|warn|message|text|update|show|call|wake) me|let me know|keep me (?:posted|informed|updated)|i(?:'d| would)?(?: (?:just|only))? (?:want|like) to (?:know|be (?:told|notified|alerted|informed))|(?:send|give me|kirim(?:kan|i|in)?|beri|kasih)(?: (?:an?|the|${ME}|ke))* ${NEWS}|kabar(?:i|in|kan)|(?:beri|kasih)(?: ${ME})? ?(?:tahu|tau|lihat)(?:kan)?|ing[ae]t(?:kan|in)|info(?:kan|in)|tunjuk(?:kan|in)|perlihatkan|laporkan|hubungi ${ME}|${ME}(?: (?:cuma|hanya))? (?:mau|ingin) (?:tahu|tau))\\b`;
 /** What somebody is told of orders that are sent all the same: why, what came of them, or that they are there or end. */
 const OF_ORDERS =
-  "(?: (?:me|saya|aku))?(?: (?:why|the (?:reason|result)s?|kenapa|mengapa|alasan(?:nya)?|hasil(?:nya)?)\\b|[^,.:;!?]* (?:(?:after|once|when)(?: you(?:'ve| have)?)? (?:bought|sold|entered|entering)|(?:setelah|sesudah|(?:kalau|jika|bila) sudah) (?:entry|beli|jual|eksekusi)|(?:before|after|when|if|to|sebelum|setelah|kalau|saat|untuk)(?: (?:you|kamu|mau))* (?:clos(?:e|ing)|exit(?:ing)?|(?:men)?tutup))\\b)";
+  "(?: (?:me|saya|aku))?(?: (?:why|the (?:reason|result)s?|kenapa|mengapa|alasan(?:nya)?|hasil(?:nya)?)\\b|[^,.:;!?]* (?:(?:after|once|when)(?: you(?:'ve| have)?)? (?:bought|sold|entered|entering)|(?:setelah|sesudah|(?:kalau|jika|bila) sudah) (?:entry|beli|jual|eksekusi)|(?:before|after|when|if|to|sebelum|setelah|kalau|saat|untuk)(?: (?:you|kamu|mau))* (?:clos(?:e|ing)|exit(?:ing)?|(?:men)?tutup)\\b(?! (?:to|above|below|under|di)\\b))\\b)";
 const IS_TOLD = new RegExp(`\\b${TOLD}(?!${OF_ORDERS})`, "g");
 /** With what it is about: "tell me when to buy" asks for no entry, "tell me when it is cheap and buy it" does. */
 const TELLING = new RegExp(
   `\\b${TOLD}(?:(?!(?:,| (?:and|then|dan|lalu|terus|langsung))+ (?:buy|sell|enter|open|beli|jual|buka|masuk) (?:it|them|\\d|at once|now|langsung|sekarang))[^.;!?])*`,
   "g",
 );
-/** Where a sentence begins to ask for something: "buy pullbacks", "when it falls, sell". */
-const ASKS_ENTRY =
-  /(?:^|[,.:;!?]|\b(?:and|then|dan|lalu|terus|you to))(?: (?:and|then|just|please|always|only|you|can|may|go|dan|lalu|langsung|tolong|boleh|hanya))* ?\b(?:(?:buy|sell|enter|trade|scalp|long|short|execute|beli|jual|masuk|entry|eksekusi)\b(?! (?:signal|setup|chance|opportunit|idea|zone|level|alert)|[^,.:;!]*\?)|(?:open|place|send|take|set|put|buka|pasang|kirim|ambil)(?: [\w.]+){0,3}? (?:order(?:s|nya)?|positions?|trades?|entry|entries|buys?|sells?|longs?|shorts?|posisi)\b)/;
+/** "Buy pullbacks"; no "buy signals", and no "buy or sell?". */
+const BUY =
+  "(?:buy|sell|enter|trade|scalp|long|short|execute|beli|jual|masuk|entry|eksekusi)\\b(?! (?:signal|setup|chance|opportunit|idea|zone|level|alert)|[^,.:;!]*\\?)";
+const OPEN_ONE =
+  "(?:open|place|send|take|set|put|buka|pasang|kirim|ambil)(?: [\\w.]+){0,3}? (?:order(?:s|nya)?|positions?|trades?|entry|entries|buys?|sells?|longs?|shorts?|posisi)\\b";
+/** Where somebody begins to ask for something: "buy pullbacks", "when it falls, sell", "di bawah 1990 beli". */
+const ASKS_ENTRY = new RegExp(
+  `(?:^|[,.:;!?]|\\b(?:and|then|dan|lalu|terus|you to|\\d+))(?: (?:and|then|just|please|always|only|you|can|may|go|dan|lalu|langsung|tolong|boleh|hanya))* ?\\b(?:${BUY}|${OPEN_ONE})`,
+);
 
 /** Who asks to be told of something, and for no entry beside it, wants to hear of it and no more. */
 function onlyToBeTold(text: string): boolean {
