@@ -122,7 +122,7 @@ export interface WatchBoardFinding
   leaves_order: boolean;
   /** It waits for its user or for its price, and what its AI went by has been changed since. */
   old_rule: boolean;
-  team: Pick<TeamCase, "id" | "status" | "outcome" | "summary" | "simulated"> | null;
+  team: Pick<TeamBoardCase, "id" | "status" | "outcome" | "summary" | "simulated" | "mode" | "sending"> | null;
   outcome: TicketOutcome | null;
 }
 

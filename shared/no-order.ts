@@ -13,16 +13,18 @@ const END = "(?=$|[^\\w' ])";
 const GOLD = "(?:gold|emas|\\w*usd\\w*)";
 const NO = `(?:no|without|tanpa)(?: (?:an?|any|more|further|new|real|${GOLD}|placing|sending|opening|taking|(?:mem)?buka|(?:me)?masang|pasang|(?:me)?ngirim|kirim))*`;
 /** "Hanya pantau sesi London" says when to trade. */
-const REPORT = `(?:report|notify me|tell me|observe|monitor|watch${END}|lapor(?:kan|an)?|kabari|beri ?tahu|(?:pantau|memantau)(?! (?:sesi|jam)\\b))`;
+const REPORT = `(?:report|notify me|tell me|observe|monitor|(?:watch|look)(?: (?:at )?${GOLD})?${END}|lapor(?:kan|an)?|kabari|beri ?tahu|(?:pantau|memantau)(?! (?:sesi|jam)\\b))`;
 
 const NO_ORDER = [
   `(?:only|just|hanya|cuma|cukup)(?: an?)? ${ANALYSIS}`,
   `(?<!${NOT} )(?:only|just|hanya|cuma|cukup)(?: an?)? ${REPORT}`,
-  `(?:${ANALYSIS}|lapor(?:kan|an)?|notifikasi|beri ?tahu|kabari(?: (?:saya|aku))?|pantau) (?:only|saja|aja|doang)`,
+  `(?:${ANALYSIS}|lapor(?:kan|an)?|notifikasi|beri ?tahu|kabari(?: (?:saya|aku))?|pantau|lihat) (?:only|saja|aja|doang)`,
   `(?:report|notify|alerts?|observe|monitor|watch|read) only${END}`,
   `(?:plan|rencana) (?:only|saja|aja|doang)(?! ${SOME}\\b)`,
   `${NO} ${ORDER}(?! ${SOME}\\b)`,
   `${NOT}${PUT} ${ORDER}(?! ${SOME}\\b)`,
+  `${NOT} (?:touch|sentuh)(?: (?:my|the|any))* (?:accounts?|money|funds|akun|uang|saldo|dana)\\b(?!'| lain)`,
+  `(?:${NOT}|no|without|tanpa|bukan|belum)(?: (?:with|for|use|using|risk|spend|trade|any|my|dengan|untuk|pakai|(?:meng)?gunakan))* (?:real money|uang (?:asli|sungguhan|beneran|nyata))`,
 ].map((words) => new RegExp(`\\b(?:${words})\\b`));
 
 /** For how long, as no rule for entries ends: those say in which market there should be none. */
@@ -59,9 +61,9 @@ const CHART = "(?:is an?|adalah|candles?|bars?|signals?|patterns?|indicators?|ru
 const YES = `(?:${CONSENT}|yes|ok(?:ay|e)?|acc(?= (?:dari )?${ME})|go(?: ahead)?|green light|say so|agreement|knowledge|answer|(?:approv|confirm|check)ed|confirmation|decision|call|konfirmasi|keputusan|(?:se)?pengetahuan|aba aba)\\b(?! ${CHART}\\b)`;
 const DECIDE =
   "(?:decides?|decision|(?:final|last) (?:say|word|call)|choose|approve|authori[sz]e|sign off|confirm|agree|(?:say|bilang) (?:so|yes|ya|ok)|press|click|klik|keputusan|konfirmasi (?:dulu|(?:se)?(?:tiap|mua))|(?:mem|p)utuskan|(?:men|t)entukan|(?:meny|s)etujui|setuju|i[zj]inkan)";
-const TELL = `(?:ask(?:ed)?|show|tell|report|notify|inform|propose|suggest|tanya(?:kan)?|tunjuk(?:kan|in)|perlihatkan|lapor(?:kan)?|kabari|i[zj]in|beri ?tahu|kasih (?:tahu|tau|lihat)|${I} (?:see|check|review|lihat|cek|periksa))`;
+const TELL = `(?:ask(?:ed)?|show|tell|report|notify|inform|propose|suggest|tanya(?:kan)?|tunjuk(?:kan|in)|perlihatkan|lapor(?:kan)?|kabari|i[zj]in|beri ?tahu|kasih (?:tahu|tau|lihat)|${I} (?:see|look(?: at)?|check|review|lihat|cek|periksa))`;
 const SETUP =
-  "(?: (?:it|them|to|with|by|the|an?|each|every|all|any|ke|kepada|sama|tiap|setiap|semua|(?:setup|trade|order|signal|position)s?|entry|entries|peluang(?:nya)?|posisi|sinyal|me|saya|aku))*";
+  "(?: (?:it|them|to|with|by|the|an?|each|every|all|any|ke|kepada|sama|tiap|setiap|semua|(?:setup|trade|order|signal|position)s?|entry|entries|peluang(?:nya)?|posisi|sinyal|anal(?:ysis|isa|isis)(?:nya)?|me|saya|aku))*";
 const FIRST = `(?:(?<!\\bthe )first(?=${END}| (?:and|then|before)\\b)|before|sebelum|dulu|dahulu)`;
 
 const USER_FIRST = new RegExp(
@@ -113,6 +115,34 @@ function leavesToUser(sentence: string): boolean {
   });
 }
 
+const NEWS = "(?:message|alert|notification|notif(?:ikasi)?|notice|reminder|signal|heads up|pesan|kabar|sinyal|info)s?";
+/** Who wants to be told, reminded, shown or sent a message. */
+const TOLD = `(?:(?:tell|remind|notify|alert|inform|ping|warn|message|text|update|show|call|wake) me|let me know|keep me (?:posted|informed|updated)|i(?:'d| would)?(?: (?:just|only))? (?:want|like) to (?:know|be (?:told|notified|alerted|informed))|(?:send|give me|kirim(?:kan|i|in)?|beri|kasih)(?: (?:an?|the|${ME}|ke))* ${NEWS}|kabar(?:i|in|kan)|(?:beri|kasih)(?: ${ME})? ?(?:tahu|tau|lihat)(?:kan)?|ing[ae]t(?:kan|in)|info(?:kan|in)|tunjuk(?:kan|in)|perlihatkan|laporkan|hubungi ${ME}|${ME}(?: (?:cuma|hanya))? (?:mau|ingin) (?:tahu|tau))\\b`;
+/** What somebody is told of orders that are sent all the same: why, what came of them, or that they are there or end. */
+const OF_ORDERS =
+  "(?: (?:me|saya|aku))?(?: (?:why|the (?:reason|result)s?|kenapa|mengapa|alasan(?:nya)?|hasil(?:nya)?)\\b|[^,.:;!?]* (?:(?:after|once|when)(?: you(?:'ve| have)?)? (?:bought|sold|entered|entering)|(?:setelah|sesudah|(?:kalau|jika|bila) sudah) (?:entry|beli|jual|eksekusi)|(?:before|after|when|if|to|sebelum|setelah|kalau|saat|untuk)(?: (?:you|kamu|mau))* (?:clos(?:e|ing)|exit(?:ing)?|(?:men)?tutup)\\b(?! (?:to|above|below|under|di)\\b))\\b)";
+const IS_TOLD = new RegExp(`\\b${TOLD}(?!${OF_ORDERS})`, "g");
+/** With what it is about: "tell me when to buy" asks for no entry, "tell me when it is cheap and buy it" does. */
+const TELLING = new RegExp(
+  `\\b${TOLD}(?:(?!(?:,| (?:and|then|dan|lalu|terus|langsung))+ (?:buy|sell|enter|open|beli|jual|buka|masuk) (?:it|them|\\d|at once|now|langsung|sekarang))[^.;!?])*`,
+  "g",
+);
+/** "Buy pullbacks"; no "buy signals", and no "buy or sell?". */
+const BUY =
+  "(?:buy|sell|enter|trade|scalp|long|short|execute|beli|jual|masuk|entry|eksekusi)\\b(?! (?:signal|setup|chance|opportunit|idea|zone|level|alert)|[^,.:;!]*\\?)";
+const OPEN_ONE =
+  "(?:open|place|send|take|set|put|buka|pasang|kirim|ambil)(?: [\\w.]+){0,3}? (?:order(?:s|nya)?|positions?|trades?|entry|entries|buys?|sells?|longs?|shorts?|posisi)\\b";
+/** Where somebody begins to ask for something: "buy pullbacks", "when it falls, sell", "di bawah 1990 beli". */
+const ASKS_ENTRY = new RegExp(
+  `(?:^|[,.:;!?]|\\b(?:and|then|dan|lalu|terus|you to|\\d+))(?: (?:and|then|just|please|always|only|you|can|may|go|dan|lalu|langsung|tolong|boleh|hanya))* ?\\b(?:${BUY}|${OPEN_ONE})`,
+);
+
+/** Who asks to be told of something, and for no entry beside it, wants to hear of it and no more. */
+function onlyToBeTold(text: string): boolean {
+  const told = [...text.matchAll(IS_TOLD)].some(({ index }) => !WAIVED.test(text.slice(0, index).trim()));
+  return told && !ASKS_ENTRY.test(text.replace(TELLING, ""));
+}
+
 const plain = (text: string) => text.replace(/[\s"*_-]+/g, " ").trim();
 
 /**
@@ -125,6 +155,7 @@ export function wantsNoOrder(request: string): boolean {
   const lines = said.split("\n").map(plain);
   return (
     [whole, ...lines].some((text) => NO_ORDER.some((words) => words.test(text))) ||
+    onlyToBeTold(lines.join(". ")) ||
     lines.some((line) => NO_ENTRY.test(line) || line.split(/[.;!?](?= |$)/).some(leavesToUser))
   );
 }

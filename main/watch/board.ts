@@ -159,8 +159,8 @@ function caseOf(rt: Runtime, caseId: number): TeamCase | undefined {
 
 function boardCase(found: TeamCase | undefined): WatchBoardFinding["team"] {
   if (!found) return null;
-  const { id, status, outcome, summary, simulated } = found;
-  return { id, status, outcome, summary, simulated };
+  const { id, status, outcome, summary, simulated, mode, hand } = found;
+  return { id, status, outcome, summary, simulated, mode, sending: hand.sending !== undefined };
 }
 
 function accountLists(rt: Runtime, account: string) {

@@ -1,4 +1,5 @@
 import type { WatchStore } from "../../core/watch/store/store.ts";
+import { wantsNoOrder } from "../../shared/no-order.ts";
 import type { Language } from "../../shared/settings.ts";
 import { entryNow, looksAfter, type Watch, type WatchConfig, type WatchTicket } from "../../shared/watch.ts";
 import { fenced, quoted } from "../fences.ts";
@@ -99,11 +100,27 @@ function orderRules({ entry, sizing, exits }: WatchConfig): string[] {
   return exits === "manual" ? [sized, bare] : [sized];
 }
 
+/**
+ * The program may not have understood that its user wants no order by itself; the AI then holds back what would be sent.
+ * Where it has understood the brief, its user has chosen the entry with that in sight.
+ */
+function holdBack({ config, corrections }: Watch): string[] {
+  const understood = wantsNoOrder(config.brief);
+  const waits = config.entry === "ask" || corrections.some(wantsNoOrder) || (config.entry === "team" && understood);
+  const words = [!understood && "what the user wants looked for", corrections.length > 0 && "a correction"];
+  const said = words.filter(Boolean).join(" or ");
+  if (waits || !said) return [];
+  return [
+    `If ${said} wants no orders at all, none without the user's yes, or only to tell or show the user something, report no finding, because its order could be sent without the user: describe the setup in the summary instead.`,
+  ];
+}
+
 function rules(watch: Watch, hasTickets: boolean, language: Language): string[] {
   const { config } = watch;
   return [
     "You cannot send, change or close anything. The app does that from your report, through the user's risk limits.",
     ENTRY_RULES[entryNow(watch)],
+    ...holdBack(watch),
     ...orderRules(config),
     "Every finding needs a stop loss and a reason of one or two sentences. order_type is market (enter now), limit (wait for a better price) or stop (wait for a break); limit and stop need an entry price, and for market give as entry the price that you saw. valid_minutes is how long the finding holds; a waiting order is cancelled after it.",
     looksAfter(watch) && hasTickets ? CARE_RULE : "Leave `actions` empty in this round.",

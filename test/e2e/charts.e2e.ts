@@ -74,7 +74,9 @@ test("an AI moves the chart; the user divides it, and finds all as it was left",
   // The form for an alert opens at the first press, also from a chart that isn't the active one, and leads back there.
   await frame("Chart 3").locator(".chart-surface").focus();
   await page.keyboard.press("Alt+a");
-  await page.getByRole("dialog", { name: "Create an alert on EURUSD" }).waitFor();
+  const alert = page.getByRole("dialog", { name: "Create an alert on EURUSD" });
+  await alert.getByLabel("Open an AI Trading Team case").check();
+  await alert.getByText("EURUSD is not allowed yet").waitFor();
   await frame("Chart 3").locator(".mk-plot").waitFor();
   await page.keyboard.press("Escape");
   await frame("Chart 3").locator(".mk-plot .chart-surface:focus").waitFor();

@@ -159,8 +159,12 @@ test("on its board a watch for weekday mornings is set up, followed, taught and 
   const sheet = page.getByRole("dialog");
   await press("Pantauan baru");
   await sheet.getByLabel("Nama", { exact: true }).fill("Emas pagi");
+  const notAllowed = sheet.getByText("belum diizinkan");
+  await sheet.getByLabel("Tambah simbol").fill("eurusd");
+  await notAllowed.waitFor();
   await sheet.getByLabel("Tambah simbol").fill("xauusd");
-  await sheet.getByLabel("Yang dicari").fill("Lihat emas dan beri tahu saya.");
+  await notAllowed.waitFor({ state: "detached" });
+  await sheet.getByLabel("Yang dicari").fill("Cari pullback emas.");
   await sheet.getByRole("radio", { name: "Atur per hari" }).click();
   for (const day of ["Sen", "Sel", "Rab", "Kam", "Jum"]) {
     await press(`Hapus 13.00 sampai 22.00 dari ${day}`);

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
 import { givenPriceText } from "../base/format.ts";
+import { madeUpBoard } from "../dev/watch-data.ts";
 import { watchScheduleText } from "./schedule-text.ts";
-import { costText, dayAndClockText, priceText, rewardText, rText, sizingText } from "./texts.ts";
+import { costText, dayAndClockText, findingStatusText, priceText, rewardText, rText, sizingText } from "./texts.ts";
 
 beforeEach(() => setLang("id"));
 afterEach(() => {
@@ -41,4 +42,16 @@ test("a day that is not of this week is told by its date", () => {
   expect(dayAndClockText(new Date(2027, 0, 4, 11).getTime(), now)).toBe("Senin 11.00");
   expect(dayAndClockText(new Date(2026, 11, 23, 11).getTime(), now)).toBe("23 Des 2026, 11.00");
   expect(dayAndClockText(new Date(2027, 0, 13, 8).getTime(), now)).toBe("13 Jan, 08.00");
+});
+
+test.each([
+  ["menunggu Eksekusi Anda", {}],
+  ["Tim masih bekerja", { mode: "auto" }],
+  ["Tim masih bekerja", { sending: true }],
+  ["order mungkin sudah terkirim", { sending: true, summary: "No answer." }],
+] as const)("a finding that the team has approved: %s", (text, more) => {
+  const team = { id: 3, status: "approved", outcome: null, summary: null, simulated: false } as const;
+  const [finding] = madeUpBoard(1, 1, 0).findings;
+  const handed = { ...finding, status: "handed", team: { ...team, mode: "advisor", sending: false, ...more } } as const;
+  expect(findingStatusText(handed)).toMatch(new RegExp(`peluang #3: ${text}$`));
 });

@@ -14,6 +14,7 @@ import {
   weekdayLong,
 } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
+import { hasUnknownFate, waitsForUser } from "../team/cases.ts";
 
 /** Further away, a weekday's name would be taken for the nearer day of that name. */
 const NAMED_MS = 6 * 86_400_000;
@@ -136,7 +137,10 @@ export function roundStatusText({ status, findings, actions }: WatchBoardRound) 
 }
 
 /** What its own case has come to. */
-function teamText({ status, summary }: NonNullable<WatchBoardFinding["team"]>): string {
+function teamText(team: NonNullable<WatchBoardFinding["team"]>): string {
+  const { status, summary } = team;
+  if (waitsForUser(team)) return t("menunggu Eksekusi Anda");
+  if (hasUnknownFate(team)) return t("order mungkin sudah terkirim");
   if (status === "waiting_entry") return t("ordernya menunggu harga");
   if (status === "active") return t("posisinya terbuka");
   if (status === "reviewing") return summary || t("posisinya sudah ditutup");

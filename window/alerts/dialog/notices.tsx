@@ -1,12 +1,14 @@
 import type { ReactNode } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import type { TelegramStatus } from "../../../shared/telegram.ts";
+import { useAccountKey } from "../../base/state/account-key.ts";
 import { AI_DENY, type AiMark } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { LimitedInput } from "../../base/widgets/limited-text.tsx";
 import { Select } from "../../base/widgets/select.tsx";
 import { StatusChip } from "../../base/widgets/status-chip.tsx";
 import { playAlertSound } from "../../sound/alert-sound.ts";
+import { SymbolNotAllowedNote } from "../../symbols/allow-symbol.tsx";
 import { NoOrderWanted } from "../../team/no-order-wanted.tsx";
 import { OnlySimulates } from "../../team/only-simulates.tsx";
 import { type AlertNotify, DEFAULT_ALERT_NOTIFY, mayRepeatCase, opensCaseWhile } from "../records.ts";
@@ -50,6 +52,7 @@ export function Notices(props: NoticesProps) {
   const { toast, sound, seconds, system, team } = notify;
   const set = (patch: Partial<AlertNotify>) => change({ notify: { ...notify, ...patch } });
   const ready = telegramReady(telegram);
+  const isHere = choices.account === useAccountKey();
   const chooseSound = (sound: string) => {
     set({ sound });
     playAlertSound(sound, 0);
@@ -109,6 +112,7 @@ export function Notices(props: NoticesProps) {
               onChange={(event) => set({ team: event.target.value })}
               {...AI_DENY}
             />
+            {isHere && <SymbolNotAllowedNote symbol={choices.symbol} />}
             <NoOrderWanted request={team} />
             {opensCaseWhile({ op: form.main.op, notify }) && (
               <p className="al-hint">

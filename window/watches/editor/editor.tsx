@@ -17,9 +17,19 @@ import { Field } from "../../base/widgets/field.tsx";
 import { LimitedArea, LimitedInput } from "../../base/widgets/limited-text.tsx";
 import { Restored } from "../../base/widgets/restored.tsx";
 import { requireWatchPin } from "../../pin/state.ts";
+import { SymbolNotAllowedNote } from "../../symbols/allow-symbol.tsx";
 import { CostBox } from "./cost-box.tsx";
 import { EntryFields, Switches } from "./entry-fields.tsx";
-import { configOf, entryOf, type FormProps, firstForm, formProblem, watchForm, weeklyRounds } from "./form.ts";
+import {
+  configOf,
+  entryOf,
+  type FormProps,
+  firstForm,
+  formProblem,
+  watchForm,
+  weeklyRounds,
+  withSymbol,
+} from "./form.ts";
 import { HoursFields } from "./hours-fields.tsx";
 import { modelChoice, useModelList } from "./models.ts";
 import { EveryField, ModelField } from "./round-fields.tsx";
@@ -137,6 +147,9 @@ export function WatchEditor({ initial, board, onLimit, onClose, onSaved }: Watch
         )}
       </Field>
       <SymbolFields {...fields} />
+      {withSymbol(form.symbols, form.symbolKnown ? form.typedSymbol : "").map((symbol) => (
+        <SymbolNotAllowedNote key={symbol} symbol={symbol} />
+      ))}
       <div className="watch-pair">
         <EveryField {...fields} />
         <ModelField {...fields} {...models} />
