@@ -39,13 +39,15 @@ const NO_NEW = `(?=no|without|tanpa)(?<!\\b(?:are|have|has|with|${IF}\\b[^,.:;!?
 /** No "buy stop". */
 const STOP =
   "(?<!\\b(?:buy|sell|an?|the|limit) )(?:stop|pause|berhenti|hentikan)(?: (?:opening|placing|taking|buka|any|more|new))*";
+/** Unlike "don't buy", which leaves the other side, whoever stops that wants none. */
+const NO_MORE = `(?:${STOP}(?: all)? (?:buying|selling|trading|enter(?:ing)?|entr(?:ies|y)|beli|jual)(?: ${GOLD})?|stay out(?: of (?:${GOLD}|the market))?|${NOT} (?:touch|sentuh) ${GOLD}|hands off(?: my)?(?: money| account| ${GOLD})?)`;
 /**
  * Many a rule for entries says when there should be none: "jangan entry di tengah range", "if the spread is wide, don't
  * enter". So these words count only where they end what is said, in a sentence without a condition before them, unless it
  * is one for being told: "kalau ada setup, kabari saya, jangan entry". "Never buy" is a direction, "don't buy today" is none.
  */
 const NO_ENTRY = new RegExp(
-  `\\b(?:(?:(?:(?:${NOT}|tidak ada)${PUT}|${STOP}) ${ENTRY}|${NO_NEW})(?=${SAID})|(?:(?:${NOT}${PUT}|${NO}|${STOP}) ${SIDE}|(?:${STOP}|enough|done|cukup|libur|nothing)(?: (?:more|else))?(?: ${ENTRY})?)(?= ${NOW}${SAID}))(?<!(?:^|[^\\w ] ?|\\b(?:dan|tapi|and|but) )${IF}\\b(?![^.;!?]*\\b${REPORT}\\b)[^.;!?]*)`,
+  `\\b(?:(?:(?:(?:${NOT}|tidak ada)${PUT}|${STOP}) ${ENTRY}|${NO_NEW}|${NO_MORE})(?=${SAID})|(?:(?:${NOT}${PUT}|${NO}|${STOP}) ${SIDE}|(?:${STOP}|enough|done|cukup|libur|nothing)(?: (?:more|else))?(?: ${ENTRY})?)(?= ${NOW}${SAID}))(?<!(?:^|[^\\w ] ?|\\b(?:dan|tapi|and|but) )${IF}\\b(?![^.;!?]*\\b${REPORT}\\b)[^.;!?]*)`,
 );
 
 const ME = "(?:me|saya|aku|gue)";
