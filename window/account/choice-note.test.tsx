@@ -13,7 +13,13 @@ const app = vi.hoisted(() => {
   return { status, active, accounts: [{ ...before, alertsOut }, active] };
 });
 vi.mock("../base/app-context.ts", () => ({ useApp: () => app }));
+vi.mock("../base/data/use-tool.ts", () => {
+  const standing_still = { conditional_orders: 2, auto_stops: 1, grid_targets: 0 };
+  return { useTool: () => ({ data: { armed: [{ account: "Old:7", conditional_orders: 2, standing_still }] } }) };
+});
 
-test("whoever finds another account in the place of theirs reads which alerts nobody watches any more", () => {
-  expect(renderToStaticMarkup(<AccountChoiceNote />)).toContain("1 alert EA milik 7 @ Old tidak dipantau lagi.");
+test("whoever finds another account in the place of theirs reads what stands still there", () => {
+  expect(renderToStaticMarkup(<AccountChoiceNote />)).toContain(
+    "Di akun 7 @ Old: order bersyarat yang tidak dipantau 2, stop otomatis yang tidak berjalan 1, alert EA yang tidak dipantau 1.",
+  );
 });
