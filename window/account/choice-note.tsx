@@ -26,7 +26,7 @@ function useStandIn(): { now: AccountView; chosen: AccountView | undefined } | u
 
 const whyText = (now: AccountView, chosen: AccountView | undefined): string =>
   chosen
-    ? t("Akun sebelumnya, {chosen}, tidak terhubung saat {now} tersambung.", { chosen: chosen.label, now: now.label })
+    ? t("Akun {chosen} tidak terhubung saat {now} tersambung.", { chosen: chosen.label, now: now.label })
     : t("Akun ini aktif sendiri karena belum ada akun yang Anda pilih.");
 
 /** To its user the account that took over may be the same one, under its broker's new name: its limits stay behind. */
@@ -40,10 +40,14 @@ function LimitsLeft({ chosen }: { chosen: AccountView }) {
   return own && <b>{t("Batas risiko khusus {label} tidak berlaku di sini.", { label: chosen.label })} </b>;
 }
 
-function LeftBehind({ chosen }: { chosen: AccountView }) {
+/** Of every account: the program may have made several active, one after the other, before its user looks. */
+function LeftBehind() {
+  const { accounts } = useApp();
   const armed = useTool("list_automations", { kind: "conditional" }, ARMED_MS).data?.armed ?? [];
-  const what = armedText(standingStill(chosen, armed));
-  return what && <b>{t("Di akun {label}: {what}.", { label: chosen.label, what })} </b>;
+  return accounts.map((account) => {
+    const what = armedText(standingStill(account, armed));
+    return what && <b key={account.key}>{t("Di akun {label}: {what}.", { label: account.label, what })} </b>;
+  });
 }
 
 /** The note appears by itself, so its buttons stay off for a moment: a click may be meant for what stood there. */
@@ -73,7 +77,7 @@ export function AccountChoiceNote() {
       <>
         <b>{t("Akun aktif sekarang {label}.", { label: now.label })}</b> <AccountKindTag a={now} />{" "}
         {whyText(now, chosen)} {chosen && <LimitsLeft chosen={chosen} />}
-        {chosen && <LeftBehind chosen={chosen} />}
+        <LeftBehind />
         {t("Order cepat bertanya dulu sampai Anda menjawab.")}
       </>
     );

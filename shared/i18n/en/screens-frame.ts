@@ -53,8 +53,7 @@ export const screensFrame = {
   "Posisi dan order pending tetap ada di broker. Stop otomatis dan target grid berjalan terus selama MT5 login ke akun ini.":
     "Positions and pending orders stay at the broker. Automatic stops and grid targets go on while MT5 is logged in to this account.",
   "Akun aktif sekarang {label}.": "The active account is now {label}.",
-  "Akun sebelumnya, {chosen}, tidak terhubung saat {now} tersambung.":
-    "The account before, {chosen}, was not connected when {now} came online.",
+  "Akun {chosen} tidak terhubung saat {now} tersambung.": "Account {chosen} was not connected when {now} came online.",
   "Akun ini aktif sendiri karena belum ada akun yang Anda pilih.":
     "This account became active by itself because you have not chosen one.",
   "Batas risiko khusus {label} tidak berlaku di sini.": "The risk limits of {label}'s own don't hold here.",
