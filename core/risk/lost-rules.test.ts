@@ -280,8 +280,9 @@ test.each([
     if (how.endsWith("left")) rt = await whileClosed(() => logIn(7));
     else await logIn(7);
     await expect.poll(() => rt.bridge.isConnected("Zuvara-Demo:7")).toBe(true);
-    // Nobody is told that it still does them.
-    expect(armedAccounts(rt)).toEqual([]);
+    // Nobody is told that it still does them, but that they stand still.
+    const standing_still = { conditional_orders: 0, auto_stops: 1, grid_targets: 1 };
+    expect(armedAccounts(rt)).toEqual([expect.objectContaining({ account, guarded: undefined, standing_still })]);
     terminal.expert.autos.clear();
     terminal.expert.baskets.clear();
     if (how.endsWith("fails")) terminal.fault("baskets", { refuse: "failed: busy", times: 1 });

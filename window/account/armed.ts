@@ -1,4 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
+import type { AccountView } from "../../shared/status.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { joined } from "../base/joined.ts";
 
@@ -9,12 +10,28 @@ export type Armed = ToolAnswer<"list_automations">["armed"][number];
 export interface KeptByExpert {
   auto_stops: number;
   grid_targets: number;
-  /** Those that have left it, since MT5 is on another account. */
-  alerts_out?: number;
+}
+
+/** What nobody does on an account until its MT5 is back on it. */
+export interface StandingStill {
+  orders_out: number;
+  stops_out: number;
+  targets_out: number;
+  alerts_out: number;
+}
+
+export function standingStill({ key, alertsOut = [] }: AccountView, armed: readonly Armed[]): StandingStill {
+  const still = armed.find(({ account }) => account === key)?.standing_still;
+  return {
+    orders_out: still?.conditional_orders ?? 0,
+    stops_out: still?.auto_stops ?? 0,
+    targets_out: still?.grid_targets ?? 0,
+    alerts_out: alertsOut.length,
+  };
 }
 
 /** `alerts` are those that the window watches. */
-export const armedText = (armed: Partial<Armed & KeptByExpert>, alerts = 0): string =>
+export const armedText = (armed: Partial<Armed & KeptByExpert & StandingStill>, alerts = 0): string =>
   (
     [
       [t("order bersyarat"), armed.conditional_orders],
@@ -24,6 +41,9 @@ export const armedText = (armed: Partial<Armed & KeptByExpert>, alerts = 0): str
       [t("alert"), alerts],
       [t("stop otomatis yang dijaga EA"), armed.auto_stops],
       [t("target grid yang dijaga EA"), armed.grid_targets],
+      [t("order bersyarat yang tidak dipantau"), armed.orders_out],
+      [t("stop otomatis yang tidak berjalan"), armed.stops_out],
+      [t("target grid yang tidak berjalan"), armed.targets_out],
       [t("alert EA yang tidak dipantau"), armed.alerts_out],
     ] as const
   )

@@ -3,17 +3,26 @@ import { expect, test, vi } from "vitest";
 import { AccountChoiceNote } from "./choice-note.tsx";
 
 const app = vi.hoisted(() => {
-  const [before, active] = ["Old", "New"].map((server) => ({
+  const [before, between, active] = ["Old", "Mid", "New"].map((server) => ({
     key: `${server}:7`,
     label: `7 @ ${server}`,
     kind: "real",
   }));
   const alertsOut = [{ kind: "equity_below", threshold: 9500 }];
   const status = { activeAccount: active.key, chosenAccount: before.key };
-  return { status, active, accounts: [{ ...before, alertsOut }, active] };
+  return { status, active, accounts: [before, { ...between, alertsOut }, active] };
 });
 vi.mock("../base/app-context.ts", () => ({ useApp: () => app }));
+vi.mock("../base/data/use-tool.ts", () => {
+  const standing_still = { conditional_orders: 2, auto_stops: 1, grid_targets: 0 };
+  return { useTool: () => ({ data: { armed: [{ account: "Old:7", conditional_orders: 2, standing_still }] } }) };
+});
 
-test("whoever finds another account in the place of theirs reads which alerts nobody watches any more", () => {
-  expect(renderToStaticMarkup(<AccountChoiceNote />)).toContain("1 alert EA milik 7 @ Old tidak dipantau lagi.");
+test("whoever finds another account in the place of theirs reads what stands still there, and on one in between", () => {
+  const text = renderToStaticMarkup(<AccountChoiceNote />);
+  expect(text).toContain("Akun 7 @ Old tidak terhubung saat 7 @ New tersambung.");
+  expect(text).toContain(
+    "Di akun 7 @ Old: order bersyarat yang tidak dipantau 2, stop otomatis yang tidak berjalan 1.",
+  );
+  expect(text).toContain("Di akun 7 @ Mid: alert EA yang tidak dipantau 1.");
 });

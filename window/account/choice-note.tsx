@@ -3,15 +3,19 @@ import { t } from "../../shared/i18n/t.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
+import { useTool } from "../base/data/use-tool.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
+import { armedText, standingStill } from "./armed.ts";
 import { accountAsked, standsIn } from "./choice.ts";
 import { useSteadyAccounts } from "./steady-accounts.ts";
 import { AccountKindTag, AccountWho } from "./widgets.tsx";
 import "./choice-note.css";
+
+const ARMED_MS = 4000;
 
 /** The active account and the one that the user chose, while the program has replaced the chosen one. */
 function useStandIn(): { now: AccountView; chosen: AccountView | undefined } | undefined {
@@ -22,7 +26,7 @@ function useStandIn(): { now: AccountView; chosen: AccountView | undefined } | u
 
 const whyText = (now: AccountView, chosen: AccountView | undefined): string =>
   chosen
-    ? t("Akun sebelumnya, {chosen}, tidak terhubung saat {now} tersambung.", { chosen: chosen.label, now: now.label })
+    ? t("Akun {chosen} tidak terhubung saat {now} tersambung.", { chosen: chosen.label, now: now.label })
     : t("Akun ini aktif sendiri karena belum ada akun yang Anda pilih.");
 
 /** To its user the account that took over may be the same one, under its broker's new name: its limits stay behind. */
@@ -36,9 +40,14 @@ function LimitsLeft({ chosen }: { chosen: AccountView }) {
   return own && <b>{t("Batas risiko khusus {label} tidak berlaku di sini.", { label: chosen.label })} </b>;
 }
 
-function AlertsLeft({ chosen }: { chosen: AccountView }) {
-  const n = chosen.alertsOut?.length ?? 0;
-  return n > 0 && <b>{t("{n} alert EA milik {label} tidak dipantau lagi.", { n, label: chosen.label })} </b>;
+/** Of every account: the program may have made several active, one after the other, before its user looks. */
+function LeftBehind() {
+  const { accounts } = useApp();
+  const armed = useTool("list_automations", { kind: "conditional" }, ARMED_MS).data?.armed ?? [];
+  return accounts.map((account) => {
+    const what = armedText(standingStill(account, armed));
+    return what && <b key={account.key}>{t("Di akun {label}: {what}.", { label: account.label, what })} </b>;
+  });
 }
 
 /** The note appears by itself, so its buttons stay off for a moment: a click may be meant for what stood there. */
@@ -68,7 +77,7 @@ export function AccountChoiceNote() {
       <>
         <b>{t("Akun aktif sekarang {label}.", { label: now.label })}</b> <AccountKindTag a={now} />{" "}
         {whyText(now, chosen)} {chosen && <LimitsLeft chosen={chosen} />}
-        {chosen && <AlertsLeft chosen={chosen} />}
+        <LeftBehind />
         {t("Order cepat bertanya dulu sampai Anda menjawab.")}
       </>
     );

@@ -4,21 +4,21 @@ import { useToolForEach } from "../base/data/use-tool.ts";
 
 const EVERY_MS = 10_000;
 
-/** By the key of the account: what its expert tells, or what is known of it while it is away. */
+/** What an account's expert tells, or what is known of it while it is away. */
 export function useKeptByExperts(
   accounts: readonly AccountView[],
   armed: readonly Armed[],
-): (account: string) => KeptByExpert {
+): (account: AccountView) => KeptByExpert {
   const stops = useToolForEach("list_auto_stops", accounts, EVERY_MS);
   const grids = useToolForEach("list_grids", accounts, EVERY_MS);
-  return (account) => {
-    const alerts_out = accounts.find(({ key }) => key === account)?.alertsOut?.length;
-    const known = armed.find((one) => one.account === account)?.guarded;
-    if (known) return { ...known, alerts_out };
+  return ({ key, online }) => {
+    const known = armed.find(({ account }) => account === key)?.guarded;
+    if (known) return known;
+    // What it told before it left may stand still by now.
+    if (!online) return { auto_stops: 0, grid_targets: 0 };
     return {
-      alerts_out,
-      auto_stops: stops.get(account)?.length ?? 0,
-      grid_targets: grids.get(account)?.filter(({ basket_profit }) => basket_profit !== null).length ?? 0,
+      auto_stops: stops.get(key)?.length ?? 0,
+      grid_targets: grids.get(key)?.filter(({ basket_profit }) => basket_profit !== null).length ?? 0,
     };
   };
 }

@@ -2,7 +2,7 @@ import { Fragment, type ReactNode, useEffect, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import { failed } from "../../shared/result.ts";
-import { type Armed, armedText, type KeptByExpert } from "../account/armed.ts";
+import { type Armed, armedText, type KeptByExpert, type StandingStill, standingStill } from "../account/armed.ts";
 import { Elsewhere } from "../account/elsewhere.tsx";
 import { TerminalBlock } from "../account/terminal-block.tsx";
 import { useAiRuns } from "../ai/use-ai-runs.ts";
@@ -96,14 +96,18 @@ function NothingYet({ besides, onWatches }: { besides: boolean; onWatches(): voi
   );
 }
 
-interface BesidesTableProps extends Partial<Armed>, KeptByExpert {
+interface BesidesTableProps extends Partial<Armed>, KeptByExpert, StandingStill {
   onWatches?(): void;
 }
 
+const besidesTable = (here: Omit<BesidesTableProps, "onWatches">): string =>
+  armedText({ ...here, conditional_orders: 0, orders_out: 0, scheduled_tasks: 0, alerts_out: 0 });
+
 /** What acts on this account without a row in the table: who cancels every row must not think that nothing acts. */
-function BesidesTable({ watches = 0, team_cases = 0, auto_stops, grid_targets, onWatches }: BesidesTableProps) {
+function BesidesTable({ onWatches, ...here }: BesidesTableProps) {
+  const { watches = 0, team_cases = 0, auto_stops, grid_targets } = here;
   const { active, go } = useApp();
-  const what = armedText({ watches, team_cases, auto_stops, grid_targets });
+  const what = besidesTable(here);
   if (!active || !what) return null;
   const toPositions = () => {
     overviewTab.set("posisi");
@@ -214,17 +218,17 @@ function Automations() {
   const orders = list.data?.conditional_orders ?? [];
   const armed = list.data?.armed ?? [];
   const keptBy = useKeptByExperts(accounts, armed);
-  const everywhere = accounts.map(({ key }) => ({
-    ...armed.find(({ account }) => account === key),
-    ...keptBy(key),
-    account: key,
-  }));
+  const everywhere = accounts.map((one) => {
+    const own = armed.find(({ account }) => account === one.key);
+    const still = standingStill(one, armed);
+    const conditional_orders = (own?.conditional_orders ?? 0) - still.orders_out;
+    return { ...own, ...keptBy(one), ...still, conditional_orders, account: one.key };
+  });
   const here = everywhere.find(({ account }) => account === active?.key);
   /** The table has the tasks and the alerts of every account, and the conditional orders too while none is active. */
-  const elsewhere = everywhere.map(({ scheduled_tasks: _, conditional_orders: orders, ...one }) => ({
-    ...one,
-    conditional_orders: active ? orders : 0,
-  }));
+  const elsewhere = everywhere.map(({ scheduled_tasks: _, ...one }) =>
+    active ? one : { ...one, conditional_orders: 0, orders_out: 0 },
+  );
   const alerts = priceAlerts.use().filter(opensTeamCase);
 
   const act: Act = (call) => {
@@ -303,9 +307,7 @@ function Automations() {
         (rows.all.length === 0 && !loading ? (
           <NothingYet
             besides={
-              active
-                ? Boolean(here && (here.team_cases || here.auto_stops || here.grid_targets))
-                : elsewhere.some((one) => armedText(one))
+              active ? Boolean(here && besidesTable({ ...here, watches: 0 })) : elsewhere.some((one) => armedText(one))
             }
             onWatches={() => setTab("pt")}
           />

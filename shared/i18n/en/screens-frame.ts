@@ -40,6 +40,9 @@ export const screensFrame = {
   "peluang Tim": "Team cases",
   "stop otomatis yang dijaga EA": "automatic stops kept by the EA",
   "target grid yang dijaga EA": "grid targets kept by the EA",
+  "order bersyarat yang tidak dipantau": "conditional orders that nobody watches",
+  "stop otomatis yang tidak berjalan": "automatic stops that are not running",
+  "target grid yang tidak berjalan": "grid targets that are not running",
   "alert EA yang tidak dipantau": "EA alerts that nobody watches",
   "Otomasi di akun lain": "Automation on other accounts",
   "Di akun {label}: {what}.": "On account {label}: {what}.",
@@ -50,12 +53,10 @@ export const screensFrame = {
   "Posisi dan order pending tetap ada di broker. Stop otomatis dan target grid berjalan terus selama MT5 login ke akun ini.":
     "Positions and pending orders stay at the broker. Automatic stops and grid targets go on while MT5 is logged in to this account.",
   "Akun aktif sekarang {label}.": "The active account is now {label}.",
-  "Akun sebelumnya, {chosen}, tidak terhubung saat {now} tersambung.":
-    "The account before, {chosen}, was not connected when {now} came online.",
+  "Akun {chosen} tidak terhubung saat {now} tersambung.": "Account {chosen} was not connected when {now} came online.",
   "Akun ini aktif sendiri karena belum ada akun yang Anda pilih.":
     "This account became active by itself because you have not chosen one.",
   "Batas risiko khusus {label} tidak berlaku di sini.": "The risk limits of {label}'s own don't hold here.",
-  "{n} alert EA milik {label} tidak dipantau lagi.": "Nobody watches {n} EA alert{+s} of {label} any more.",
   "Order cepat bertanya dulu sampai Anda menjawab.": "Quick orders ask first until you answer.",
   "Kembali ke {label}": "Back to {label}",
   "Pakai {label}": "Use {label}",
