@@ -104,7 +104,7 @@ function holdNote(): void {
   const notes = document.querySelector<HTMLElement>(".mk-notes");
   const charts = document.querySelector(".mk-charts:hover");
   if (!notes || !charts || notes.style.minHeight) return;
-  notes.style.minHeight = `${notes.offsetHeight}px`;
+  notes.style.minHeight = `${notes.getBoundingClientRect().height}px`;
   notes.toggleAttribute("data-held", notes.querySelector(".allow-symbol") === null);
   const letGo = () => {
     notes.style.removeProperty("min-height");
