@@ -362,7 +362,6 @@ test("the AIs of a watch and of the team trade on their own account, and no rout
   const { page, store, cent, real, show } = opened;
   for (const one of [cent, real]) {
     one.setPrice("XAUUSD", 2000, 0);
-    one.setCalendar([]);
   }
   await page.evaluate('location.hash = "/ringkasan"');
   const begun = await page.evaluate(

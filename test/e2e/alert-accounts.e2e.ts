@@ -23,7 +23,6 @@ test("an alert fires on its own account's prices and has the team trade there, w
   const login = async (login: number) => {
     const terminal = await openTerminal({ port, login });
     terminal.setPrice("XAUUSD", 1990, 0);
-    terminal.setCalendar([]);
     return terminal;
   };
   const mine = await login(111);

@@ -15,8 +15,6 @@ async function openDesk(live: boolean) {
   const terminal = await openTerminal({ port });
   const bid = Math.round(1.01 * terminal.market.quote(terminal.market.named("XAUUSD")).bid);
   terminal.setPrice("XAUUSD", bid, 20);
-  // A banner would move the chart, and the magnet what is drawn on it, as the hour has it.
-  terminal.setCalendar([]);
   const { page } = await openProgram(dataDir, { ZUV_SNAP_DIR: dataDir });
   await expectNoErrors(page);
   await terminalConnected(page);

@@ -7,9 +7,10 @@ import { freshData } from "./data.ts";
 
 declare const zuv: WindowApi;
 
-/** A terminal that ends with the test. */
+/** A terminal that ends with the test. Its calendar is empty: on some days, a release would soon stand above the charts. */
 export async function openTerminal(options: Partial<TerminalOptions> & { port: number }): Promise<SimulatedTerminal> {
   const terminal = await startTerminal(options);
+  terminal.setCalendar([]);
   onTestFinished(() => terminal.stop());
   return terminal;
 }

@@ -20,7 +20,6 @@ async function withTeam(plan: TeamPlan, options: Partial<TerminalOptions> = {}) 
   const script = installCli(join(dataDir, "cli"), "claude", agreeingTeam(plan));
   const terminal = await openTerminal({ port, ...options });
   terminal.setPrice("XAUUSD", 2000, 0);
-  terminal.setCalendar([]);
   async function start() {
     const opened = await openProgram(dataDir, { ZUV_TEAM_CLI: PROGRAM, SIM_CLI_SCRIPT: script, ZUV_TASK_MS: "200" });
     await terminalConnected(opened.page);

@@ -22,7 +22,6 @@ async function withDesk() {
   const env = { ZUV_WATCH_CLI: PROGRAM, ZUV_TEAM_CLI: PROGRAM, SIM_CLI_SCRIPT: install({}), ZUV_TASK_MS: "200" };
   const terminal = await openTerminal({ port });
   terminal.setPrice("XAUUSD", 2000, 0);
-  terminal.setCalendar([]);
   async function start() {
     const opened = await openProgram(dataDir, env);
     await terminalConnected(opened.page);
