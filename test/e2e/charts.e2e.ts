@@ -78,7 +78,8 @@ test("an AI moves the chart; the user divides it, and finds all as it was left",
   await alert.getByLabel("Open an AI Trading Team case").check();
   await alert.getByText("EURUSD is not allowed yet").waitFor();
   await frame("Chart 3").locator(".mk-plot").waitFor();
-  await page.keyboard.press("Escape");
+  // The first may be for the AI's bar, if that is still there.
+  await expect.poll(async () => (await alert.count()) && page.keyboard.press("Escape")).toBe(0);
   await frame("Chart 3").locator(".mk-plot .chart-surface:focus").waitFor();
   await page.keyboard.press("Alt+ArrowLeft");
   await frame("Chart 2").locator(".mk-plot .chart-surface:focus").waitFor();
