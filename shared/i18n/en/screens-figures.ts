@@ -260,6 +260,7 @@ export const screensFigures = {
   "Tidak ada posisi terbuka.": "No open positions.",
   "Tidak ada order pending.": "No pending orders.",
   "Belum ada kejadian tercatat.": "No events recorded yet.",
+  "Trade yang lebih lama bisa dilihat di tab History MT5.": "Look for older trades in the History tab of MT5.",
   "Tidak ada floating": "No floating",
   "Floating rugi {share}% dari balance": "Floating loss, {share}% of balance",
   "Floating untung {share}% dari balance": "Floating profit, {share}% of balance",
