@@ -447,6 +447,7 @@ export const screensFigures = {
   Opsional: "Optional",
   "Simpan catatan": "Save note",
   "Disimpan untuk akun {label}.": "Will be saved for account {label}.",
+  "Tersimpan di akun {label}, karena ticketnya dari sana.": "Saved for account {label}, where its ticket is from.",
   "Jurnal tersimpan di laptop ini, tidak butuh EA.": "The journal is kept on this laptop and does not need the EA.",
   Jurnal: "Journal",
   "Tidak ada catatan dengan tag {tag}.": "There are no notes with the tag {tag}.",
