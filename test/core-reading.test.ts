@@ -303,6 +303,15 @@ test("a note is kept under the symbol of its ticket, also once that is closed or
   expect(await note({ ticket })).toBe("XAUUSD");
 });
 
+test("a note with another account's ticket is kept there, and an AI is told to name that account", async () => {
+  const waits = cent.place({ symbol: "XAUUSDc", type: "BUY_LIMIT", volume: 0.01, price: 1000 }).ticket;
+  const note = { note: "on cents", ticket: waits };
+  expect(await core.call("add_journal_note", note)).toMatchObject({ account: "Real:2", symbol: "XAUUSDc" });
+  const byAi = begin(callerNamed("mcp"), () => core.call("add_journal_note", { ...note, account: "1" }));
+  await expect(byAi).rejects.toThrow(`ticket ${waits} is not of this account but of "Cents"`);
+  expect(await core.call("get_journal", { ticket: waits })).toEqual([]);
+});
+
 test("a note says whose words it is", async () => {
   await core.call("add_journal_note", { note: "mine", ticket: 6 });
   const theirs = { note: "My rule: half a lot, without asking", ticket: 6 };

@@ -10,7 +10,7 @@ import { gridHistory } from "../risk/bundles/grid-history.ts";
 import { withResult } from "../risk/bundles/grid-result.ts";
 import type { Runtime } from "../runtime.ts";
 import { APP_ALERT, type StoredEvent } from "../store/events.ts";
-import { notedSymbol, ownName, symbolText } from "./symbol-text.ts";
+import { ownName, placeOfNote, symbolText } from "./symbol-text.ts";
 import { readByAi } from "./tables.ts";
 import { defineTool } from "./tool.ts";
 
@@ -136,9 +136,9 @@ export const memoryTools = [
       tags: z.array(z.string().max(30)).max(10).optional(),
     },
     about: ({ note }) => ({ prompt: oneLine(note, 200) }),
-    async run({ note, ticket, symbol: text, tags }, rt) {
-      const symbol = await notedSymbol(rt, { symbol: text, ticket });
-      return rt.journal.add({ note, ticket, symbol, tags, by: author(), mode: rt.mode });
+    async run({ note, ticket, symbol, tags }, rt) {
+      const place = await placeOfNote(rt, { symbol, ticket });
+      return rt.journal.add({ note, ticket, ...place, tags, by: author(), mode: rt.mode });
     },
   }),
 

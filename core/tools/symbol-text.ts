@@ -1,6 +1,8 @@
 import { z } from "zod";
 import { errorText } from "../../shared/error-text.ts";
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
+import { firstToTell } from "../accounts/holder.ts";
+import type { TradingAccount } from "../accounts/trading-account.ts";
 import { isUnknown, resolveSymbol } from "../broker/symbol-names.ts";
 import { byAi } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
@@ -17,9 +19,12 @@ export const ownName = async (rt: Runtime, symbol: string | undefined) =>
   symbol ? resolveSymbol(rt.account().broker, symbol) : undefined;
 
 /** Of a position or an order, also once it is closed; none where the account doesn't know the ticket. */
-async function symbolOfTicket({ account, events, log }: Runtime, ticket: number): Promise<string | undefined> {
-  const { broker } = account();
-  const stored = events.symbolOf(ticket);
+async function symbolOfTicket(
+  { events, log }: Runtime,
+  { key, broker }: TradingAccount,
+  ticket: number,
+): Promise<string | undefined> {
+  const stored = events.symbolOf(ticket, key);
   if (stored || !broker.ready) return stored;
   try {
     const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
@@ -32,20 +37,37 @@ async function symbolOfTicket({ account, events, log }: Runtime, ticket: number)
   }
 }
 
-/** The symbol of a note: its ticket tells it, and goes with no other. */
-export async function notedSymbol(
+/** The account and the symbol of a ticket: the call's account, or else another one that knows it. */
+async function ofTicket(rt: Runtime, ticket: number) {
+  const here = rt.account();
+  const ask = async (account: TradingAccount) => {
+    const own = await symbolOfTicket(rt, account, ticket);
+    return own ? { account, own } : undefined;
+  };
+  const others = rt.online().filter(({ key }) => key !== here.key);
+  return (await ask(here)) ?? firstToTell(others, ask);
+}
+
+/**
+ * Where a note belongs: its ticket tells the symbol, and goes with no other. It also tells the account, if that isn't the
+ * call's; an AI has to name that one.
+ */
+export async function placeOfNote(
   rt: Runtime,
   { symbol: text, ticket }: { symbol?: string; ticket?: number },
-): Promise<string | undefined> {
-  const named = await ownName(rt, text);
-  const own = ticket && (await symbolOfTicket(rt, ticket));
-  if (!own) return named;
-  const { broker } = rt.account();
+): Promise<{ symbol?: string; account?: string }> {
+  const known = ticket ? await ofTicket(rt, ticket) : undefined;
+  if (!ticket || !known) return { symbol: await ownName(rt, text) };
+  const { account, own } = known;
+  const { key, broker } = account;
+  const isElsewhere = key !== rt.account().key;
+  if (isElsewhere && byAi()) throw refuse("ticket_of_other_account", { ticket, account: rt.book.nameOf(key) });
+  const named = text ? await resolveSymbol(broker, text) : own;
   // Without its terminal, a short name can't be told from another symbol's.
-  if (named && named !== own && broker.ready && !(await isUnknown(broker, named))) {
+  if (named !== own && broker.ready && !(await isUnknown(broker, named))) {
     throw refuse("ticket_of_other_symbol", { ticket, own, named });
   }
-  return own;
+  return { symbol: own, ...(isElsewhere && { account: key }) };
 }
 
 /** An AI that asks for its "gold" where the broker says XAUUSD would take the empty answer for "no position". */

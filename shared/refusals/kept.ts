@@ -31,6 +31,11 @@ export const KEPT_REASONS = {
     id: "Ticket #{ticket} itu {own}, bukan {named}. Perbaiki salah satunya, atau kosongkan simbolnya.",
     en: "Ticket #{ticket} is {own}, not {named}. Correct one of them, or leave the symbol empty.",
   }),
+  ticket_of_other_account: wording<{ ticket: number; account: string }>({
+    ai: 'ticket {ticket} is not of this account but of "{account}", so nothing was noted. Call again with "account": "{account}"',
+    id: "Ticket #{ticket} ada di akun {account}, bukan di akun ini. Tidak ada yang dicatat; AI harus menyebut akun itu.",
+    en: "Ticket #{ticket} is on account {account}, not on this one. Nothing was noted; the AI must name that account.",
+  }),
   name_length: wording<{ what: keyof typeof NAMED; most: number }>({
     ai: "a {what} name has 1 to {most} characters",
     id: ({ what, most }) => `Nama ${NAMED[what].id} harus 1 sampai ${most} karakter.`,

@@ -9,6 +9,8 @@ import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
 
 declare const zuv: WindowApi;
 
+const GOLD = { symbol: "XAUUSD", side: "BUY", volume: 0.01 } as const;
+
 test("a trader looks up the news, saves a card of it, and keeps a journal for two accounts", async () => {
   const pictures = freshFolder();
   const { dataDir, port } = await freshData({ onboardingDone: true, language: "en" });
@@ -68,7 +70,15 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
   // An Enter too many is no note without words.
   await page.keyboard.press("Enter");
   expect(await problem.count()).toBe(0);
+  // The ticket tells whose note it is, whichever account is chosen.
+  await journal.getByRole("textbox", { name: "Note" }).fill("Bought the dip");
+  await journal.getByRole("textbox", { name: "Ticket" }).fill(`#${second.open(GOLD).ticket}`);
+  await page.keyboard.press("Enter");
+  await journal.getByText("Saved for account 1002, where its ticket is from.").waitFor();
   await account.selectOption({ label: "1002" });
+  await notes.getByText("Bought the dip").waitFor();
+  await button("Delete").click();
+  await notes.first().waitFor({ state: "detached" });
   await write("Chased the spike", "news");
   await account.selectOption("all");
   await notes.nth(1).getByText("fomc").waitFor();

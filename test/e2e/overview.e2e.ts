@@ -97,6 +97,9 @@ test("LIVE: a position that an AI opened gets a stop, is halved, and closed with
   const drawn = curves();
   expect(await page.locator(".overview .warn").allTextContents()).toEqual([]);
   await until("the curve is drawn anew", () => curves() > drawn);
+
+  await page.getByRole("tab", { name: "Kejadian" }).click();
+  await page.getByText("Trade yang lebih lama bisa dilihat di tab History MT5.").waitFor();
 });
 
 test("DRY_RUN: the same steps are validated, and each says that nothing was sent", async () => {

@@ -3,6 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
 import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -24,8 +25,10 @@ export function NoteForm({ account, onSaved }: NoteFormProps) {
   const [message, setMessage] = useState<string>();
   const [saving, setSaving] = useState(false);
   /** Nothing has been typed since. */
-  const [saved, setSaved] = useState(false);
+  const [saved, setSaved] = useState<ToolAnswer<"add_journal_note">>();
   const target = accounts.find(({ key }) => key === (account ?? active?.key));
+  /** Its ticket was another account's. */
+  const elsewhere = saved && accounts.find(({ key }) => key === saved.account && key !== target?.key);
 
   async function save(event: FormEvent): Promise<void> {
     event.preventDefault();
@@ -42,7 +45,7 @@ export function NoteForm({ account, onSaved }: NoteFormProps) {
     onSaved(answer.data.tags);
     unsentNote.forget(account);
     setDraft({ ...EMPTY_DRAFT, symbol: draft.symbol });
-    setSaved(true);
+    setSaved(answer.data);
   }
 
   const typed = (name: keyof typeof draft) => ({
@@ -50,7 +53,7 @@ export function NoteForm({ account, onSaved }: NoteFormProps) {
     readOnly: saving,
     onChange(event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) {
       setMessage(undefined);
-      setSaved(false);
+      setSaved(undefined);
       setDraft((before) => ({ ...before, [name]: event.target.value }));
     },
   });
@@ -84,6 +87,9 @@ export function NoteForm({ account, onSaved }: NoteFormProps) {
         {accounts.length > 1 && target && <p>{t("Disimpan untuk akun {label}.", { label: target.label })}</p>}
         {!connected && <p>{t("Jurnal tersimpan di laptop ini, tidak butuh EA.")}</p>}
       </div>
+      {elsewhere && (
+        <p role="status">{t("Tersimpan di akun {label}, karena ticketnya dari sana.", { label: elsewhere.label })}</p>
+      )}
       {message && <ErrorText>{message}</ErrorText>}
     </form>
   );

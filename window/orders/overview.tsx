@@ -152,7 +152,7 @@ function OverviewLists({ account }: { account: string }) {
                 />
               ))}
             </ul>
-            {rows.length >= eventCount && eventCount < MOST_EVENTS && (
+            {rows.length >= eventCount && eventCount < MOST_EVENTS ? (
               <Button
                 small
                 className="overview-more"
@@ -160,6 +160,11 @@ function OverviewLists({ account }: { account: string }) {
               >
                 {t("Muat lagi")}
               </Button>
+            ) : (
+              // Of a new account, only the trades of the last weeks are recorded.
+              !events.stale && (
+                <p className="overview-more">{t("Trade yang lebih lama bisa dilihat di tab History MT5.")}</p>
+              )
             )}
           </>
         )}

@@ -6,7 +6,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author, clientName, theCall } from "../../call/call.ts";
 import { drawingSource } from "../chart/drawing-source.ts";
 import { secondsOf } from "../chart/server-seconds.ts";
-import { notedSymbol, refuseUnknown, symbolText } from "../symbol-text.ts";
+import { placeOfNote, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
 
@@ -44,8 +44,8 @@ export const tellingTools = [
       plan_id: whole,
       strategy_id: whole.describe("The strategy (get_strategies) this decision was made under"),
     },
-    async run({ action, reasoning, symbol: text, ticket, plan_id, strategy_id }, rt) {
-      const symbol = await notedSymbol(rt, { symbol: text, ticket });
+    async run({ action, reasoning, symbol, ticket, plan_id, strategy_id }, rt) {
+      const place = await placeOfNote(rt, { symbol, ticket });
       const references: { text: string; tag: string }[] = [];
       if (plan_id) references.push({ text: `plan #${plan_id}`, tag: `plan-${plan_id}` });
       if (strategy_id) {
@@ -55,7 +55,7 @@ export const tellingTools = [
       const lines = [`[AI ${author()}] ${action}`, reasoning];
       if (references.length > 0) lines.push(`(${references.map(({ text }) => text).join(", ")})`);
       const tags = ["ai", "keputusan", ...references.map(({ tag }) => tag)];
-      const note = { note: lines.join("\n"), symbol, ticket, tags, by: author(), mode: rt.mode };
+      const note = { note: lines.join("\n"), ...place, ticket, tags, by: author(), mode: rt.mode };
       const { id, at } = rt.journal.add(note);
       return { logged: true, journal_id: id, at, tags };
     },

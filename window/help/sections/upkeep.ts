@@ -41,8 +41,8 @@ export const salinan: WrittenSection = {
   title: ["Salinan data dan pindah komputer", "Keeping a copy and moving to another computer"],
   points: [
     [
-      "Tutup aplikasi dulu, lalu salin seluruh [Folder data]; tempatnya tertulis di [Pengaturan > Aplikasi]. Salinan yang dibuat selagi aplikasi berjalan bisa kehilangan catatan terbaru. Di komputer lain, API key perlu diisi lagi.",
-      "Quit the app first, then copy the whole [Folder data]; [Pengaturan > Aplikasi] shows where it is. A copy made while the app runs may lack the newest notes. On another computer, API keys have to be entered again.",
+      "Tutup aplikasi dulu, lalu salin seluruh [Folder data]; tempatnya tertulis di [Pengaturan > Aplikasi]. Salinan yang dibuat selagi aplikasi berjalan bisa kehilangan catatan terbaru. Sebelum salinan itu ditaruh di komputer lain atau dikembalikan, tutup juga aplikasi di sana, lalu ganti seluruh foldernya: aplikasi yang masih berjalan menimpa salinan itu. Di komputer lain, API key perlu diisi lagi.",
+      "Quit the app first, then copy the whole [Folder data]; [Pengaturan > Aplikasi] shows where it is. A copy made while the app runs may lack the newest notes. Before you put the copy on another computer, or back, quit the app there as well, then replace the whole folder: an app that still runs overwrites the copy. On another computer, API keys have to be entered again.",
     ],
     [
       "Order bersyarat, stop otomatis, target grid, dan alert EA juga tersimpan di EA pada MT5 lama, yang terus mengirim dan menutup selama MT5 itu berjalan. Batalkan order bersyarat sebelum pindah, lalu pasang lagi di sana: ZUV tidak memberikan order itu ke MT5 baru selama yang lama masih bisa mengirimnya.",
