@@ -70,16 +70,16 @@ function groupLine({ id, type, price, members }: LineGroup, digits: number): Tra
 
 /**
  * Levels of one kin get one label for each of their runs, with what these come to. Each keeps its line: a stop that isn't
- * seen is taken for none. What waits for its confirmation stands for itself, and counts in none.
+ * seen is taken for none. What waits for its confirmation stands for itself and counts in none, and so does what is picked.
  */
 function joinLevels(
   lines: readonly TradeLine[],
   runsOf: (alike: readonly TradeLine[]) => Iterable<readonly TradeLine[]>,
   picked?: string,
 ): TradeLine[] {
-  const levels = lines.filter(({ reached, owner, hold }) => reached && owner !== picked && !hold);
+  const levels = lines.filter(({ reached, hold }) => reached && !hold);
   const joined = new Map<TradeLine, Partial<TradeLine>>();
-  for (const alike of groupBy(levels, ({ kind, kin }) => `${kind} ${kin}`).values()) {
+  for (const alike of groupBy(levels, ({ kind, kin, owner }) => `${kind} ${kin} ${owner === picked}`).values()) {
     for (const run of runsOf(alike)) {
       const label = run[0].labelFor?.(run.flatMap(({ reached = [] }) => reached));
       const common = run.length > 1 ? run[0].id : undefined;
@@ -93,8 +93,8 @@ function joinLevels(
 }
 
 /** Names the levels by those that stand at their very price. */
-export const nameLevels = (lines: readonly TradeLine[]): TradeLine[] =>
-  joinLevels(lines, (alike) => groupBy(alike, ({ price }) => price).values());
+export const nameLevels = (lines: readonly TradeLine[], picked?: string): TradeLine[] =>
+  joinLevels(lines, (alike) => groupBy(alike, ({ price }) => price).values(), picked);
 
 /**
  * The lines as the mode shows them. `picked` is the trade that the user took out of its group, `active` those under the
@@ -131,5 +131,6 @@ export function groupTradeLines(
     return line.owner && (line.owner === picked || active?.has(line.owner)) ? line : { ...line, short: true };
   });
   const closest = (alike: readonly TradeLine[]) => closeRuns(alike, ({ price }) => y(price));
-  return { draw: [...joinLevels(apart, closest, picked), ...groups.map((group) => groupLine(group, digits))], groups };
+  const levels = joinLevels(picked ? nameLevels(apart, picked) : apart, closest, picked);
+  return { draw: [...levels, ...groups.map((group) => groupLine(group, digits))], groups };
 }

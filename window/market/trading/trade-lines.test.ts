@@ -181,6 +181,13 @@ test.each(["all", "compact"] as const)("a level that is being moved counts no mo
   expect(labels(3)).toEqual(["SL ×2 −200.00 USD", "SL ×2 −200.00 USD"]);
 });
 
+test("a trade that was taken out of its group tells its own stop, and the others count without it", () => {
+  const lines = linesOf({ positions: [1, 2, 3].map((ticket) => position({ ticket })) });
+  const { draw } = arrangeLines(lines, "compact", { y: (price) => -4 * price, digits: 2 }, { picked: "p1" });
+  const stops = labelledLines(draw, [], {}).flatMap(({ kind, label }) => (kind === "sl" ? label : []));
+  expect(stops).toEqual(["SL −100.00 USD", "SL ×2 −200.00 USD"]);
+});
+
 test("close together in compact mode, stops keep their lines and share a label with their sum", () => {
   const stops = [1990, 1989.5, 1987, 1950];
   const positions = stops.map((sl, i) => position({ ticket: i + 1, sl, volume: i < 3 ? 0.5 : 0.1 }));
