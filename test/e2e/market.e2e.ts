@@ -106,6 +106,7 @@ test.each([
   if (!live) terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, magic: terminal.options.magic });
   const [position] = positions.values();
   expect([...positions.values()]).toMatchObject([{ type: "BUY", volume: 0.01 }]);
+  await page.locator('.chart-execs [data-side="BUY"][d^="M"]').waitFor();
 
   if (hand === MOUSE) await page.locator(".line-dot").hover({ force: true });
   await hand.lower(page.getByRole("slider", { name: /^Set stop loss/ }));

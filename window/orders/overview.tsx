@@ -1,8 +1,8 @@
-import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import { type ReactNode, useMemo, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
 import { useAccount, useApp } from "../base/app-context.ts";
-import { HISTORY_AFTER_MS } from "../base/data/use-cached-tool.ts";
+import { useHistoryAfter } from "../base/data/use-cached-tool.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { lotText } from "../base/format.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -47,15 +47,7 @@ function Overview() {
 function OverviewEquity() {
   const { data, error, refresh } = useTool("get_equity_curve", { points: EQUITY_POINTS }, 300_000);
   const { data: account } = useAccount();
-  const balance = account?.balance;
-  const drawn = useRef(balance);
-  useEffect(() => {
-    const isOutdated = drawn.current !== undefined && drawn.current !== balance;
-    drawn.current = balance;
-    if (!isOutdated) return;
-    const timer = setTimeout(refresh, HISTORY_AFTER_MS);
-    return () => clearTimeout(timer);
-  }, [balance, refresh]);
+  useHistoryAfter(account?.balance, refresh);
   // The history is read seldom: the curve ends with the figures that stand above it.
   const now = useMemo(() => {
     if (!account) return undefined;

@@ -29,9 +29,8 @@ export function targetEarly(guard: TradeGuard, bundle: Bundle) {
     await guard.broker.trade({ action: "basket", id, target, tickets }, false);
     if (!isOver()) guard.audit.rules.keep(guard.opts.accountKey ?? "", { action: "basket", id, target });
   };
-  /** To be called whenever an order has come. */
-  const look = () => {
-    if (isGiving || isOver() || steadyNow() - lookedAt < MOMENT_MS || !guard.broker.ready) return;
+  const lookNow = () => {
+    if (isGiving || isOver() || !guard.broker.ready) return;
     lookedAt = steadyNow();
     isGiving = true;
     give()
@@ -42,8 +41,12 @@ export function targetEarly(guard: TradeGuard, bundle: Bundle) {
         isGiving = false;
       });
   };
-  // An order that hangs keeps those before it waiting.
-  const timer = setInterval(look, MOMENT_MS);
+  /** To be called whenever an order has come. */
+  const look = () => {
+    if (steadyNow() - lookedAt >= MOMENT_MS) lookNow();
+  };
+  // An order that hangs keeps those before it waiting. By the other clock a moment may still lack a millisecond then.
+  const timer = setInterval(lookNow, MOMENT_MS);
   const end = () => {
     isThrough = true;
     clearInterval(timer);

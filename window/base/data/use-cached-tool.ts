@@ -1,5 +1,5 @@
 import { useQuery } from "@tanstack/react-query";
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { CACHE_KEY } from "../state/storage.ts";
 import { balanceIn, cachedToolQuery, cacheKeyOf, readCachedQuery } from "./cached-answers.ts";
 import { type Question, queries } from "./questions.ts";
@@ -7,7 +7,19 @@ import type { AnswerForAll, ToolAnswer, ToolArgs, ToolThat } from "./tools.ts";
 import { useToolForAll } from "./use-tool.ts";
 
 /** The broker's history has a closed trade a little later than the balance. */
-export const HISTORY_AFTER_MS = 1500;
+const HISTORY_AFTER_MS = 1500;
+
+/** Reads what is made of the history again once the account holds something else: a trade has changed that. */
+export function useHistoryAfter(held: string | number | undefined, refresh: () => void): void {
+  const known = useRef(held);
+  useEffect(() => {
+    const isOutdated = known.current !== undefined && known.current !== held;
+    known.current = held;
+    if (!isOutdated) return;
+    const timer = setTimeout(refresh, HISTORY_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [held, refresh]);
+}
 
 export interface CachedQuery<Answer> {
   /** The last good answer to these very arguments. */

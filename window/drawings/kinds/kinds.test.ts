@@ -61,6 +61,15 @@ test.each<[string, Sketch, string[] | undefined]>([
     ["TP 134,00 · +16,00 (10,67%)", "SL 158,00 · −8,00 (5,33%)", "Short 150,00 · R:R 2,00"],
   ],
   [
+    "a position whose stop lies where it gains",
+    sketch("long", [
+      [1, 150],
+      [9, 162],
+      [9, 166],
+    ]),
+    ["TP 166,00 · +16,00 (10,67%)", "SL 162,00 · +12,00 (8,00%)", "Long 150,00 · R:R –"],
+  ],
+  [
     "a retracement",
     sketch(
       "fib",

@@ -69,8 +69,8 @@ export const orderChart: WrittenSection = {
       "The [Grid] button places several orders at once: drag over the price range on the chart, fill in its card, then check the slip. The first order is always the one nearest the price. With multiplied lots, the farthest order has the largest lot, and the total lot and its loss grow fast.",
     ],
     [
-      "Tarik garis SL, TP, atau order pending ke harga baru. Bila SL atau TP belum ada, tarik pegangannya dari garis posisi. Memindahkan order pending butuh EA 1.12 atau lebih baru.",
-      "Drag an SL, TP or pending-order line to a new price. Where there is no SL or TP yet, drag its handle out of the position's line. Moving a pending order needs EA 1.12 or newer.",
+      "Tarik garis SL, TP, atau order pending ke harga baru. Bila SL atau TP belum ada, tarik pegangannya dari garis posisi. Memindahkan order pending butuh EA 1.12 atau lebih baru. Harga order stop limit tidak bisa digeser: batalkan, lalu buat yang baru.",
+      "Drag an SL, TP or pending-order line to a new price. Where there is no SL or TP yet, drag its handle out of the position's line. Moving a pending order needs EA 1.12 or newer. A stop-limit order's price can't be moved: cancel it, then make a new one.",
     ],
     [
       "Dengan keyboard: tekan Tab sampai garisnya terpilih, geser dengan panah atas dan bawah, lalu Enter. Setiap geseran membuka slip, apa pun mode tombol Sell dan Buy.",

@@ -1,7 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { awaitsEnter } from "../../base/chart/lines/price-hand.ts";
 import { formatNumber } from "../../base/format.ts";
-import { type ArrangedLines, groupTradeLines, type TradeLineMode } from "./group-lines.ts";
+import { type ArrangedLines, groupTradeLines, nameLevels, type TradeLineMode } from "./group-lines.ts";
 import { findLine, type HandState } from "./trade-hand.ts";
 import type { TradeLine } from "./trade-line.ts";
 
@@ -22,7 +22,10 @@ export function arrangeLines(
   const dragged = drag && findLine(lines, drag.id);
   const shown =
     dragged && drag.moved
-      ? [...lines.filter((line) => line !== dragged), atPrice(dragged, drag.price, digits, awaitsEnter(drag))]
+      ? nameLevels([
+          ...lines.filter((line) => line !== dragged),
+          atPrice(dragged, drag.price, digits, awaitsEnter(drag)),
+        ])
       : lines;
   return groupTradeLines(shown, mode, y, digits, picked, new Set([hovered, selected, dragged?.owner]));
 }

@@ -69,16 +69,21 @@ function groupLine({ id, type, price, members }: LineGroup, digits: number): Tra
 }
 
 /**
- * Levels of one kin that lie close together get one label, with what they come to. Each keeps its line: a stop that isn't
- * seen is taken for none.
+ * Levels of one kin get one label for each of their runs, with what these come to. Each keeps its line: a stop that isn't
+ * seen is taken for none. What waits for its confirmation stands for itself and counts in none, and so does what is picked.
  */
-function joinLevels(lines: readonly TradeLine[], y: (price: number) => number, picked?: string): TradeLine[] {
-  const levels = lines.filter(({ reached, owner, hold }) => reached && owner !== picked && !hold);
+function joinLevels(
+  lines: readonly TradeLine[],
+  runsOf: (alike: readonly TradeLine[]) => Iterable<readonly TradeLine[]>,
+  picked?: string,
+): TradeLine[] {
+  const levels = lines.filter(({ reached, hold }) => reached && !hold);
   const joined = new Map<TradeLine, Partial<TradeLine>>();
-  for (const alike of groupBy(levels, ({ kind, kin }) => `${kind} ${kin}`).values()) {
-    for (const run of closeRuns(alike, ({ price }) => y(price))) {
+  for (const alike of groupBy(levels, ({ kind, kin, owner }) => `${kind} ${kin} ${owner === picked}`).values()) {
+    for (const run of runsOf(alike)) {
       const label = run[0].labelFor?.(run.flatMap(({ reached = [] }) => reached));
-      for (const line of run) joined.set(line, { ...label, common: run[0].id });
+      const common = run.length > 1 ? run[0].id : undefined;
+      for (const line of run) joined.set(line, { pl: undefined, ...label, common });
     }
   }
   return lines.map((line) => {
@@ -86,6 +91,10 @@ function joinLevels(lines: readonly TradeLine[], y: (price: number) => number, p
     return shared ? { ...line, ...shared } : line;
   });
 }
+
+/** Names the levels by those that stand at their very price. */
+export const nameLevels = (lines: readonly TradeLine[], picked?: string): TradeLine[] =>
+  joinLevels(lines, (alike) => groupBy(alike, ({ price }) => price).values(), picked);
 
 /**
  * The lines as the mode shows them. `picked` is the trade that the user took out of its group, `active` those under the
@@ -121,5 +130,7 @@ export function groupTradeLines(
     if (grouped.has(line.owner) && isEntry(line)) return [];
     return line.owner && (line.owner === picked || active?.has(line.owner)) ? line : { ...line, short: true };
   });
-  return { draw: [...joinLevels(apart, y, picked), ...groups.map((group) => groupLine(group, digits))], groups };
+  const closest = (alike: readonly TradeLine[]) => closeRuns(alike, ({ price }) => y(price));
+  const levels = joinLevels(picked ? nameLevels(apart, picked) : apart, closest, picked);
+  return { draw: [...levels, ...groups.map((group) => groupLine(group, digits))], groups };
 }

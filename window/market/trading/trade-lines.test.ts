@@ -5,6 +5,7 @@ import { setLang } from "../../../shared/i18n/t.ts";
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import { arrangeLines } from "../trade-lines/arrange.ts";
 import { labelledLines } from "../trade-lines/crowds.ts";
+import type { HandState } from "../trade-lines/trade-hand.ts";
 import type { TradeLine } from "../trade-lines/trade-line.ts";
 import { moveRequest, tradeLineMenu } from "./line-actions.ts";
 import { type TradeLineInputs, tradeLines } from "./trade-lines.ts";
@@ -162,6 +163,29 @@ test("positions of a side that end together tell what that comes to, and a drag 
     [1, 2, 5, 6].map((ticket) => `ticket #${ticket}`),
   );
   expect(moveRequest(levels[0], 1995, "main")?.title).toBe("Move SL of position #1 only");
+});
+
+test.each(["all", "compact"] as const)("a level that is being moved counts no more where it stood (%s)", (mode) => {
+  const labels = (count: number) => {
+    const positions = [1, 2, 3].slice(0, count).map((ticket) => position({ ticket }));
+    const lines = linesOf({ positions });
+    const shown = (all: TradeLine[], drag?: HandState["drag"]) =>
+      arrangeLines(all, mode, { y: (price) => -4 * price, digits: 2 }, { drag }).draw.flatMap((line) =>
+        line.kind === "sl" && !line.hold ? line.label : [],
+      );
+    const dragged = shown(lines, { id: "p1:sl", from: 1990, price: 1980, pressY: 9, moved: true });
+    expect(shown(linesOf({ positions, held: { line: lines[1], price: 1980 } }))).toEqual(dragged);
+    return dragged;
+  };
+  expect(labels(2)).toEqual(["SL −100.00 USD"]);
+  expect(labels(3)).toEqual(["SL ×2 −200.00 USD", "SL ×2 −200.00 USD"]);
+});
+
+test("a trade that was taken out of its group tells its own stop, and the others count without it", () => {
+  const lines = linesOf({ positions: [1, 2, 3].map((ticket) => position({ ticket })) });
+  const { draw } = arrangeLines(lines, "compact", { y: (price) => -4 * price, digits: 2 }, { picked: "p1" });
+  const stops = labelledLines(draw, [], {}).flatMap(({ kind, label }) => (kind === "sl" ? label : []));
+  expect(stops).toEqual(["SL −100.00 USD", "SL ×2 −200.00 USD"]);
 });
 
 test("close together in compact mode, stops keep their lines and share a label with their sum", () => {

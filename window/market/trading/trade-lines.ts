@@ -15,6 +15,7 @@ import {
 } from "../../closing/position-rules.ts";
 import type { RunningGrid } from "../../grids/running-grid.ts";
 import { atPrice } from "../trade-lines/arrange.ts";
+import { nameLevels } from "../trade-lines/group-lines.ts";
 import type { Reached, TradeLine } from "../trade-lines/trade-line.ts";
 
 /** A line that was dropped at another price, while the slip asks about it. */
@@ -44,7 +45,6 @@ export interface TradeLineInputs extends AccountTrades {
 }
 
 interface LineInputs extends TradeLineInputs {
-  shared: ReturnType<typeof sharedLevels>;
   /** By owner. */
   kins: ReadonlyMap<string, Kin>;
 }
@@ -107,17 +107,8 @@ function levelResult(price: number, { gain, volume, swap }: Reached, inputs: Tra
   return { text, gain: money };
 }
 
-/** The trades that end together at a level. */
-interface SharedLevel {
-  /** One for all of them. */
-  id: string;
-  reached: readonly Reached[];
-}
-
 /** Whose a line is. The rest of an order that was filled in part waits on under the ticket of its position. */
 const ownerOf = ({ ticket, type }: { ticket: number; type: string }) => (type.includes("_") ? "o" : "p") + ticket;
-
-const levelKey = (owner: string, kind: "sl" | "tp") => `${owner}:${kind}`;
 
 const isStopLimit = ({ type }: { type: string }) => type.endsWith("STOP_LIMIT");
 
@@ -155,31 +146,6 @@ function waitingType([first, ...others]: readonly { type: string }[]): string | 
   return isOne ? typeText(first.type) : undefined;
 }
 
-/** By each trade's level, as far as others of its kin have the same. */
-function sharedLevels(
-  kins: ReturnType<typeof kinsOf>,
-  { positions = [], info }: TradeLineInputs,
-): ReadonlyMap<string, SharedLevel> {
-  const swaps = new Map(positions.map((position) => [ownerOf(position), position.countedSwap]));
-  const shared = new Map<string, SharedLevel>();
-  for (const together of kins) {
-    for (const kind of ["sl", "tp"] as const) {
-      for (const [price, members] of groupBy<(typeof together)[number], number>(together, (one) => one[kind])) {
-        if (!(price > 0) || members.length < 2) continue;
-        const reached = members.map((one) => ({
-          gain: gainAt(price, kind, one, info),
-          volume: one.volume,
-          swap: swaps.get(ownerOf(one)) ?? 0,
-          stillWaits: stillWaitsAt(kind, one.type),
-        }));
-        const level = { id: levelKey(ownerOf(members[0]), kind), reached };
-        for (const one of members) shared.set(levelKey(ownerOf(one), kind), level);
-      }
-    }
-  }
-  return shared;
-}
-
 /** What trades come to together; the way that the price has gone is their average. */
 function joined(levels: readonly Reached[]): Reached {
   const volume = sum(levels, (one) => one.volume);
@@ -212,10 +178,8 @@ function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLi
     return { label, ...toned(result?.text, result?.gain) };
   };
   const reached = reachedAt(price);
-  const common = inputs.shared.get(levelKey(owner, kind));
   const tip = [ticketText(trade), kind === "sl" && trade.autoStop && t("stop otomatis")].filter(Boolean).join(", ");
-  const label = labelFor(common?.reached ?? [reached]);
-  return { ...line, price, common: common?.id, tip, kin: kin?.id, reached, labelFor, ...label };
+  return { ...line, price, tip, kin: kin?.id, reached, labelFor, label: name };
 }
 
 type Head = Omit<TradeLine, "price">;
@@ -282,7 +246,6 @@ export function tradeLines(given: TradeLineInputs): TradeLine[] {
   const kins = kinsOf(given);
   const inputs = {
     ...given,
-    shared: sharedLevels(kins, given),
     kins: new Map(
       kins.flatMap((members, id) => {
         const kin = { id, waits: waitingType(members) };
@@ -300,5 +263,5 @@ export function tradeLines(given: TradeLineInputs): TradeLine[] {
     ...averageLine("BUY", positions, inputs),
     ...averageLine("SELL", positions, inputs),
   ];
-  return held ? withHeld(lines, held, digits) : lines;
+  return nameLevels(held ? withHeld(lines, held, digits) : lines);
 }

@@ -32,15 +32,18 @@ function picture({ at, points, geo }: View, side: "Long" | "Short"): Picture {
     const cut = left <= geo.plotW && left + 6 + text.length * CHARACTER_PX > geo.plotW;
     return { x: left + (cut ? -6 : 6), y: below ? y + 13 : y - 6, text, look: "ink", ...(cut && { anchor: "end" }) };
   };
+  const gain = (value: number) => (side === "Long" ? value - entry : entry - value);
   const outcome = (name: string, value: number, y: number) => {
     const away = Math.abs(value - entry);
-    const gained = side === "Long" ? value - entry : entry - value;
-    const distance = `${signOf(gained)}${price(away)} (${formatNumber((away / entry) * 100)}%)`;
+    const distance = `${signOf(gain(value))}${price(away)} (${formatNumber((away / entry) * 100)}%)`;
     return label(y, y < entryY, `${name} ${price(value)} · ${distance}`);
   };
   // A box that begins at the newest bar ends out of sight, but its stop and target must be within reach.
   const gripX = Math.max(left, Math.min(right, geo.plotW - END_PX));
-  const ratio = stop === entry ? 0 : Math.abs((target - entry) / (stop - entry));
+  const [risk, reward] = [-gain(stop), gain(target)];
+  // No order can have a stop or target on the other's side.
+  const isPossible = risk >= 0 && reward >= 0;
+  const ratio = isPossible ? reward / (risk || Infinity) : Number.NaN;
   return {
     paths: [box(targetY, "var(--up)"), box(stopY, "var(--down)"), { look: "entry", d: across(from, to, entryY) }],
     labels: [
