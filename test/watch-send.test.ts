@@ -266,6 +266,24 @@ test("a watch asks before the smallest lot risks more than twice what its user c
   expect([watches.findings.get(id)!.status, opens()]).toEqual(["sent", 2]);
 });
 
+test.each<[string, Partial<WatchConfig>, string]>([
+  ["Only 0.01 lot from now on, please.", { sizing: { mode: "lot", lot: 0.05 } }, "waiting"],
+  ["Only 0.05 lot from now on, please.", { sizing: { mode: "lot", lot: 0.05 } }, "sent"],
+  ["Half the size on gold from now on.", { sizing: { mode: "lot", lot: 0.05 } }, "waiting"],
+  ["Risk only 0.1% from now on.", { sizing: { mode: "lot", lot: 0.05 } }, "waiting"],
+  ["Risk only 0.1% from now on.", { sizing: { mode: "lot", lot: 0.01 } }, "sent"],
+  ["Risk only 0.1% from now on.", { sizing: { mode: "lot", lot: 0.01 }, exits: "manual" }, "waiting"],
+  ["Risk only 0.5% from now on.", { sizing: { mode: "risk", percent: 0.5 } }, "sent"],
+])("what a watch is told of size, %s, holds with %j: %s", async (said, config, status) => {
+  const { watch, found, watches, opens } = await watchCore({}, { maxLot: 0.5 });
+  const { id } = watch(config);
+  watches.setCorrections(id, [said]);
+  const [told] = await found(watches.get(id)!, {});
+  const [briefed] = await found(watch({ ...config, brief: `Pullbacks on gold. ${said}` }), {});
+  expect([told.status, briefed.status, opens()]).toEqual([status, status, status === "sent" ? 2 : 0]);
+  if (status === "waiting") expect(told.asks_first).toContain('Ukurannya hanya diatur di "Ukuran tiap entry"');
+});
+
 test("a no ends after a day; what ended by itself is none", async () => {
   const { watch, found, terminal, desk, clock } = await watchCore();
   const gold = watch();
@@ -565,12 +583,13 @@ test("a team's watch hands over and never sends, also when the team refuses or i
   ]);
 });
 
-test("a team's watch whose brief wants no order leaves its cases' orders to the user", async () => {
+test("a team's watch whose brief wants no order, or names a size, leaves its cases' orders to the user", async () => {
   const handOver = vi.fn(async () => ({ ok: true, case_id: 7, simulated: false }) as const);
   const { watch, found } = await watchCore({ handOver });
   await found(watch({ entry: "team" }), {});
   await found(watch({ entry: "team", brief: "Tanpa order: laporkan bila emas naik" }, "Quiet"), {});
-  expect(handOver.mock.calls).toMatchObject([[{ mode: undefined }], [{ mode: "advisor" }]]);
+  await found(watch({ entry: "team", brief: "Pullbacks, risk 20 dollars at most" }, "Small"), {});
+  expect(handOver.mock.calls).toMatchObject([[{ mode: undefined }], [{ mode: "advisor" }], [{ mode: "advisor" }]]);
 });
 
 test("while a correction wants no order, what a watch finds waits for its user", async () => {
