@@ -125,7 +125,8 @@ test.each<[Partial<Finding>, Partial<WatchConfig>, string, RegExp]>([
 
 test("an order that nobody confirms isn't sent where its stop would end the day beyond its limit", async () => {
   const { watch, found, opens } = await watchCore({ limits: { max_daily_loss_usd: 15 } });
-  const [first, second] = await found(watch(), {}, {});
+  const gold = watch();
+  const [[first], [second]] = [await found(gold, {}), await found(gold, {})];
   expect([first.status, second.status, second.status_note, opens()]).toEqual([
     "sent",
     "refused",
@@ -137,8 +138,10 @@ test("an order that nobody confirms isn't sent where its stop would end the day 
 test("entries without a stop go out until nothing of the day's loss limit is left where their idea is over", async () => {
   const { watch, found, terminal } = await watchCore({ limits: { max_daily_loss_usd: 15 } });
   const manual = watch({ exits: "manual" });
-  const statuses = async () =>
-    (await found(manual, {}, {}, {})).map(({ status, status_note }) => [status, status_note]);
+  const statuses = async () => {
+    const ended = [await found(manual, {}), await found(manual, {}), await found(manual, {})].flat();
+    return ended.map(({ status, status_note }) => [status, status_note]);
+  };
   const sent = ["sent", expect.stringContaining("tanpa SL")];
   const none = /tidak bersisa.*XAUUSD.*sampai 1990.*menjadi −20 USD; batas rugi harian 15 USD/;
   expect(await statuses()).toEqual([sent, sent, ["refused", expect.stringMatching(none)]]);
@@ -282,6 +285,14 @@ test.each<[string, Partial<WatchConfig>, string]>([
   const [briefed] = await found(watch({ ...config, brief: `Pullbacks on gold. ${said}` }), {});
   expect([told.status, briefed.status, opens()]).toEqual([status, status, status === "sent" ? 2 : 0]);
   if (status === "waiting") expect(told.asks_first).toContain('Ukurannya hanya diatur di "Ukuran tiap entry"');
+});
+
+test("an entry that its AI reports once for each target is sent once, and its user asked about the other", async () => {
+  const { watch, found, opens } = await watchCore();
+  const limit = { ...GOLD_LIMIT, tp: 2030 };
+  const ended = await found(watch(), { tp: 2010 }, { tp: 2020 }, GOLD_LIMIT, limit, { ...limit, entry: 1992 });
+  expect(ended.map(({ status }) => status)).toEqual(["sent", "waiting", "sent", "waiting", "sent"]);
+  expect([ended[1].asks_first, opens()]).toEqual([expect.stringContaining("entry yang sama dua kali"), 3]);
 });
 
 test("a no ends after a day; what ended by itself is none", async () => {
