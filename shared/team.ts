@@ -123,7 +123,7 @@ const risk = z.object({
   lock: lock.nullable(),
   /** The lot that was approved before the plan came back for another review. */
   approved_before: z.number().optional(),
-  /** What the risk buys that the request names. */
+  /** The largest lot that is surely within what the request says of the size. */
   asked_lot: z.number().optional(),
   /** What the largest risk buys that the program takes by itself. */
   most_lot: z.number().optional(),

@@ -59,7 +59,10 @@ test("a plan that takes 50 dollars for 50% waits for its user", { timeout: 20_00
   team.move(id, start());
   team.move(id, submitAnalysis("analyst", { plan: { ...GOLD_PLAN, risk_percent: 50 } }));
   const { checks } = (await desk.riskChecks(id)).risk;
-  expect(checks.filter(({ ok }) => !ok).map((it) => checkTexts(it).found)).toEqual(["rugi di SL 50% dari ekuitas"]);
+  expect(checks.filter(({ ok }) => !ok).map((it) => checkTexts(it).found)).toEqual([
+    expect.stringMatching(/^periksa apakah .* lot sesuai permintaan Anda$/),
+    "rugi di SL 50% dari ekuitas",
+  ]);
   // Its calendar is empty.
   expect(checks.filter((check) => !isFound(check)).map(({ id }) => id)).toEqual(["news"]);
   team.move(id, submitRiskReview("risk", { decision: "approve", reason: "Fine." }));
@@ -82,13 +85,17 @@ test.each([
   ["names less, with a lot reduced to that", "buy with 1% risk", 0.1, "auto"],
   ["names as much", "buy with 3% risk", undefined, "auto"],
   ["names no risk", "buy", undefined, "auto"],
+  ["names a smaller lot", "buy with 0.02 lot", undefined, "advisor"],
+  ["names as large a lot", "buy, 0.3 lot at most", undefined, "auto"],
+  ["names an amount of money", "buy, risk 20 dollars at most", 0.01, "advisor"],
+  ["names a percentage in words", "buy with half a percent", undefined, "advisor"],
 ])("a case whose request %s", { timeout: 20_000 }, async (_, request, max_lot, mode) => {
   const { open, team, desk, told } = await teamCore();
   const id = open({ request });
   team.move(id, start());
   team.move(id, submitAnalysis("analyst", { plan: { ...GOLD_PLAN, risk_percent: 3 } }));
   const failed = (await desk.riskChecks(id)).risk.checks.filter(({ ok }) => !ok).map((it) => checkTexts(it).found);
-  expect(failed).toEqual(request.includes("1%") ? ["rencana 3%, permintaan Anda 1%"] : []);
+  expect(failed).toEqual(mode === "advisor" || max_lot ? [expect.stringContaining("permintaan Anda")] : []);
   const decision = max_lot ? "approve_reduced" : "approve";
   team.move(id, submitRiskReview("risk", { decision, max_lot, reason: "Fine." }));
   expect(team.need(id)).toMatchObject({ status: "approved", mode });

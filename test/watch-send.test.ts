@@ -125,7 +125,8 @@ test.each<[Partial<Finding>, Partial<WatchConfig>, string, RegExp]>([
 
 test("an order that nobody confirms isn't sent where its stop would end the day beyond its limit", async () => {
   const { watch, found, opens } = await watchCore({ limits: { max_daily_loss_usd: 15 } });
-  const [first, second] = await found(watch(), {}, {});
+  const gold = watch();
+  const [[first], [second]] = [await found(gold, {}), await found(gold, {})];
   expect([first.status, second.status, second.status_note, opens()]).toEqual([
     "sent",
     "refused",
@@ -137,8 +138,10 @@ test("an order that nobody confirms isn't sent where its stop would end the day 
 test("entries without a stop go out until nothing of the day's loss limit is left where their idea is over", async () => {
   const { watch, found, terminal } = await watchCore({ limits: { max_daily_loss_usd: 15 } });
   const manual = watch({ exits: "manual" });
-  const statuses = async () =>
-    (await found(manual, {}, {}, {})).map(({ status, status_note }) => [status, status_note]);
+  const statuses = async () => {
+    const ended = [await found(manual, {}), await found(manual, {}), await found(manual, {})].flat();
+    return ended.map(({ status, status_note }) => [status, status_note]);
+  };
   const sent = ["sent", expect.stringContaining("tanpa SL")];
   const none = /tidak bersisa.*XAUUSD.*sampai 1990.*menjadi −20 USD; batas rugi harian 15 USD/;
   expect(await statuses()).toEqual([sent, sent, ["refused", expect.stringMatching(none)]]);
@@ -264,6 +267,32 @@ test("a watch asks before the smallest lot risks more than twice what its user c
   expect(events.at(-1)).toMatchObject({ kind: "waiting", text: expect.stringContaining(asks_first!) });
   await desk.confirm((await desk.preview(id)).confirm_token);
   expect([watches.findings.get(id)!.status, opens()]).toEqual(["sent", 2]);
+});
+
+test.each<[string, Partial<WatchConfig>, string]>([
+  ["Only 0.01 lot from now on, please.", { sizing: { mode: "lot", lot: 0.05 } }, "waiting"],
+  ["Only 0.05 lot from now on, please.", { sizing: { mode: "lot", lot: 0.05 } }, "sent"],
+  ["Half the size on gold from now on.", { sizing: { mode: "lot", lot: 0.05 } }, "waiting"],
+  ["Risk only 0.1% from now on.", { sizing: { mode: "lot", lot: 0.05 } }, "waiting"],
+  ["Risk only 0.1% from now on.", { sizing: { mode: "lot", lot: 0.01 } }, "sent"],
+  ["Risk only 0.1% from now on.", { sizing: { mode: "lot", lot: 0.01 }, exits: "manual" }, "waiting"],
+  ["Risk only 0.5% from now on.", { sizing: { mode: "risk", percent: 0.5 } }, "sent"],
+])("what a watch is told of size, %s, holds with %j: %s", async (said, config, status) => {
+  const { watch, found, watches, opens } = await watchCore({}, { maxLot: 0.5 });
+  const { id } = watch(config);
+  watches.setCorrections(id, [said]);
+  const [told] = await found(watches.get(id)!, {});
+  const [briefed] = await found(watch({ ...config, brief: `Pullbacks on gold. ${said}` }), {});
+  expect([told.status, briefed.status, opens()]).toEqual([status, status, status === "sent" ? 2 : 0]);
+  if (status === "waiting") expect(told.asks_first).toContain('Ukurannya hanya diatur di "Ukuran tiap entry"');
+});
+
+test("an entry that its AI reports once for each target is sent once, and its user asked about the other", async () => {
+  const { watch, found, opens } = await watchCore();
+  const limit = { ...GOLD_LIMIT, tp: 2030 };
+  const ended = await found(watch(), { tp: 2010 }, { tp: 2020 }, GOLD_LIMIT, limit, { ...limit, entry: 1992 });
+  expect(ended.map(({ status }) => status)).toEqual(["sent", "waiting", "sent", "waiting", "sent"]);
+  expect([ended[1].asks_first, opens()]).toEqual([expect.stringContaining("entry yang sama dua kali"), 3]);
 });
 
 test("a no ends after a day; what ended by itself is none", async () => {
@@ -565,12 +594,13 @@ test("a team's watch hands over and never sends, also when the team refuses or i
   ]);
 });
 
-test("a team's watch whose brief wants no order leaves its cases' orders to the user", async () => {
+test("a team's watch whose brief wants no order, or names a size, leaves its cases' orders to the user", async () => {
   const handOver = vi.fn(async () => ({ ok: true, case_id: 7, simulated: false }) as const);
   const { watch, found } = await watchCore({ handOver });
   await found(watch({ entry: "team" }), {});
   await found(watch({ entry: "team", brief: "Tanpa order: laporkan bila emas naik" }, "Quiet"), {});
-  expect(handOver.mock.calls).toMatchObject([[{ mode: undefined }], [{ mode: "advisor" }]]);
+  await found(watch({ entry: "team", brief: "Pullbacks, risk 20 dollars at most" }, "Small"), {});
+  expect(handOver.mock.calls).toMatchObject([[{ mode: undefined }], [{ mode: "advisor" }], [{ mode: "advisor" }]]);
 });
 
 test("while a correction wants no order, what a watch finds waits for its user", async () => {

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { askedRisk } from "../../shared/asked-risk.ts";
+import { askedSize } from "../../shared/asked-size.ts";
 import { because, refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { DeskHand, TeamCase } from "../../shared/team.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
@@ -93,7 +93,7 @@ export class TeamDesk {
       const left = await leftAtStops(guard, { info, sl: plan.sl });
       const units = unitsPerUsd(budget.account.currency);
       // A watch's request is the program's own, with an AI's reasons.
-      const asked = trigger === "watch" ? undefined : askedRisk(request);
+      const asked = trigger === "watch" ? undefined : askedSize(request);
       const facts = { asked, info, allowed, budget, leftAtStops: left, positions, news, newsPause, unitsPerUsd: units };
       move(setRiskChecks(riskFigures(plan, facts)));
     });

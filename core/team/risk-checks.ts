@@ -1,3 +1,4 @@
+import type { AskedSize } from "../../shared/asked-size.ts";
 import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskCheck, TeamPlan } from "../../shared/team.ts";
@@ -19,8 +20,8 @@ interface RiskFacts {
   /** The symbols on which the limits let orders through, as the broker names them. */
   allowed: readonly string[];
   budget: RiskBudget;
-  /** The risk in percent that the case's request names. */
-  asked?: number;
+  /** What the case's request says of the size. */
+  asked?: AskedSize;
   /** Of the day's loss limit, in USD, once the stops of all that is open or waits are hit; none without a limit. */
   leftAtStops: number | undefined;
   positions: readonly Position[];
@@ -47,13 +48,13 @@ export const worstEntry = ({ side, entry_from, entry_to }: TeamPlan) => (side ==
 export function riskFigures(plan: TeamPlan, facts: RiskFacts): RiskFigures {
   const size = sizeOf(plan, facts);
   const { asked } = facts;
-  const asked_lot = asked && sizeOf({ ...plan, risk_percent: asked }, facts).wanted;
+  const asked_lot = asked && mostAsked(plan, asked, facts);
   const most_lot = sizeOf({ ...plan, risk_percent: MOST_PERCENT }, facts).wanted;
   const checks = [
     ...limitChecks(facts, size.targets),
     lotCheck(plan, size, facts),
     ...(asked && asked_lot !== undefined && size.lot > asked_lot + NOISE
-      ? [soft("asked_risk", false, because("check_asked_risk", { risk: plan.risk_percent, asked, lot: asked_lot }))]
+      ? [askedCheck(plan, asked, { lot: size.lot, asked_lot })]
       : []),
     ...(size.lot > most_lot + NOISE ? [shareCheck(size, facts)] : []),
     ...planChecks(plan, size.targets, facts.info),
@@ -62,6 +63,23 @@ export function riskFigures(plan: TeamPlan, facts: RiskFacts): RiskFigures {
   const { volume_min, volume_step } = facts.info;
   const sizes = { min_lot: volume_min, lot_step: volume_step, max_leg: facts.budget.max_lot_per_order };
   return { checks, lot: size.lot, targets: size.targets, tighter: size.tighter, asked_lot, most_lot, ...sizes };
+}
+
+/** The largest lot that is surely within what the request says: none where it can't be told. */
+function mostAsked(plan: TeamPlan, { percent, lot = Infinity, isVague }: AskedSize, facts: RiskFacts): number {
+  if (isVague) return 0;
+  return percent === undefined ? lot : Math.min(lot, sizeOf({ ...plan, risk_percent: percent }, facts).wanted);
+}
+
+function askedCheck(
+  { risk_percent: risk }: TeamPlan,
+  { percent, lot: named, isVague }: AskedSize,
+  { lot, asked_lot }: { lot: number; asked_lot: number },
+): RiskCheck {
+  if (isVague) return soft("asked_risk", false, because("check_asked_vague", { lot }));
+  return percent === undefined || named === asked_lot
+    ? soft("asked_risk", false, because("check_asked_lot", { lot, asked: asked_lot }))
+    : soft("asked_risk", false, because("check_asked_risk", { risk, asked: percent, lot: asked_lot }));
 }
 
 /** Without `unitsPerUsd`, the user's limits in US dollars are left to the gate. */

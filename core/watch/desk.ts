@@ -16,6 +16,7 @@ import { hand, type TeamHandOver } from "./hand-over.ts";
 import {
   type Books,
   endFinding,
+  isEnteredTwice,
   isOverdue,
   type Job,
   limitReached,
@@ -273,9 +274,12 @@ export class WatchDesk {
     if (opened !== undefined) this.#handed.set(opened, finding);
   }
 
-  /** What its user has lately said no to, or has opened by hand meanwhile, isn't sent by itself: they are asked. */
+  /**
+   * What its user has lately said no to, or has opened by hand meanwhile, isn't sent by itself, nor is the same entry once
+   * more: they are asked.
+   */
   async #askFirst(id: number): Promise<void> {
-    const { watches, now, lostMs } = this.#books;
+    const { watches, lostMs } = this.#books;
     const finding = watches.findings.get(id);
     const account = this.#connected(finding?.account ?? null);
     if (finding?.status !== "new" || !account) return;
@@ -289,14 +293,23 @@ export class WatchDesk {
         isMade = (await madeMeanwhile(job, finding)).length > 0;
       });
     await this.#logged(() => this.#lane(account, look), account.key);
-    const isDeclined = watches.findings.declinedLike(finding, now()).length > 0;
-    if (!isMade && !isDeclined) return;
-    const why = ct(
-      isMade
-        ? "Pantauan ini bertanya dulu, karena yang serupa (simbol dan arah sama) dibuka atau dipasang di luar pantauan ini selagi AI-nya memeriksa."
-        : "Pantauan ini bertanya dulu, karena dalam 24 jam terakhir Anda menolak peluang serupa darinya.",
+    const why = this.#whyAsked(finding, isMade);
+    if (why) watches.findings.askFirst(id, "new", why);
+  }
+
+  #whyAsked(finding: WatchFinding, isMade: boolean): string | undefined {
+    if (isMade) {
+      return ct(
+        "Pantauan ini bertanya dulu, karena yang serupa (simbol dan arah sama) dibuka atau dipasang di luar pantauan ini selagi AI-nya memeriksa.",
+      );
+    }
+    if (this.#books.watches.findings.declinedLike(finding, this.#books.now()).length > 0) {
+      return ct("Pantauan ini bertanya dulu, karena dalam 24 jam terakhir Anda menolak peluang serupa darinya.");
+    }
+    if (!isEnteredTwice(this.#books, finding)) return undefined;
+    return ct(
+      "Pantauan ini bertanya dulu, karena AI-nya melaporkan entry yang sama dua kali. Tiap entry dikirim dengan ukuran penuh dan satu target, jadi yang ini menambah risikonya.",
     );
-    watches.findings.askFirst(id, "new", why);
   }
 
   /** Each yes opens a position, so an opportunity that is found again is asked about once. */

@@ -1,3 +1,4 @@
+import { askedSize } from "../../shared/asked-size.ts";
 import { wantsNoOrder } from "../../shared/no-order.ts";
 import { because, userWords } from "../../shared/refusals/refusals.ts";
 import { MAX_TEAM_REQUEST, type TeamCase } from "../../shared/team.ts";
@@ -72,8 +73,9 @@ export async function hand(
     const why = whyUnwanted(books, finding, account);
     return why === undefined ? undefined : because("finding_refused", { why });
   };
-  // The case's request is the program's own, so what its user said of orders comes along as the mode.
-  const mode = [watch.config.brief, ...watch.corrections].some(wantsNoOrder) ? "advisor" : undefined;
+  // The case's request is the program's own, so what its user said of orders and their size comes along as the mode.
+  const said = [watch.config.brief, ...watch.corrections];
+  const mode = said.some((text) => wantsNoOrder(text) || askedSize(text)) ? "advisor" : undefined;
   const asked = { account: account.key, symbol, request: handRequest(watch, finding), mode } as const;
   const answer = await going({ revoked }, () => handOver(asked)).catch(
     (error) => ({ ok: false, why: userWords(error) }) as const,

@@ -85,6 +85,22 @@ export function isFoundAgain({ watches }: Books, { watch_id, round_id, symbol, s
   );
 }
 
+/** As a part of the way to the stop. */
+const SAME_PRICE = 0.1;
+
+/**
+ * Whether its round has reported the same entry before, as an AI does that wants parts of it to end at different targets.
+ * Each would be sent at full size.
+ */
+export function isEnteredTwice({ watches }: Books, { id, round_id, symbol, side, order_type, ...own }: WatchFinding) {
+  const isSame = ({ entry = 0 }: WatchFinding) =>
+    order_type === "market" || Math.abs(entry - (own.entry ?? 0)) <= SAME_PRICE * Math.abs(entry - own.sl);
+  return watches.findings
+    .ofRound(round_id)
+    .filter((one) => one.id < id && ["waiting", "sending", "sent", "dry_run"].includes(one.status))
+    .some((one) => one.symbol === symbol && one.side === side && one.order_type === order_type && isSame(one));
+}
+
 /** What others have opened or placed like this finding since its round began: its AI may not have seen that. */
 export function madeMeanwhile({ guard, watches, now }: Job, { round_id, created_at, ...finding }: WatchFinding) {
   const { symbol, side } = finding;

@@ -13,7 +13,7 @@ import { worstForRisk } from "../risk/worst-for-risk.ts";
 import { ct } from "../text/ct.ts";
 import type { Ending, Job } from "./job.ts";
 import { fillPrice, findingProblem, priceLeft, worstPrice } from "./prices.ts";
-import { muchMoreRisk, sizeLot, sizeNote } from "./size.ts";
+import { maybeLarger, muchMoreRisk, sizeLot, sizeNote } from "./size.ts";
 
 /** The comment by which a finding's order is found again, and recognised in MT5. */
 export const orderComment = ({ watch_id, id }: WatchFinding) => `pantau#${watch_id}:${id}`;
@@ -83,10 +83,11 @@ function latest(finding: WatchFinding, byRisk?: number): Pick<NewOrder, "worst_p
 /** The order that a finding makes at the prices of this moment, or why it makes none. Throws when they can't be read. */
 export async function orderFor(
   job: Job,
-  { config }: Watch,
+  watch: Watch,
   finding: WatchFinding,
   byUser: boolean,
 ): Promise<SizedOrder | Ending> {
+  const { config } = watch;
   const { broker, guard } = job;
   const { symbol, side, order_type, sl, tp } = finding;
   const [info, account, expert] = await Promise.all([
@@ -147,7 +148,7 @@ export async function orderFor(
     },
     size: guarded ? { entry, ...cut, risk_money: round(risk), risk_pct: round(percent), currency } : null,
     cutNote: sizeNote(sized, config.sizing, percent),
-    asksFirst: muchMoreRisk(config.sizing, percent),
+    asksFirst: muchMoreRisk(config.sizing, percent) ?? maybeLarger(watch, lot, percent),
     serverTime: account.server_time,
   };
 }

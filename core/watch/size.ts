@@ -1,4 +1,5 @@
-import type { FindingSize, WatchSizing } from "../../shared/watch.ts";
+import { askedSize } from "../../shared/asked-size.ts";
+import type { FindingSize, Watch, WatchSizing } from "../../shared/watch.ts";
 import { NOISE, round } from "../analysis/round.ts";
 import { fixed, floorToStep, stepDecimals } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
@@ -77,5 +78,27 @@ export function muchMoreRisk(sizing: WatchSizing, realPercent: number): string |
   return ct(
     "Pantauan ini bertanya dulu, karena dengan lot terkecil simbol pun risikonya {real}% dari ekuitas, bukan {p}%.",
     { real: round(realPercent), p: round(sizing.percent) },
+  );
+}
+
+/**
+ * Why its user is asked before an order that may be larger than their words want it: only the form sets the size. Without a
+ * stop no risk in percent is kept.
+ */
+export function maybeLarger(
+  { config, corrections }: Pick<Watch, "config" | "corrections">,
+  lot: number,
+  realPercent: number,
+): string | undefined {
+  const asked = askedSize([config.brief, ...corrections].join("\n"));
+  if (!asked) return undefined;
+  const { percent = Infinity, lot: most = Infinity, isVague } = asked;
+  const { sizing, exits } = config;
+  const risked = sizing.mode === "risk" ? sizing.percent : realPercent;
+  const isKept = percent === Infinity || (exits === "ai" && !below(percent, risked));
+  if (!isVague && isKept && !below(most, lot)) return undefined;
+  return ct(
+    'Pantauan ini bertanya dulu, karena {lot} lot bisa lebih besar dari yang Anda tulis di "Yang dicari" atau koreksi. Ukurannya hanya diatur di "Ukuran tiap entry".',
+    { lot: round(lot) },
   );
 }

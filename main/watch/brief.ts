@@ -94,10 +94,12 @@ function orderRules({ entry, sizing, exits }: WatchConfig): string[] {
     sizing.mode === "risk"
       ? `the lot whose loss at the stop is ${sizing.percent}% of equity`
       : `a fixed lot of ${sizing.lot}`;
-  const sized = `The app sizes every order by the user's rule (${rule}), inside the account's lot and risk limits. You never choose the lot: write nothing about position size (such as "keep it small" or "half size") in your reasons or your note.`;
+  const sized = `The app sizes every order by the user's rule (${rule}), inside the account's lot and risk limits. You never choose the lot: write nothing about position size (such as "keep it small" or "half size") in your reasons or your note, and hold no finding back for what the user says of it: the app asks them where its size may be larger.`;
+  const whole =
+    "Each finding is one entry of that whole size with one target, and nothing is closed in parts. Where the user wants parts of the profit taken at several targets, report the entry once, with the first of them, and say in the summary that a watch closes an entry whole. Reported twice, it would risk twice as much.";
   const bare =
     "This watch's orders go out WITHOUT a stop loss and WITHOUT a take profit; the user closes them. Still give the stop loss where your idea is wrong (the app uses it to judge the idea, not as an order level), and a take profit only as information.";
-  return exits === "manual" ? [sized, bare] : [sized];
+  return exits === "manual" ? [sized, whole, bare] : [sized, whole];
 }
 
 /**

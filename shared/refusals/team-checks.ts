@@ -96,6 +96,16 @@ export const TEAM_CHECK_REASONS = {
     id: "rencana {risk}%, permintaan Anda {asked}%",
     en: "the plan risks {risk}%, your request says {asked}%",
   }),
+  check_asked_lot: wording<{ lot: number; asked: number }>({
+    ai: "the plan takes {lot} lot, the request says {asked}: the app sends no more than that by itself",
+    id: "rencana {lot} lot, permintaan Anda {asked}",
+    en: "the plan takes {lot} lot, your request says {asked}",
+  }),
+  check_asked_vague: wording<{ lot: number }>({
+    ai: "the request says something of the size that the app can't work out, such as an amount of money: see that {lot} lot is no more than that, or reduce it. The app leaves the order to the user",
+    id: "periksa apakah {lot} lot sesuai permintaan Anda",
+    en: "see whether {lot} lot is what your request says",
+  }),
   check_targets: wording<{ n: number; asked: number }>({
     ai: "{n} of {asked} targets used (the nearest)",
     id: "{n} dari {asked} target dipakai (yang terdekat)",

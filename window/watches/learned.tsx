@@ -16,6 +16,7 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { Toggle } from "../base/widgets/toggle.tsx";
 import type { BoardCommands } from "./commands.ts";
 import { correctionField, isCorrection } from "./corrections.ts";
+import { SizeAsked } from "./size-asked.tsx";
 import { outcomeTone, rText } from "./texts.ts";
 
 const SHOWN_RESULTS = 3;
@@ -148,6 +149,7 @@ function Corrections(props: LearnedProps) {
           {t("Koreksi Anda tidak ingin order otomatis, jadi tidak ada order yang dikirim tanpa persetujuan Anda.")}
         </p>
       )}
+      <SizeAsked said={corrections} />
       {teaching && <NewCorrection {...props} text={typed} opened={opened} onText={setTyped} onClose={close} />}
     </div>
   );

@@ -141,7 +141,7 @@ function whyItWaits({ asked_lot = Infinity, most_lot = Infinity }: TeamCase["ris
     });
   }
   if (lot <= asked_lot + NOISE) return undefined;
-  return ct("Risikonya lebih besar dari yang disebut permintaan Anda, jadi order ini menunggu Eksekusi Anda.");
+  return ct("Ukurannya bisa lebih besar dari yang disebut permintaan Anda, jadi order ini menunggu Eksekusi Anda.");
 }
 
 function approvedLot({ symbol, risk }: TeamCase, lot: number, { decision, max_lot = 0 }: RiskDecision): number {

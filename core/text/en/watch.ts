@@ -101,6 +101,10 @@ export const watch = {
     "This watch asks first, since one like it (same symbol and direction) was opened or placed outside this watch while its AI was looking.",
   "Pantauan ini bertanya dulu, karena dengan lot terkecil simbol pun risikonya {real}% dari ekuitas, bukan {p}%.":
     "This watch asks first, since even the symbol's smallest lot risks {real}% of equity, not {p}%.",
+  "Pantauan ini bertanya dulu, karena AI-nya melaporkan entry yang sama dua kali. Tiap entry dikirim dengan ukuran penuh dan satu target, jadi yang ini menambah risikonya.":
+    "This watch asks first, since its AI reported the same entry twice. Each entry is sent at full size with one target, so this one adds to the risk.",
+  'Pantauan ini bertanya dulu, karena {lot} lot bisa lebih besar dari yang Anda tulis di "Yang dicari" atau koreksi. Ukurannya hanya diatur di "Ukuran tiap entry".':
+    'This watch asks first, since {lot} lot may be more than you wrote in "What to look for" or a correction. Only "Size of each entry" sets the size.',
   "Harga atau batas waktu order ini diubah di luar pantauan ini, jadi pantauan membiarkannya.":
     "The price or the end of this order was changed outside this watch, so the watch leaves it where it is.",
   "Harga order diubah di luar pantauan ini, jadi pantauan membiarkannya.":

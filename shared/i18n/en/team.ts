@@ -335,7 +335,7 @@ export const team = {
   "Order per jam": "Orders per hour",
   "Jam trading": "Trading hours",
   "Ukuran lot": "Lot size",
-  "Risiko di permintaan": "Risk in the request",
+  "Ukuran di permintaan": "Size in the request",
   "Risiko terhadap ekuitas": "Risk against the equity",
   "Jumlah target": "Number of targets",
   "Imbal hasil target pertama": "Reward at the first target",

@@ -95,6 +95,8 @@ export const watch = {
     "None yet. Rate an opportunity as a Bad call to add one.",
   "Koreksi Anda tidak ingin order otomatis, jadi tidak ada order yang dikirim tanpa persetujuan Anda.":
     "Your corrections say no automatic orders, so none is sent without your approval.",
+  "Kata-kata Anda tentang ukuran tidak mengubah ukuran order. Order otomatis yang bisa lebih besar dari itu menunggu persetujuan Anda.":
+    "Your words about size don't change the size of orders. An automatic order that may be larger than they say waits for your approval.",
   "Hapus koreksi ini": "Delete this correction",
   "Tambah koreksi": "Add correction",
   "Lihat brief lengkap": "See the full brief",

@@ -6,6 +6,7 @@ import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { Toggle } from "../../base/widgets/toggle.tsx";
 import { NoOrderWanted } from "../../team/no-order-wanted.tsx";
 import { OnlySimulates } from "../../team/only-simulates.tsx";
+import { SizeAsked } from "../size-asked.tsx";
 import { entryOf, type FormProps, sizeFields } from "./form.ts";
 import { Group } from "./group.tsx";
 import { SizeField, type SizeFieldProps } from "./size-field.tsx";
@@ -78,6 +79,7 @@ export function EntryFields(props: SizeFieldProps) {
           )}
         </Field>
       </div>
+      <SizeAsked said={[brief]} />
     </>
   );
 }
