@@ -58,9 +58,9 @@ export const LIMIT_REASONS = {
     en: "Orders in the last hour: {sent}, including any that simulation only validated. The limit is {most} per hour.",
   }),
   conditional_hour_full: wording<{ limit: "max_orders_per_hour"; most: number }>({
-    ai: "the orders of the hour were used up when the condition came true (the limit is {most} per hour); the order was not sent",
-    id: "Jatah order per jam (batasnya {most}) sudah terpakai saat syaratnya terpenuhi, jadi order tidak dikirim.",
-    en: "The orders of the hour (the limit is {most}) were used up when the condition came true, so the order was not sent.",
+    ai: "the EA was holding back new orders when the condition came true, because the orders of the hour had been used up (the limit is {most} per hour); the order was not sent",
+    id: "Saat syaratnya terpenuhi, EA sedang menahan order baru karena jatah order per jam (batasnya {most}) sudah terpakai, jadi order tidak dikirim.",
+    en: "When its condition came true, the EA was holding back new orders because the orders of the hour (the limit is {most}) had been used up, so the order was not sent.",
   }),
   // The expert counts in the account's currency.
   conditional_above_risk: wording<{ limit: "max_risk_per_trade_usd"; loss: number; most: number; currency: string }>({
