@@ -47,6 +47,11 @@ export const LIMIT_REASONS = {
     id: "Asisten sekarang sudah punya {entries} entry; batasnya {most}.",
     en: "The assistant now has {entries} entries; the limit is {most}.",
   }),
+  ea_entries_short: wording<{ n: number; used: number; most: number }>({
+    ai: "{n} orders need {n} entries; the assistant has {used} of {most}, the EA limit InpMaxEntries",
+    id: "{n} order butuh {n} slot entry; asisten sudah memakai {used} dari {most}, batas di EA (Max open entries).",
+    en: "{n} orders need {n} entries; the assistant already uses {used} of {most}, the limit in the EA (Max open entries).",
+  }),
   limits_unseen: wording({
     ai: "the file of the risk limits was lost, so new orders wait until the user has checked and saved the limits in the settings",
     id: "File batas risiko hilang, jadi order baru menunggu. Periksa batasnya di Pengaturan, bagian Order dan risiko, lalu simpan.",
